@@ -1,0 +1,61 @@
+import type { Project } from '../../../src/core/model/project';
+
+export interface SimpleExportJob {
+  id: string;
+  /** The target's file name. */
+  name: string;
+  /** The path asked for; once done, the finished file's, which may carry a number. */
+  target: string;
+  /** Destination and size, as shown under the name. */
+  preset: string;
+  /** Milliseconds since the epoch. */
+  started: number;
+  finished?: number;
+  /** Frames; a sound-only export counts in percent. */
+  frame: number;
+  total: number;
+  fps: number;
+  state: 'running' | 'done' | 'failed' | 'cancelled';
+  /** Absent once the job has ended. */
+  cancel?: () => void;
+  bytes?: number;
+  error?: string;
+}
+
+/** Everything that the window knows outside the advanced editor. Replaced as a whole, never changed in place. */
+export interface SimpleState {
+  screen: 'home' | 'editor';
+  page: 'projects' | 'exports' | 'backups' | 'settings' | 'about';
+  project: Project | null;
+  path: string | null;
+  /** Of the project's entry in the recovery journal. */
+  key: string;
+  /** The project has changes that are not in its file. */
+  dirty: boolean;
+  savedAt: number | null;
+  selection: string[];
+  /** The selected cut of the main lane. */
+  cut: number | null;
+  /** Whole frames at 30 a second. */
+  playhead: number;
+  playing: boolean;
+  library: 'media' | 'audio' | 'text' | 'transitions' | 'filters';
+  crop: boolean;
+  /** Width over height that the crop box keeps; null is free. */
+  cropShape: number | null;
+  /** Pixels a second, 2 to 600. */
+  zoom: number;
+  snap: boolean;
+  /** Newest first. */
+  exports: SimpleExportJob[];
+  toast: { kind: 'info' | 'error'; text: string } | null;
+  /** Media files of the project that do not exist. */
+  missing: string[];
+  mode: 'simple' | 'advanced';
+  /** Raised when background mattes were loaded, so that the preview draws again. */
+  matteVersion: number;
+  previewQuality: 1 | 0.5 | 0.25;
+  scrubSound: boolean;
+  undoLabel?: string;
+  redoLabel?: string;
+}

@@ -1,0 +1,55 @@
+// Builds the pages (dist/pages), the main process (dist/main) and the helper program (dist/helper).
+import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { pathToFileURL } from 'node:url';
+import { ROOT } from './setup.mjs';
+
+const SOURCES = ['src', 'renderer', 'packages', 'package-lock.json', 'scripts/build.mjs'];
+const STAMP = path.join(ROOT, 'dist', '.built');
+
+/** Names, sizes and times of all sources: equal text, equal build. */
+function fingerprint() {
+  const lines = [];
+  const walk = (file) => {
+    const facts = statSync(file);
+    if (facts.isDirectory()) for (const name of readdirSync(file).sort()) walk(path.join(file, name));
+    else if (!/\.test\.tsx?$/.test(file)) lines.push(`${file} ${facts.size} ${facts.mtimeMs}`);
+  };
+  for (const source of SOURCES) if (existsSync(path.join(ROOT, source))) walk(path.join(ROOT, source));
+  return lines.join('\n');
+}
+
+export async function build({ force = false } = {}) {
+  const now = fingerprint();
+  if (!force && existsSync(STAMP) && readFileSync(STAMP, 'utf8') === now) return;
+  const { build: bundle } = await import('vite');
+  const { default: react } = await import('@vitejs/plugin-react');
+  console.log('Building …');
+  const common = { configFile: false, logLevel: 'warn', root: ROOT };
+  const node = (entry, outDir) => bundle({
+    ...common,
+    build: { ssr: entry, outDir, emptyOutDir: true, target: 'node20', minify: false, rolldownOptions: { output: { entryFileNames: '[name].js' } } },
+  });
+  const work = [
+    bundle({
+      ...common,
+      root: path.join(ROOT, 'renderer'),
+      plugins: [react()],
+      worker: { format: 'es' },
+      build: {
+        outDir: path.join(ROOT, 'dist', 'pages'), emptyOutDir: true, target: 'chrome120', modulePreload: { polyfill: false },
+        chunkSizeWarningLimit: 4000,
+        // The page's policy refuses data: addresses for scripts and workers.
+        assetsInlineLimit: 0,
+      },
+    }),
+    node(path.join(ROOT, 'src/main/main.ts'), path.join(ROOT, 'dist/main')),
+  ];
+  const helper = path.join(ROOT, 'packages/helper/movri-helper.ts');
+  if (existsSync(helper)) work.push(node(helper, path.join(ROOT, 'dist/helper')));
+  await Promise.all(work);
+  mkdirSync(path.dirname(STAMP), { recursive: true });
+  writeFileSync(STAMP, now);
+}
+
+if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await build({ force: true });

@@ -1,0 +1,118 @@
+import type { EffectInstance } from './effects';
+import { newId } from './ids';
+
+export interface ClipSpeed {
+  /** The source frames that a clip uses are its duration × rate, rounded. */
+  rate: number;
+  reverse: boolean;
+  maintainAudioPitch: boolean;
+  interpolation: 'frame-sampling' | 'frame-blending';
+}
+
+export interface Marker {
+  id: string;
+  kind: 'comment' | 'chapter' | 'segmentation';
+  name: string;
+  comment: string;
+  start: number;
+  /** 0 is a point. */
+  duration: number;
+  color: string;
+}
+
+/** Freezes a clip on one source frame, counted like `Clip.inPoint`. */
+export interface FrameHold {
+  reference: 'source-timecode' | 'sequence-timecode' | 'in-point' | 'out-point' | 'playhead';
+  frame: number;
+  holdFilters: boolean;
+  deinterlace: boolean;
+}
+
+export interface MulticamInfo {
+  /** The angle shown at the clip's start. */
+  angle: number;
+  angleCount: number;
+  /** Sorted; times in frames from the clip's start, angles from 0. */
+  switches: { time: number; angle: number }[];
+}
+
+export interface PipSettings {
+  corner: 'full' | 'tl' | 'tr' | 'bl' | 'br' | 'centre';
+  /** Percent of the frame. */
+  size: number;
+  entrance: 'none' | 'slide' | 'pop' | 'fade';
+}
+
+/** Seconds. */
+export interface ClipFades {
+  fadeIn: number;
+  fadeOut: number;
+}
+
+/** Absent: the whole picture inside the frame. */
+export type FrameScaling = 'none' | 'scale-to-frame' | 'set-to-frame' | 'fill-frame' | 'fit-blur';
+
+/** A piece of an item on a track. Positions and lengths are frames of the sequence. */
+export interface Clip {
+  id: string;
+  start: number;
+  duration: number;
+  /** First source frame used, counted in frames of the sequence. */
+  inPoint: number;
+  name: string;
+  enabled: boolean;
+  speed: ClipSpeed;
+  effects: EffectInstance[];
+  blendMode: string;
+  gainDb: number;
+  itemId?: string;
+  kind?: 'video' | 'audio';
+  /** Source frames available, counted like `inPoint`. Absent: no limit. */
+  sourceDuration?: number;
+  nestedSequenceId?: string;
+  /** Shared by a picture and its sound: they are selected and move together. */
+  linkId?: string;
+  groupId?: string;
+  label?: string;
+  /** Source channels that a sound clip plays; absent: all in order. */
+  channelMap?: number[];
+  frameHold?: FrameHold;
+  multicam?: MulticamInfo;
+  frameScaling?: FrameScaling;
+  fieldOptions?: {
+    mode: 'none' | 'interlace-consecutive' | 'always-deinterlace' | 'flicker-removal';
+    reverseFieldDominance: boolean;
+  };
+  /** Times from the clip's start. */
+  markers?: Marker[];
+  /** The item that the clip showed before it was rendered and replaced. */
+  renderedFrom?: string;
+  movriPip?: PipSettings;
+  movriFades?: ClipFades;
+  /** Lower this music while someone talks. */
+  movriDuck?: boolean;
+}
+
+export function defaultClipSpeed(): ClipSpeed {
+  return { rate: 1, reverse: false, maintainAudioPitch: true, interpolation: 'frame-sampling' };
+}
+
+export function createClip(fields: Partial<Clip>): Clip {
+  return {
+    id: newId('clip'),
+    start: 0,
+    duration: 0,
+    inPoint: 0,
+    name: '',
+    enabled: true,
+    speed: defaultClipSpeed(),
+    effects: [],
+    blendMode: 'normal',
+    gainDb: 0,
+    ...fields,
+  };
+}
+
+export function createMarker(fields: Partial<Marker> = {}): Marker {
+  return { id: newId('mk'), kind: 'comment', name: '', comment: '', start: 0, duration: 0, color: '#2bb673', ...fields };
+}

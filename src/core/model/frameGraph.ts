@@ -1,0 +1,126 @@
+import type { FrameScaling } from './clip';
+import type { EffectInstance } from './effects';
+import type { Transition } from './transitions';
+
+export type GeneratorKind = 'black' | 'transparent' | 'color-matte' | 'bars-and-tone' | 'counting-leader' | 'graphic';
+
+/** What to fetch for one picture. */
+export interface FrameSource {
+  /** The item shown; for a multi-camera clip the active angle's. */
+  itemId: string;
+  /** Counted at the item's own rate. */
+  sourceFrame: number;
+  path?: string;
+  proxyPath?: string;
+  nestedSequenceId?: string;
+  /** The nested sequence's frame, when this source shows one. */
+  nested?: FrameGraph;
+  generator?: GeneratorKind;
+  color?: string;
+  graphicId?: string;
+  /** Frame blending: the next frame and its weight, 0 to 1. */
+  blendWith?: { sourceFrame: number; mix: number };
+  /** The item's own picture size in pixels, by which it is placed. Absent for generators and unknown media. */
+  width?: number;
+  height?: number;
+  /** Seconds into the file, for what is measured on the source picture (background mattes). */
+  sourceSeconds?: number;
+}
+
+/**
+ * One side of a layer: a source with its effects at its own clip time. A plain layer has one, a transition draws two.
+ */
+export interface LayerSide {
+  clipId: string;
+  source: FrameSource;
+  /** The item's master effects, then the clip's own; enabled ones only. */
+  effects: EffectInstance[];
+  /** Frames from this clip's start: the time at which its effects are read. */
+  clipTime: number;
+  placement?: FrameScaling;
+  /** 0 to 1, from the clip's opacity effect at its own time. */
+  opacity: number;
+}
+
+export interface LayerTransition {
+  instance: Transition;
+  /** 0 to 1. */
+  progress: number;
+  incomingClipId?: string;
+  incoming?: FrameSource;
+  incomingEffects?: EffectInstance[];
+  /** What the renderers draw. A missing side is transparent. */
+  outgoingSide?: LayerSide;
+  incomingSide?: LayerSide;
+}
+
+/** An adjustment layer's effects with the time at which they are read. */
+export interface AdjustmentPass {
+  clipId: string;
+  clipTime: number;
+  effects: EffectInstance[];
+}
+
+export interface FrameLayer {
+  /** The clip drawn; during a transition the outgoing one. */
+  clipId: string;
+  trackId: string;
+  trackIndex: number;
+  source: FrameSource;
+  effects: EffectInstance[];
+  /** Effects of the adjustment layers above this track. */
+  adjustmentEffects: EffectInstance[];
+  /** The same, each with its own clip time. */
+  adjustments: AdjustmentPass[];
+  /** 0 to 1. */
+  opacity: number;
+  blendMode: string;
+  clipTime: number;
+  enabled: boolean;
+  placement?: FrameScaling;
+  incomingPlacement?: FrameScaling;
+  transition?: LayerTransition;
+  /** The video track whose picture serves as this layer's matte. */
+  matteTrackId?: string;
+}
+
+export interface FrameCaption {
+  trackId: string;
+  cueId: string;
+  text: string;
+  styleId?: string;
+  align?: 'left' | 'center' | 'right';
+  /** Fractions of the frame; absent: where the style puts it. */
+  x?: number;
+  y?: number;
+}
+
+/** Everything that one sequence frame shows. */
+export interface FrameGraph {
+  frame: number;
+  /** Pixels, at `scale`. */
+  width: number;
+  height: number;
+  scale: number;
+  /** Lowest track first: drawn first. */
+  layers: FrameLayer[];
+  captions: FrameCaption[];
+  empty: boolean;
+}
+
+/**
+ * A decoded picture. Whoever made it owns it and the platform picture inside: others use it only during the draw for
+ * which they got it, and never close it.
+ */
+export interface DecodedFrame {
+  /** RGBA, rows from the top; empty when `image` is set. */
+  data: Uint8Array | Uint8ClampedArray;
+  image?: VideoFrame | ImageBitmap | OffscreenCanvas | HTMLCanvasElement;
+  width: number;
+  height: number;
+  /** Milliseconds on the window's monotonic clock. */
+  at: number;
+}
+
+/** Answers a source's picture from what is decoded, or nothing on a miss. Never waits. */
+export type FrameProvider = (source: FrameSource) => DecodedFrame | undefined;

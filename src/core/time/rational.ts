@@ -1,0 +1,36 @@
+/** An exact fraction, always made by {@link rational}: reduced, with a positive denominator. 29.97 is 30000/1001. */
+export interface Rational {
+  num: number;
+  den: number;
+}
+
+export function gcd(a: number, b: number): number {
+  while (b !== 0) [a, b] = [b, a % b];
+  return a;
+}
+
+export function rational(num: number, den = 1): Rational {
+  if (den === 0) throw new RangeError('rational: zero denominator');
+  const divisor = (gcd(Math.abs(num), Math.abs(den)) || 1) * (den < 0 ? -1 : 1);
+  // Adding 0 turns a negative zero into 0, so that equal fractions are equal records.
+  return { num: num / divisor + 0, den: den / divisor };
+}
+
+export function framesToSeconds(frames: number, rate: Rational): number {
+  return (frames * rate.den) / rate.num;
+}
+
+/** Whole frames, to the nearest. */
+export function secondsToFrames(seconds: number, rate: Rational): number {
+  return Math.round((seconds * rate.num) / rate.den);
+}
+
+/** The same instant in whole frames of another rate, to the nearest. */
+export function convertFrames(frames: number, from: Rational, to: Rational): number {
+  return Math.round((frames * from.den * to.num) / (from.num * to.den));
+}
+
+/** Whole frames that a second of timecode counts: 30 for 29.97. */
+export function nominalFps(rate: Rational): number {
+  return Math.round(rate.num / rate.den);
+}

@@ -1,0 +1,95 @@
+import type { Rational } from './rational';
+import { framesToSeconds, nominalFps } from './rational';
+
+/** No field is limited to its usual range. */
+export interface TimecodeParts {
+  hours: number;
+  minutes: number;
+  seconds: number;
+  frames: number;
+}
+
+export type TimeDisplayFormat =
+  | 'timecode-drop' | 'timecode-nondrop' | 'frames' | 'feet-frames-16' | 'feet-frames-35' | 'audio-samples' | 'ms';
+
+export function padDigits(value: number, width = 2): string {
+  return String(value).padStart(width, '0');
+}
+
+/** Frame numbers that drop-frame timecode skips each minute, except every tenth; 0 where the rate has no such form. */
+function droppedPerMinute(rate: Rational, drop: boolean): number {
+  const fps = nominalFps(rate);
+  return drop && (fps === 30 || fps === 60 || fps === 120) ? fps / 15 : 0;
+}
+
+export function timecodePartsToFrames(parts: TimecodeParts, rate: Rational, drop: boolean): number {
+  const minutes = parts.hours * 60 + parts.minutes;
+  const count = (minutes * 60 + parts.seconds) * nominalFps(rate) + parts.frames;
+  return count - droppedPerMinute(rate, drop) * (minutes - Math.floor(minutes / 10));
+}
+
+/** "HH:MM:SS:FF", or "HH:MM:SS;FF" in drop-frame. Inverse of {@link parseTimecode} at every rate. */
+export function framesToTimecode(frames: number, rate: Rational, drop = false): string {
+  if (frames < 0) return `-${framesToTimecode(-frames, rate, drop)}`;
+  const fps = nominalFps(rate);
+  const dropped = droppedPerMinute(rate, drop);
+  let count = frames;
+  if (dropped) {
+    const perTenMinutes = 600 * fps - 9 * dropped;
+    const perMinute = 60 * fps - dropped;
+    const rest = frames % perTenMinutes;
+    count += 9 * dropped * Math.floor(frames / perTenMinutes);
+    if (rest > dropped) count += dropped * Math.floor((rest - dropped) / perMinute);
+  }
+  const seconds = Math.floor(count / fps);
+  return `${clock(seconds)}${dropped ? ';' : ':'}${padDigits(count % fps)}`;
+}
+
+/** Reads "1:00", "1.05.10.00" or bare digits right-aligned ("130" is 1 second and 30 frames). */
+export function parseTimecode(text: string, rate: Rational, drop = false): number {
+  const trimmed = text.trim();
+  const negative = trimmed.startsWith('-');
+  const body = negative ? trimmed.slice(1) : trimmed;
+  const pieces = /^\d+$/.test(body)
+    ? body.padStart(8, '0').slice(-8).match(/../g)!
+    : body.split(/[:;.]/);
+  const fields = ['0', '0', '0', ...pieces].slice(-4).map(Number);
+  if (!fields.every(Number.isFinite)) throw new Error(`bad timecode: ${text}`);
+  const [hours, minutes, seconds, frames] = fields as [number, number, number, number];
+  const count = timecodePartsToFrames({ hours, minutes, seconds, frames }, rate, drop || body.includes(';'));
+  return negative && count !== 0 ? -count : count;
+}
+
+/** "HH:MM:SS" of whole seconds; hours are not wrapped. */
+function clock(seconds: number): string {
+  return [seconds / 3600, (seconds / 60) % 60, seconds % 60].map((field) => padDigits(Math.floor(field))).join(':');
+}
+
+function feetAndFrames(frames: number, framesPerFoot: number): string {
+  return `${Math.floor(frames / framesPerFoot)}+${padDigits(frames % framesPerFoot)}`;
+}
+
+export function formatFramesAs(frames: number, rate: Rational, format: TimeDisplayFormat, sampleRate = 48_000): string {
+  switch (format) {
+    case 'timecode-drop': return framesToTimecode(frames, rate, true);
+    case 'timecode-nondrop': return framesToTimecode(frames, rate, false);
+    case 'frames': return String(Math.round(frames));
+    case 'feet-frames-16': return feetAndFrames(frames, 20);
+    case 'feet-frames-35': return feetAndFrames(frames, 16);
+    case 'audio-samples': {
+      const samples = Math.round(framesToSeconds(frames, rate) * sampleRate);
+      return `${clock(Math.floor(samples / sampleRate))}:${samples % sampleRate}`;
+    }
+    case 'ms': {
+      const ms = Math.round(framesToSeconds(frames, rate) * 1000);
+      return `${clock(Math.floor(ms / 1000))}.${padDigits(ms % 1000, 3)}`;
+    }
+    default: return '';
+  }
+}
+
+/** A fraction for display: "1.0", "1.094", "0.909". */
+export function formatRatio(ratio: Rational): string {
+  const value = ratio.num / ratio.den;
+  return Number.isInteger(value) ? value.toFixed(1) : String(Number(value.toFixed(4)));
+}

@@ -1,0 +1,65 @@
+import react from '@vitejs/plugin-react';
+import { playwright } from '@vitest/browser-playwright';
+import { defineConfig } from 'vitest/config';
+
+const ignored = ['**/node_modules/**', 'dist/**'];
+
+/**
+ * Rules run in Node (`*.test.ts`), what needs a page in the system's Chromium (`*.browser.test.ts(x)`), and the whole
+ * program from its own built files (`test/*.program.test.ts`), one film at a time.
+ */
+export default defineConfig({
+  plugins: [react()],
+  optimizeDeps: {
+    // Found late, a dependency reloads the page in the middle of a test.
+    include: ['react', 'react-dom', 'react-dom/client', 'react/jsx-dev-runtime', 'immer', 'mediabunny', 'axe-core'],
+  },
+  test: {
+    projects: [
+      {
+        extends: true,
+        test: {
+          name: 'node',
+          include: ['**/*.test.ts'],
+          exclude: ['**/*.browser.test.*', '**/*.program.test.*', ...ignored],
+          testTimeout: 20_000,
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'page',
+          include: ['**/*.browser.test.{ts,tsx}'],
+          exclude: ignored,
+          testTimeout: 60_000,
+          browser: {
+            enabled: true,
+            headless: true,
+            screenshotFailures: false,
+            provider: playwright({
+              launchOptions: {
+                executablePath: process.env.CHROMIUM ?? '/usr/bin/chromium',
+                args: [
+                  '--disable-background-networking', '--disable-component-update', '--disable-sync',
+                  '--enable-unsafe-swiftshader', '--autoplay-policy=no-user-gesture-required',
+                ],
+              },
+            }),
+            instances: [{ browser: 'chromium' }],
+          },
+        },
+      },
+      {
+        extends: true,
+        test: {
+          name: 'program',
+          include: ['**/*.program.test.ts'],
+          exclude: ignored,
+          testTimeout: 180_000,
+          hookTimeout: 60_000,
+          fileParallelism: false,
+        },
+      },
+    ],
+  },
+});
