@@ -5,14 +5,14 @@ import { current, isDraft } from 'immer';
  * hold drafts, which `structuredClone` refuses.
  */
 export function deepCopy<T>(value: T): T {
-  return copyPlain(isDraft(value) ? current(value) : value);
+  return copyPlain(value) as T;
 }
 
-function copyPlain<T>(value: T): T {
+function copyPlain(value: unknown): unknown {
   if (typeof value !== 'object' || value === null) return value;
   if (isDraft(value)) return copyPlain(current(value));
-  if (Array.isArray(value)) return value.map(copyPlain) as T;
+  if (Array.isArray(value)) return value.map(copyPlain);
   const copy: Record<string, unknown> = {};
-  for (const key of Object.keys(value)) copy[key] = copyPlain((value as Record<string, unknown>)[key]);
-  return copy as T;
+  for (const [key, member] of Object.entries(value)) copy[key] = copyPlain(member);
+  return copy;
 }
