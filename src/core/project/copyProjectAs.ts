@@ -1,0 +1,7 @@
+import { deepCopy } from '../model/copy';
+import type { Project } from '../model/project';
+
+/** A project to write under another name. It keeps every id. */
+export function copyProjectAs(project: Project, name: string): Project {
+  return { ...deepCopy(project), name, path: null, dirty: false };
+}

@@ -1,0 +1,47 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../model/project';
+import { migrateInPlace } from './migrate';
+import { ProjectFileError } from './projectFileError';
+
+/** Of files that the advanced editor writes; the simple editor's hold the same text. */
+export const PROJECT_EXTENSION = '.corvel';
+
+const MAGIC = 'corvel-video-project';
+const FILE_VERSION = 1;
+
+const envelope = (project: Project, appVersion: string) => ({
+  magic: MAGIC,
+  version: FILE_VERSION,
+  app: { name: t('Movri Video Editor'), version: appVersion },
+  savedAt: new Date().toISOString(),
+  project: { ...project, dirty: false },
+});
+
+/** The text of a project file. In the window, `projectFileText` does the same without holding up the page. */
+export function serializeProject(project: Project, appVersion = '1.0.0'): string {
+  return JSON.stringify(envelope(project, appVersion), null, 2);
+}
+
+/** The same text on one line: quicker to build, and as good to read back. */
+export function serializeProjectCompact(project: Project, appVersion = '1.0.0'): string {
+  return JSON.stringify(envelope(project, appVersion));
+}
+
+/** Reads a project file's text, whatever version wrote it. Throws a {@link ProjectFileError} that says what is wrong. */
+export function parseProjectFile(text: string): Project {
+  let file: unknown;
+  try {
+    file = JSON.parse(text);
+  } catch (error) {
+    throw new ProjectFileError(`Not a Movri Video Editor project: ${(error as Error).message}`);
+  }
+  const { magic, version, project } = (file ?? {}) as { magic?: unknown; version?: unknown; project?: unknown };
+  if (magic !== MAGIC || typeof project !== 'object' || !project) {
+    throw new ProjectFileError('Not a Movri Video Editor project file.');
+  }
+  if (Number(version ?? 0) > FILE_VERSION) {
+    throw new ProjectFileError(
+      `This project was saved by a newer version of Movri Video Editor (file version ${String(version)}).`);
+  }
+  return migrateInPlace(project as Project, Number(version ?? FILE_VERSION));
+}

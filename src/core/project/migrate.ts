@@ -1,0 +1,45 @@
+import { defaultClipSpeed } from '../model/clip';
+import { deepCopy } from '../model/copy';
+import type { Project } from '../model/project';
+import type { Sequence, Track } from '../model/sequence';
+import { refuseDamaged } from './damage';
+import { ProjectFileError } from './projectFileError';
+
+/** A copy of a stored project with everything that files of older versions lack. */
+export function migrateProject(stored: Project, fileVersion: number): Project {
+  return migrateInPlace(deepCopy(stored), fileVersion);
+}
+
+/** As {@link migrateProject}, for a record that nobody else holds. */
+export function migrateInPlace(project: Project, fileVersion: number): Project {
+  refuseDamaged(project);
+  const override: unknown = project.settings?.rendererOverride;
+  if (project.settings && 'rendererOverride' in project.settings && override !== 'gpu' && override !== 'software') {
+    throw new ProjectFileError('Invalid project renderer override: expected GPU or Software Only.');
+  }
+  if (fileVersion < 1) project.version = 1;
+  for (const sequence of Object.values(project.sequences)) completeSequence(sequence);
+  project.graphics ??= {};
+  project.textStyles ??= {};
+  project.captionStyles ??= {};
+  project.transcripts ??= {};
+  project.effectPresets ??= {};
+  project.dirty = false;
+  return project;
+}
+
+function completeSequence(sequence: Sequence): void {
+  for (const track of [...sequence.videoTracks, ...sequence.audioTracks]) completeTrack(track);
+  sequence.captionTracks ??= [];
+  sequence.submixes ??= [];
+  sequence.markers ??= [];
+}
+
+function completeTrack(track: Track): void {
+  track.clips.sort((a, b) => a.start - b.start);
+  track.transitions ??= [];
+  for (const clip of track.clips) {
+    clip.effects ??= [];
+    clip.speed ??= defaultClipSpeed();
+  }
+}
