@@ -5,16 +5,19 @@ import { pathToFileURL } from 'node:url';
 import { ROOT } from './setup.mjs';
 
 const TRANSLATOR = 'packages/app-core/i18n';
+/** FFmpeg, for the main process and the helper; speaks in the shared records. */
+const MEDIA_TOOLS = 'packages/app-core/media';
 const WINDOW = ['src/core', 'renderer/bridge', TRANSLATOR];
 
 /** Room → the rooms it may import. A longer name is a room of its own inside the shorter one. */
 const ALLOWED = {
   [TRANSLATOR]: [],
   'packages/desktop-shell': [],
-  'packages/app-core': ['packages/desktop-shell', TRANSLATOR],
-  'packages/helper': ['packages/app-core', 'src/core', TRANSLATOR],
+  'packages/app-core': ['packages/desktop-shell', MEDIA_TOOLS, TRANSLATOR],
+  [MEDIA_TOOLS]: ['src/core', TRANSLATOR],
+  'packages/helper': ['packages/app-core', MEDIA_TOOLS, 'src/core', TRANSLATOR],
   'src/core': [TRANSLATOR],
-  'src/main': ['src/core', 'packages/desktop-shell', 'packages/app-core', TRANSLATOR],
+  'src/main': ['src/core', 'packages/desktop-shell', 'packages/app-core', MEDIA_TOOLS, TRANSLATOR],
   'renderer/bridge': ['src/core', TRANSLATOR],
   'renderer/ui': [TRANSLATOR],
   'renderer/model': WINDOW,
