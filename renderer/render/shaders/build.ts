@@ -1,0 +1,109 @@
+import { hexToRgb } from '../../../src/core/color/hexColor';
+import type { EffectDef, EffectInstance } from '../../../src/core/model/effects';
+import type { Transition, TransitionDef } from '../../../src/core/model/transitions';
+import type { ShaderUniform } from './params';
+import { declareParams, paramUniform, substituteParams } from './params';
+import { SHADER_PRELUDE, shaderPrelude } from './prelude';
+
+/** A complete fragment shader. Its text never depends on values, so it names a compiled program. */
+export interface ShaderSpec {
+  fragment: string;
+  uniforms: ShaderUniform[];
+  /** How often it is drawn in a row, each pass reading the one before. At least 1. */
+  passes: number;
+  /** Reads earlier frames. */
+  temporal: boolean;
+}
+
+/** Shader texts by definition, then by colour space. */
+type TextCache<Definition extends object> = WeakMap<Definition, Map<string, string>>;
+
+function cachedText<Definition extends object>(
+  cache: TextCache<Definition>, definition: Definition, space: string, write: () => string,
+): string {
+  let texts = cache.get(definition);
+  if (!texts) cache.set(definition, texts = new Map());
+  let text = texts.get(space);
+  if (text === undefined) texts.set(space, text = write());
+  return text;
+}
+
+const effectTexts: TextCache<Pick<EffectDef, 'params'>> = new WeakMap();
+const transitionTexts: TextCache<Pick<TransitionDef, 'params'>> = new WeakMap();
+
+/** The shader of an effect at `time`, in frames from the clip's start. Nothing for an effect that draws nothing. */
+export function buildEffectShader(
+  definition: Pick<EffectDef, 'params' | 'glsl' | 'passes' | 'temporal'>,
+  instance: Pick<EffectInstance, 'params'> | undefined,
+  time: number,
+  space = 'rec709',
+): ShaderSpec | undefined {
+  const { glsl, params } = definition;
+  if (!glsl) return undefined;
+  const fragment = cachedText(effectTexts, definition, space, () => `${shaderPrelude(space)}
+${declareParams(params, 'u_fx')}
+vec4 applyEffect(vec4 c, vec2 uv) {
+${substituteParams(glsl, params, 'u_fx')}
+}
+void main() { fragColor = applyEffect(SAMPLE(v_uv), v_uv); }
+`);
+  return {
+    fragment,
+    uniforms: params.flatMap((param) => paramUniform(param, instance?.params[param.id], time, 'u_fx') ?? []),
+    passes: Math.max(1, definition.passes ?? 1),
+    temporal: definition.temporal === true,
+  };
+}
+
+const ANTI_ALIAS_QUALITIES = ['off', 'low', 'medium', 'high'];
+
+/** What a placed transition stores in fields of its own wins over its parameters of the same name. */
+function placedUniforms(transition: Partial<Transition>): Record<string, ShaderUniform['value']> {
+  return {
+    u_tr_borderWidth: transition.borderWidth ?? 0,
+    u_tr_borderColor: hexToRgb(transition.borderColor ?? '#000000'),
+    u_tr_antiAliasQuality: ANTI_ALIAS_QUALITIES.indexOf(transition.antiAliasQuality ?? 'off'),
+  };
+}
+
+/**
+ * The shader of a transition. `progress` runs from 0 (all outgoing) to 1 (all incoming), `time` is in frames from the
+ * clip's start.
+ */
+export function buildTransitionShader(
+  definition: Pick<TransitionDef, 'params' | 'glsl'>,
+  transition: Partial<Transition> | undefined,
+  progress: number,
+  time: number,
+  space = 'rec709',
+): ShaderSpec | undefined {
+  const { glsl, params } = definition;
+  if (!glsl) return undefined;
+  const fragment = cachedText(transitionTexts, definition, space, () => `${shaderPrelude(space)}
+uniform float u_progress;
+${declareParams(params, 'u_tr')}
+vec4 applyTransition(vec4 a, vec4 b, float p, vec2 uv) {
+${substituteParams(glsl, params, 'u_tr')}
+}
+void main() { fragColor = applyTransition(SAMPLE_A(v_uv), SAMPLE_B(v_uv), clamp(u_progress, 0.0, 1.0), v_uv); }
+`);
+  const placed = transition ? placedUniforms(transition) : {};
+  const uniforms = params
+    .flatMap((param) => paramUniform(param, transition?.params?.[param.id], time, 'u_tr') ?? [])
+    .map((uniform) => (uniform.name in placed ? { ...uniform, value: placed[uniform.name] ?? uniform.value } : uniform));
+  return { fragment, uniforms: [{ name: 'u_progress', type: 'float', value: progress }, ...uniforms], passes: 1, temporal: false };
+}
+
+/** Writes `u_stage` unchanged. */
+export const COPY_SHADER = `${SHADER_PRELUDE}
+void main() { fragColor = texture(u_stage, v_uv); }
+`;
+
+/** An opaque checkerboard with cells of `u_checkerSize` pixels, at least 4. */
+export const CHECKER_SHADER = `${SHADER_PRELUDE}
+uniform float u_checkerSize;
+void main() {
+  vec2 cell = floor(v_uv * RES / max(4.0, u_checkerSize));
+  fragColor = vec4(vec3(mod(cell.x + cell.y, 2.0) < 0.5 ? 0.16 : 0.22), 1.0);
+}
+`;

@@ -1,0 +1,55 @@
+import { hexToRgb } from '../../../src/core/color/hexColor';
+import type { ParamValue, StoredParam } from '../../../src/core/model/animation';
+import { evalParam } from '../../../src/core/model/keyframes';
+import type { ParamDef } from '../../../src/core/model/params';
+
+/** One value to set before drawing. */
+export interface ShaderUniform {
+  name: string;
+  type: 'float' | 'vec2' | 'vec3' | 'vec4';
+  value: number | readonly number[];
+}
+
+/** Uniforms of effects and of transitions begin with one of these, an underscore follows. */
+export type UniformPrefix = 'u_fx' | 'u_tr';
+
+const hasUniform = (param: ParamDef) => !param.cpuOnly && !['curve', 'text', 'font', 'file'].includes(param.type);
+
+/** The position of an option's value; a number is taken as the position itself. */
+export function enumIndex(param: ParamDef, value: ParamValue): number {
+  if (typeof value === 'number') return value;
+  return Math.max(0, param.options?.findIndex((option) => option.value === value) ?? 0);
+}
+
+const entries = (value: ParamValue, fallback: readonly number[]): number[] =>
+  fallback.map((missing, index) => (Array.isArray(value) ? value[index] ?? missing : missing));
+
+/** The uniform of a parameter at a time in frames from the clip's start, or nothing for what no shader can read. */
+export function paramUniform(
+  param: ParamDef, stored: StoredParam | undefined, time: number, prefix: UniformPrefix,
+): ShaderUniform | undefined {
+  if (!hasUniform(param)) return undefined;
+  const value = stored === undefined ? param.default : evalParam(stored, time);
+  const name = `${prefix}_${param.id}`;
+  switch (param.type) {
+    case 'bool': return { name, type: 'float', value: value ? 1 : 0 };
+    case 'enum': return { name, type: 'float', value: enumIndex(param, value) };
+    case 'point': return { name, type: 'vec2', value: entries(value, [0.5, 0.5]) };
+    case 'color': return { name, type: 'vec3', value: hexToRgb(typeof value === 'string' ? value : '#ffffff') };
+    case 'wheel': return { name, type: 'vec3', value: entries(value, [0, 0, 0]) };
+    default: return { name, type: 'float', value: typeof value === 'number' ? value : Number(param.default) || 0 };
+  }
+}
+
+const GLSL_TYPES: Partial<Record<ParamDef['type'], ShaderUniform['type']>> = { point: 'vec2', color: 'vec3', wheel: 'vec3' };
+
+/** Declarations of every uniform that the parameters have, one per line. */
+export function declareParams(params: readonly ParamDef[], prefix: UniformPrefix): string {
+  return params.filter(hasUniform).map((param) => `uniform ${GLSL_TYPES[param.type] ?? 'float'} ${prefix}_${param.id};\n`).join('');
+}
+
+/** Writes uniform names for the "@id" references of a body, and 0.0 for parameters that have no uniform. */
+export function substituteParams(body: string, params: readonly ParamDef[], prefix: UniformPrefix): string {
+  const names = new Map(params.map((param) => [param.id, hasUniform(param) ? `${prefix}_${param.id}` : '0.0']));
+  return body.replace(/@(\w+)/g, (reference, id: string) => names.get(id) ?? reference);
+}

@@ -1,0 +1,181 @@
+import { LUMA_COEFFICIENTS, lumaWeights } from '../../../src/core/color/workingSpace';
+
+/** The vertex shader of every program: a quad over the whole target, `v_uv` from 0 to 1 across it. */
+export const VERTEX_SHADER = `#version 300 es
+precision highp float;
+layout(location = 0) in vec2 a_pos;
+out vec2 v_uv;
+void main() {
+  v_uv = a_pos * 0.5 + 0.5;
+  gl_Position = vec4(a_pos, 0.0, 1.0);
+}
+`;
+
+/**
+ * For GLSL whose own result is undefined: `smoothstep` between equal edges (here a hard step), `pow` of a negative (0),
+ * `atan` and `normalize` of nothing (0).
+ */
+const GUARDED_GLSL = `
+float softStep(float lo, float hi, float x) {
+  float width = hi - lo;
+  float t = abs(width) < 1e-9 ? step(lo, x) : clamp((x - lo) / width, 0.0, 1.0);
+  return t * t * (3.0 - 2.0 * t);
+}
+vec3 softStep(float lo, float hi, vec3 x) { return vec3(softStep(lo, hi, x.r), softStep(lo, hi, x.g), softStep(lo, hi, x.b)); }
+float safePow(float x, float y) { return x > 0.0 ? pow(x, y) : (y == 0.0 ? 1.0 : 0.0); }
+vec3 safePow(vec3 x, float y) { return vec3(safePow(x.r, y), safePow(x.g, y), safePow(x.b, y)); }
+vec3 safePow(vec3 x, vec3 y) { return vec3(safePow(x.r, y.r), safePow(x.g, y.g), safePow(x.b, y.b)); }
+float safeAtan(float y, float x) { return x == 0.0 && y == 0.0 ? 0.0 : atan(y, x); }
+vec2 safeNormalize(vec2 v) { float l = length(v); return l > 0.0 ? v / l : vec2(0.0); }
+vec3 safeNormalize(vec3 v) { float l = length(v); return l > 0.0 ? v / l : vec3(0.0); }
+`;
+
+/** Soft edges of transitions: `d` is a signed distance in picture widths, `a` lies below 0 and `b` above. */
+const EDGE_MIX_GLSL = `
+float aaWidth(float q) { return q < 0.5 ? 0.0 : q < 1.5 ? 1.0 : q < 2.5 ? 2.0 : 4.0; }
+vec4 edgeMix(vec4 a, vec4 b, float d, float border, vec3 bcol, float q) {
+  float width = max(RES.x, 1.0);
+  float w = max(aaWidth(q), 0.5) / width;
+  vec4 o = mix(a, b, smoothstep(-w, w, d));
+  if (border > 0.0) {
+    float bw = border / width;
+    o = mix(o, vec4(bcol, 1.0), 1.0 - smoothstep(bw * 0.5, bw, abs(d)));
+  }
+  return o;
+}
+`;
+
+const lumaLine = (space?: string) => `const vec3 LUMA_COEFF = vec3(${lumaWeights(space).join(', ')});`;
+
+/**
+ * The head of every fragment shader, and the vocabulary of effect and transition bodies. Texture coordinates run from
+ * (0, 0), the picture's top left, to (1, 1); colours are straight, not multiplied by alpha.
+ */
+export const SHADER_PRELUDE = `#version 300 es
+precision highp float;
+precision highp sampler2D;
+in vec2 v_uv;
+out vec4 fragColor;
+uniform sampler2D u_stage;
+uniform sampler2D u_stageB;
+uniform sampler2D u_curves;
+uniform sampler2D u_lut;
+uniform sampler2D u_look;
+uniform sampler2D u_history0;
+uniform sampler2D u_history1;
+uniform sampler2D u_overlay;
+uniform vec2 u_resolution;
+uniform float u_time;
+uniform float u_pass;
+uniform float u_lutSize;
+uniform float u_lookSize;
+
+// The frame at full size, also while a reduced preview is drawn: a blur of 20 pixels looks the same in both.
+#define RES u_resolution
+#define ASPECT (u_resolution.x / max(1.0, u_resolution.y))
+#define TIME u_time
+#define PASS int(u_pass + 0.5)
+#define SAMPLE(x) texture(u_stage, clamp(x, 0.0, 1.0))
+#define SAMPLE_A(x) texture(u_stage, clamp(x, 0.0, 1.0))
+#define SAMPLE_B(x) texture(u_stageB, clamp(x, 0.0, 1.0))
+#define MATTE(x) texture(u_stageB, clamp(x, 0.0, 1.0))
+#define HISTORY(x, n) (int(n) <= 1 ? texture(u_history0, clamp(x, 0.0, 1.0)) : texture(u_history1, clamp(x, 0.0, 1.0)))
+#define OVERLAY_TEXT(c, x) overText(c, texture(u_overlay, x))
+
+${lumaLine()}
+float luma(vec3 c) { return dot(c, LUMA_COEFF); }
+
+// Straight alpha: soft edges of the text leave an opaque picture opaque.
+vec4 overText(vec4 c, vec4 text) {
+  float alpha = text.a + c.a * (1.0 - text.a);
+  return vec4(mix(c.rgb, text.rgb, alpha > 0.0 ? text.a / alpha : 0.0), alpha);
+}
+${GUARDED_GLSL}
+vec3 rgb2hsl(vec3 c) {
+  float mx = max(c.r, max(c.g, c.b));
+  float mn = min(c.r, min(c.g, c.b));
+  float l = (mx + mn) * 0.5;
+  float d = mx - mn;
+  if (d <= 0.00001) return vec3(0.0, 0.0, l);
+  float s = l > 0.5 ? d / max(0.00001, 2.0 - mx - mn) : d / max(0.00001, mx + mn);
+  float h = mx == c.r ? (c.g - c.b) / d + (c.g < c.b ? 6.0 : 0.0)
+    : mx == c.g ? (c.b - c.r) / d + 2.0
+    : (c.r - c.g) / d + 4.0;
+  return vec3(h / 6.0, s, l);
+}
+float hue2rgb(float p, float q, float t) {
+  if (t < 0.0) t += 1.0;
+  if (t > 1.0) t -= 1.0;
+  if (t < 1.0 / 6.0) return p + (q - p) * 6.0 * t;
+  if (t < 0.5) return q;
+  if (t < 2.0 / 3.0) return p + (q - p) * (2.0 / 3.0 - t) * 6.0;
+  return p;
+}
+vec3 hsl2rgb(vec3 hsl) {
+  float h = hsl.x, s = hsl.y, l = hsl.z;
+  if (s < 0.00001) return vec3(l);
+  float q = l < 0.5 ? l * (1.0 + s) : l + s - l * s;
+  float p = 2.0 * l - q;
+  return vec3(hue2rgb(p, q, h + 1.0 / 3.0), hue2rgb(p, q, h), hue2rgb(p, q, h - 1.0 / 3.0));
+}
+vec3 rgb2ycbcr(vec3 c) {
+  float y = dot(c, vec3(${LUMA_COEFFICIENTS.rec709.join(', ')}));
+  return vec3(y, (c.b - y) / 1.8556, (c.r - y) / 1.5748);
+}
+
+float hash11(float p) { return fract(sin(127.1 * p) * 43758.5453); }
+float hash12(vec2 p) { return fract(sin(127.1 * p.x + 311.7 * p.y) * 43758.5453); }
+float valueNoise(vec2 p) {
+  vec2 i = floor(p), f = fract(p);
+  vec2 u = f * f * (3.0 - 2.0 * f);
+  return mix(mix(hash12(i), hash12(i + vec2(1.0, 0.0)), u.x),
+    mix(hash12(i + vec2(0.0, 1.0)), hash12(i + vec2(1.0, 1.0)), u.x), u.y);
+}
+// 0 to 0.5.
+float fbm(vec2 p, int octaves) {
+  float sum = 0.0, weight = 0.5;
+  for (int k = 0; k < 8; k++) {
+    if (k >= octaves) break;
+    sum += weight * valueNoise(p);
+    weight *= 0.5;
+    p *= 2.0;
+  }
+  return clamp(sum / (1.0 - exp2(-float(clamp(octaves, 1, 8)))) * 0.5, 0.0, 1.0);
+}
+
+// 256 samples lie at texel centres, so 0 and 1 read the first and the last exactly.
+float curveRow(float row, float x) {
+  return texture(u_curves, vec2((clamp(x, 0.0, 1.0) * 255.0 + 0.5) / 256.0, (row + 0.5) / 9.0)).r;
+}
+#define CURVE_MASTER(x) curveRow(0.0, x)
+#define CURVE_RED(x) curveRow(1.0, x)
+#define CURVE_GREEN(x) curveRow(2.0, x)
+#define CURVE_BLUE(x) curveRow(3.0, x)
+#define HUE_CURVE(i, x) curveRow(4.0 + float(i), x)
+
+// Blue slices stand side by side: red runs along each, green down the rows.
+vec3 sampleAtlas(sampler2D tex, vec3 rgb, float size) {
+  float n = max(2.0, size);
+  vec3 c = clamp(rgb, 0.0, 1.0) * (n - 1.0);
+  float lo = floor(c.b);
+  float hi = min(n - 1.0, lo + 1.0);
+  float y = (c.g + 0.5) / n;
+  vec3 below = texture(tex, vec2((lo * n + c.r + 0.5) / (n * n), y)).rgb;
+  vec3 above = texture(tex, vec2((hi * n + c.r + 0.5) / (n * n), y)).rgb;
+  return mix(below, above, c.b - lo);
+}
+#define LUT3D(x) sampleAtlas(u_lut, x, u_lutSize)
+#define LOOK3D(x) sampleAtlas(u_look, x, u_lookSize)
+${EDGE_MIX_GLSL}`;
+
+const preludes = new Map<string, string>([['rec709', SHADER_PRELUDE]]);
+
+/** The prelude with the luma weights of a working colour space. */
+export function shaderPrelude(space = 'rec709'): string {
+  let text = preludes.get(space);
+  if (text === undefined) {
+    text = SHADER_PRELUDE.replace(lumaLine(), lumaLine(space));
+    preludes.set(space, text);
+  }
+  return text;
+}

@@ -1,0 +1,16 @@
+import type { WorkingColorSpace } from '../model/sequence';
+
+export type LumaWeights = readonly [red: number, green: number, blue: number];
+
+/** Luma weights by working colour space. */
+export const LUMA_COEFFICIENTS: Readonly<Record<WorkingColorSpace, LumaWeights>> = {
+  rec709: [0.2126, 0.7152, 0.0722],
+  rec601: [0.299, 0.587, 0.114],
+  rec2020: [0.2627, 0.678, 0.0593],
+  linear: [0.2126, 0.7152, 0.0722],
+};
+
+/** An unknown or missing space counts as Rec.709. */
+export function lumaWeights(space = 'rec709'): LumaWeights {
+  return Object.hasOwn(LUMA_COEFFICIENTS, space) ? LUMA_COEFFICIENTS[space as WorkingColorSpace] : LUMA_COEFFICIENTS.rec709;
+}
