@@ -5,7 +5,8 @@ export type ParamType =
   | 'number' | 'percent' | 'angle' | 'point' | 'color' | 'bool' | 'enum' | 'wheel' | 'curve' | 'text' | 'font' | 'file';
 
 export interface ParamOption {
-  value: string;
+  /** What instances store: a text, or a number where the value is one (a mains frequency). */
+  value: string | number;
   label: string;
 }
 
@@ -48,7 +49,7 @@ export const colorParam = (id: string, name: string, value = '#ffffff', extra: P
 export const boolParam = (id: string, name: string, value = false, extra: ParamExtra = {}): ParamDef =>
   ({ id, name, type: 'bool', default: value, ...extra });
 
-export const enumParam = (id: string, name: string, value: string, options: ParamOption[], extra: ParamExtra = {}): ParamDef =>
+export const enumParam = (id: string, name: string, value: string | number, options: ParamOption[], extra: ParamExtra = {}): ParamDef =>
   ({ id, name, type: 'enum', default: value, options, ...extra });
 
 /** New values for every parameter of a definition, sharing nothing with it. */
