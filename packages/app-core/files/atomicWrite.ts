@@ -1,0 +1,47 @@
+import { constants } from 'node:fs';
+import { access, open, realpath, rename, rm, stat } from 'node:fs/promises';
+import path from 'node:path';
+import { inTurn } from './turns';
+
+/**
+ * Replaces the content of a file that a person owns. Whatever happens meanwhile (a crash, a full disk), the file holds
+ * either its old content or the new one, whole. Its mode stays, and a link goes on pointing at the file it names. The
+ * folder must exist. Writes to one file land in the order they were asked for.
+ */
+export function atomicWrite(file: string, data: string | Uint8Array): Promise<void> {
+  return inTurn(`write ${path.resolve(file)}`, () => replace(file, data));
+}
+
+async function replace(file: string, data: string | Uint8Array): Promise<void> {
+  const target = await realpath(file).catch(() => path.resolve(file));
+  const old = await stat(target).catch(() => null);
+  // Moving a file over a write-protected one would succeed.
+  if (old) await access(target, constants.W_OK);
+  const sibling = `${target}.movri-saving`;
+  await rm(sibling, { force: true });
+  try {
+    const handle = await open(sibling, 'wx');
+    try {
+      await handle.writeFile(data);
+      if (old) {
+        await handle.chown(old.uid, old.gid).catch(() => {});
+        await handle.chmod(old.mode & 0o7777);
+      }
+      await handle.sync();
+    } finally {
+      await handle.close();
+    }
+    await rename(sibling, target);
+  } catch (error) {
+    await rm(sibling, { force: true }).catch(() => {});
+    throw error;
+  }
+  await flushFolder(path.dirname(target));
+}
+
+/** Makes a rename last through a power cut. Not every system can open a folder. */
+async function flushFolder(folder: string): Promise<void> {
+  const handle = await open(folder, 'r').catch(() => null);
+  await handle?.sync().catch(() => {});
+  await handle?.close();
+}

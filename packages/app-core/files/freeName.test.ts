@@ -1,0 +1,23 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, expect, test } from 'vitest';
+import { moveToFreeName, numberedPath } from './freeName';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'movri-names-'));
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+test.each([
+  ['/v/film.mp4', 2, '/v/film (2).mp4'], ['/v.1/film', 3, '/v.1/film (3)'], ['/v/a.b.webm', 1, '/v/a.b.webm'],
+])('%s numbered %i', (file, number, expected) => expect(numberedPath(file, number)).toBe(expected));
+
+test('several finished files with one target keep all of them', async () => {
+  const target = path.join(folder, 'film.mp4');
+  writeFileSync(target, 'mine');
+  const parts = ['one', 'two', 'three'].map((text) => path.join(folder, text));
+  for (const part of parts) writeFileSync(part, path.basename(part));
+  const paths = await Promise.all(parts.map((part) => moveToFreeName(part, target)));
+  expect([...paths].sort()).toEqual([2, 3, 4].map((number) => numberedPath(target, number)));
+  expect(paths.map((file) => readFileSync(file, 'utf8'))).toEqual(['one', 'two', 'three']);
+  expect(readFileSync(target, 'utf8')).toBe('mine');
+});
