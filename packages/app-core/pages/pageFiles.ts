@@ -1,0 +1,44 @@
+import { createReadStream } from 'node:fs';
+import { stat } from 'node:fs/promises';
+import path from 'node:path';
+import { pipeline } from 'node:stream';
+import type { Route } from '../../desktop-shell/privateOrigin';
+import { CSP } from './policy';
+
+const TYPES: Readonly<Record<string, string>> = {
+  '.html': 'text/html; charset=utf-8', '.js': 'text/javascript; charset=utf-8', '.css': 'text/css; charset=utf-8',
+  '.json': 'application/json', '.svg': 'image/svg+xml', '.png': 'image/png', '.jpg': 'image/jpeg', '.webp': 'image/webp',
+  '.woff2': 'font/woff2', '.woff': 'font/woff', '.ttf': 'font/ttf', '.wasm': 'application/wasm',
+  '.mp3': 'audio/mpeg', '.wav': 'audio/wav', '.txt': 'text/plain; charset=utf-8',
+};
+
+/** The file inside the pages folder that an address names, or null. */
+export function appFile(url: URL, folder: string): string | null {
+  let relative: string;
+  try {
+    relative = decodeURIComponent(url.pathname).replace(/^\/+/, '');
+  } catch {
+    return null;
+  }
+  const root = path.resolve(folder);
+  const file = path.resolve(root, `./${relative || 'index.html'}`);
+  return file.startsWith(root + path.sep) && !relative.includes('\0') ? file : null;
+}
+
+/** Serves the built pages. Files with a fingerprint in their name never change. */
+export function servePages(folder: string): Route {
+  return async (_, url, reply) => {
+    const file = appFile(url, folder);
+    const facts = file ? await stat(file).catch(() => null) : null;
+    if (!file || !facts?.isFile()) return false;
+    reply.writeHead(200, {
+      'Content-Type': TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream',
+      'Content-Length': facts.size,
+      'Content-Security-Policy': CSP,
+      'X-Content-Type-Options': 'nosniff',
+      'Cache-Control': 'no-cache',
+    });
+    pipeline(createReadStream(file), reply, () => undefined);
+    return true;
+  };
+}

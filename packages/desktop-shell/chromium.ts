@@ -1,0 +1,77 @@
+import { spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
+import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+
+const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
+
+/** The browser that draws the window: the one that `CHROMIUM` names, else the first found on PATH. */
+export function findChromium(environment: NodeJS.ProcessEnv = process.env): string {
+  if (environment.CHROMIUM) return environment.CHROMIUM;
+  const folders = (environment.PATH ?? '').split(path.delimiter);
+  for (const name of NAMES) {
+    const folder = folders.find((candidate) => candidate && existsSync(path.join(candidate, name)));
+    if (folder) return path.join(folder, name);
+  }
+  throw new Error('Chromium is needed to show the window. Install it with: sudo apt-get install chromium');
+}
+
+/** An empty page in the theme's colour, shown until the first page is drawn. */
+export const blankPage = (title: string, background: string): string =>
+  `data:text/html,${encodeURIComponent(`<!doctype html><title>${title}</title><body style="background:${background}">`)}`;
+
+export interface ChromiumOptions {
+  /** Folder of everything that the browser keeps. */
+  profile: string;
+  /** Window class, by which desktops match a window with its launcher. */
+  className: string;
+  /** `host` is reached at this local port, and no other host is reached at all. */
+  host: string;
+  port: number;
+  size: readonly [width: number, height: number];
+  startPage: string;
+  /** Lets other programs of this user attach to the page. */
+  devtools: boolean;
+}
+
+function launchArguments({ profile, className, host, port, size, startPage, devtools }: ChromiumOptions): string[] {
+  return [
+    '--remote-debugging-pipe',
+    ...(devtools ? ['--remote-debugging-port=0'] : []),
+    `--user-data-dir=${profile}`,
+    `--class=${className}`,
+    `--app=${startPage}`,
+    `--window-size=${size.join(',')}`,
+    `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}, MAP * ~NOTFOUND`,
+    // Hides the bar about switches that are rarely used.
+    '--test-type',
+    '--no-first-run', '--no-default-browser-check', '--hide-crash-restore-bubble', '--password-store=basic',
+    '--disable-background-networking', '--disable-component-update', '--disable-sync', '--disable-extensions',
+    '--disable-pinch', '--overscroll-history-navigation=0', '--disable-features=Translate,MediaRouter,GlobalMediaControls',
+    // Exports, autosaves and sound go on in a covered window.
+    '--disable-background-timer-throttling', '--disable-renderer-backgrounding', '--disable-backgrounding-occluded-windows',
+    '--autoplay-policy=no-user-gesture-required',
+    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ];
+}
+
+/** Asks for the desktop's own window frame, which is a choice of the profile, not a switch. */
+function prepareProfile(profile: string): void {
+  const preferences = path.join(profile, 'Default', 'Preferences');
+  if (existsSync(preferences)) return;
+  mkdirSync(path.dirname(preferences), { recursive: true, mode: 0o700 });
+  writeFileSync(preferences, JSON.stringify({ browser: { custom_chrome_frame: false } }));
+}
+
+/** Starts the browser with its debugging pipe as the streams 3 and 4. */
+export function launchChromium(options: ChromiumOptions): ChildProcess {
+  prepareProfile(options.profile);
+  return spawn(findChromium(), launchArguments(options), { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+}
+
+/** Opens one more app window in the browser that already runs with this profile. */
+export function openAppWindow(profile: string, startPage: string): void {
+  spawn(findChromium(), [
+    `--user-data-dir=${profile}`, `--app=${startPage}`, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
+  ], { stdio: 'ignore' }).on('error', () => undefined).unref();
+}

@@ -1,0 +1,100 @@
+import type { HostMessage, PageMessage, PageStart } from '../messages';
+import { HELD_FILES_KEY, SOCKET_PATH, START_KEY } from '../messages';
+import { decode, encode } from '../wire';
+
+type Listener = (payload: unknown) => void;
+
+/** Events that came before anyone asked for them are kept, so that none is lost while the page loads. */
+const MOST_KEPT_EVENTS = 100;
+
+/** The page's end of the socket. Requests leave in the order they were made, also those made before it is open. */
+export class HostConnection {
+  readonly start: PageStart;
+  private readonly socket: WebSocket;
+  private readonly unsent: (string | Uint8Array<ArrayBuffer>)[] = [];
+  private readonly requests = new Map<number, { resolve: (result: unknown) => void; reject: (error: Error) => void }>();
+  private readonly lookups = new Map<number, (paths: string[]) => void>();
+  private readonly heldFiles = new Map<number, readonly File[]>();
+  private readonly listeners = new Map<string, Set<Listener>>();
+  private readonly early = new Map<string, unknown[]>();
+  private lastId = 0;
+
+  constructor() {
+    const page = globalThis as unknown as Record<string, unknown>;
+    this.start = (page[START_KEY] as PageStart | undefined) ?? { key: '', platform: '', requests: [] };
+    delete page[START_KEY];
+    page[HELD_FILES_KEY] = this.heldFiles;
+    this.socket = new WebSocket(`${location.origin.replace('http', 'ws')}${SOCKET_PATH}?key=${this.start.key}`);
+    this.socket.binaryType = 'arraybuffer';
+    this.socket.onopen = () => { for (const message of this.unsent.splice(0)) this.socket.send(message); };
+    this.socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => this.take(decode(data) as HostMessage);
+    this.socket.onclose = () => this.end();
+  }
+
+  request(name: string, payload: unknown): Promise<unknown> {
+    const id = ++this.lastId;
+    return new Promise((resolve, reject) => {
+      this.post({ request: id, name, payload });
+      this.requests.set(id, { resolve, reject });
+    });
+  }
+
+  /** The full paths of files from a drop or a file input; empty texts for what has none. */
+  pathsOf(files: readonly File[]): Promise<string[]> {
+    const id = ++this.lastId;
+    return new Promise((resolve) => {
+      this.heldFiles.set(id, files);
+      this.lookups.set(id, resolve);
+      this.post({ files: id });
+    });
+  }
+
+  on(event: string, listener: Listener): () => void {
+    const listeners = this.listeners.get(event) ?? new Set();
+    this.listeners.set(event, listeners);
+    // A listener of its own for each subscription: the same function may be subscribed twice.
+    const own: Listener = (payload) => {
+      try {
+        listener(payload);
+      } catch (error) {
+        reportError(error);
+      }
+    };
+    listeners.add(own);
+    const kept = this.early.get(event) ?? [];
+    this.early.delete(event);
+    if (kept.length > 0) queueMicrotask(() => { for (const payload of kept) if (listeners.has(own)) own(payload); });
+    return () => void listeners.delete(own);
+  }
+
+  private post(message: PageMessage): void {
+    const data = encode(message);
+    if (this.socket.readyState === WebSocket.OPEN) this.socket.send(data);
+    else if (this.socket.readyState === WebSocket.CONNECTING) this.unsent.push(data);
+    else throw new Error('The connection to the main process is closed.');
+  }
+
+  private take(message: HostMessage): void {
+    if ('event' in message) {
+      const listeners = this.listeners.get(message.event);
+      if (listeners) for (const listener of listeners) listener(message.payload);
+      else this.early.set(message.event, [...(this.early.get(message.event) ?? []), message.payload].slice(-MOST_KEPT_EVENTS));
+    } else if ('files' in message) {
+      this.heldFiles.delete(message.files);
+      this.lookups.get(message.files)?.(message.paths);
+      this.lookups.delete(message.files);
+    } else {
+      const caller = this.requests.get(message.reply);
+      this.requests.delete(message.reply);
+      if ('error' in message) caller?.reject(new Error(message.error));
+      else caller?.resolve(message.result);
+    }
+  }
+
+  private end(): void {
+    for (const { reject } of this.requests.values()) reject(new Error('The connection to the main process is closed.'));
+    this.requests.clear();
+    for (const resolve of this.lookups.values()) resolve([]);
+    this.lookups.clear();
+  }
+}

@@ -1,0 +1,87 @@
+import { randomBytes, timingSafeEqual } from 'node:crypto';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import type { Duplex } from 'node:stream';
+import { WebSocketServer } from 'ws';
+import type { WebSocket } from 'ws';
+import { SOCKET_PATH } from './messages';
+
+/** Answers a request and gives true, or leaves it to the next route. */
+export type Route = (request: http.IncomingMessage, url: URL, reply: http.ServerResponse) => boolean | Promise<boolean>;
+
+const COOKIE = 'session';
+/** A rendered picture or a piece of a film; far above what the program sends in one message. */
+const LARGEST_MESSAGE = 1024 ** 3;
+
+/**
+ * The pages' own origin: a server on a free local port that the window reaches under a name of its own. Any local
+ * program can reach the port too, so every request must carry the secret of this run and name our host.
+ */
+export class PrivateOrigin {
+  readonly secret = randomBytes(32).toString('hex');
+  private readonly server = http.createServer((request, reply) => void this.answer(request, reply));
+  private readonly sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: LARGEST_MESSAGE });
+  private readonly host: string;
+
+  /** `connected` receives every socket with the key that its page named. */
+  constructor(
+    readonly origin: string,
+    private readonly routes: readonly Route[],
+    private readonly connected: (key: string, socket: WebSocket) => void,
+  ) {
+    this.host = new URL(origin).host;
+    this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
+  }
+
+  get port(): number {
+    return (this.server.address() as AddressInfo).port;
+  }
+
+  /** The session cookie, as the browser is told it. */
+  get cookie(): Record<string, unknown> {
+    return { name: COOKIE, value: this.secret, url: this.origin, httpOnly: true, sameSite: 'Strict' };
+  }
+
+  listen(): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.server.once('error', reject).listen(0, '127.0.0.1', resolve);
+    });
+  }
+
+  close(): void {
+    for (const socket of this.sockets.clients) socket.terminate();
+    this.server.close();
+    this.server.closeAllConnections();
+  }
+
+  private admits(request: http.IncomingMessage): boolean {
+    const { host, origin, cookie = '' } = request.headers;
+    if (host !== this.host || (origin !== undefined && origin !== this.origin)) return false;
+    const given = cookie.split('; ').find((part) => part.startsWith(`${COOKIE}=`))?.slice(COOKIE.length + 1) ?? '';
+    return given.length === this.secret.length && timingSafeEqual(Buffer.from(given), Buffer.from(this.secret));
+  }
+
+  private async answer(request: http.IncomingMessage, reply: http.ServerResponse): Promise<void> {
+    if (!this.admits(request)) return void reply.writeHead(403).end();
+    try {
+      const url = new URL(request.url ?? '/', this.origin);
+      for (const route of this.routes) if (await route(request, url, reply)) return;
+      reply.writeHead(404).end();
+    } catch {
+      // The page sees a network error, as it would for a file that cannot be read.
+      reply.destroy();
+    }
+  }
+
+  private upgrade(request: http.IncomingMessage, socket: Duplex, head: Buffer): void {
+    const url = new URL(request.url ?? '/', this.origin);
+    if (!this.admits(request) || request.headers.origin !== this.origin || url.pathname !== SOCKET_PATH) {
+      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
+      return;
+    }
+    this.sockets.handleUpgrade(request, socket, head, (accepted) => {
+      accepted.binaryType = 'arraybuffer';
+      this.connected(url.searchParams.get('key') ?? '', accepted);
+    });
+  }
+}

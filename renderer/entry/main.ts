@@ -1,0 +1,28 @@
+import { catalogueOf, isPseudoLanguage, isRightToLeft, setLanguage } from '../../packages/app-core/i18n/translator';
+import { invokeMain } from '../bridge/invoke';
+
+interface LoadedLanguage {
+  language: string;
+  messages: Record<string, string>;
+  /** The system's locale, which numbers follow. */
+  formats: string;
+}
+
+/** Tables translate their texts when they load, so the language comes before everything else of the window. */
+async function loadLanguage(): Promise<void> {
+  try {
+    const { language, messages, formats } = await invokeMain<LoadedLanguage>('i18n:load');
+    setLanguage(language, catalogueOf(messages), formats);
+    document.documentElement.lang = isPseudoLanguage(language) ? 'en' : language;
+    document.documentElement.dir = isRightToLeft(language) ? 'rtl' : 'ltr';
+  } catch {
+    document.documentElement.lang = 'en';
+    document.documentElement.dir = 'ltr';
+  }
+}
+
+await loadLanguage();
+document.documentElement.dataset.product = 'editor';
+const root = document.querySelector<HTMLElement>('#root')!;
+const { mount } = await import('../app/mount');
+await mount(root);
