@@ -11,8 +11,16 @@ export function newId(prefix = 'id'): string {
   return id;
 }
 
-/** Replaces the ids that {@link newId} must not draw: those of the project that is open. */
-export function reserveIds(ids: Iterable<string>): void {
+/** From now on {@link newId} draws no id that this document holds. Called whenever a project is opened. */
+export function reserveIds(document: object): void {
   reserved.clear();
-  for (const id of ids) reserved.add(id);
+  collectIds(document);
+}
+
+function collectIds(record: object): void {
+  for (const key in record) {
+    const member = (record as Record<string, unknown>)[key];
+    if (typeof member === 'object' && member !== null) collectIds(member);
+    else if (typeof member === 'string' && (key === 'id' || key.endsWith('Id'))) reserved.add(member);
+  }
 }

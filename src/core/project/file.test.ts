@@ -6,7 +6,7 @@ import { createProject } from '../model/project';
 import { createSequence, defaultSequenceSettings } from '../model/sequence';
 import { autosaveName } from './autosave';
 import { copyProjectAs } from './copyProjectAs';
-import { parseProjectFile, serializeProject, serializeProjectCompact } from './file';
+import { parseProjectFile, serializeProject } from './file';
 import { migrateProject } from './migrate';
 import { ProjectFileError } from './projectFileError';
 
@@ -32,7 +32,6 @@ test('a project comes back equal, with fields that this version does not know', 
   const project = Object.assign(film([{ duration: 5 }]), { dirty: true, fromTheFuture: { depth: [1, null] } });
   const saved = { ...project, dirty: false };
   expect(parseProjectFile(serializeProject(project))).toEqual(saved);
-  expect(parseProjectFile(serializeProjectCompact(project))).toEqual(saved);
   expect(project.dirty).toBe(true);
 });
 

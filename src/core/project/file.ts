@@ -9,22 +9,20 @@ export const PROJECT_EXTENSION = '.corvel';
 const MAGIC = 'corvel-video-project';
 const FILE_VERSION = 1;
 
-const envelope = (project: Project, appVersion: string) => ({
-  magic: MAGIC,
-  version: FILE_VERSION,
-  app: { name: t('Movri Video Editor'), version: appVersion },
-  savedAt: new Date().toISOString(),
-  project: { ...project, dirty: false },
-});
-
-/** The text of a project file. In the window, `projectFileText` does the same without holding up the page. */
-export function serializeProject(project: Project, appVersion = '1.0.0'): string {
-  return JSON.stringify(envelope(project, appVersion), null, 2);
+/** What a project file holds. Indented by two spaces, its JSON text is the file. */
+export function projectFileRecord(project: Project, appVersion: string) {
+  return {
+    magic: MAGIC,
+    version: FILE_VERSION,
+    app: { name: t('Movri Video Editor'), version: appVersion },
+    savedAt: new Date().toISOString(),
+    project: { ...project, dirty: false },
+  };
 }
 
-/** The same text on one line: quicker to build, and as good to read back. */
-export function serializeProjectCompact(project: Project, appVersion = '1.0.0'): string {
-  return JSON.stringify(envelope(project, appVersion));
+/** The text of a project file. In the window, `projectFileText` makes the same without holding up the page. */
+export function serializeProject(project: Project, appVersion = '1.0.0'): string {
+  return JSON.stringify(projectFileRecord(project, appVersion), null, 2);
 }
 
 /** Reads a project file's text, whatever version wrote it. Throws a {@link ProjectFileError} that says what is wrong. */

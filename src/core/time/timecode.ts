@@ -70,6 +70,7 @@ function feetAndFrames(frames: number, framesPerFoot: number): string {
 }
 
 export function formatFramesAs(frames: number, rate: Rational, format: TimeDisplayFormat, sampleRate = 48_000): string {
+  if (frames < 0 && format !== 'frames') return `-${formatFramesAs(-frames, rate, format, sampleRate)}`;
   switch (format) {
     case 'timecode-drop': return framesToTimecode(frames, rate, true);
     case 'timecode-nondrop': return framesToTimecode(frames, rate, false);

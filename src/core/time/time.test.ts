@@ -1,0 +1,75 @@
+import Timecode from 'smpte-timecode';
+import { expect, test } from 'vitest';
+import { FRAME_RATE_PRESETS } from './presets';
+import type { Rational } from './rational';
+import { convertFrames, framesToSeconds, nominalFps, rational, secondsToFrames } from './rational';
+import type { TimeDisplayFormat } from './timecode';
+import { formatFramesAs, framesToTimecode, parseTimecode } from './timecode';
+
+const PAL = rational(25);
+const NTSC = rational(30000, 1001);
+
+/** Frames of an hour of timecode, in steps that meet every frame number, and then some of a day. */
+function* manyFrames(rate: Rational): Generator<number> {
+  const fps = Math.round(rate.num / rate.den);
+  for (let frame = 0; frame < fps * 3600; frame += 7) yield frame;
+  for (let frame = 0; frame < fps * 86_000; frame += 9973) yield frame;
+}
+
+test.each([
+  [rational(60000, 2002), { num: 30000, den: 1001 }],
+  [rational(3, -6), { num: -1, den: 2 }],
+  [rational(0, -5), { num: 0, den: 1 }],
+])('fractions are reduced: %o', (made, expected) => expect(made).toEqual(expected));
+
+test('a fraction needs a denominator', () => {
+  expect(() => rational(1, 0)).toThrow(new RangeError('rational: zero denominator'));
+});
+
+test('frames, seconds and other rates', () => {
+  expect(framesToSeconds(30000, NTSC)).toBe(1001);
+  expect(secondsToFrames(1001, NTSC)).toBe(30000);
+  expect(convertFrames(1001, rational(24), rational(24000, 1001))).toBe(1000);
+  expect(convertFrames(-3, rational(50), PAL)).toBe(-1);
+});
+
+test.each([[30000, 1001], [60000, 1001]] as const)('drop-frame timecode at %i/%i agrees with another program', (num, den) => {
+  const differing = [...manyFrames({ num, den })].filter(
+    (frame) => framesToTimecode(frame, { num, den }, true) !== String(Timecode(frame, [num, den], true)));
+  expect(differing).toEqual([]);
+});
+
+test.each(FRAME_RATE_PRESETS.map((preset) => [preset.id, preset] as const))(
+  'at %s timecode is read back as the frame it was written for', (_, { rate }) => {
+    for (const drop of [false, true]) {
+      const lost = [...manyFrames(rate)].filter(
+        (frame) => parseTimecode(framesToTimecode(frame, rate, drop), rate, drop) !== frame);
+      expect(lost).toEqual([]);
+    }
+    expect(framesToTimecode(0, rate, true).includes(';')).toBe([30, 60, 120].includes(nominalFps(rate)));
+  });
+
+test.each([
+  ['', PAL, 0], ['130', PAL, 55], ['1000000', PAL, 90_000], ['9900000130', PAL, 55],
+  ['1:00', PAL, 25], ['2:10', PAL, 60], ['1.05.10.00', PAL, 97_750], ['::5', PAL, 5], [' -00:00:01:00 ', PAL, -25],
+  ['00:01:00;02', NTSC, 1800], ['00:10:00;00', NTSC, 17_982], ['01:00:00:00', NTSC, 108_000],
+] as const)('%j is read', (text, rate, frames) => expect(parseTimecode(text, rate)).toBe(frames));
+
+test('what is no timecode is refused as it was written', () => {
+  expect(() => parseTimecode(' 1:2:3:x', PAL)).toThrow('bad timecode:  1:2:3:x');
+});
+
+test.each<[number, Rational, TimeDisplayFormat, string]>([
+  [1799, NTSC, 'timecode-drop', '00:00:59;29'],
+  [1800, NTSC, 'timecode-drop', '00:01:00;02'],
+  [108_000, NTSC, 'timecode-nondrop', '01:00:00:00'],
+  [25, PAL, 'timecode-drop', '00:00:01:00'],
+  [12.6, PAL, 'frames', '13'],
+  [25, PAL, 'feet-frames-16', '1+05'],
+  [25, PAL, 'feet-frames-35', '1+09'],
+  [75, rational(50), 'audio-samples', '00:00:01:24000'],
+  [(25 * 3600 + 61) * 25, PAL, 'ms', '25:01:01.000'],
+  [-30, PAL, 'timecode-nondrop', '-00:00:01:05'],
+  [-30, PAL, 'feet-frames-16', '-1+10'],
+  [-30, PAL, 'ms', '-00:00:01.200'],
+])('%d frames at %o as %s', (frames, rate, format, text) => expect(formatFramesAs(frames, rate, format)).toBe(text));
