@@ -1,0 +1,103 @@
+import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { rational } from '../../../src/core/time/rational';
+import { availableEncoders, ffmpegVersion } from './abilities';
+import { fieldOrderOf, parseRational, probeMedia } from './probe';
+import { appendErrorText, run } from './run';
+import { toolsIn } from './tools';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'movri-media-'));
+const at = (name: string) => path.join(folder, name);
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+const make = async (...args: string[]) => {
+  const { code, stderr } = await run('ffmpeg', ['-v', 'error', '-y', ...args]);
+  if (code) throw new Error(stderr);
+};
+
+/** A program that answers every call like an ffprobe that read such a file. */
+function probeThatSays(report: unknown) {
+  const ffprobe = at('says');
+  writeFileSync(ffprobe, `#!/bin/sh\ncat <<'END'\n${JSON.stringify(report)}\nEND\n`);
+  chmodSync(ffprobe, 0o755);
+  return { ffmpeg: 'ffmpeg', ffprobe };
+}
+
+beforeAll(async () => {
+  const picture = ['-f', 'lavfi', '-i', 'testsrc=s=320x180:r=30000/1001:d=1'];
+  const sound = ['-f', 'lavfi', '-i', 'sine=d=1:r=44100'];
+  await Promise.all([
+    make(...picture, ...sound, '-pix_fmt', 'yuv420p10le', '-c:v', 'libx265', '-x265-params', 'log-level=none', '-c:a', 'libopus',
+      '-ar', '48000', '-timecode', '01:00:00;02', at('film.mp4')),
+    make(...sound, ...picture, '-map', '0', '-map', '1', '-frames:v', '1', '-c:v', 'mjpeg', '-disposition:v', 'attached_pic', at('song.mp3')),
+  ]);
+});
+
+test('a film is described stream by stream', async () => {
+  const info = await probeMedia(at('film.mp4'));
+  expect(info).toMatchObject({
+    path: at('film.mp4'), fileName: 'film.mp4', startTimecode: '01:00:00;02',
+    video: { codec: 'hevc', width: 320, height: 180, frameRate: rational(30000, 1001), pixelAspect: rational(1), bitDepth: 10, hasAlpha: false },
+    audio: [{ codec: 'opus', channels: 1, sampleRate: 48000, layout: 'mono' }],
+  });
+  expect(info.durationSeconds).toBeCloseTo(1, 1);
+  expect(info.container.split(',')).toContain('mp4');
+});
+
+test('a song with a sleeve has no film', async () => {
+  const info = await probeMedia(at('song.mp3'));
+  expect([info.video, info.audio.length]).toEqual([undefined, 1]);
+});
+
+test('odd reports are read by their defaults', async () => {
+  const tools = probeThatSays({
+    streams: [
+      { index: 0, codec_type: 'video', codec_name: 'mjpeg_cover' },
+      { index: 1, codec_type: 'video', r_frame_rate: '0/0', avg_frame_rate: '30/1', sample_aspect_ratio: '0:1', pix_fmt: 'yuva444p10le',
+        duration: 'N/A', field_order: 'tb', side_data_list: [{}, { rotation: -90 }] },
+      { index: 2, codec_type: 'audio' },
+    ],
+  });
+  const info = await probeMedia(at('song.mp3'), tools);
+  expect(info).toMatchObject({
+    container: 'mp3', durationSeconds: 0,
+    video: { index: 1, codec: 'unknown', frameRate: rational(25), pixelAspect: rational(1), bitDepth: 10, hasAlpha: true, rotation: -90,
+      fieldOrder: 'upper-first', durationSeconds: 0 },
+    audio: [{ channels: 2, layout: 'stereo', sampleRate: 48000 }],
+  });
+});
+
+test('what is no media file says so', async () => {
+  writeFileSync(at('letter.mp4'), 'Dear Anna');
+  await expect(probeMedia(at('letter.mp4'))).rejects.toThrow(/^ffprobe failed for letter.mp4: .*Invalid data/);
+  await expect(probeMedia(at('gone.mp4'))).rejects.toThrow(`File not found: ${at('gone.mp4')}`);
+});
+
+test.each([
+  ['60/2', rational(30)], ['25', rational(25)], ['4/0', rational(4)], ['0/1', rational(7)], [undefined, rational(7)], ['x', rational(7)],
+])('%s is a fraction', (text, expected) => expect(parseRational(text, rational(7))).toEqual(expected));
+
+test('a program that writes too much is ended, and of its errors the end is kept', async () => {
+  await expect(run('yes', [], 10_000)).rejects.toThrow('yes: output exceeded 10000 bytes');
+  await expect(run('/no/such/program', [])).rejects.toThrow('ENOENT');
+  expect(appendErrorText('a'.repeat(64_000), 'end')).toBe(`${'a'.repeat(31_997)}end`);
+  expect((await run('sh', ['-c', 'kill -9 $$'])).code).toBe(1);
+  expect(fieldOrderOf('bt')).toBe('lower-first');
+});
+
+test('an FFmpeg folder keeps its programs in bin or beside itself', () => {
+  const own = at('engine');
+  expect(toolsIn(own, 'linux')).toEqual({ ffmpeg: at('ffmpeg'), ffprobe: at('ffprobe') });
+  mkdirSync(path.join(own, 'bin'), { recursive: true });
+  writeFileSync(path.join(own, 'bin/ffmpeg'), '');
+  expect(toolsIn(own, 'linux')).toEqual({ ffmpeg: path.join(own, 'bin/ffmpeg'), ffprobe: path.join(own, 'ffprobe') });
+});
+
+test('the build tells what it can do', async () => {
+  expect(await ffmpegVersion()).toMatch(/^ffmpeg version/);
+  const encoders = await availableEncoders();
+  expect(encoders).toEqual(expect.arrayContaining(['gif', 'libvpx', 'aac']));
+  expect(encoders).not.toContain('');
+});

@@ -1,0 +1,120 @@
+import { stat } from 'node:fs/promises';
+import path from 'node:path';
+import type { AudioStreamInfo, FieldOrder, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
+import type { Rational } from '../../../src/core/time/rational';
+import { rational } from '../../../src/core/time/rational';
+import { lastLine, run } from './run';
+import { DEFAULT_TOOLS } from './tools';
+
+/** What ffprobe tells of a stream, as far as we read it. It writes many numbers as text, and "N/A" for unknown ones. */
+interface ProbedStream {
+  index: number;
+  codec_type?: string;
+  codec_name?: string;
+  width?: number;
+  height?: number;
+  r_frame_rate?: string;
+  avg_frame_rate?: string;
+  sample_aspect_ratio?: string;
+  field_order?: string;
+  bits_per_raw_sample?: string;
+  pix_fmt?: string;
+  duration?: string;
+  color_primaries?: string;
+  color_transfer?: string;
+  channels?: number;
+  sample_rate?: string;
+  channel_layout?: string;
+  disposition?: { attached_pic?: number };
+  side_data_list?: { rotation?: number }[];
+  tags?: Record<string, string>;
+}
+
+interface ProbeReport {
+  streams?: ProbedStream[];
+  format?: { format_name?: string; duration?: string; tags?: Record<string, string> };
+}
+
+const ALPHA_PIX_FMTS: ReadonlySet<string> = new Set([
+  'rgba', 'bgra', 'argb', 'abgr', 'yuva420p', 'yuva422p', 'yuva444p', 'yuva444p10le', 'ya8', 'pal8',
+]);
+
+/** Reads "30000/1001" or "25". */
+export function parseRational(text: string | undefined, fallback: Rational): Rational {
+  if (!text) return fallback;
+  const [num, den] = text.split('/').map(Number);
+  if (!num || !Number.isFinite(num)) return fallback;
+  return rational(num, den && Number.isFinite(den) ? den : 1);
+}
+
+export function fieldOrderOf(value: string | undefined): FieldOrder {
+  if (value === 'tt' || value === 'tb') return 'upper-first';
+  if (value === 'bb' || value === 'bt') return 'lower-first';
+  return 'progressive';
+}
+
+function numberOf(text: string | undefined): number | undefined {
+  const value = Number(text);
+  return text && Number.isFinite(value) ? value : undefined;
+}
+
+/** The picture on the sleeve of a song is no film. */
+const isPicture = (stream: ProbedStream) =>
+  stream.codec_type === 'video' && stream.codec_name !== 'mjpeg_cover' && !stream.disposition?.attached_pic;
+
+function videoInfo(stream: ProbedStream, fileSeconds: number): VideoStreamInfo {
+  const format = stream.pix_fmt ?? '';
+  const rotation = stream.side_data_list?.find((data) => data.rotation !== undefined)?.rotation;
+  return {
+    index: stream.index,
+    codec: stream.codec_name ?? 'unknown',
+    width: stream.width ?? 0,
+    height: stream.height ?? 0,
+    frameRate: parseRational(stream.r_frame_rate ?? stream.avg_frame_rate, rational(25)),
+    pixelAspect: parseRational(stream.sample_aspect_ratio?.replace(':', '/'), rational(1)),
+    fieldOrder: fieldOrderOf(stream.field_order),
+    bitDepth: numberOf(stream.bits_per_raw_sample) ?? (format.includes('10') ? 10 : 8),
+    hasAlpha: ALPHA_PIX_FMTS.has(format),
+    durationSeconds: numberOf(stream.duration) ?? fileSeconds,
+    ...stream.color_primaries && { colorPrimaries: stream.color_primaries },
+    ...stream.color_transfer && { colorTransfer: stream.color_transfer },
+    ...rotation !== undefined && { rotation },
+  };
+}
+
+function audioInfo(stream: ProbedStream, fileSeconds: number): AudioStreamInfo {
+  return {
+    index: stream.index,
+    codec: stream.codec_name ?? 'unknown',
+    channels: stream.channels ?? 2,
+    sampleRate: numberOf(stream.sample_rate) ?? 48000,
+    layout: stream.channel_layout ?? (stream.channels === 1 ? 'mono' : 'stereo'),
+    durationSeconds: numberOf(stream.duration) ?? fileSeconds,
+  };
+}
+
+/** What a media file holds, as ffprobe reports it. Fails with a sentence for the person when it can't be read. */
+export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<MediaInfo> {
+  const facts = await stat(file).catch(() => null);
+  if (!facts) throw new Error(`File not found: ${file}`);
+  const { code, stdout, stderr } =
+    await run(tools.ffprobe, ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', file]);
+  const fileName = path.basename(file);
+  if (code !== 0) throw new Error(`ffprobe failed for ${fileName}: ${lastLine(stderr)}`);
+  const { streams = [], format = {} } = JSON.parse(stdout.toString()) as ProbeReport;
+  const picture = streams.find(isPicture);
+  const sound = streams.filter((stream) => stream.codec_type === 'audio');
+  const durationSeconds = numberOf(format.duration) ?? numberOf(picture?.duration) ?? numberOf(sound[0]?.duration) ?? 0;
+  const startTimecode = picture?.tags?.timecode ?? format.tags?.timecode;
+  return {
+    path: file,
+    fileName,
+    container: format.format_name ?? path.extname(file).slice(1),
+    sizeBytes: facts.size,
+    durationSeconds,
+    ...picture && { video: videoInfo(picture, durationSeconds) },
+    audio: sound.map((stream) => audioInfo(stream, durationSeconds)),
+    ...startTimecode && { startTimecode },
+    createdAt: format.tags?.creation_time ?? facts.birthtime.toISOString(),
+  };
+}

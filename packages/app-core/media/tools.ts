@@ -1,0 +1,36 @@
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+
+/** Paths of the two programs, or bare names to look up on PATH. */
+export interface MediaTools {
+  ffmpeg: string;
+  ffprobe: string;
+}
+
+/** The programs this process uses. There is one record, so that a change reaches everyone. */
+export const DEFAULT_TOOLS: MediaTools = { ffmpeg: 'ffmpeg', ffprobe: 'ffprobe' };
+
+export function setMediaTools(tools: MediaTools): void {
+  Object.assign(DEFAULT_TOOLS, tools);
+}
+
+/** Finds the programs of an FFmpeg folder: in its `bin`, else beside the folder. */
+export function toolsIn(folder: string, platform: NodeJS.Platform = process.platform): MediaTools {
+  const ending = platform === 'win32' ? '.exe' : '';
+  const inBin = (name: string) => path.join(folder, 'bin', name + ending);
+  const above = path.dirname(folder);
+  const ffmpegInBin = existsSync(inBin('ffmpeg'));
+  return {
+    ffmpeg: ffmpegInBin ? inBin('ffmpeg') : path.join(above, `ffmpeg${ending}`),
+    ffprobe: existsSync(inBin('ffprobe')) ? inBin('ffprobe') : path.join(ffmpegInBin ? folder : above, `ffprobe${ending}`),
+  };
+}
+
+/** Uses the programs and shared libraries of an FFmpeg folder from now on, in this process and its children. */
+export function useMediaToolsIn(folder: string): void {
+  if (process.platform !== 'win32') {
+    const libraries = [path.join(folder, 'lib'), process.env.LD_LIBRARY_PATH];
+    process.env.LD_LIBRARY_PATH = libraries.filter(Boolean).join(':');
+  }
+  setMediaTools(toolsIn(folder));
+}
