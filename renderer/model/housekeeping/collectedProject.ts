@@ -1,0 +1,76 @@
+import { produce } from 'immer';
+import type { Clip } from '../../../src/core/model/clip';
+import type { MediaInfo } from '../../../src/core/model/media';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Rational } from '../../../src/core/time/rational';
+import { secondsToFrames } from '../../../src/core/time/rational';
+import type { ProjectManagerJob } from './projectManager';
+import { fileSpeed, writtenPath } from './projectManager';
+import { clipsOf } from './usedItems';
+
+export interface CollectedFile {
+  job: ProjectManagerJob;
+  /** What the new file is, where it was transcoded. */
+  media?: MediaInfo;
+}
+
+/**
+ * The project as it stands beside its collected files: items point at them, and clips of a file that was trimmed show
+ * the same pictures as before. Only files that were written are named; the others stay where they were.
+ */
+export function collectedProject(project: Project, files: readonly CollectedFile[]): Project {
+  const bySource = new Map(files.map((file) => [file.job.sourcePath, file]));
+  return produce(project, (draft) => {
+    const trimmed = new Map<string, Trim>();
+    for (const item of Object.values(draft.items)) {
+      const file = item.media && bySource.get(item.media.path);
+      if (!item.media || !file) continue;
+      const { trimStartSeconds, trimDurationSeconds } = file.job;
+      if (trimStartSeconds !== undefined) {
+        const trim = { start: trimStartSeconds, length: trimDurationSeconds ?? 0, speed: fileSpeed(item) };
+        trimmed.set(item.id, trim);
+        trimItem(item, trim);
+      }
+      const path = writtenPath(file.job);
+      item.media = { ...(file.media ?? item.media), path, fileName: path.slice(path.lastIndexOf('/') + 1) };
+    }
+    if (trimmed.size === 0) return;
+    for (const sequence of Object.values(draft.sequences)) {
+      for (const clip of clipsOf(sequence)) {
+        const trim = trimmed.get(clip.itemId ?? '');
+        if (trim) trimClip(clip, trim, sequence.settings.timebase);
+      }
+    }
+  });
+}
+
+/** Seconds of the file: what was cut off before it, and what is left. */
+interface Trim {
+  start: number;
+  length: number;
+  speed: number;
+}
+
+const inFrames = ({ start, length, speed }: Trim, rate: Rational) =>
+  ({ start: secondsToFrames(start / speed, rate), length: secondsToFrames(length / speed, rate) });
+
+function trimItem(item: ProjectItem, trim: Trim): void {
+  // It shows the whole file.
+  delete item.proxyPath;
+  const rate = item.frameRate ?? item.media?.video?.frameRate;
+  if (!rate) return;
+  const { start, length } = inFrames(trim, rate);
+  if (item.subclipIn !== undefined) item.subclipIn = Math.max(0, item.subclipIn - start);
+  if (item.subclipOut !== undefined) item.subclipOut = Math.min(length, item.subclipOut - start);
+  else if (item.durationFrames !== undefined) item.durationFrames = Math.min(length, item.durationFrames - start);
+}
+
+function trimClip(clip: Clip, trim: Trim, timebase: Rational): void {
+  const { start, length } = inFrames(trim, timebase);
+  clip.inPoint -= start;
+  if (clip.sourceDuration !== undefined) clip.sourceDuration = Math.min(length, clip.sourceDuration - start);
+  if (clip.frameHold) clip.frameHold.frame -= start;
+  for (const mask of clip.effects.flatMap((effect) => effect.masks ?? [])) {
+    if (mask.matte) mask.matte.start -= trim.start;
+  }
+}

@@ -1,0 +1,170 @@
+import { expect, test } from 'vitest';
+import type { Clip } from '../../../src/core/model/clip';
+import { createClip } from '../../../src/core/model/clip';
+import type { MediaInfo } from '../../../src/core/model/media';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import { createProject } from '../../../src/core/model/project';
+import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
+import { mergePreferences } from '../../../src/core/project/preferences';
+import type { Rational } from '../../../src/core/time/rational';
+import { rational } from '../../../src/core/time/rational';
+import { collectedProject } from './collectedProject';
+import { itemProperties } from './itemProperties';
+import { listOfflineItems, makeItemsOffline, relinkMediaPath } from './offlineItems';
+import type { ProjectManagerOptions } from './projectManager';
+import { defaultProjectManagerOptions, planProjectManager, writtenPath } from './projectManager';
+import { prependRecent } from './recentProjects';
+import { effectiveRenderer } from './renderer';
+import { removeUnusedItems } from './usedItems';
+
+function mediaAt(path: string, fields: Partial<MediaInfo> = {}): MediaInfo {
+  const stream = { index: 0, codec: 'h264', pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8 } as const;
+  return {
+    path, fileName: path.slice(path.lastIndexOf('/') + 1), container: 'mp4', sizeBytes: 1000, durationSeconds: 60, audio: [],
+    video: { ...stream, width: 1920, height: 1080, frameRate: rational(25), hasAlpha: false, durationSeconds: 60 },
+    ...fields,
+  };
+}
+
+/** A project of these items and, in a sequence for each rate, these clips. */
+function projectWith(items: Partial<ProjectItem>[], ...films: [Rational, Partial<Clip>[]][]): Project {
+  const project = createProject('Film');
+  for (const item of items) {
+    const id = item.id!;
+    project.items[id] = { id, kind: 'media', name: id, parentId: project.rootBinId, createdAt: 0, ...item };
+    project.items[project.rootBinId]!.children!.push(id);
+  }
+  for (const [timebase, clips] of films) {
+    const sequence = createSequence('Cut', defaultSequenceSettings({ timebase }), 1, 0);
+    sequence.videoTracks[0]!.clips = clips.map(createClip);
+    project.sequences[sequence.id] = sequence;
+  }
+  return project;
+}
+
+const options = (fields: Partial<ProjectManagerOptions> = {}) => ({ ...defaultProjectManagerOptions('/new'), ...fields });
+const consolidate = (fields: Partial<ProjectManagerOptions> = {}) => options({ mode: 'consolidate-and-transcode', ...fields });
+const PAL = rational(25);
+
+test.each<[string, Partial<Clip>[], Partial<ProjectManagerOptions>, number, number]>([
+  ['never starts before the file', [{ inPoint: 10, duration: 50, speed: { rate: 2 } as Clip['speed'] }], {}, 0, 6],
+  ['covers every clip', [{ inPoint: 100, duration: 50 }, { inPoint: 300, duration: 50 }], {}, 3, 12],
+  ['without handles', [{ inPoint: 100, duration: 50 }], { includeHandles: false }, 4, 2],
+  ['with the frame held', [{ inPoint: 100, duration: 50, frameHold: { frame: 199 } as Clip['frameHold'] }],
+    { includeHandles: false }, 4, 4],
+])('a transcoded range %s', (_, clips, fields, start, duration) => {
+  const project = projectWith([{ id: 'a', media: mediaAt('/a.mp4') }], [PAL, clips.map((clip) => ({ ...clip, itemId: 'a' }))]);
+  expect(planProjectManager(project, consolidate(fields)).jobs)
+    .toMatchObject([{ transcode: true, trimStartSeconds: start, trimDurationSeconds: duration }]);
+});
+
+test('each sequence counts its own frames, and an item read at another rate its own seconds', () => {
+  const interpret = { frameRate: rational(50) };
+  const project = projectWith([{ id: 'a', media: mediaAt('/a.mp4') }, { id: 'b', media: mediaAt('/b.mp4'), interpret }],
+    [PAL, [{ itemId: 'a', inPoint: 250, duration: 25 }]],
+    [rational(50), [{ itemId: 'a', inPoint: 250, duration: 50 }, { itemId: 'b', inPoint: 250, duration: 50 }]]);
+  expect(planProjectManager(project, consolidate({ includeHandles: false })).jobs)
+    .toMatchObject([{ trimStartSeconds: 5, trimDurationSeconds: 6 }, { trimStartSeconds: 10, trimDurationSeconds: 2 }]);
+});
+
+test('one job a file, under a name that is free and stays in the folder', () => {
+  const project = projectWith([
+    { id: 'whole', media: mediaAt('/1/take.mp4') },
+    { id: 'part', kind: 'subclip', sourceItemId: 'whole', media: mediaAt('/1/take.mp4') },
+    { id: 'other', media: mediaAt('/2/Take.mxf') },
+    { id: 'unused', media: mediaAt('/3/x.mp4') },
+    { id: 'still', media: mediaAt('/3/take.png', { still: true }) },
+  ], [PAL, ['part', 'other', 'still'].map((itemId) => ({ itemId, duration: 5 }))]);
+  project.name = 'A/B';
+  const written = (fields: Partial<ProjectManagerOptions>) =>
+    planProjectManager(project, options(fields)).jobs.map(writtenPath);
+  expect(planProjectManager(project, options()))
+    .toMatchObject({ totalSourceBytes: 3000, projectFileName: 'A_B.corvel', excludedItemIds: ['unused'] });
+  expect(written({})).toEqual(['/new/take.mp4', '/new/Take.mxf', '/new/take.png']);
+  expect(written({ mode: 'consolidate-and-transcode' })).toEqual(['/new/take.mov', '/new/Take 2.mov', '/new/take.png']);
+  project.items.other!.name = '../whole';
+  expect(written({ renameMediaToMatchClipNames: true, excludeUnusedClips: false }))
+    .toEqual(['/new/whole.mp4', '/new/.._whole.mxf', '/new/unused.mp4', '/new/still.png']);
+  expect(planProjectManager(project, consolidate({ excludeUnusedClips: false })).jobs.find((job) => job.itemId === 'unused'))
+    .not.toHaveProperty('trimStartSeconds');
+});
+
+test('the collected project shows the same pictures from its own files', () => {
+  const matte = { file: '', rate: 25, start: 4, count: 1, width: 1, height: 1 };
+  const mask = { id: 'm', name: '', kind: 'matte', points: [], feather: 0, opacity: 100, expansion: 0, inverted: false, matte } as const;
+  const effects = [{ id: 'fx', effectId: 'blur', name: '', enabled: true, params: {}, masks: [{ ...mask, points: [] }] }];
+  const project = projectWith([
+    { id: 'a', media: mediaAt('/1/a.mp4'), frameRate: PAL, durationFrames: 1500, proxyPath: '/proxy.mp4' },
+    { id: 'part', kind: 'subclip', media: mediaAt('/1/a.mp4'), frameRate: PAL, subclipIn: 90, subclipOut: 1000 },
+    { id: 'failed', media: mediaAt('/1/b.mp4') },
+  ], [PAL, [{ itemId: 'a', inPoint: 100, duration: 50, sourceDuration: 1500, effects }, { itemId: 'failed', inPoint: 100 }]]);
+  const before = JSON.stringify(project);
+  const { jobs } = planProjectManager(project, consolidate());
+  const copy = collectedProject(project, [{ job: jobs[0]!, media: mediaAt('/tmp/x.mov', { container: 'mov' }) }]);
+  expect(JSON.stringify(project)).toBe(before);
+
+  // Three seconds were cut off before the file, and four are left.
+  const [clip, untouched] = Object.values(copy.sequences)[0]!.videoTracks[0]!.clips;
+  expect(clip).toMatchObject({ inPoint: 25, sourceDuration: 100 });
+  expect(clip!.effects[0]!.masks![0]!.matte!.start).toBe(1);
+  expect(untouched!.inPoint).toBe(100);
+  expect(copy.items.a).toMatchObject({ durationFrames: 100, media: { path: '/new/a.mov', fileName: 'a.mov', container: 'mov' } });
+  expect(copy.items.a).not.toHaveProperty('proxyPath');
+  expect(copy.items.part).toMatchObject({ subclipIn: 15, subclipOut: 100, media: { path: '/new/a.mov' } });
+  expect(copy.items.failed!.media!.path).toBe('/1/b.mp4');
+});
+
+test('only what nothing uses is removed', () => {
+  const project = projectWith([
+    { id: 'source' }, { id: 'sound' }, { id: 'subclip', kind: 'subclip', sourceItemId: 'source' },
+    { id: 'merged', kind: 'merged', mergedFrom: ['sound'] }, { id: 'original' }, { id: 'unused' },
+    { id: 'saved', kind: 'search-bin' }, { id: 'bin', kind: 'bin', children: ['unused'] }, { id: 'nested', kind: 'sequence' },
+  ], [PAL, [{ itemId: 'subclip' }, { itemId: 'merged', renderedFrom: 'original' }]]);
+  expect(removeUnusedItems(project)).toEqual(['unused', 'saved']);
+  expect(project.items.bin!.children).toEqual([]);
+  expect(project.items[project.rootBinId]!.children).toEqual(Object.keys(project.items).slice(1));
+});
+
+test('an item\'s facts', () => {
+  const sound = { index: 0, codec: 'aac', channels: 6, sampleRate: 48_000, layout: '5.1', durationSeconds: 0 };
+  const video = { ...mediaAt('').video!, frameRate: rational(30000, 1001), hasAlpha: true };
+  const project = projectWith([
+    { id: 'film', media: mediaAt('/a.mov', { video, sizeBytes: 1_228_800 }) },
+    { id: 'song', media: mediaAt('/a.wav', { video: undefined, audio: [sound], durationSeconds: 0 }) },
+  ]);
+  expect(itemProperties(project, 'film')).toEqual({
+    name: 'film', path: '/a.mov', type: 'media', fileSize: 1_228_800, imageSize: '1920 x 1080', frameRate: '29.970',
+    pixelAspectRatio: '1/1', alphaChannel: 'Straight (Unmatted)', totalDuration: '60.00 s', averageDataRate: '20 KB/s',
+  });
+  expect(itemProperties(project, 'song')).toEqual({
+    name: 'song', path: '/a.wav', type: 'media', fileSize: 1000, sourceAudio: '48000 Hz - 6ch - aac', alphaChannel: 'None',
+    totalDuration: '0.00 s',
+  });
+  expect(itemProperties(project, 'none')).toBeNull();
+});
+
+test('items go offline and find their files again', () => {
+  const project = projectWith([{ id: 'a', media: mediaAt('/1/a.mp4') }, { id: 'b', media: mediaAt('/1/b.mp4') }]);
+  makeItemsOffline(project, ['a', 'none'], true);
+  expect(project.items.a!.media).toMatchObject({ path: '', fileName: 'a.mp4' });
+  project.items.a!.offline = false;
+  expect(listOfflineItems(project).map((item) => item.id)).toEqual(['a']);
+  relinkMediaPath(project, 'a', '/2/c.mp4', 'c.mp4');
+  expect([project.items.a!.media!.path, listOfflineItems(project)]).toEqual(['/2/c.mp4', []]);
+});
+
+test('recent projects: newest first, each once, twenty at most', () => {
+  const entry = (path: string) => ({ path, name: path, openedAt: 0, sequenceCount: 1 });
+  const list = Array.from({ length: 20 }, (_, i) => entry(`/${i}`));
+  expect(prependRecent(list, entry('/7')).map(({ path }) => path)).toEqual(['/7', ...list.map(({ path }) => path).filter((path) => path !== '/7')]);
+  expect(prependRecent(list, entry('/new'))).toEqual([entry('/new'), ...list.slice(0, 19)]);
+});
+
+test.each([
+  ['gpu', { graphics: { renderer: 'software' } }, 'gpu'],
+  [undefined, { graphics: { renderer: 'software' } }, 'software'],
+  [undefined, {}, 'gpu'],
+  [undefined, { graphics: null }, 'gpu'],
+] as const)('project %s, preferences %j: %s draws', (rendererOverride, stored, renderer) => {
+  expect(effectiveRenderer({ ...createProject().settings, rendererOverride }, mergePreferences(stored))).toBe(renderer);
+});

@@ -1,0 +1,46 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { AudioStreamInfo } from '../../../src/core/model/media';
+import type { Project } from '../../../src/core/model/project';
+
+/** The facts that panels and dialogs show for one item. */
+export interface ItemProperties {
+  name: string;
+  path?: string;
+  type: string;
+  /** Bytes. */
+  fileSize?: number;
+  imageSize?: string;
+  frameRate?: string;
+  sourceAudio?: string;
+  pixelAspectRatio?: string;
+  alphaChannel: string;
+  totalDuration?: string;
+  averageDataRate?: string;
+}
+
+export function itemProperties(project: Project, itemId: string): ItemProperties | null {
+  const item = project.items[itemId];
+  if (!item) return null;
+  const { media } = item;
+  const video = media?.video;
+  const sound = media?.audio[0];
+  return {
+    name: item.name,
+    path: media?.path,
+    type: item.kind,
+    fileSize: media?.sizeBytes,
+    imageSize: video && `${video.width} x ${video.height}`,
+    frameRate: video && (video.frameRate.num / video.frameRate.den).toFixed(3),
+    sourceAudio: sound && `${sound.sampleRate} Hz - ${channelsOf(sound)} - ${sound.codec}`,
+    pixelAspectRatio: video && `${video.pixelAspect.num}/${video.pixelAspect.den}`,
+    alphaChannel: video?.hasAlpha ? t('Straight (Unmatted)') : t('None'),
+    totalDuration: media && `${media.durationSeconds.toFixed(2)} s`,
+    averageDataRate: media && media.durationSeconds > 0
+      ? `${(media.sizeBytes / media.durationSeconds / 1024).toFixed(0)} KB/s` : undefined,
+  };
+}
+
+function channelsOf({ channels }: AudioStreamInfo): string {
+  if (channels === 1) return t('Mono');
+  return channels === 2 ? t('Stereo') : `${channels}ch`;
+}

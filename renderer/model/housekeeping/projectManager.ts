@@ -1,0 +1,177 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { PROJECT_EXTENSION } from '../../../src/core/project/file';
+import { safeFileName } from '../../../src/core/project/safeFileName';
+import { framesToSeconds } from '../../../src/core/time/rational';
+import { clipsOf, usedItemIds } from './usedItems';
+
+export interface ProjectManagerOptions {
+  mode: 'collect-files-and-copy' | 'consolidate-and-transcode';
+  /** The new project's folder. */
+  destination: string;
+  excludeUnusedClips: boolean;
+  /** Extend transcoded ranges on both sides by `handleFrames`, counted in the sequence that uses them. */
+  includeHandles: boolean;
+  handleFrames: number;
+  includeAudioConformFiles: boolean;
+  includePreviewFiles: boolean;
+  renameMediaToMatchClipNames: boolean;
+  convertImageSequencesToClips: boolean;
+  /** Whose clips count as use: sequence ids. */
+  sequences: 'all' | string[];
+  transcodePreset?: string;
+}
+
+/** One source file to copy or transcode, whichever and however many items show it. */
+export interface ProjectManagerJob {
+  /** The first of those items. */
+  itemId: string;
+  sourcePath: string;
+  destinationPath: string;
+  transcode: boolean;
+  preset?: string;
+  /** The part to transcode; absent: all of it. */
+  trimStartSeconds?: number;
+  trimDurationSeconds?: number;
+}
+
+export interface ProjectManagerPlan {
+  jobs: ProjectManagerJob[];
+  totalSourceBytes: number;
+  projectFileName: string;
+  excludedItemIds: string[];
+}
+
+export function defaultProjectManagerOptions(destination = '.'): ProjectManagerOptions {
+  return {
+    mode: 'collect-files-and-copy',
+    destination,
+    excludeUnusedClips: true,
+    includeHandles: true,
+    handleFrames: 25,
+    includeAudioConformFiles: false,
+    includePreviewFiles: false,
+    renameMediaToMatchClipNames: false,
+    convertImageSequencesToClips: false,
+    sequences: 'all',
+  };
+}
+
+/** Which media files go into the new project's folder, under which names, and which part of each. */
+export function planProjectManager(project: Project, options: ProjectManagerOptions): ProjectManagerPlan {
+  const sequences = options.sequences === 'all'
+    ? Object.values(project.sequences)
+    : options.sequences.flatMap((id) => project.sequences[id] ?? []);
+  const used = usedItemIds(project, sequences);
+  const ranges = options.mode === 'consolidate-and-transcode' ? usedRanges(project, sequences, options) : new Map<string, UsedRange>();
+  const nameFor = uniqueNames(options);
+  const jobs = new Map<string, ProjectManagerJob>();
+  const excludedItemIds: string[] = [];
+  let totalSourceBytes = 0;
+  for (const item of Object.values(project.items)) {
+    const { media } = item;
+    if (!media) continue;
+    if (options.excludeUnusedClips && !used.has(item.id)) {
+      excludedItemIds.push(item.id);
+      continue;
+    }
+    if (!media.path || jobs.has(media.path)) continue;
+    // A still has no length to trim, and makes no film.
+    const transcode = options.mode === 'consolidate-and-transcode' && !media.still;
+    jobs.set(media.path, {
+      itemId: item.id,
+      sourcePath: media.path,
+      destinationPath: `${options.destination}/${nameFor(item, transcode)}`,
+      transcode,
+      ...(transcode && { preset: options.transcodePreset, ...trimOf(ranges.get(media.path)) }),
+    });
+    totalSourceBytes += media.sizeBytes;
+  }
+  return {
+    jobs: [...jobs.values()],
+    totalSourceBytes,
+    projectFileName: safeFileName(project.name) + PROJECT_EXTENSION,
+    excludedItemIds,
+  };
+}
+
+/** Where a job's file ends up: transcoding makes a QuickTime film of it. */
+export function writtenPath({ destinationPath, transcode }: ProjectManagerJob): string {
+  return transcode ? `${splitExtension(destinationPath)[0]}.mov` : destinationPath;
+}
+
+/** ["a.b", ".mov"] of "a.b.mov". */
+function splitExtension(name: string): [stem: string, extension: string] {
+  const extension = /\.[^./\\]*$/.exec(name)?.[0] ?? '';
+  return [name.slice(0, name.length - extension.length), extension];
+}
+
+/** Names files one after the other, so that no two are written to one place, on any file system. */
+function uniqueNames({ renameMediaToMatchClipNames }: ProjectManagerOptions) {
+  const taken = new Set<string>();
+  return ({ name, media }: ProjectItem, transcode: boolean): string => {
+    const [stem, extension] = splitExtension(safeFileName(media!.fileName));
+    const wanted = renameMediaToMatchClipNames ? safeFileName(name) : stem;
+    const ending = renameMediaToMatchClipNames ? splitExtension(media!.path)[1] : extension;
+    for (let number = 1; ; number++) {
+      const free = number === 1 ? wanted : `${wanted} ${number}`;
+      const written = `${free}${transcode ? '.mov' : ending}`.toLowerCase();
+      if (taken.has(written)) continue;
+      taken.add(written);
+      return free + ending;
+    }
+  };
+}
+
+/** Seconds of a media file, handles included. The start may lie before the file's. */
+interface UsedRange {
+  start: number;
+  end: number;
+  /** The longest frame that a clip shows it for. */
+  frame: number;
+}
+
+function trimOf(range?: UsedRange): Partial<ProjectManagerJob> {
+  if (!range) return {};
+  return {
+    trimStartSeconds: Math.max(0, range.start),
+    trimDurationSeconds: Math.max(range.frame, range.end - range.start),
+  };
+}
+
+/** By media path: everything that clips of these sequences show. */
+function usedRanges(project: Project, sequences: Sequence[], options: ProjectManagerOptions): Map<string, UsedRange> {
+  const handles = options.includeHandles ? options.handleFrames : 0;
+  const ranges = new Map<string, UsedRange>();
+  for (const sequence of sequences) {
+    for (const clip of clipsOf(sequence)) {
+      const item = clip.itemId ? project.items[clip.itemId] : undefined;
+      if (!item?.media) continue;
+      const [first, last] = sourceFrames(clip);
+      const seconds = (frames: number) => framesToSeconds(frames, sequence.settings.timebase) * fileSpeed(item);
+      const start = seconds(first - handles);
+      const end = seconds(last + handles);
+      const before = ranges.get(item.media.path) ?? { start, end, frame: 0 };
+      ranges.set(item.media.path, {
+        start: Math.min(before.start, start),
+        end: Math.max(before.end, end),
+        frame: Math.max(before.frame, seconds(1)),
+      });
+    }
+  }
+  return ranges;
+}
+
+/** The first source frame that a clip shows, and the one after the last, counted like its in-point. */
+function sourceFrames({ inPoint, duration, speed, frameHold }: Clip): [number, number] {
+  const end = inPoint + Math.round(duration * speed.rate);
+  return frameHold ? [Math.min(inPoint, frameHold.frame), Math.max(end, frameHold.frame + 1)] : [inPoint, end];
+}
+
+/** Seconds of the file that pass in a second of the clip: not 1 where the item's frame rate was reinterpreted. */
+export function fileSpeed({ media, interpret }: ProjectItem): number {
+  const own = media?.video?.frameRate;
+  const read = interpret?.frameRate;
+  return own && read ? (read.num * own.den) / (read.den * own.num) : 1;
+}

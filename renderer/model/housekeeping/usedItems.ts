@@ -1,0 +1,39 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+
+export function clipsOf(sequence: Sequence): Clip[] {
+  return [...sequence.videoTracks, ...sequence.audioTracks].flatMap((track) => track.clips);
+}
+
+function withSources(project: Project, itemIds: Iterable<string | undefined>): Set<string> {
+  const used = new Set<string>();
+  for (const id of itemIds) {
+    if (!id) continue;
+    const item = project.items[id];
+    for (const each of [id, item?.sourceItemId, ...(item?.mergedFrom ?? [])]) if (each) used.add(each);
+  }
+  return used;
+}
+
+/** The items that clips of these sequences show, and the items that those were made from. */
+export function usedItemIds(project: Project, sequences: readonly Sequence[]): Set<string> {
+  return withSources(project, sequences.flatMap(clipsOf).map((clip) => clip.itemId));
+}
+
+/**
+ * Deletes every item but bins, sequences and what clips use, and answers their ids. What a clip showed before it was
+ * rendered and replaced stays, so that it can be brought back.
+ */
+export function removeUnusedItems(project: Project): string[] {
+  const clips = Object.values(project.sequences).flatMap(clipsOf);
+  const used = withSources(project, clips.flatMap((clip) => [clip.itemId, clip.renderedFrom]));
+  const removed = Object.values(project.items)
+    .filter((item) => item.kind !== 'bin' && item.kind !== 'sequence' && !used.has(item.id))
+    .map((item) => item.id);
+  for (const id of removed) delete project.items[id];
+  for (const item of Object.values(project.items)) {
+    if (item.children?.some((id) => !project.items[id])) item.children = item.children.filter((id) => project.items[id]);
+  }
+  return removed;
+}
