@@ -1,0 +1,43 @@
+import { useState } from 'react';
+import { afterEach, expect, test } from 'vitest';
+import { userEvent } from 'vitest/browser';
+import { Button, Dialog } from './index';
+import { clearPage, show } from './testing';
+
+afterEach(clearPage);
+
+const focused = () => document.activeElement?.textContent;
+
+test('a dialog holds the focus and gives it back; Escape closes the topmost alone', async () => {
+  function Page() {
+    const [open, setOpen] = useState(0);
+    return (
+      <>
+        <Button onClick={() => setOpen(1)}>Ask</Button>
+        <Dialog
+          open={open > 0} title="First" onClose={() => setOpen(0)}
+          actions={<><Button>Cancel</Button><Button onClick={() => setOpen(2)}>More</Button><Button tabIndex={-1}>Unreached</Button></>}
+        />
+        <Dialog open={open > 1} title="Second" onClose={() => setOpen(1)} actions={<Button>Fine</Button>} />
+      </>
+    );
+  }
+  show(<Page />);
+  await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  expect(focused()).toBe('Cancel');
+  await userEvent.tab({ shift: true });
+  expect(focused()).toBe('More');
+  await userEvent.tab();
+  expect(focused()).toBe('Cancel');
+  await userEvent.keyboard('{Tab}{Enter}');
+  expect(focused()).toBe('Fine');
+  await userEvent.tab();
+  expect(focused()).toBe('Fine');
+  await userEvent.keyboard('{Escape}');
+  expect(document.querySelectorAll('.mv-scrim')).toHaveLength(1);
+  expect(focused()).toBe('More');
+  await userEvent.keyboard('{Escape}');
+  expect(document.querySelector('.mv-scrim')).toBeNull();
+  expect(focused()).toBe('Ask');
+});

@@ -1,0 +1,84 @@
+import { useId, useLayoutEffect, useRef } from 'react';
+import type { CSSProperties, MouseEvent, ReactNode } from 'react';
+import { classes } from './classes';
+import { tabbable } from './focus';
+import { useKeys } from './keys';
+import { Layer } from './Layer';
+
+export interface DialogProps {
+  open: boolean;
+  title: string;
+  /** Asked for by Escape and by a press beside the box; the caller decides whether the dialog closes. */
+  onClose(): void;
+  children?: ReactNode;
+  /** The buttons at the end: Cancel as ghost, then the one filled button. */
+  actions?: ReactNode;
+  /** "danger" when something is lost. */
+  tone?: 'default' | 'danger';
+  /** Pixels; the window's size less 48 is the most. */
+  width?: number;
+}
+
+/** A modal dialog: it holds the focus and the keys, and gives the focus back when it closes. */
+export function Dialog({ open, ...dialog }: DialogProps) {
+  return open && <Layer><Modal {...dialog} /></Layer>;
+}
+
+function Modal({ title, onClose, children, actions, tone = 'default', width = 520 }: Omit<DialogProps, 'open'>) {
+  const id = useId();
+  const box = useRef<HTMLDivElement>(null);
+
+  useLayoutEffect(() => {
+    const before = document.activeElement;
+    const first = box.current && tabbable(box.current).find((control) => !control.matches('select, textarea'));
+    (first ?? box.current)?.focus({ preventScroll: true });
+    return () => {
+      if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+    };
+  }, []);
+
+  useKeys('dialog', (event) => {
+    if (event.key === 'Escape') {
+      onClose();
+      return true;
+    }
+    return event.key === 'Tab' && box.current !== null && turnAtTheEnds(box.current, event.shiftKey);
+  });
+
+  const pressBeside = (event: MouseEvent) => {
+    if (event.target !== event.currentTarget) return;
+    // Else the press would take the focus away again that closing gives back.
+    event.preventDefault();
+    onClose();
+  };
+
+  const danger = tone === 'danger';
+  return (
+    <div className="mv-scrim" onMouseDown={pressBeside}>
+      <div
+        ref={box} className={classes('mv-dialog', danger && 'mv-dialog--danger')} tabIndex={-1}
+        style={{ '--width': `${width}px` } as CSSProperties}
+        role={danger ? 'alertdialog' : 'dialog'} aria-modal aria-labelledby={id}
+        aria-describedby={danger ? `${id}-body` : undefined}
+      >
+        <h2 id={id} className="mv-dialog__title">{title}</h2>
+        <div id={`${id}-body`} className="mv-dialog__body">{children}</div>
+        {actions && <div className="mv-dialog__actions">{actions}</div>}
+      </div>
+    </div>
+  );
+}
+
+/** Keeps Tab inside the box; answers whether it moved the focus itself. */
+function turnAtTheEnds(box: Element, backwards: boolean): boolean {
+  const controls = tabbable(box);
+  const [first, last] = [controls[0], controls.at(-1)];
+  if (!first || !last) return false;
+  const at = document.activeElement;
+  // A control that was just disabled or removed has left the focus outside.
+  const outside = !box.contains(at);
+  if (backwards && (outside || at === first || at === box)) last.focus();
+  else if (!backwards && (outside || at === last)) first.focus();
+  else return false;
+  return true;
+}

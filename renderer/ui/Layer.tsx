@@ -1,0 +1,30 @@
+import { useCallback, useState } from 'react';
+import type { ReactNode, SyntheticEvent } from 'react';
+import { createPortal } from 'react-dom';
+
+/** React lets events of a floating thing climb to the component that drew it, where a press would mean another thing. */
+const stop = (event: SyntheticEvent) => event.stopPropagation();
+const kept = {
+  onPointerDown: stop, onMouseDown: stop, onClick: stop, onDoubleClick: stop, onContextMenu: stop, onKeyDown: stop,
+};
+
+/**
+ * Draws what floats above the whole window: last in the page, free of the clipping, the opacity and the direction of
+ * the place that opened it, but in that place's density.
+ */
+export function Layer({ children }: { children: ReactNode }) {
+  /** Undefined until the opener is in the page. */
+  const [density, setDensity] = useState<string | null>();
+  const opener = useCallback((element: HTMLElement | null) => {
+    if (element) setDensity(element.closest('[data-density]')?.getAttribute('data-density') ?? null);
+  }, []);
+  return (
+    <>
+      <span ref={opener} hidden />
+      {density !== undefined && createPortal(
+        <div className="mv-layer" data-density={density ?? undefined} {...kept}>{children}</div>,
+        document.body,
+      )}
+    </>
+  );
+}

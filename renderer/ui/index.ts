@@ -1,0 +1,23 @@
+import '@fontsource-variable/inter';
+import './theme.css';
+import './controls.css';
+import './floating.css';
+
+export { Button, IconButton } from './Button';
+export type { ButtonProps, IconButtonProps } from './Button';
+export { classes } from './classes';
+export { Dialog } from './Dialog';
+export type { DialogProps } from './Dialog';
+export { EditorIcon, Icon } from './Icon';
+export type { EditorIconProps, IconProps } from './Icon';
+export { EDITOR_ICON_NAMES, ICON_NAMES } from './iconNames';
+export type { EditorIconName, IconName } from './iconNames';
+export { EDITOR_ICONS, ICONS } from './icons';
+export { isTextEntry, keysAreHeld, listenForKeys, takeKeys, useKeys } from './keys';
+export type { KeyLayer, KeyTaker } from './keys';
+export { PopupMenu } from './PopupMenu';
+export type { MenuEntries, MenuItem, PopupMenuProps } from './PopupMenu';
+export { Spinner } from './Spinner';
+export type { SpinnerProps } from './Spinner';
+export { Toast } from './Toast';
+export type { ToastProps } from './Toast';

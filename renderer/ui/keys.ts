@@ -1,0 +1,109 @@
+/**
+ * One road for keys. Every key press is offered in a fixed order: the open menu, the topmost dialog, the focused
+ * control, the panel, the application. The first that takes it ends its way. While a menu or a dialog is open, nothing
+ * below it hears a key. Shortcuts of the browser never act on the page.
+ */
+import { useEffect, useEffectEvent } from 'react';
+
+export type KeyLayer = 'menu' | 'dialog' | 'panel' | 'application';
+
+/** Answers true when it took the key, whose usual effect is then suppressed. */
+export type KeyTaker = (event: KeyboardEvent) => boolean;
+
+/** The latest taker of a layer comes first. */
+const takers: Record<KeyLayer, KeyTaker[]> = { menu: [], dialog: [], panel: [], application: [] };
+
+let listening = false;
+
+/** Lays the road; pages without a taker need it too, against the browser's shortcuts. Further calls do nothing. */
+export function listenForKeys(): void {
+  if (listening) return;
+  listening = true;
+  window.addEventListener('keydown', offerToFloating, { capture: true });
+  // On the document, so that a listener on the window that cancels what is left comes after everyone.
+  document.addEventListener('keydown', offerToScreens);
+}
+
+/** Adds a taker and answers the function that removes it. */
+export function takeKeys(layer: KeyLayer, taker: KeyTaker): () => void {
+  listenForKeys();
+  takers[layer].unshift(taker);
+  return () => {
+    takers[layer] = takers[layer].filter((other) => other !== taker);
+  };
+}
+
+/** Offers keys to `taker` for as long as the component is shown and `active`. */
+export function useKeys(layer: KeyLayer, taker: KeyTaker, active = true): void {
+  const latest = useEffectEvent(taker);
+  useEffect(() => (active ? takeKeys(layer, (event) => latest(event)) : undefined), [layer, active]);
+}
+
+/** True while a menu or a dialog holds the keys. */
+export function keysAreHeld(): boolean {
+  return takers.menu.length + takers.dialog.length > 0;
+}
+
+function offerToFloating(event: KeyboardEvent): void {
+  const holder = takers.menu[0] ?? takers.dialog[0];
+  if (!holder || event.isComposing) return;
+  if (holder(event)) end(event);
+  else if (isBrowserShortcut(event)) event.preventDefault();
+}
+
+function offerToScreens(event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.isComposing || keysAreHeld()) return;
+  if (!controlKeeps(event) && [...takers.panel, ...takers.application].some((taker) => taker(event))) end(event);
+  else if (isBrowserShortcut(event)) event.preventDefault();
+}
+
+function end(event: KeyboardEvent): void {
+  event.preventDefault();
+  event.stopImmediatePropagation();
+}
+
+const MOVES = new Set(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End']);
+const LISTS = new Set([...MOVES, 'PageUp', 'PageDown']);
+const EDITS = new Set([...MOVES, 'a', 'c', 'v', 'x', 'z', 'y', 'Backspace', 'Delete', 'Insert']);
+const PRESSED_INPUTS = new Set(['button', 'checkbox', 'color', 'file', 'image', 'radio', 'reset', 'submit']);
+
+/** True for a field in which a person types text. */
+export function isTextEntry(target: EventTarget | null): boolean {
+  if (!(target instanceof HTMLElement)) return false;
+  if (target instanceof HTMLInputElement) return target.type !== 'range' && !PRESSED_INPUTS.has(target.type);
+  return target instanceof HTMLTextAreaElement || target.isContentEditable;
+}
+
+/**
+ * True when the control that has the focus uses this key by itself. A button that was pressed with the mouse keeps the
+ * focus, but a Space after it is meant for the application.
+ */
+function controlKeeps(event: KeyboardEvent): boolean {
+  const { target, key } = event;
+  if (!(target instanceof HTMLElement)) return false;
+  const command = event.ctrlKey || event.metaKey;
+  if (isTextEntry(target)) {
+    if (event.getModifierState('AltGraph')) return true;
+    if (command) return isTextEditing(event);
+    return !event.altKey && !/^F\d/.test(key);
+  }
+  if (command || event.altKey) return false;
+  if (target instanceof HTMLSelectElement) return LISTS.has(key) || key === 'Enter' || key.length === 1;
+  if (target instanceof HTMLInputElement && target.type === 'range') return LISTS.has(key);
+  if (target instanceof HTMLInputElement && target.type === 'radio' && MOVES.has(key)) return true;
+  const presses = target.matches('button, input, summary, a[href]');
+  return presses && (key === ' ' || key === 'Enter') && target.matches(':focus-visible');
+}
+
+function isTextEditing(event: KeyboardEvent): boolean {
+  return EDITS.has(event.key.length === 1 ? event.key.toLowerCase() : event.key);
+}
+
+function isBrowserShortcut(event: KeyboardEvent): boolean {
+  if (event.getModifierState('AltGraph')) return false;
+  if (event.ctrlKey || event.metaKey) {
+    return !['Control', 'Meta', 'Shift', 'Alt'].includes(event.key)
+      && !(isTextEntry(event.target) && isTextEditing(event));
+  }
+  return /^F([1-9]|1[0-2])$/.test(event.key) && event.key !== 'F10' || (event.altKey && MOVES.has(event.key));
+}
