@@ -1,0 +1,149 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Rgb } from './looks';
+
+/** A colour table as `.cube` files hold it. */
+export interface CubeLut {
+  title: string;
+  /** Points per axis of a 3D table, entries of a 1D one. */
+  size: number;
+  /** Red, green and blue per entry; in a 3D table red varies fastest, then green, then blue. */
+  data: Float32Array;
+  /** The inputs that the first and the last point stand for. */
+  domainMin: Rgb;
+  domainMax: Rgb;
+  dimension: 1 | 3;
+}
+
+const LARGEST = { 1: 65_536, 3: 256 };
+
+const entriesOf = (lut: Pick<CubeLut, 'size' | 'dimension'>) => (lut.dimension === 3 ? lut.size ** 3 : lut.size);
+
+const numbersIn = (line: string) => line.split(/\s+/).map(Number);
+
+/** Reads the text of a `.cube` file. Lines that mean nothing here are skipped. */
+export function parseCubeLut(text: string): CubeLut {
+  let title = '';
+  let size = 0;
+  let dimension: 1 | 3 = 3;
+  let domainMin: Rgb = [0, 0, 0];
+  let domainMax: Rgb = [1, 1, 1];
+  const values: number[] = [];
+  const domain = (line: string, missing: number): Rgb => {
+    const [, red = missing, green = missing, blue = missing] = numbersIn(line);
+    return [red, green, blue];
+  };
+
+  for (const raw of text.split('\n')) {
+    const line = raw.trim();
+    if (!line || line.startsWith('#')) continue;
+    const keyword = /^(TITLE|LUT_3D_SIZE|LUT_1D_SIZE|DOMAIN_MIN|DOMAIN_MAX)/i.exec(line)?.[1]?.toUpperCase();
+    if (keyword === 'TITLE') {
+      title = line.slice(5).trim().replace(/^"/, '').replace(/"$/, '');
+    } else if (keyword === 'DOMAIN_MIN') {
+      domainMin = domain(line, 0);
+    } else if (keyword === 'DOMAIN_MAX') {
+      domainMax = domain(line, 1);
+    } else if (keyword) {
+      size = numbersIn(line)[1] ?? 0;
+      dimension = keyword === 'LUT_3D_SIZE' ? 3 : 1;
+    } else {
+      const row = numbersIn(line);
+      if (row.length >= 3 && row.every(Number.isFinite)) values.push(...row.slice(0, 3));
+    }
+  }
+
+  if (!size) throw new Error(t('cube LUT: missing LUT_3D_SIZE / LUT_1D_SIZE'));
+  if (!Number.isInteger(size) || size < 2 || size > LARGEST[dimension]) {
+    throw new Error(t('cube LUT: a size must be a whole number from 2 to {largest}', { largest: LARGEST[dimension] }));
+  }
+  const expected = entriesOf({ size, dimension }) * 3;
+  if (values.length < expected) {
+    throw new Error(t('cube LUT: expected {expected} values, got {got}', { expected: String(expected), got: String(values.length) }));
+  }
+  return { title, size, data: Float32Array.from(values.slice(0, expected)), domainMin, domainMax, dimension };
+}
+
+/** The text of a `.cube` file. */
+export function formatCubeLut(lut: CubeLut): string {
+  // The format has no escapes: a title must end neither its line nor its quotes.
+  const title = lut.title.replace(/\s+/g, ' ').replaceAll('"', "'").trim();
+  const lines = title ? [`TITLE "${title}"`] : [];
+  lines.push(`LUT_${lut.dimension}D_SIZE ${lut.size}`, `DOMAIN_MIN ${lut.domainMin.join(' ')}`, `DOMAIN_MAX ${lut.domainMax.join(' ')}`);
+  for (let entry = 0; entry < entriesOf(lut); entry++) {
+    lines.push(Array.from(lut.data.subarray(entry * 3, entry * 3 + 3), (value) => value.toFixed(6)).join(' '));
+  }
+  return `${lines.join('\n')}\n`;
+}
+
+const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
+
+/** A 3D table of a colour function over 0 to 1. */
+export function bakeLookLut(color: (rgb: Rgb) => readonly number[], size = 33, title = t('Movri look')): CubeLut {
+  const data = new Float32Array(size ** 3 * 3);
+  let at = 0;
+  for (let blue = 0; blue < size; blue++) {
+    for (let green = 0; green < size; green++) {
+      for (let red = 0; red < size; red++) {
+        const result = color([red / (size - 1), green / (size - 1), blue / (size - 1)]);
+        for (let channel = 0; channel < 3; channel++) data[at++] = clamp01(result[channel] ?? 0);
+      }
+    }
+  }
+  return { title, size, data, domainMin: [0, 0, 0], domainMax: [1, 1, 1], dimension: 3 };
+}
+
+/** The table's answer for a colour, mixed from the entries around it. */
+export function sampleCubeLut(lut: CubeLut, rgb: Readonly<Rgb>): Rgb {
+  const { size, data, domainMin, domainMax } = lut;
+  const place = (channel: 0 | 1 | 2) => {
+    const range = domainMax[channel] - domainMin[channel];
+    const at = (range > 0 ? clamp01((rgb[channel] - domainMin[channel]) / range) : 0) * (size - 1);
+    const low = Math.min(size - 2, Math.floor(at));
+    return { low, share: at - low };
+  };
+  const value = (entry: number, channel: number) => data[entry * 3 + channel] ?? 0;
+  const mix = (from: number, to: number, share: number) => from + (to - from) * share;
+
+  if (lut.dimension === 1) {
+    const along = (channel: 0 | 1 | 2) => {
+      const { low, share } = place(channel);
+      return mix(value(low, channel), value(low + 1, channel), share);
+    };
+    return [along(0), along(1), along(2)];
+  }
+  const [red, green, blue] = [place(0), place(1), place(2)];
+  const edge = (greenStep: number, blueStep: number, channel: number) => {
+    const entry = ((blue.low + blueStep) * size + green.low + greenStep) * size + red.low;
+    return mix(value(entry, channel), value(entry + 1, channel), red.share);
+  };
+  const inside = (channel: number) => mix(
+    mix(edge(0, 0, channel), edge(1, 0, channel), green.share),
+    mix(edge(0, 1, channel), edge(1, 1, channel), green.share),
+    blue.share,
+  );
+  return [inside(0), inside(1), inside(2)];
+}
+
+export interface LutAtlas {
+  width: number;
+  height: number;
+  /** RGBA, first row first. */
+  data: Float32Array;
+}
+
+/** A 3D table as a picture: its blue slices side by side, red along each slice, green down the rows. */
+export function packLutAtlas(lut: Pick<CubeLut, 'size' | 'data'>): LutAtlas {
+  const { size, data } = lut;
+  const atlas = new Float32Array(size ** 3 * 4);
+  for (let blue = 0; blue < size; blue++) {
+    for (let green = 0; green < size; green++) {
+      for (let red = 0; red < size; red++) {
+        const from = ((blue * size + green) * size + red) * 3;
+        const to = (green * size * size + blue * size + red) * 4;
+        atlas.set(data.subarray(from, from + 3), to);
+        atlas[to + 3] = 1;
+      }
+    }
+  }
+  return { width: size * size, height: size, data: atlas };
+}
