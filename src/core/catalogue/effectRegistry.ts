@@ -1,22 +1,61 @@
+import { t } from '../../../packages/app-core/i18n/translator';
 import type { EffectDef, EffectInstance } from '../model/effects';
+import { AMPLITUDE_EFFECTS } from './effects/audioAmplitude';
+import { DELAY_AND_FILTER_EFFECTS } from './effects/audioFilter';
+import { MODULATION_REPAIR_REVERB_EFFECTS } from './effects/audioModulation';
+import { SPECIAL_STEREO_PITCH_EFFECTS } from './effects/audioSpecial';
+import { BLUR_NOISE_TIME_EFFECTS } from './effects/blurNoiseTime';
 import { COLOR_ADJUST_EFFECTS } from './effects/colorAdjust';
 import { FIXED_EFFECTS } from './effects/fixed';
+import { GENERATE_EFFECTS } from './effects/generate';
+import { GEOMETRIC_EFFECTS } from './effects/geometric';
+import { IMMERSIVE_EFFECTS } from './effects/immersive';
+import { KEYING_EFFECTS } from './effects/keying';
+import { MORE_VIDEO_EFFECTS } from './effects/moreVideo';
+import { RUZUDOD_EFFECT } from './effects/ruzudod';
+import { STYLIZE_EFFECTS } from './effects/stylize';
+import { nodeGradeDef } from './nodeGrade';
+import { defaultGraph } from './nodeGraph';
 
 export { BLEND_MODES } from './blendModes';
 
-const ofKind = (kind: EffectDef['kind']) => FIXED_EFFECTS.filter((effect) => effect.kind === kind);
+/** The colour nodes as the browser lists them. What an instance draws depends on its graph: {@link effectDefinitionFor}. */
+function nodeGradeEffect(): EffectDef {
+  const graph = JSON.stringify(defaultGraph());
+  const definition = nodeGradeDef({ params: { graph } });
+  return {
+    ...definition,
+    category: RUZUDOD_EFFECT.category,
+    params: [{ id: 'graph', name: t('Node graph'), type: 'text', default: graph, keyframable: false }, ...definition.params],
+  };
+}
+
+const fixedOfKind = (kind: EffectDef['kind']) => FIXED_EFFECTS.filter((effect) => effect.kind === kind);
 
 /*
  * The order is that of every list, search and group. Ids, parameter ids and option values are stored in projects: a
  * changed one loses people's settings.
  */
 export const VIDEO_EFFECTS: readonly EffectDef[] = [
-  ...ofKind('video'),
+  ...fixedOfKind('video'),
+  RUZUDOD_EFFECT,
+  nodeGradeEffect(),
   ...COLOR_ADJUST_EFFECTS,
+  ...BLUR_NOISE_TIME_EFFECTS,
+  ...GEOMETRIC_EFFECTS,
+  ...KEYING_EFFECTS,
+  ...GENERATE_EFFECTS,
+  ...STYLIZE_EFFECTS,
+  ...IMMERSIVE_EFFECTS,
+  ...MORE_VIDEO_EFFECTS,
 ];
 
 export const AUDIO_EFFECTS: readonly EffectDef[] = [
-  ...ofKind('audio'),
+  ...fixedOfKind('audio'),
+  ...AMPLITUDE_EFFECTS,
+  ...DELAY_AND_FILTER_EFFECTS,
+  ...MODULATION_REPAIR_REVERB_EFFECTS,
+  ...SPECIAL_STEREO_PITCH_EFFECTS,
 ];
 
 export const ALL_EFFECTS: readonly EffectDef[] = [...VIDEO_EFFECTS, ...AUDIO_EFFECTS];
@@ -36,8 +75,8 @@ export function audioEffectById(id: string): EffectDef | undefined {
 }
 
 /** The definition that draws this instance. */
-export function effectDefinitionFor(instance: EffectInstance): EffectDef | undefined {
-  return videoEffectById(instance.effectId);
+export function effectDefinitionFor(instance: Pick<EffectInstance, 'effectId' | 'params'>): EffectDef | undefined {
+  return instance.effectId === 'node-grade' ? nodeGradeDef(instance) : videoEffectById(instance.effectId);
 }
 
 /** Effects whose name, in the user's language, or English category contains the query. */

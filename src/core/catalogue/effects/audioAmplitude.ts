@@ -1,0 +1,126 @@
+import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
+import type { EffectDef } from '../../model/effects';
+import { boolParam, numberParam, percentParam } from '../../model/params';
+import { audioEffectDef, dbParam, hzParam } from '../define';
+
+/** Sound: levels and dynamics. */
+export const AMPLITUDE_EFFECTS: readonly EffectDef[] = [
+  audioEffectDef({
+    id: 'amplify',
+    name: t('Amplify'),
+    category: markMessage('Amplitude & Compression'),
+    dsp: 'gain',
+    params: [
+      dbParam('left', t('Left Amplification')),
+      dbParam('right', t('Right Amplification')),
+      boolParam('link', t('Link Sliders'), true),
+    ],
+  }),
+  audioEffectDef({
+    id: 'dynamics',
+    name: t('Dynamics'),
+    category: markMessage('Amplitude & Compression'),
+    dsp: 'dynamics',
+    params: [
+      boolParam('autoGate', t('AutoGate')),
+      dbParam('gateThreshold', t('Gate Threshold'), -40, -96, 0),
+      numberParam('gateAttack', t('Gate Attack'), 1, 0.1, 500, { unit: 'ms' }),
+      numberParam('gateRelease', t('Gate Release'), 100, 1, 2000, { unit: 'ms' }),
+      boolParam('compressor', t('Compressor'), true),
+      dbParam('compThreshold', t('Compressor Threshold'), -18, -60, 0),
+      numberParam('compRatio', t('Ratio'), 3, 1, 30, { step: 0.1 }),
+      numberParam('compAttack', t('Attack'), 10, 0.1, 500, { unit: 'ms' }),
+      numberParam('compRelease', t('Release'), 100, 1, 2000, { unit: 'ms' }),
+      dbParam('makeup', t('Make Up Gain'), 0, -24, 24),
+      boolParam('expander', t('Expander')),
+      dbParam('expThreshold', t('Expander Threshold'), -30, -96, 0),
+      numberParam('expRatio', t('Expander Ratio'), 2, 1, 30),
+      boolParam('limiter', t('Limiter')),
+      dbParam('limThreshold', t('Limiter Threshold'), -0.3, -24, 0),
+    ],
+  }),
+  audioEffectDef({
+    id: 'single-band-compressor',
+    name: t('Single-band Compressor'),
+    category: markMessage('Amplitude & Compression'),
+    dsp: 'compressor',
+    params: [
+      dbParam('threshold', t('Threshold'), -20, -60, 0),
+      numberParam('ratio', t('Ratio'), 2, 1, 30, { step: 0.1 }),
+      numberParam('attack', t('Attack'), 10, 0.1, 500, { unit: 'ms' }),
+      numberParam('release', t('Release'), 100, 1, 5000, { unit: 'ms' }),
+      dbParam('makeup', t('Output Gain'), 0, -24, 24),
+      numberParam('knee', t('Knee Width'), 6, 0, 24, { unit: 'dB' }),
+    ],
+  }),
+  audioEffectDef({
+    id: 'multiband-compressor',
+    name: t('Multiband Compressor'),
+    category: markMessage('Amplitude & Compression'),
+    dsp: 'multiband-compressor',
+    params: [
+      hzParam('crossover1', t('Crossover 1'), 120, 20, 2000),
+      hzParam('crossover2', t('Crossover 2'), 800, 100, 8000),
+      hzParam('crossover3', t('Crossover 3'), 5000, 1000, 18000),
+      dbParam('lowThreshold', t('Low Threshold'), -20, -60, 0),
+      numberParam('lowRatio', t('Low Ratio'), 3, 1, 30, { step: 0.1 }),
+      dbParam('lowGain', t('Low Gain'), 0, -24, 24),
+      dbParam('midThreshold', t('Mid Threshold'), -20, -60, 0),
+      numberParam('midRatio', t('Mid Ratio'), 3, 1, 30, { step: 0.1 }),
+      dbParam('midGain', t('Mid Gain'), 0, -24, 24),
+      dbParam('highThreshold', t('High Threshold'), -20, -60, 0),
+      numberParam('highRatio', t('High Ratio'), 3, 1, 30, { step: 0.1 }),
+      dbParam('highGain', t('High Gain'), 0, -24, 24),
+      dbParam('output', t('Output Gain'), 0, -24, 24),
+      dbParam('limiter', t('Limiter Threshold'), -0.3, -24, 0),
+    ],
+  }),
+  audioEffectDef({
+    id: 'tube-modeled-compressor',
+    name: t('Tube-modeled Compressor'),
+    category: markMessage('Amplitude & Compression'),
+    dsp: 'tube-compressor',
+    params: [
+      dbParam('threshold', t('Threshold'), -20, -60, 0),
+      numberParam('ratio', t('Ratio'), 2, 1, 30, { step: 0.1 }),
+      numberParam('attack', t('Attack'), 10, 0.1, 500, { unit: 'ms' }),
+      numberParam('release', t('Release'), 120, 1, 5000, { unit: 'ms' }),
+      percentParam('warmth', t('Tube Warmth'), 25),
+      dbParam('output', t('Output Gain'), 0, -24, 24),
+    ],
+  }),
+  audioEffectDef({
+    id: 'hard-limiter',
+    name: t('Hard Limiter'),
+    category: markMessage('Amplitude & Compression'),
+    dsp: 'limiter',
+    params: [
+      dbParam('maxAmplitude', t('Maximum Amplitude'), -0.1, -24, 0),
+      dbParam('inputBoost', t('Input Boost'), 0, 0, 24),
+      numberParam('lookAhead', t('Look-Ahead Time'), 7, 0, 50, { unit: 'ms' }),
+      numberParam('release', t('Release Time'), 100, 1, 1000, { unit: 'ms' }),
+      boolParam('linkChannels', t('Link Channels'), true),
+    ],
+  }),
+  audioEffectDef({
+    id: 'soft-limiter',
+    name: t('Soft Limiter'),
+    category: markMessage('Amplitude & Compression'),
+    dsp: 'soft-limiter',
+    params: [
+      dbParam('ceiling', t('Ceiling'), -0.3, -24, 0),
+      percentParam('knee', t('Knee'), 50),
+      dbParam('inputBoost', t('Input Boost'), 0, 0, 24),
+    ],
+  }),
+  audioEffectDef({
+    id: 'channel-volume-fx',
+    name: t('Channel Volume'),
+    category: markMessage('Amplitude & Compression'),
+    dsp: 'channel-gain',
+    params: [
+      dbParam('left', t('Left')),
+      dbParam('right', t('Right')),
+    ],
+  }),
+];

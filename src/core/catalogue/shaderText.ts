@@ -1,0 +1,18 @@
+/** GLSL that several bodies share. Arguments are GLSL expressions, written out where they are used. */
+
+/** A matrix that turns the plane by an angle in radians: clockwise, as y grows downwards. */
+export const rotation = (angle: string): string =>
+  `mat2(cos(${angle}), sin(${angle}), -sin(${angle}), cos(${angle}))`;
+
+/** In 360° pictures: how long this row's circle of latitude is, 1 at the equator and 0 at the poles. */
+export const LATITUDE_WIDTH = 'cos((uv.y - 0.5) * 3.14159)';
+
+/** How much wider things are drawn in this row than at the equator. */
+export const POLE_STRETCH = `(1.0 / max(0.15, ${LATITUDE_WIDTH}))`;
+
+/** A place that may lie beyond a side edge of a 360° picture, brought back in from the other side. */
+export const wrapped = (place: string): string => `vec2(fract(${place}.x), ${place}.y)`;
+
+/** Where a 360° picture shows a direction, a unit vector with x to the right, y up and z ahead. */
+export const placeOnSphere = (view: string): string =>
+  `vec2(fract(safeAtan(${view}.x, ${view}.z) / 6.28318 + 0.5), 0.5 - asin(clamp(${view}.y, -1.0, 1.0)) / 3.14159)`;
