@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { EffectDef, EffectInstance } from '../model/effects';
+import type { ParamDef } from '../model/params';
 import { AMPLITUDE_EFFECTS } from './effects/audioAmplitude';
 import { DELAY_AND_FILTER_EFFECTS } from './effects/audioFilter';
 import { MODULATION_REPAIR_REVERB_EFFECTS } from './effects/audioModulation';
@@ -14,20 +15,18 @@ import { KEYING_EFFECTS } from './effects/keying';
 import { MORE_VIDEO_EFFECTS } from './effects/moreVideo';
 import { RUZUDOD_EFFECT } from './effects/ruzudod';
 import { STYLIZE_EFFECTS } from './effects/stylize';
+import { groupsOf } from './groups';
 import { nodeGradeDef } from './nodeGrade';
 import { defaultGraph } from './nodeGraph';
 
 export { BLEND_MODES } from './blendModes';
 
-/** The colour nodes as the browser lists them. What an instance draws depends on its graph: {@link effectDefinitionFor}. */
+/** The colour nodes as lists show them. What an instance draws depends on its graph: {@link effectDefinitionFor}. */
 function nodeGradeEffect(): EffectDef {
   const graph = JSON.stringify(defaultGraph());
   const definition = nodeGradeDef({ params: { graph } });
-  return {
-    ...definition,
-    category: RUZUDOD_EFFECT.category,
-    params: [{ id: 'graph', name: t('Node graph'), type: 'text', default: graph, keyframable: false }, ...definition.params],
-  };
+  const param: ParamDef = { id: 'graph', name: t('Node graph'), type: 'text', default: graph, keyframable: false };
+  return { ...definition, category: RUZUDOD_EFFECT.category, params: [param, ...definition.params] };
 }
 
 const fixedOfKind = (kind: EffectDef['kind']) => FIXED_EFFECTS.filter((effect) => effect.kind === kind);
@@ -98,16 +97,9 @@ const FIXED_CATEGORIES = ['Fixed', 'Audio Fixed'];
 
 /** What the effect browser shows: video before audio, groups and effects by name. */
 export function effectGroups(): EffectGroup[] {
-  const groups = new Map<string, EffectGroup>();
-  for (const effect of ALL_EFFECTS) {
-    const { kind, category: name } = effect;
-    if (FIXED_CATEGORIES.includes(name)) continue;
-    const key = `${kind} ${name}`;
-    const group = groups.get(key) ?? { name, kind, effects: [] };
-    group.effects.push(effect);
-    groups.set(key, group);
-  }
-  for (const group of groups.values()) group.effects.sort((a, b) => a.name.localeCompare(b.name));
-  const rank = (group: EffectGroup) => (group.kind === 'video' ? 0 : 1);
-  return [...groups.values()].sort((a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name));
+  const rank = ({ kind }: EffectGroup) => (kind === 'video' ? 0 : 1);
+  return groupsOf(ALL_EFFECTS)
+    .flatMap((effects) => (effects[0] ? [{ name: effects[0].category, kind: effects[0].kind, effects }] : []))
+    .filter((group) => !FIXED_CATEGORIES.includes(group.name))
+    .sort((a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name));
 }

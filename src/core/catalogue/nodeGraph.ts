@@ -43,7 +43,8 @@ const isRecord = (value: unknown): value is Record<string, unknown> => typeof va
 function readNode(value: unknown): GradeNode | undefined {
   if (!isRecord(value)) return undefined;
   const { id, kind, name, enabled, inputs } = value;
-  if (typeof id !== 'string' || !/^[a-z]\d{1,9}$/i.test(id) || !KINDS.includes(kind) || !Array.isArray(inputs)) return undefined;
+  if (typeof id !== 'string' || !/^[a-z]\d{1,9}$/i.test(id)) return undefined;
+  if (!KINDS.includes(kind) || !Array.isArray(inputs)) return undefined;
   return { id, kind: kind as NodeKind, name: typeof name === 'string' ? name : id, enabled: enabled !== false, inputs };
 }
 
@@ -102,7 +103,8 @@ export function addParallel(graph: NodeGraph, kind: 'parallel' | 'layer' = 'para
   if (output?.kind === kind) {
     const beside = gradeNode(id, [...find(output.inputs[0])?.inputs ?? []]);
     const joined = { ...output, inputs: [...output.inputs, id] };
-    return { id, graph: { ...graph, nodes: graph.nodes.flatMap((node) => (node === output ? [beside, joined] : [node])) } };
+    const nodes = graph.nodes.flatMap((node) => (node === output ? [beside, joined] : [node]));
+    return { id, graph: { ...graph, nodes } };
   }
   const nodes = [...graph.nodes, gradeNode(id, [...output?.inputs ?? []])];
   const mixer: GradeNode = {

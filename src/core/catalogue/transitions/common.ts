@@ -1,0 +1,66 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ParamDef } from '../../model/params';
+import { boolParam, colorParam, enumParam, numberParam, percentParam, pointParam } from '../../model/params';
+import type { TransitionDef } from '../../model/transitions';
+
+const still = { keyframable: false };
+const stillOutsideShader = { keyframable: false, cpuOnly: true };
+
+/** Every transition's, of pictures and of sounds. */
+export const TRANSITION_COMMON_PARAMS: readonly ParamDef[] = [
+  numberParam('duration', t('Duration'), 25, 1, 3600, stillOutsideShader),
+  enumParam('alignment', t('Alignment'), 'center-at-cut', [
+    { value: 'center-at-cut', label: t('Center at Cut') }, { value: 'start-at-cut', label: t('Start at Cut') },
+    { value: 'end-at-cut', label: t('End at Cut') }, { value: 'custom', label: t('Custom Start') },
+  ], stillOutsideShader),
+  percentParam('start', t('Start'), 0, 0, 100, stillOutsideShader),
+  percentParam('end', t('End'), 100, 0, 100, stillOutsideShader),
+  boolParam('showActualSources', t('Show Actual Sources'), false, stillOutsideShader),
+  boolParam('reverse', t('Reverse'), false, still),
+];
+
+export const TRANSITION_BORDER_PARAMS: readonly ParamDef[] = [
+  numberParam('borderWidth', t('Border Width'), 0, 0, 100),
+  colorParam('borderColor', t('Border Color'), '#000000'),
+];
+
+export const TRANSITION_ANTIALIAS_PARAMS: readonly ParamDef[] = [
+  enumParam('antiAliasQuality', t('Anti-aliasing Quality'), 'off', [
+    { value: 'off', label: t('Off') }, { value: 'low', label: t('Low') },
+    { value: 'medium', label: t('Medium') }, { value: 'high', label: t('High') },
+  ]),
+];
+
+type Entry = Omit<TransitionDef, 'kind' | 'supportsReverse' | 'params'> & { params?: readonly ParamDef[] };
+
+/**
+ * A transition between pictures. Its body sees the outgoing colour `a` and the incoming `b` at `uv`, and the progress
+ * `p` from 0 to 1.
+ */
+export const defineVideoTransition = (entry: Entry): TransitionDef => ({
+  kind: 'video',
+  supportsReverse: true,
+  ...entry,
+  params: [
+    ...TRANSITION_COMMON_PARAMS,
+    ...(entry.supportsBorder === false ? [] : TRANSITION_BORDER_PARAMS),
+    ...(entry.supportsAntiAlias === false ? [] : TRANSITION_ANTIALIAS_PARAMS),
+    ...entry.params ?? [],
+  ],
+});
+
+export const centerParam = (): ParamDef => pointParam('center', t('Center'), [0.5, 0.5]);
+
+/** Shows the incoming picture where the signed distance `d` is below 0 and the outgoing one above, with the border. */
+export const EDGE = 'return edgeMix(b, a, d, PIXELS(@borderWidth), @borderColor, @antiAliasQuality);';
+
+/** `q`, from the centre to this pixel in picture heights. */
+export const FROM_CENTER = 'vec2 q = (uv - @center) * vec2(ASPECT, 1.0);';
+
+/**
+ * GLSL: the mix of two colours by a share. Colours are weighted by their alpha, so that a picture fades into nothing
+ * without darkening.
+ */
+export const faded = (from: string, to: string, share: string): string =>
+  `vec4(mix(${from}.rgb * ${from}.a, ${to}.rgb * ${to}.a, ${share}) / max(0.0001, mix(${from}.a, ${to}.a, ${share})), `
+  + `mix(${from}.a, ${to}.a, ${share}))`;
