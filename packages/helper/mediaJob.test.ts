@@ -1,0 +1,82 @@
+import { mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { probeMedia } from '../app-core/media/probe';
+import { run } from '../app-core/media/run';
+import type { JobControl } from './jobs';
+import { makeMedia, readMediaJobSpec } from './mediaJob';
+import { programPath } from './programs';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'movri-jobs-'));
+const at = (name: string) => path.join(folder, name);
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+const ffmpeg = async (...args: string[]) => {
+  const { code, stderr } = await run('ffmpeg', ['-v', 'error', '-y', ...args]);
+  if (code) throw new Error(stderr);
+};
+const control = (report: JobControl['report'] = () => {}, signal = new AbortController().signal): JobControl => ({ signal, report });
+const job = (input: string, output: string, video: object, audio: object) =>
+  readMediaJobSpec({ spec: { input: at(input), output: at(output), video, audio } });
+
+const PROXY = [{ encoder: 'libvpx-vp9', quality: 34, maxHeight: 240 }, { encoder: 'libopus', bitrateKbps: 128 }] as const;
+
+beforeAll(() => ffmpeg(
+  '-f', 'lavfi', '-i', 'testsrc=s=641x481:r=25:d=2', '-f', 'lavfi', '-i', 'sine=d=2', '-ac', '6',
+  '-c:v', 'libx264rgb', '-preset', 'ultrafast', '-c:a', 'flac', at('film.mkv'),
+));
+
+test('a film becomes a smaller one in VP9 with Opus, and never replaces a file', async () => {
+  writeFileSync(at('film.movri-proxy.webm'), 'mine');
+  const reported: number[] = [];
+  const made = await makeMedia(job('film.mkv', 'film.movri-proxy.webm', ...PROXY), control((progress) => reported.push(progress)));
+  expect(made.output).toBe(at('film.movri-proxy (2).webm'));
+  const info = await probeMedia(made.output);
+  expect(info).toMatchObject({ sizeBytes: made.bytes, video: { codec: 'vp9', width: 320, height: 240 }, audio: [{ codec: 'opus', channels: 2 }] });
+  expect(info.durationSeconds).toBeCloseTo(2, 1);
+  expect(reported.at(-1)).toBeGreaterThan(0.9);
+  expect(Math.max(...reported)).toBeLessThanOrEqual(1);
+});
+
+test('a film becomes a GIF at 15 fps', async () => {
+  const { output } = await makeMedia(job('film.mkv', 'film.gif', { encoder: 'gif', fps: 15 }, { mode: 'none' }), control());
+  const { video } = await probeMedia(output);
+  expect([video!.codec, video!.frameRate.num / video!.frameRate.den]).toEqual(['gif', expect.closeTo(15, 0)]);
+  const counted = await run('ffprobe', ['-v', 'error', '-count_packets', '-show_entries', 'stream=nb_read_packets', '-of', 'csv=p=0', output]);
+  expect(Number(counted.stdout)).toBe(30);
+});
+
+test('a sound becomes an MP3 at 192 kbit/s', async () => {
+  const { output } = await makeMedia(
+    job('film.mkv', 'song.mp3', { mode: 'none' }, { encoder: 'libmp3lame', bitrateKbps: 192 }), control());
+  const rate = await run('ffprobe', ['-v', 'error', '-show_entries', 'stream=codec_name,bit_rate', '-of', 'csv=p=0', output]);
+  expect(rate.stdout.toString().trim()).toBe('mp3,192000');
+});
+
+test.skipIf(!programPath('heif-convert'))('a HEIC photo becomes a JPEG, the right way up', async () => {
+  await ffmpeg('-f', 'lavfi', '-i', 'color=red:s=64x96,drawbox=h=48:color=blue:t=fill', '-frames:v', '1', at('photo.png'));
+  await run('heif-enc', [at('photo.png'), '-o', at('photo.heic')]);
+  const { output } = await makeMedia(job('photo.heic', 'photo.movri-proxy.webm', ...PROXY), control());
+  expect(output).toBe(at('photo.movri-proxy.jpg'));
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-i', output, '-vf', 'scale=1:2:flags=area', '-f', 'rawvideo', '-pix_fmt', 'rgb24', '-']);
+  const [red, , blue, redBelow, , blueBelow] = stdout;
+  expect([blue! > 200 && red! < 60, redBelow! > 200 && blueBelow! < 60]).toEqual([true, true]);
+});
+
+test('a cancelled or failed job leaves nothing', async () => {
+  const cancel = new AbortController();
+  const before = readdirSync(folder).sort();
+  const stopped = makeMedia(job('film.mkv', 'stopped.webm', ...PROXY), control(() => cancel.abort(), cancel.signal));
+  await expect(stopped).rejects.toThrow('abort');
+  writeFileSync(at('letter.mkv'), 'Dear Anna');
+  await expect(makeMedia(job('letter.mkv', 'letter.webm', ...PROXY), control())).rejects.toThrow('Invalid data');
+  rmSync(at('letter.mkv'));
+  expect(readdirSync(folder).sort()).toEqual(before);
+});
+
+test.each([
+  [{ input: 'film.mkv', output: '/a.webm' }, 'input is not an absolute path'],
+  [{ input: '/a.mkv', output: '/a.webm', video: { encoder: 'copy;rm' } }, 'no such video encoder'],
+  [{ input: '/a.mkv', output: '/a.webm', audio: { encoder: 5 } }, 'no such audio encoder'],
+])('%o is refused', (spec, reason) => expect(() => readMediaJobSpec({ spec })).toThrow(reason));

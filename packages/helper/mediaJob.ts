@@ -1,0 +1,127 @@
+import { mkdtemp, readdir, rm } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { MediaInfo } from '../../src/core/model/media';
+import type { Params } from '../app-core/helper/messages';
+import { isRecord } from '../app-core/helper/messages';
+import { probeMedia } from '../app-core/media/probe';
+import { numberIn, pathIn } from './checks';
+import type { JobControl } from './jobs';
+import { makeFile } from './partialFile';
+import { programPath, runFfmpeg, runProgram } from './programs';
+
+/** What a file is turned into. Every field was checked. */
+export interface MediaJobSpec {
+  input: string;
+  output: string;
+  video: { encoder: 'none' } | { encoder: 'gif'; fps: number } | { encoder: 'libvpx-vp9'; quality: number; maxHeight: number };
+  audio: { encoder: 'none' } | { encoder: 'libopus' | 'libmp3lame'; bitrateKbps: number };
+}
+
+export interface MadeFile {
+  output: string;
+  bytes: number;
+}
+
+const PHOTO = /\.(jpe?g|png|webp|bmp|tiff?|hei[cf]|avif)$/i;
+const HEIF = /\.hei[cf]$/i;
+/** Photos stay large enough to be zoomed into. */
+const PHOTO_LINES = 2160;
+
+function videoOf(video: unknown): MediaJobSpec['video'] {
+  if (!isRecord(video) || video.mode === 'none') return { encoder: 'none' };
+  const { encoder } = video;
+  if (encoder === 'gif') return { encoder, fps: numberIn(video.fps, 1, 50, 15) };
+  if (encoder === 'libvpx-vp9') {
+    return { encoder, quality: numberIn(video.quality, 0, 63, 34), maxHeight: numberIn(video.maxHeight, 16, 8640, 720) };
+  }
+  throw new Error(`no such video encoder: ${String(encoder)}`);
+}
+
+function audioOf(audio: unknown): MediaJobSpec['audio'] {
+  if (!isRecord(audio) || audio.mode === 'none') return { encoder: 'none' };
+  const { encoder } = audio;
+  if (encoder !== 'libopus' && encoder !== 'libmp3lame') throw new Error(`no such audio encoder: ${String(encoder)}`);
+  return { encoder, bitrateKbps: numberIn(audio.bitrateKbps, 8, 320, encoder === 'libopus' ? 128 : 192) };
+}
+
+export function readMediaJobSpec({ spec }: Params): MediaJobSpec {
+  if (!isRecord(spec)) throw new Error('no media job');
+  return { input: pathIn(spec.input, 'input'), output: pathIn(spec.output, 'output'), video: videoOf(spec.video), audio: audioOf(spec.audio) };
+}
+
+/** VP9 that is quick to make and quick to seek in: the preview jumps about in it. */
+function vp9Args(info: MediaInfo, quality: number, maxHeight: number): string[] {
+  const alpha = info.video?.hasAlpha ? ['-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'] : ['-pix_fmt', 'yuv420p'];
+  return [
+    '-map', `0:${info.video!.index}`, '-vf', `scale=-2:'min(${maxHeight},trunc(ih/2)*2)'`, ...alpha,
+    '-c:v', 'libvpx-vp9', '-crf', String(quality), '-b:v', '0', '-deadline', 'realtime', '-cpu-used', '6',
+    '-row-mt', '1', '-tile-columns', '2', '-g', '30',
+  ];
+}
+
+function audioArgs(info: MediaInfo, audio: MediaJobSpec['audio']): string[] {
+  if (audio.encoder === 'none') return [];
+  return [
+    '-map', '0:a', '-c:a', audio.encoder, '-b:a', `${audio.bitrateKbps}k`,
+    // The encoder refuses some ways to arrange more channels.
+    ...info.audio.some((stream) => stream.channels > 2) ? ['-ac', '2'] : [],
+  ];
+}
+
+/** Two passes: in one, the whole film would wait in memory for its palette. */
+async function makeGif(input: string, info: MediaInfo, fps: number, partial: string, control: JobControl): Promise<void> {
+  const palette = `${partial}.png`;
+  const report = (done: number) => (seconds: number) => control.report(done + Math.min(1, seconds / info.durationSeconds) / 2);
+  const picture = `[0:${info.video!.index}]fps=${fps}`;
+  try {
+    await runFfmpeg(['-i', input, '-filter_complex', `${picture},palettegen=stats_mode=diff`, '-frames:v', '1', palette], control.signal, report(0));
+    await runFfmpeg([
+      '-i', input, '-i', palette, '-filter_complex', `${picture}[p];[p][1]paletteuse=dither=sierra2_4a:diff_mode=rectangle`, partial,
+    ], control.signal, report(0.5));
+  } finally {
+    await rm(palette, { force: true });
+  }
+}
+
+/** A photo in a format that the window can't read becomes a JPEG. */
+async function makePhoto(input: string, partial: string, { signal }: JobControl): Promise<void> {
+  const folder = await mkdtemp(path.join(tmpdir(), 'movri-photo-'));
+  try {
+    let picture = input;
+    if (HEIF.test(input)) {
+      const converter = programPath('heif-convert');
+      if (!converter) throw new Error('HEIC photos need the package libheif-examples');
+      await runProgram(converter, [input, path.join(folder, 'photo.png')], { signal });
+      // A file with several photos gives a numbered one for each.
+      const [first] = (await readdir(folder)).sort();
+      if (!first) throw new Error('The file holds no photo');
+      picture = path.join(folder, first);
+    }
+    const size = `scale=-1:'min(${PHOTO_LINES},ih)':flags=area`;
+    await runFfmpeg(['-i', picture, '-frames:v', '1', '-vf', size, '-q:v', '2', '-f', 'mjpeg', partial], signal, () => {});
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
+
+/** Makes a file and answers where it is: beside the wanted output when that exists, with another ending for a photo. */
+export async function makeMedia({ input, output, video, audio }: MediaJobSpec, control: JobControl): Promise<MadeFile> {
+  if (video.encoder === 'libvpx-vp9' && PHOTO.test(input)) {
+    const jpeg = path.format({ ...path.parse(output), base: undefined, ext: '.jpg' });
+    return makeFile(jpeg, (partial) => makePhoto(input, partial, control));
+  }
+  const info = await probeMedia(input);
+  const picture = video.encoder !== 'none' && info.video;
+  const sound = audio.encoder !== 'none' && info.audio.length > 0;
+  if (!picture && !sound) throw new Error(`${info.fileName} has nothing to convert`);
+  return makeFile(output, (partial) => {
+    if (video.encoder === 'gif' && picture) return makeGif(input, info, video.fps, partial, control);
+    return runFfmpeg([
+      '-i', input,
+      ...picture && video.encoder === 'libvpx-vp9' ? vp9Args(info, video.quality, video.maxHeight) : [],
+      ...sound ? audioArgs(info, audio) : [],
+      partial,
+    ], control.signal, (seconds) => control.report(Math.min(1, seconds / info.durationSeconds)));
+  });
+}

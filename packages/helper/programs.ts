@@ -1,0 +1,76 @@
+import type { ChildProcess, StdioOptions } from 'node:child_process';
+import { spawn } from 'node:child_process';
+import { existsSync } from 'node:fs';
+import { setPriority } from 'node:os';
+import path from 'node:path';
+import { appendErrorText, lastLine } from '../app-core/media/run';
+import { DEFAULT_TOOLS } from '../app-core/media/tools';
+
+/** The full path of a program on PATH, or null. */
+export function programPath(name: string): string | null {
+  const folders = (process.env.PATH ?? '').split(path.delimiter);
+  return folders.map((folder) => path.join(folder, name)).find((file) => existsSync(file)) ?? null;
+}
+
+const guard = process.platform === 'linux' ? programPath('setpriv') : null;
+
+/** Starts a program that ends with this process, even when this process is killed. It is then asked to end (SIGTERM). */
+export function startProgram(command: string, args: readonly string[], stdio: StdioOptions): ChildProcess {
+  return guard
+    ? spawn(guard, ['--pdeathsig', 'TERM', '--', command, ...args], { stdio })
+    : spawn(command, args, { stdio, windowsHide: true });
+}
+
+export interface RunOptions {
+  /** Aborted: the program is killed, and the call fails. */
+  signal?: AbortSignal;
+  /** Takes the standard output piece by piece. The program waits for a promise that it answers. */
+  take?: (chunk: Buffer) => void | Promise<void>;
+  /** Takes the error output as it comes. */
+  hear?: (text: string) => void;
+}
+
+/** Runs a program to its end beside the person's work, at low priority. Fails with the last thing the program said. */
+export async function runProgram(command: string, args: readonly string[], { signal, take, hear }: RunOptions = {}): Promise<void> {
+  signal?.throwIfAborted();
+  const child = startProgram(command, args, ['ignore', take ? 'pipe' : 'ignore', 'pipe']);
+  const kill = () => child.kill('SIGKILL');
+  signal?.addEventListener('abort', kill);
+  let said = '';
+  child.stderr!.setEncoding('utf8').on('data', (text: string) => {
+    said = appendErrorText(said, text);
+    hear?.(text);
+  });
+  const ended = new Promise<number | null>((resolve, reject) => {
+    child.once('error', reject).once('close', resolve);
+  });
+  ended.catch(() => {});
+  try {
+    if (child.pid) setPriority(child.pid, 10);
+  } catch {
+    // It has ended already, or may not be changed.
+  }
+  try {
+    if (take) for await (const chunk of child.stdout!) await take(chunk as Buffer);
+    const code = await ended;
+    signal?.throwIfAborted();
+    if (code !== 0) throw new Error(reasonIn(said) || `${path.basename(command)} ended unexpectedly`);
+  } finally {
+    kill();
+    signal?.removeEventListener('abort', kill);
+  }
+}
+
+/** FFmpeg closes its account of a failure with a sentence that says nothing. */
+function reasonIn(said: string): string {
+  return lastLine(said.replaceAll(/^Conversion failed!\s*$/gm, ''));
+}
+
+/** Runs FFmpeg and reports the seconds of output that are written. */
+export function runFfmpeg(args: readonly string[], signal: AbortSignal, reportSeconds: (seconds: number) => void): Promise<void> {
+  const take = (chunk: Buffer) => {
+    const time = [...chunk.toString().matchAll(/^out_time_us=(\d+)$/gm)].at(-1);
+    if (time) reportSeconds(Number(time[1]) / 1e6);
+  };
+  return runProgram(DEFAULT_TOOLS.ffmpeg, ['-v', 'error', '-nostdin', '-y', '-progress', 'pipe:1', ...args], { signal, take });
+}
