@@ -13,7 +13,13 @@ export interface ShaderSpec {
   passes: number;
   /** Reads earlier frames. */
   temporal: boolean;
+  /** Reads its inputs at its own pixel only. */
+  pointwise: boolean;
 }
+
+const NEIGHBOURS = /\b(SAMPLE|SAMPLE_A|SAMPLE_B|MATTE|HISTORY|u_stage|u_stageB)\b/;
+const isPointwise = ({ glsl, passes = 1 }: { glsl?: string; passes?: number }) => passes === 1 && !NEIGHBOURS.test(glsl ?? '');
+
 
 /** Shader texts by definition, then by colour space. */
 type TextCache<Definition extends object> = WeakMap<Definition, Map<string, string>>;
@@ -45,13 +51,23 @@ ${declareParams(params, 'u_fx')}
 vec4 applyEffect(vec4 c, vec2 uv) {
 ${substituteParams(glsl, params, 'u_fx')}
 }
-void main() { fragColor = applyEffect(SAMPLE(v_uv), v_uv); }
+uniform sampler2D u_before;
+uniform sampler2D u_mask;
+uniform float u_masked;
+void main() {
+  vec4 c = stageInput();
+  vec4 result = applyEffect(c, v_uv);
+  // 1: this pass reads the picture before the effect; 2: earlier passes did.
+  if (u_masked > 0.5) result = mix(u_masked > 1.5 ? texture(u_before, v_uv) : c, result, texture(u_mask, v_uv).a);
+  fragColor = finished(result);
+}
 `);
   return {
     fragment,
     uniforms: params.flatMap((param) => paramUniform(param, instance?.params[param.id], time, 'u_fx') ?? []),
     passes: Math.max(1, definition.passes ?? 1),
     temporal: definition.temporal === true,
+    pointwise: isPointwise(definition),
   };
 }
 
@@ -85,18 +101,24 @@ ${declareParams(params, 'u_tr')}
 vec4 applyTransition(vec4 a, vec4 b, float p, vec2 uv) {
 ${substituteParams(glsl, params, 'u_tr')}
 }
-void main() { fragColor = applyTransition(SAMPLE_A(v_uv), SAMPLE_B(v_uv), clamp(u_progress, 0.0, 1.0), v_uv); }
+void main() { fragColor = finished(applyTransition(stageInput(), stageBInput(), clamp(u_progress, 0.0, 1.0), v_uv)); }
 `);
   const placed = transition ? placedUniforms(transition) : {};
   const uniforms = params
     .flatMap((param) => paramUniform(param, transition?.params?.[param.id], time, 'u_tr') ?? [])
     .map((uniform) => (uniform.name in placed ? { ...uniform, value: placed[uniform.name] ?? uniform.value } : uniform));
-  return { fragment, uniforms: [{ name: 'u_progress', type: 'float', value: progress }, ...uniforms], passes: 1, temporal: false };
+  return {
+    fragment,
+    uniforms: [{ name: 'u_progress', type: 'float', value: progress }, ...uniforms],
+    passes: 1,
+    temporal: false,
+    pointwise: isPointwise({ glsl }),
+  };
 }
 
 /** Writes `u_stage` unchanged. */
 export const COPY_SHADER = `${SHADER_PRELUDE}
-void main() { fragColor = texture(u_stage, v_uv); }
+void main() { fragColor = finished(stageInput()); }
 `;
 
 /** An opaque checkerboard with cells of `u_checkerSize` pixels, at least 4. */

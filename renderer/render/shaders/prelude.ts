@@ -1,13 +1,15 @@
 import { LUMA_COEFFICIENTS, lumaWeights } from '../../../src/core/color/workingSpace';
 
-/** The vertex shader of every program: a quad over the whole target, `v_uv` from 0 to 1 across it. */
+/** The vertex shader of every program: a shape over the whole target, `v_uv` from 0 to 1 across it. */
 export const VERTEX_SHADER = `#version 300 es
 precision highp float;
 layout(location = 0) in vec2 a_pos;
+// 1 draws upside down: pictures begin with their top row, the canvas with its bottom row.
+uniform float u_flip;
 out vec2 v_uv;
 void main() {
   v_uv = a_pos * 0.5 + 0.5;
-  gl_Position = vec4(a_pos, 0.0, 1.0);
+  gl_Position = vec4(a_pos.x, u_flip > 0.5 ? -a_pos.y : a_pos.y, 0.0, 1.0);
 }
 `;
 
@@ -35,13 +37,55 @@ const EDGE_MIX_GLSL = `
 float aaWidth(float q) { return q < 0.5 ? 0.0 : q < 1.5 ? 1.0 : q < 2.5 ? 2.0 : 4.0; }
 vec4 edgeMix(vec4 a, vec4 b, float d, float border, vec3 bcol, float q) {
   float width = max(RES.x, 1.0);
-  float w = max(aaWidth(q), 0.5) / width;
+  float w = max(PIXELS(aaWidth(q)), 0.5) / width;
   vec4 o = mix(a, b, smoothstep(-w, w, d));
   if (border > 0.0) {
-    float bw = border / width;
+    float bw = PIXELS(border) / width;
     o = mix(o, vec4(bcol, 1.0), 1.0 - smoothstep(bw * 0.5, bw, abs(d)));
   }
   return o;
+}
+`;
+
+/**
+ * How a pass reads its input at its own pixel and hands on its result. With PLACED defined, the inputs lie somewhere in
+ * the frame instead of filling it: each has two rows that turn a place in the frame into a place in its texture, the
+ * window of the texture that shows, and the pixels of the frame that the texture's sides would cover.
+ */
+const PLACEMENT_GLSL = `
+uniform vec4 u_place[4];
+uniform vec4 u_placeB[4];
+uniform float u_fade;
+uniform float u_premultiply;
+#ifdef PLACED
+vec4 shown(vec4 c, vec2 p, vec4 window, vec4 look) {
+  vec2 inside = clamp((p - window.xy) * look.xy + 0.5, 0.0, 1.0) * clamp((window.zw - p) * look.xy + 0.5, 0.0, 1.0);
+  float coverage = inside.x * inside.y;
+  if (look.z > 0.5) c.rgb /= max(c.a, 0.00001);
+  return coverage > 0.0 ? vec4(c.rgb, c.a * coverage) : vec4(0.0);
+}
+vec4 stageInput() {
+  vec3 at = vec3(v_uv, 1.0);
+  vec2 p = vec2(dot(u_place[0].xyz, at), dot(u_place[1].xyz, at));
+  return shown(textureLod(u_stage, p, u_place[3].w), p, u_place[2], u_place[3]);
+}
+vec4 stageBInput() {
+  vec3 at = vec3(v_uv, 1.0);
+  vec2 p = vec2(dot(u_placeB[0].xyz, at), dot(u_placeB[1].xyz, at));
+  return shown(textureLod(u_stageB, p, u_placeB[3].w), p, u_placeB[2], u_placeB[3]);
+}
+#else
+vec4 stageInput() { return texture(u_stage, v_uv); }
+vec4 stageBInput() { return texture(u_stageB, v_uv); }
+#endif
+// The layer's last pass applies its opacity, and multiplies by alpha for a target that is blended into.
+vec4 finished(vec4 c) {
+  c.a *= 1.0 - u_fade;
+  if (u_premultiply > 0.5) {
+    c = clamp(c, 0.0, 1.0);
+    c.rgb *= c.a;
+  }
+  return c;
 }
 `;
 
@@ -69,12 +113,14 @@ uniform float u_time;
 uniform float u_pass;
 uniform float u_lutSize;
 uniform float u_lookSize;
+uniform float u_scale;
 
-// The frame at full size, also while a reduced preview is drawn: a blur of 20 pixels looks the same in both.
 #define RES u_resolution
 #define ASPECT (u_resolution.x / max(1.0, u_resolution.y))
 #define TIME u_time
 #define PASS int(u_pass + 0.5)
+// Sizes that people set in pixels of the full frame become pixels of this target, so a reduced preview looks the same.
+#define PIXELS(x) ((x) * u_scale)
 #define SAMPLE(x) texture(u_stage, clamp(x, 0.0, 1.0))
 #define SAMPLE_A(x) texture(u_stage, clamp(x, 0.0, 1.0))
 #define SAMPLE_B(x) texture(u_stageB, clamp(x, 0.0, 1.0))
@@ -166,7 +212,8 @@ vec3 sampleAtlas(sampler2D tex, vec3 rgb, float size) {
 }
 #define LUT3D(x) sampleAtlas(u_lut, x, u_lutSize)
 #define LOOK3D(x) sampleAtlas(u_look, x, u_lookSize)
-${EDGE_MIX_GLSL}`;
+${EDGE_MIX_GLSL}
+${PLACEMENT_GLSL}`;
 
 const preludes = new Map<string, string>([['rec709', SHADER_PRELUDE]]);
 
@@ -179,3 +226,6 @@ export function shaderPrelude(space = 'rec709'): string {
   }
   return text;
 }
+
+/** The same shader with its inputs placed in the frame. Only for texts that read them at their own pixel alone. */
+export const placedVariant = (fragment: string): string => fragment.replace('\n', '\n#define PLACED\n');

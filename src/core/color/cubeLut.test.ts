@@ -10,7 +10,7 @@ test('reads what other programs write', () => {
   const lut = parseCubeLut(`# made elsewhere\r\nTITLE "Film A"\r\nlut_3d_size 2\nDOMAIN_MAX 2\nLUT_3D_INPUT_RANGE 0 1
 1 2 word\n0.1 0.2\n0.9 0.8 0.7 0.6\n${rows(8)}`);
   expect(lut).toMatchObject({ title: 'Film A', size: 2, dimension: 3, domainMin: [0, 0, 0], domainMax: [2, 1, 1] });
-  expect([...lut.data.slice(0, 6)].map((value) => Number(value.toFixed(3)))).toEqual([0.9, 0.8, 0.7, 0, 0.5, 1]);
+  expect(Array.from(lut.data.slice(0, 6), (value) => Number(value.toFixed(3)))).toEqual([0.9, 0.8, 0.7, 0, 0.5, 1]);
 });
 
 test.each([
@@ -62,7 +62,7 @@ test.each([
 test('conversions have tables, choices without one have none', () => {
   expect(inputLutById('slog3-rec709')?.size).toBe(17);
   expect(inputLutById('custom')).toBeUndefined();
-  expect([...logConversionLut('rec709-to-linear', 2).data.slice(0, 6)]).toEqual([0, 0, 0, 1, 0, 0]);
+  expect(logConversionLut('rec709-to-linear', 2).data.slice(0, 6)).toEqual(Float32Array.of(0, 0, 0, 1, 0, 0));
 });
 
 test('looks', () => {
