@@ -16,15 +16,22 @@ export function findChromium(environment: NodeJS.ProcessEnv = process.env): stri
   throw new Error('Chromium is needed to show the window. Install it with: sudo apt-get install chromium');
 }
 
+/** A colour like "#10142b", or one for each of the desktop's light and dark modes. */
+export type Background = string | { light: string; dark: string };
+
 /** An empty page in the theme's colour, shown until the first page is drawn. */
-export const blankPage = (title: string, background: string): string =>
-  `data:text/html,${encodeURIComponent(`<!doctype html><title>${title}</title><body style="background:${background}">`)}`;
+export function blankPage(title: string, background: Background): string {
+  const color = typeof background === 'string' ? background : `light-dark(${background.light},${background.dark})`;
+  const style = `:root{color-scheme:light dark;background:${color}}`;
+  return `data:text/html,${encodeURIComponent(`<!doctype html><title>${title}</title><style>${style}</style>`)}`;
+}
 
 export interface ChromiumOptions {
   /** Folder of everything that the browser keeps. */
   profile: string;
   /** Window class, by which desktops match a window with its launcher. */
   className: string;
+  environment?: Readonly<Record<string, string>>;
   /** `host` is reached at this local port, and no other host is reached at all. */
   host: string;
   port: number;
@@ -66,7 +73,9 @@ function prepareProfile(profile: string): void {
 /** Starts the browser with its debugging pipe as the streams 3 and 4. */
 export function launchChromium(options: ChromiumOptions): ChildProcess {
   prepareProfile(options.profile);
-  return spawn(findChromium(), launchArguments(options), { stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'] });
+  return spawn(findChromium(), launchArguments(options), {
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: { ...process.env, ...options.environment },
+  });
 }
 
 /** Opens one more app window in the browser that already runs with this profile. */

@@ -10,7 +10,11 @@ export interface PageRequest {
 export type PageMessage =
   | PageRequest
   /** Asks for the paths of the files that the page holds under this number. */
-  | { files: number };
+  | { files: number }
+  /** A link leads out of the program. */
+  | { external: string }
+  /** The desktop's dark mode: the first message of every page, and again after each change. */
+  | { dark: boolean };
 
 /** To the page. */
 export type HostMessage =
@@ -26,6 +30,7 @@ export interface PageStart {
   platform: string;
   /** The request names that this window may use. */
   requests: string[];
+  devtools: boolean;
 }
 
 export const START_KEY = 'desktopShellStart';

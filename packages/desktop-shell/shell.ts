@@ -3,6 +3,7 @@ import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import type { Readable, Writable } from 'node:stream';
 import { blankPage, launchChromium, openAppWindow } from './chromium';
+import type { Background } from './chromium';
 import { DebugPipe } from './debugPipe';
 import { START_KEY } from './messages';
 import type { PageStart } from './messages';
@@ -10,17 +11,21 @@ import { PrivateOrigin } from './privateOrigin';
 import type { Route } from './privateOrigin';
 import { ShellWindow } from './shellWindow';
 import type { Answer } from './shellWindow';
+import { WindowHints } from './x11/windowHints';
 
 export interface ShellOptions {
   /** Such as "http://my-app.localhost". Values kept by the window belong to it, so it never changes. */
   origin: string;
   /** Folder of what the browser keeps. */
   profile: string;
+  /** Window class, by which desktops match a window with its launcher. */
   className: string;
+  /** Further variables for the browser's environment. */
+  environment?: Readonly<Record<string, string>>;
   routes: readonly Route[];
   /** What pages of the origin may do, in the browser's words. Everything else is refused without a question. */
   permissions: readonly string[];
-  /** A page wanted to leave the origin or to open a window: it stays, and this decides what else happens. */
+  /** A page wanted to leave the origin or to open a window. It stays, and this decides what else happens. */
   openExternal: (url: string) => void;
   devtools: boolean;
 }
@@ -29,9 +34,12 @@ export interface WindowOptions {
   title: string;
   /** Path and fragment on the origin. */
   page: string;
-  /** Colour of the window before its page is drawn, such as "#10142b". */
-  background: string;
+  /** Colour of the window until its page is drawn. */
+  background: Background;
   size: readonly [width: number, height: number];
+  minimumSize?: readonly [width: number, height: number];
+  /** Without a frame, in the upper right corner, above all other windows and not in the task bar. */
+  floating?: boolean;
   /** The request names that the page may use. */
   requests: readonly string[];
   answer: Answer;
@@ -43,22 +51,22 @@ interface Target {
   url: string;
 }
 
-const colorOf = (hex: string) => {
-  const [r, g, b] = [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
-  return { r, g, b, a: 1 };
-};
-
 /** The platform under the program: one browser, its windows, and the private origin of their pages. */
 export class DesktopShell {
   private readonly origin: PrivateOrigin;
   private readonly windows = new Map<string, ShellWindow>();
   /** Windows by the key that their page names when it connects. */
   private readonly byKey = new Map<string, ShellWindow>();
+  private readonly frames = new Map<ShellWindow, Promise<number | null>>();
+  private readonly hints = WindowHints.open();
   private browser?: ChildProcess;
   private pipe?: DebugPipe;
   private expected?: (target: Target) => void;
 
-  /** Called once the last window has closed or the browser has ended. */
+  /** Whether the desktop is in dark mode. Known once the first window has opened. */
+  dark = false;
+  onDarkMode?: (dark: boolean) => void;
+  /** Called once the last window has closed, or the browser has ended. */
   onAllClosed?: () => void;
 
   constructor(private readonly options: ShellOptions) {
@@ -71,48 +79,82 @@ export class DesktopShell {
 
   /** Opens a window; the first one starts the browser. */
   async openWindow(options: WindowOptions): Promise<ShellWindow> {
-    const start: PageStart = {
-      key: randomBytes(16).toString('hex'), platform: process.platform, requests: [...options.requests],
-    };
+    const known = new Set((await Promise.all(this.frames.values())).filter((frame) => frame !== null));
     const target = await this.openBlank(options);
     const pipe = this.pipe!;
-    const { sessionId } = await pipe.send('Target.attachToTarget', { targetId: target.targetId, flatten: true }) as { sessionId: string };
-    const window = new ShellWindow(pipe, target.targetId, sessionId, options.answer);
+    const { sessionId } = await pipe.send('Target.attachToTarget', { targetId: target.targetId, flatten: true });
+    const window = new ShellWindow({
+      pipe, openExternal: this.options.openExternal, systemTheme: (dark) => this.setDark(dark),
+    }, target.targetId, String(sessionId), options.answer);
+    const start: PageStart = {
+      key: randomBytes(16).toString('hex'), platform: process.platform, requests: [...options.requests], devtools: this.options.devtools,
+    };
     this.windows.set(target.targetId, window);
     this.byKey.set(start.key, window);
-    window.onClosed(() => this.byKey.delete(start.key));
-    // The pipe keeps the order, so these travel together.
-    await Promise.all([
-      pipe.send('Page.enable', {}, sessionId),
-      pipe.send('Emulation.setDefaultBackgroundColorOverride', { color: colorOf(options.background) }, sessionId),
-      pipe.send('Page.addScriptToEvaluateOnNewDocument', { source: `globalThis.${START_KEY}=${JSON.stringify(start)}` }, sessionId),
-      pipe.send('Page.navigate', { url: `${this.options.origin}${options.page}` }, sessionId),
-    ]);
+    this.frames.set(window, this.dressFrame(options, known));
+    window.onClosed(() => {
+      this.byKey.delete(start.key);
+      this.frames.delete(window);
+    });
+    let { background } = options;
+    if (typeof background !== 'string') {
+      this.setDark((await window.evaluate('matchMedia("(prefers-color-scheme: dark)").matches')).value === true);
+      background = this.dark ? background.dark : background.light;
+    }
+    await window.load(`${this.options.origin}${options.page}`, `globalThis.${START_KEY}=${JSON.stringify(start)}`, background);
     return window;
+  }
+
+  /** Keeps another program's dialog above a window, which takes no input until the answered function is called. */
+  attachDialog(window: ShellWindow, pid: number): () => void {
+    void this.hints.then(async (hints) => {
+      const [dialog, owner] = await Promise.all([hints?.newWindowOf(pid), this.frames.get(window)]);
+      if (hints && dialog && owner) await hints.setOwner(dialog, owner);
+    });
+    return window.block();
   }
 
   /** Ends the browser and everything that it shows. */
   async quit(): Promise<void> {
     this.origin.close();
-    if (!this.browser || this.browser.exitCode !== null) return;
-    const ended = once(this.browser, 'exit');
+    (await this.hints)?.close();
+    const { browser } = this;
+    if (!browser || browser.exitCode !== null || browser.signalCode !== null) return;
+    const ended = once(browser, 'exit');
     this.pipe?.send('Browser.close').catch(() => undefined);
-    const timer = setTimeout(() => this.browser?.kill('SIGKILL'), 3000);
+    const timer = setTimeout(() => browser.kill('SIGKILL'), 3000);
     await ended;
     clearTimeout(timer);
   }
 
-  private async openBlank(options: WindowOptions): Promise<Target> {
-    const startPage = blankPage(options.title, options.background);
+  private setDark(dark: boolean): void {
+    if (dark === this.dark) return;
+    this.dark = dark;
+    this.onDarkMode?.(dark);
+  }
+
+  /** Tells the window manager what the browser cannot, and answers its number for the window. */
+  private async dressFrame({ minimumSize, floating }: WindowOptions, known: ReadonlySet<number>): Promise<number | null> {
+    const hints = await this.hints;
+    const frame = await hints?.newWindowOf(this.browser?.pid ?? 0, known) ?? null;
+    if (hints && frame !== null) {
+      if (minimumSize) await hints.setMinimumSize(frame, minimumSize);
+      if (floating) await hints.makeFloating(frame);
+    }
+    return frame;
+  }
+
+  private async openBlank({ title, background, size }: WindowOptions): Promise<Target> {
+    const startPage = blankPage(title, background);
     const opened = new Promise<Target>((resolve) => { this.expected = resolve; });
     if (this.browser) {
       openAppWindow(this.options.profile, startPage);
       return opened;
     }
     await this.origin.listen();
-    const { profile, className, devtools } = this.options;
+    const { profile, className, environment, devtools, origin, permissions } = this.options;
     const browser = launchChromium({
-      profile, className, devtools, startPage, size: options.size, host: new URL(this.options.origin).hostname, port: this.origin.port,
+      profile, className, environment, devtools, startPage, size, host: new URL(origin).hostname, port: this.origin.port,
     });
     this.browser = browser;
     const failed = new Promise<never>((_, reject) => {
@@ -122,12 +164,13 @@ export class DesktopShell {
       });
     });
     failed.catch(() => undefined);
-    this.pipe = new DebugPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
-    this.watch(this.pipe);
+    const pipe = new DebugPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
+    this.pipe = pipe;
+    this.watch(pipe);
     await Promise.race([failed, Promise.all([
-      this.pipe.send('Target.setDiscoverTargets', { discover: true }),
-      this.pipe.send('Storage.setCookies', { cookies: [this.origin.cookie] }),
-      this.pipe.send('Browser.grantPermissions', { origin: this.options.origin, permissions: this.options.permissions }),
+      pipe.send('Target.setDiscoverTargets', { discover: true }),
+      pipe.send('Storage.setCookies', { cookies: [this.origin.cookie] }),
+      pipe.send('Browser.grantPermissions', { origin, permissions }),
     ])]);
     return Promise.race([failed, opened]);
   }
@@ -140,15 +183,15 @@ export class DesktopShell {
         this.expected(target);
         this.expected = undefined;
       } else if (!this.windows.has(target.targetId)) {
-        // A page opened a window of its own.
         this.options.openExternal(target.url);
         pipe.send('Target.closeTarget', { targetId: target.targetId }).catch(() => undefined);
       }
     });
     pipe.on('Target.targetDestroyed', ({ targetId }) => {
       const window = this.windows.get(String(targetId));
+      if (!window) return;
       this.windows.delete(String(targetId));
-      window?.ended();
+      window.ended();
       if (this.windows.size === 0) this.allClosed();
     });
     pipe.on('Page.javascriptDialogOpening', ({ type }, sessionId) => {

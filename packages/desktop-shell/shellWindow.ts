@@ -7,33 +7,54 @@ import { decode, encode } from './wire';
 /** Answers one request of a page. What it throws reaches the page as the error's message. */
 export type Answer = (name: string, payload: unknown, from: ShellWindow) => unknown;
 
+/** What a window needs of the shell around it. */
+export interface WindowHost {
+  pipe: DebugPipe;
+  openExternal: (url: string) => void;
+  systemTheme: (dark: boolean) => void;
+}
+
+interface Bounds {
+  windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen';
+  left?: number;
+  top?: number;
+  width?: number;
+  height?: number;
+}
+
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
-type Bounds = { windowState?: 'normal' | 'minimized' | 'maximized' | 'fullscreen'; width?: number; height?: number; left?: number; top?: number };
+/** "#10142b" as the browser takes it. */
+function colorOf(hex: string): Record<string, number> {
+  const [r = 0, g = 0, b = 0] = [1, 3, 5].map((at) => Number.parseInt(hex.slice(at, at + 2), 16));
+  return { r, g, b, a: 1 };
+}
 
 /** One window with one page. */
 export class ShellWindow {
   private socket?: WebSocket;
   private readonly unsent: (string | Uint8Array)[] = [];
-  private readonly closing = new Set<() => void>();
-  private mayClose = false;
+  private readonly closedListeners = new Set<() => void>();
+  private forced = false;
+  private asking = false;
+  private dialogs = 0;
   closed = false;
 
-  /** Asked when the page objects to being closed; true closes it. Without it the page's objection is ignored. */
+  /** Asked when the page objects to being closed; true closes it all the same. Without it no page can object. */
   confirmClose?: () => Promise<boolean>;
 
   constructor(
-    private readonly pipe: DebugPipe,
+    private readonly host: WindowHost,
     private readonly targetId: string,
     readonly sessionId: string,
     private readonly answer: Answer,
   ) {}
 
   onClosed(listener: () => void): void {
-    this.closing.add(listener);
+    this.closedListeners.add(listener);
   }
 
-  /** Sends a named event. It waits for the page when the page is still loading. */
+  /** Sends a named event. Events arrive in order, and wait for a page that is still loading. */
   send(event: string, payload?: unknown): void {
     if (!this.closed) this.post({ event, payload });
   }
@@ -42,7 +63,7 @@ export class ShellWindow {
     return this.setBounds({ windowState: 'minimized' });
   }
 
-  /** Brings the window back and forward. */
+  /** Brings the window back from the task bar and forward. */
   async show(): Promise<void> {
     if ((await this.state()) === 'minimized') await this.setBounds({ windowState: 'normal' });
     await this.command('Page.bringToFront');
@@ -60,57 +81,104 @@ export class ShellWindow {
     return this.setBounds({ windowState: full ? 'fullscreen' : 'normal' });
   }
 
-  /** Closes the window. Unless `force` is set, a page with unsaved work is asked first. */
-  async close({ force = false } = {}): Promise<void> {
-    this.mayClose ||= force;
-    await this.command('Page.close');
+  /** Changes size, place or state, in the desktop's units. */
+  async setBounds(bounds: Bounds): Promise<void> {
+    const { windowId, bounds: now } = await this.browserWindow();
+    const { windowState = 'normal' } = bounds;
+    if (windowState === now.windowState && Object.keys(bounds).length === 1) return;
+    // The browser goes from one special state to another only through the normal one.
+    if (windowState !== 'normal' && now.windowState !== 'normal') {
+      await this.host.pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
+    }
+    await this.host.pipe.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
-  /** @internal Connects the page's socket; a page that loads again brings a new one. */
+  setTitle(title: string): Promise<void> {
+    return this.evaluate(`document.title = ${JSON.stringify(title)}`).then(() => undefined);
+  }
+
+  /** The colour behind the page, seen while it loads and while the window grows. */
+  async setBackground(color: string): Promise<void> {
+    await this.command('Emulation.setDefaultBackgroundColorOverride', { color: colorOf(color) });
+  }
+
+  /** Takes no input until the answered function is called: a dialog is open. Several may be. */
+  block(): () => void {
+    const tell = () => this.command('Input.setIgnoreInputEvents', { ignore: this.dialogs > 0 }).catch(() => undefined);
+    this.dialogs++;
+    void tell();
+    return () => {
+      this.dialogs--;
+      void tell();
+    };
+  }
+
+  /** Closes the window. Unless `force` is set, a page with unsaved work may object. */
+  async close({ force = false } = {}): Promise<void> {
+    this.forced ||= force;
+    if (!this.closed) await this.command('Page.close');
+  }
+
+  /** @internal Loads the page, which then connects its socket. */
+  async load(url: string, startScript: string, background: string): Promise<void> {
+    // The pipe keeps the order, so these travel together.
+    await Promise.all([
+      this.command('Page.enable'),
+      this.setBackground(background),
+      this.command('Page.addScriptToEvaluateOnNewDocument', { source: startScript }),
+      this.command('Page.navigate', { url }),
+    ]);
+  }
+
+  /** @internal Takes the page's socket. A page that loads again brings a new one. */
   connect(socket: WebSocket): void {
     this.socket?.close();
     this.socket = socket;
     for (const message of this.unsent.splice(0)) socket.send(message);
-    socket.on('message', (data: Buffer | ArrayBuffer, isBinary: boolean) => {
-      this.take(decode(isBinary ? data as ArrayBuffer : Buffer.from(data as ArrayBuffer).toString('utf8')) as PageMessage, socket);
+    socket.on('message', (data: ArrayBuffer, isBinary: boolean) => {
+      this.take(decode(isBinary ? data : Buffer.from(data).toString('utf8')) as PageMessage, socket);
     });
     socket.on('error', () => socket.terminate());
     socket.on('close', () => { if (this.socket === socket) this.socket = undefined; });
   }
 
-  /** @internal The page does not want to go: its objection is set aside at once and the question asked instead. */
+  /** @internal The page objects to being closed. It stays as it is while the person is asked. */
   async objects(): Promise<void> {
-    const accept = this.mayClose || !this.confirmClose;
+    const accept = this.forced || !this.confirmClose;
     await this.command('Page.handleJavaScriptDialog', { accept });
-    if (!accept && await this.confirmClose?.()) await this.close({ force: true });
+    if (accept || this.asking) return;
+    this.asking = true;
+    try {
+      if (await this.confirmClose?.()) await this.close({ force: true });
+    } finally {
+      this.asking = false;
+    }
   }
 
   /** @internal */
   ended(): void {
+    if (this.closed) return;
     this.closed = true;
     this.socket?.terminate();
-    for (const listener of this.closing) listener();
+    for (const listener of this.closedListeners) listener();
+  }
+
+  /** @internal */
+  async evaluate(expression: string): Promise<{ value?: unknown; objectId?: string }> {
+    return (await this.command('Runtime.evaluate', { expression })).result as { value?: unknown; objectId?: string };
   }
 
   private command(method: string, params: Record<string, unknown> = {}): Promise<Record<string, unknown>> {
-    return this.pipe.send(method, params, this.sessionId);
+    return this.host.pipe.send(method, params, this.sessionId);
   }
 
   private async browserWindow(): Promise<{ windowId: number; bounds: Bounds }> {
-    return await this.pipe.send('Browser.getWindowForTarget', { targetId: this.targetId }) as { windowId: number; bounds: Bounds };
+    const answer = await this.host.pipe.send('Browser.getWindowForTarget', { targetId: this.targetId });
+    return answer as unknown as { windowId: number; bounds: Bounds };
   }
 
   private async state(): Promise<Bounds['windowState']> {
     return (await this.browserWindow()).bounds.windowState;
-  }
-
-  async setBounds(bounds: Bounds): Promise<void> {
-    const { windowId, bounds: now } = await this.browserWindow();
-    // The browser goes from one special state to another only through the normal one.
-    if (bounds.windowState !== 'normal' && now.windowState !== 'normal' && bounds.windowState !== now.windowState) {
-      await this.pipe.send('Browser.setWindowBounds', { windowId, bounds: { windowState: 'normal' } });
-    }
-    await this.pipe.send('Browser.setWindowBounds', { windowId, bounds });
   }
 
   private post(message: HostMessage, socket = this.socket): void {
@@ -120,10 +188,14 @@ export class ShellWindow {
   }
 
   private take(message: PageMessage, socket: WebSocket): void {
-    if ('files' in message) {
-      void this.pathsOf(message.files).then((paths) => this.post({ files: message.files, paths }, socket));
-    } else {
+    if ('request' in message) {
       void this.reply(message, socket);
+    } else if ('files' in message) {
+      void this.pathsOf(message.files).then((paths) => this.post({ files: message.files, paths }, socket));
+    } else if ('external' in message) {
+      this.host.openExternal(message.external);
+    } else {
+      this.host.systemTheme(message.dark);
     }
   }
 
@@ -135,20 +207,19 @@ export class ShellWindow {
     }
   }
 
-  /** A page never learns where a file lies; the debugging pipe tells it for the files that the page holds. */
+  /** A page never learns where a file lies; the debugging pipe tells it of the files that the page holds. */
   private async pathsOf(held: number): Promise<string[]> {
     const paths: string[] = [];
     try {
-      for (let index = 0; ; index++) {
-        const expression = `globalThis.${HELD_FILES_KEY}.get(${Number(held)})?.[${index}]`;
-        const { result } = await this.command('Runtime.evaluate', { expression }) as { result: { objectId?: string } };
-        if (!result.objectId) return paths;
-        const { path } = await this.command('DOM.getFileInfo', { objectId: result.objectId }) as { path: string };
-        await this.command('Runtime.releaseObject', { objectId: result.objectId });
-        paths.push(path);
+      for (;;) {
+        const { objectId } = await this.evaluate(`globalThis.${HELD_FILES_KEY}.get(${Number(held)})?.[${paths.length}]`);
+        if (!objectId) break;
+        paths.push(String((await this.command('DOM.getFileInfo', { objectId })).path));
+        await this.command('Runtime.releaseObject', { objectId });
       }
     } catch {
-      return paths;
+      // The page is gone, and with it whoever asked.
     }
+    return paths;
   }
 }

@@ -1,33 +1,145 @@
+import { mkdirSync } from 'node:fs';
 import path from 'node:path';
+import { configureCrashReports } from '../../packages/app-core/crashReports';
+import { allTurnsTaken } from '../../packages/app-core/files/turns';
+import { MediaFiles } from '../../packages/app-core/pages/media';
 import { servePages } from '../../packages/app-core/pages/pageFiles';
-import { PRODUCT_NAMES, userDataDir } from '../../packages/app-core/paths';
+import { userDataDir } from '../../packages/app-core/paths';
 import { SettingsStore } from '../../packages/app-core/settings/settingsStore';
+import { UpdateActivity } from '../../packages/app-core/updater/activity';
+import { createCloseFlow, createUpdater } from '../../packages/app-core/updater/updater';
+import { CrashReporter } from '../../packages/desktop-shell/crashReporter';
 import { DesktopShell } from '../../packages/desktop-shell/shell';
-import { SETTINGS_SCHEMA } from './settings';
+import { becomeOnlyInstance } from '../../packages/desktop-shell/singleInstance';
+import { userFolders } from '../../packages/desktop-shell/userFolders';
+import { argOf, filesFromArgv } from './arguments';
+import type { MainContext } from './context';
+import { createDesktop, openLink } from './desktop';
+import { Languages } from './language';
+import { COMPANY, COPYRIGHT, IS_DEVELOPMENT, MAKER_SITE, NAME, ORIGIN, PAGES, PRODUCT, RESOURCES, VERSION } from './product';
 import type { RequestHandlers } from './requests';
+import { joinHandlers, readable } from './router';
+import { createServices } from './services';
+import { SETTINGS_SCHEMA } from './settings';
+import { settingsRequests } from './settingsRequests';
+import { updateRequests } from './updateRequests';
+import { updateObstacle, UpdateSafety } from './updateSafety';
+import { Windows } from './windows';
 
-const NAME = PRODUCT_NAMES.editor;
-const userData = process.env.MOVRI_USER_DATA || userDataDir('editor');
+const args = process.argv.slice(2);
+// The uninstaller starts the program to learn whether it runs.
+if (argOf(args, 'movri-installer') === 'uninstall') process.exit(0);
+
+const userData = path.resolve(
+  (IS_DEVELOPMENT && argOf(args, 'movri-user-data')) || process.env.MOVRI_USER_DATA || userDataDir(PRODUCT),
+);
+const filesOf = (commandLine: readonly string[]) => filesFromArgv(commandLine, path.dirname(PAGES));
+const only = await becomeOnlyInstance(userData, args, (theirs) => {
+  const files = filesOf(Array.isArray(theirs) ? theirs.map(String) : []);
+  if (windows.isOpen) {
+    void windows.editor.show().catch(() => undefined);
+    if (files.length > 0) windows.editor.send('notify:files', files);
+  } else {
+    pending.push(...files);
+  }
+});
+if (!only) process.exit(0);
+
 const settings = new SettingsStore(path.join(userData, 'settings.json'), SETTINGS_SCHEMA);
+const crashReporter = new CrashReporter(path.join(userData, 'crashes'));
+configureCrashReports(crashReporter, {
+  product: PRODUCT, version: VERSION, company: COMPANY, upload: settings.get().crashReports, submitURL: MAKER_SITE && `${MAKER_SITE}/crash`,
+});
+const languages = new Languages(() => settings.get().language, IS_DEVELOPMENT);
+languages.apply();
+const logs = path.join(userData, 'logs');
+mkdirSync(logs, { recursive: true });
 
-const handlers: RequestHandlers = {
-  'app:info': () => ({ name: NAME, version: '1.0.0', copyright: '', theme: settings.get().theme, platform: process.platform }),
-  'settings:get': () => settings.get(),
-  'i18n:load': () => ({ language: 'en', messages: {}, formats: 'en' }),
-};
-
+const media = new MediaFiles(ORIGIN);
 const shell = new DesktopShell({
-  origin: 'http://movri-app.localhost',
+  origin: ORIGIN,
   profile: path.join(userData, 'window'),
   className: 'movri-video-editor',
-  routes: [servePages(path.join(import.meta.dirname, '../pages'))],
+  environment: crashReporter.dumpEnvironment,
+  routes: [media.serve, servePages(PAGES)],
+  // The microphone for voice-overs, and texts for the clipboard. Full screen needs no permission.
   permissions: ['audioCapture', 'clipboardSanitizedWrite'],
-  openExternal: () => undefined,
+  openExternal: openLink,
   devtools: process.env.MOVRI_DEVTOOLS === '1',
 });
-shell.onAllClosed = () => void shell.quit().then(() => process.exit(0));
-for (const signal of ['SIGINT', 'SIGTERM'] as const) process.on(signal, () => void shell.quit().then(() => process.exit(0)));
-await shell.openWindow({
-  title: NAME, page: '/', background: '#10142b', size: [1440, 900], requests: Object.keys(handlers),
-  answer: (name, payload) => handlers[name]!(payload),
+const windows = new Windows(shell, () => settings.get().theme, async (name, payload, from) => {
+  // Only the editor can say whether its own work may be interrupted.
+  if (name === 'update:safety') return windows.isEditor(from) ? updateSafety.answer(payload) : undefined;
+  const handler = handlers.get(name);
+  if (!handler) throw new Error(`channel not allowed: ${name}`);
+  try {
+    return await handler(payload);
+  } catch (error) {
+    throw readable(error);
+  }
 });
+
+const activity = new UpdateActivity();
+const updater = createUpdater({
+  version: VERSION, initialAutomatic: settings.get().checkUpdates, send: (state) => windows.editor.send('update:state', state),
+});
+const desktop = createDesktop((pid) => windows.attachDialog(pid));
+const context: MainContext = {
+  name: NAME,
+  version: VERSION,
+  folders: { ...userFolders(), userData, logs, resources: RESOURCES },
+  settings,
+  projectFolder: () => settings.get().projectDir ?? path.join(context.folders.videos, NAME),
+  editor: windows.editor,
+  recordingControl: windows.recordingControl,
+  desktop,
+  mediaUrl: (file) => media.url(file),
+  activity,
+};
+const services = createServices(context);
+const updateSafety = new UpdateSafety(windows.editor.send, async () => activity.safe && !await services.isBusy());
+const closeFlow = createCloseFlow({ updater, activity, safe: () => updateSafety.isSafe(), unavailable: updateObstacle });
+
+/** Files that the program was started with, until the window asks for them. */
+const pending = filesOf(args);
+const appRequests: RequestHandlers = {
+  'app:pending': () => pending.splice(0),
+  'app:ready': () => true,
+  'app:info': () => ({ name: NAME, version: VERSION, copyright: COPYRIGHT, theme: windows.theme, platform: process.platform }),
+  'media:url': (file) => media.url(file),
+};
+const handlers = joinHandlers([
+  appRequests,
+  languages.handlers,
+  settingsRequests({
+    settings,
+    updater,
+    offersLanguage: (code) => languages.offers(code),
+    themeChanged: () => windows.applyTheme(),
+    crashReportsChanged: (upload) => crashReporter.setUploadToServer(upload),
+  }),
+  updateRequests({ settings, updater, closeFlow, desktop }),
+  services.handlers,
+]);
+
+let quitting: Promise<void> | undefined;
+const quit = () => quitting ??= (async () => {
+  updater.launchPending();
+  updater.stop();
+  await services.dispose().catch((error: unknown) => console.error(error));
+  await allTurnsTaken();
+  await shell.quit();
+  process.exit(0);
+})();
+shell.onAllClosed = () => void quit();
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());
+
+try {
+  await windows.openEditor(desktop.dialogs);
+} catch (error) {
+  if (!quitting) {
+    console.error(error instanceof Error ? error.message : error);
+    process.exit(1);
+  }
+}
+await updater.start();

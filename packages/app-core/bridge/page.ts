@@ -1,4 +1,6 @@
+import { actLikeAProgram } from '../../desktop-shell/page/browserManners';
 import { HostConnection } from '../../desktop-shell/page/connection';
+import { followFiles, pathOf } from '../../desktop-shell/page/filePaths';
 import { isEventName } from './events';
 
 /**
@@ -6,9 +8,11 @@ import { isEventName } from './events';
  * main process.
  */
 const connection = new HostConnection();
-const { platform, requests } = connection.start;
+const { platform, requests, devtools } = connection.start;
 const allowed: ReadonlySet<string> = new Set(requests);
-const paths = new WeakMap<File, string>();
+
+followFiles(connection);
+actLikeAProgram({ devtools, openExternal: (url) => connection.openExternal(url) });
 
 const bridge = Object.freeze({
   platform,
@@ -18,7 +22,7 @@ const bridge = Object.freeze({
   on: (event: string, listener: (payload: unknown) => void): (() => void) => (
     isEventName(event) ? connection.on(event, listener) : () => undefined
   ),
-  pathForFile: (file: File): string => paths.get(file) ?? '',
+  pathForFile: pathOf,
 });
 
 Object.defineProperty(globalThis, 'movri', { value: bridge });

@@ -3,7 +3,7 @@ import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream';
 import type { Route } from '../../desktop-shell/privateOrigin';
-import { CSP } from './policy';
+import { policyOf } from './policy';
 
 const TYPES: Readonly<Record<string, string>> = {
   '.html': 'text/html; charset=utf-8', '.js': 'text/javascript; charset=utf-8', '.css': 'text/css; charset=utf-8',
@@ -25,7 +25,7 @@ export function appFile(url: URL, folder: string): string | null {
   return file.startsWith(root + path.sep) && !relative.includes('\0') ? file : null;
 }
 
-/** Serves the built pages. Files with a fingerprint in their name never change. */
+/** Serves the built pages. */
 export function servePages(folder: string): Route {
   return async (_, url, reply) => {
     const file = appFile(url, folder);
@@ -34,9 +34,10 @@ export function servePages(folder: string): Route {
     reply.writeHead(200, {
       'Content-Type': TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream',
       'Content-Length': facts.size,
-      'Content-Security-Policy': CSP,
+      'Content-Security-Policy': policyOf(url.pathname),
       'X-Content-Type-Options': 'nosniff',
-      'Cache-Control': 'no-cache',
+      // The names of built files change with their content.
+      'Cache-Control': url.pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     });
     pipeline(createReadStream(file), reply, () => undefined);
     return true;

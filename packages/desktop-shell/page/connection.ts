@@ -21,7 +21,7 @@ export class HostConnection {
 
   constructor() {
     const page = globalThis as unknown as Record<string, unknown>;
-    this.start = (page[START_KEY] as PageStart | undefined) ?? { key: '', platform: '', requests: [] };
+    this.start = (page[START_KEY] as PageStart | undefined) ?? { key: '', platform: '', requests: [], devtools: false };
     delete page[START_KEY];
     page[HELD_FILES_KEY] = this.heldFiles;
     this.socket = new WebSocket(`${location.origin.replace('http', 'ws')}${SOCKET_PATH}?key=${this.start.key}`);
@@ -29,6 +29,10 @@ export class HostConnection {
     this.socket.onopen = () => { for (const message of this.unsent.splice(0)) this.socket.send(message); };
     this.socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => this.take(decode(data) as HostMessage);
     this.socket.onclose = () => this.end();
+    const dark = matchMedia('(prefers-color-scheme: dark)');
+    const report = () => this.post({ dark: dark.matches });
+    report();
+    dark.addEventListener('change', report);
   }
 
   request(name: string, payload: unknown): Promise<unknown> {
@@ -47,6 +51,10 @@ export class HostConnection {
       this.lookups.set(id, resolve);
       this.post({ files: id });
     });
+  }
+
+  openExternal(url: string): void {
+    this.post({ external: url });
   }
 
   on(event: string, listener: Listener): () => void {

@@ -1,0 +1,59 @@
+import { mkdirSync, watch } from 'node:fs';
+import { readFile, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { gzipSync } from 'node:zlib';
+
+export interface CrashReporterOptions {
+  productName: string;
+  companyName: string;
+  /** Null while there is no server that takes reports: they then stay here. */
+  submitURL: string | null;
+  uploadToServer: boolean;
+  /** Further fields of every report. */
+  extra: Readonly<Record<string, string>>;
+}
+
+/** The browser writes a dump here when one of its processes crashes; see {@link dumpEnvironment}. */
+const PENDING = 'pending';
+
+/** Keeps the dump of every crash in a folder, and sends new ones away while the user allows it. */
+export class CrashReporter {
+  private options?: CrashReporterOptions;
+  private readonly sent = new Set<string>();
+
+  constructor(private readonly folder: string) {}
+
+  /** What the browser has to find in its environment. */
+  get dumpEnvironment(): Readonly<Record<string, string>> {
+    return { BREAKPAD_DUMP_LOCATION: this.folder };
+  }
+
+  start(options: CrashReporterOptions): void {
+    this.options = { ...options };
+    const pending = path.join(this.folder, PENDING);
+    mkdirSync(pending, { recursive: true, mode: 0o700 });
+    watch(pending, { persistent: false }, (_, name) => {
+      if (name?.endsWith('.dmp')) void this.upload(path.join(pending, name)).catch(() => undefined);
+    }).on('error', () => undefined);
+    // An error that nobody caught in this process is kept like a crash. The program goes on: it holds unsaved work.
+    process.on('uncaughtException', (error) => {
+      console.error(error);
+      const file = path.join(this.folder, `main-${Date.now()}.txt`);
+      void writeFile(file, `${error.stack ?? error}\n`, { mode: 0o600 }).then(() => this.upload(file)).catch(() => undefined);
+    });
+  }
+
+  setUploadToServer(upload: boolean): void {
+    if (this.options) this.options.uploadToServer = upload;
+  }
+
+  private async upload(dump: string): Promise<void> {
+    const { submitURL, uploadToServer, productName, companyName, extra } = this.options ?? {};
+    if (!submitURL || !uploadToServer || this.sent.has(dump)) return;
+    this.sent.add(dump);
+    const form = new FormData();
+    for (const [name, value] of Object.entries({ prod: productName, company: companyName, ...extra })) form.set(name, value ?? '');
+    form.set('upload_file_minidump', new Blob([new Uint8Array(gzipSync(await readFile(dump)))]), `${path.basename(dump)}.gz`);
+    await fetch(submitURL, { method: 'POST', body: form });
+  }
+}

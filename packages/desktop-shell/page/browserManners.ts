@@ -1,0 +1,70 @@
+/**
+ * The window is a program, not a browser: what the browser would do on its own with keys, wheels, files and links is
+ * cancelled here, after everything in the page had its turn.
+ */
+
+const isEditable = (target: EventTarget | null): boolean => target instanceof HTMLElement
+  && (target.isContentEditable || target instanceof HTMLTextAreaElement
+    || (target instanceof HTMLInputElement && !['button', 'checkbox', 'color', 'file', 'radio', 'range', 'reset', 'submit'].includes(target.type)));
+
+/** With Control held: select all, copy, cut, paste, undo, redo, and moving or deleting by words. */
+const TEXT_EDITING: ReadonlySet<string> = new Set([
+  'a', 'c', 'x', 'v', 'z', 'y', 'arrowleft', 'arrowright', 'arrowup', 'arrowdown', 'home', 'end', 'backspace', 'delete', 'insert',
+]);
+
+/** Whether the browser would take this key as one of its own shortcuts. */
+export function isBrowserShortcut(event: KeyboardEvent): boolean {
+  const key = event.key.toLowerCase();
+  // AltGr types characters on many keyboards.
+  if (event.getModifierState('AltGraph')) return false;
+  if (event.ctrlKey || event.metaKey) return !(isEditable(event.target) && !event.altKey && TEXT_EDITING.has(key));
+  return event.altKey || /^(f\d+|browser.*|launch.*)$/.test(key);
+}
+
+/**
+ * Listens behind every other listener of the window, whenever that was added. Whoever stops an event on its way ends the
+ * browser's part in it too.
+ */
+function inTheEnd<Type extends keyof WindowEventMap>(type: Type, listener: (event: WindowEventMap[Type]) => void): void {
+  addEventListener(type, (event) => {
+    removeEventListener(type, listener);
+    addEventListener(type, listener, { passive: false });
+    for (const stop of ['stopPropagation', 'stopImmediatePropagation'] as const) {
+      event[stop] = () => {
+        listener(event);
+        Event.prototype[stop].call(event);
+      };
+    }
+  }, { capture: true, passive: false });
+}
+
+interface Surroundings {
+  /** Leaves the keys that open the developer tools to the browser. */
+  devtools: boolean;
+  openExternal: (url: string) => void;
+}
+
+export function actLikeAProgram({ devtools, openExternal }: Surroundings): void {
+  inTheEnd('keydown', (event) => {
+    const opensTools = devtools && (event.key === 'F12' || (event.ctrlKey && event.shiftKey && event.key.toLowerCase() === 'i'));
+    if (!opensTools && isBrowserShortcut(event)) event.preventDefault();
+  });
+  // The back and forward buttons of a mouse; the middle one, which scrolls or pastes.
+  inTheEnd('mouseup', (event) => { if (event.button > 2) event.preventDefault(); });
+  inTheEnd('mousedown', (event) => { if (event.button === 1 && !isEditable(event.target)) event.preventDefault(); });
+  inTheEnd('wheel', (event) => { if (event.ctrlKey) event.preventDefault(); });
+  inTheEnd('contextmenu', (event) => { if (!isEditable(event.target)) event.preventDefault(); });
+  // A file that nobody takes is refused. Dropped, it would be shown in place of the program.
+  inTheEnd('dragover', (event) => {
+    if (event.defaultPrevented || !event.dataTransfer) return;
+    event.preventDefault();
+    event.dataTransfer.dropEffect = 'none';
+  });
+  inTheEnd('drop', (event) => event.preventDefault());
+  inTheEnd('click', (event) => {
+    const link = event.target instanceof Element ? event.target.closest('a') : null;
+    if (event.defaultPrevented || !link?.href || link.origin === location.origin) return;
+    event.preventDefault();
+    openExternal(link.href);
+  });
+}

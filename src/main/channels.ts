@@ -1,0 +1,41 @@
+/** Every request name that a window may use. The main process refuses any other, whatever the page thinks. */
+
+const names = (area: string, actions: string) => actions.split(' ').map((action) => `${area}${action}`);
+
+/** Of the advanced editor. They take a list of positional arguments. */
+const HOST_REQUESTS: readonly string[] = [
+  ...names('sx:', 'respond info'),
+  ...names('sx:dialog.', 'open save message'),
+  ...names('sx:project.', 'read write autosave listAutosaves recents setRecents'),
+  ...names('sx:prefs.', 'load save reset'),
+  ...names('sx:shortcuts.', 'load save'),
+  ...names('sx:media.', 'probe decodeFrame decodeStill decodeAudio waveform thumbnail exportStill transcode releaseDecoders'),
+  ...names('sx:media.', 'readFile writeFile appendFile deleteFile makeDirectory exists listDirectory homeDirectory fonts'),
+  ...names('sx:exports.', 'start cancel list clearFinished'),
+  ...names('sx:window.', 'minimize maximize setFullScreen isFullScreen setTitle setDocumentEdited'),
+  ...names('sx:shell.', 'openPath showItemInFolder openExternal'),
+];
+
+/** Of both editors. They take one payload. */
+const SERVICE_REQUESTS: readonly string[] = [
+  ...names('app:', 'pending ready info'),
+  ...names('settings:', 'get set'),
+  'helper',
+  ...names('project:', 'save read autosave recoverable discardAutosave versions readVersion'),
+  ...names('project:', 'defaultDir trash rename collect proxyDir'),
+  ...names('media:', 'url fingerprint search expand missing'),
+  ...names('clipboard:', 'files clear'),
+  ...names('export:', 'open write close defaultDir'),
+  ...names('exports:', 'list add'),
+  ...names('rec:', 'sources start pause stop'),
+  ...names('voice:', 'save'),
+  ...names('temp:', 'remove'),
+  ...names('matte:', 'dir'),
+  ...names('library:', 'audio sample'),
+  ...names('shell:', 'show open notices'),
+  ...names('dialog:', 'openProject saveProject import importFolder exportTarget locate folder files'),
+  ...names('i18n:', 'languages load'),
+  ...names('update:', 'safety state preferences downloads check install'),
+];
+
+export const CHANNELS: readonly string[] = [...HOST_REQUESTS, ...SERVICE_REQUESTS];

@@ -1,0 +1,88 @@
+import { t } from '../../packages/app-core/i18n/translator';
+import type { Dialogs } from '../../packages/desktop-shell/dialogTypes';
+import type { DesktopShell } from '../../packages/desktop-shell/shell';
+import type { Answer, ShellWindow } from '../../packages/desktop-shell/shellWindow';
+import { CHANNELS } from './channels';
+import type { EditorWindow, RecordingControl } from './context';
+import { NAME } from './product';
+import type { AppSettings } from './settings';
+import type { Theme } from './theme';
+import { BACKGROUNDS, effectiveTheme } from './theme';
+
+/** The editor window and, while the screen is recorded, the small recording control window. */
+export class Windows {
+  private editorWindow?: ShellWindow;
+  private controlWindow?: ShellWindow;
+
+  constructor(private readonly shell: DesktopShell, private readonly themeSetting: () => AppSettings['theme'], private readonly answer: Answer) {
+    shell.onDarkMode = () => this.applyTheme();
+  }
+
+  get theme(): Theme {
+    return effectiveTheme(this.themeSetting(), this.shell.dark);
+  }
+
+  get isOpen(): boolean {
+    return this.editorWindow !== undefined;
+  }
+
+  isEditor(window: ShellWindow): boolean {
+    return window === this.editorWindow;
+  }
+
+  async openEditor(dialogs: Dialogs): Promise<void> {
+    const window = await this.shell.openWindow({
+      title: NAME, page: '/', size: [1440, 900], minimumSize: [1024, 680], requests: CHANNELS, answer: this.answer,
+      background: this.themeSetting() === 'system' ? BACKGROUNDS : BACKGROUNDS[this.theme],
+    });
+    this.editorWindow = window;
+    window.onClosed(() => {
+      this.editorWindow = undefined;
+      // Nothing is left to return to.
+      void this.recordingControl.close();
+    });
+    window.confirmClose = async () => await dialogs.message({
+      type: 'question',
+      title: NAME,
+      message: t('Close Movri Video Editor?'),
+      detail: t('Your latest changes are not saved. A recovery copy is kept, so you can get them back when you open the editor again.'),
+      buttons: [t('Close without saving'), t('Cancel')],
+      defaultId: 1,
+      cancelId: 1,
+    }) === 0;
+  }
+
+  /** Keeps a dialog above the editor window until the answered function is called. */
+  attachDialog(pid: number): () => void {
+    return this.editorWindow ? this.shell.attachDialog(this.editorWindow, pid) : () => undefined;
+  }
+
+  /** Tells the editor window which theme holds now. */
+  applyTheme(): void {
+    void this.editorWindow?.setBackground(BACKGROUNDS[this.theme]).catch(() => undefined);
+    this.editor.send('settings:theme', this.theme);
+  }
+
+  readonly editor: EditorWindow = {
+    send: (event, payload) => this.editorWindow?.send(event, payload),
+    minimize: async () => this.editorWindow?.minimize(),
+    show: async () => this.editorWindow?.show(),
+    toggleMaximized: async () => this.editorWindow?.toggleMaximized(),
+    setFullScreen: async (full) => this.editorWindow?.setFullScreen(full),
+    isFullScreen: async () => await this.editorWindow?.isFullScreen() ?? false,
+    setTitle: async (title) => this.editorWindow?.setTitle(title),
+  };
+
+  readonly recordingControl: RecordingControl = {
+    open: async () => {
+      if (this.controlWindow) return;
+      const window = await this.shell.openWindow({
+        title: NAME, page: '/#hud', size: [280, 56], floating: true, requests: CHANNELS, answer: this.answer, background: BACKGROUNDS.dark,
+      });
+      this.controlWindow = window;
+      window.onClosed(() => { this.controlWindow = undefined; });
+    },
+    close: async () => this.controlWindow?.close({ force: true }),
+    send: (event, payload) => this.controlWindow?.send(event, payload),
+  };
+}
