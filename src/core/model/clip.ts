@@ -77,6 +77,8 @@ export interface Clip {
   /** Source channels that a sound clip plays; absent: all in order. */
   channelMap?: number[];
   frameHold?: FrameHold;
+  /** Source frames that the speed ramp covers, once the clip took the ramp's length. Absent: what the clip uses. */
+  rampSpan?: number;
   multicam?: MulticamInfo;
   frameScaling?: FrameScaling;
   fieldOptions?: {
