@@ -1,4 +1,5 @@
 import type { AnimatedParam, Interpolation, Keyframe, ParamValue, StoredParam } from './animation';
+import { countUpTo } from './bisect';
 
 /** The shaped share, 0 to 1, of a segment that eases. Other kinds leave it as it is. */
 export function easeValue(kind: Interpolation, share: number): number {
@@ -8,6 +9,19 @@ export function easeValue(kind: Interpolation, share: number): number {
     case 'ease-in-out': return share < 0.5 ? 2 * share ** 2 : 1 - 2 * (1 - share) ** 2;
     default: return share;
   }
+}
+
+/**
+ * The share of the way covered at a share of the time by what speeds up evenly from a standstill, runs on, and slows
+ * down again. `easeIn` and `easeOut` are shares of the time, shortened together when they don't fit.
+ */
+export function travelledShare(share: number, easeIn: number, easeOut: number): number {
+  const fit = 1 / Math.max(1, easeIn + easeOut);
+  const [a, b] = [easeIn * fit, easeOut * fit];
+  const speed = 1 / (1 - a / 2 - b / 2);
+  if (share < a) return (speed * share ** 2) / (2 * a);
+  if (share <= 1 - b) return speed * (share - a / 2);
+  return 1 - (speed * (1 - share) ** 2) / (2 * b);
 }
 
 /** Height at `x` of the curve from (0, 0) to (1, 1) with the control points (x1, y1) and (x2, y2), x1 and x2 in 0..1. */
@@ -41,17 +55,6 @@ function inOrder<V extends ParamValue>(keyframes: readonly Keyframe<V>[]): reado
   const result = sorted ? keyframes : [...keyframes].sort(byTime);
   if (Object.isFrozen(keyframes)) ordered.set(keyframes, result);
   return result;
-}
-
-/** How many keyframes of an ordered list stand at or before the time. */
-function countUntil(keyframes: readonly Keyframe[], time: number): number {
-  let [from, to] = [0, keyframes.length];
-  while (from < to) {
-    const middle = (from + to) >> 1;
-    if (keyframes[middle]!.time <= time) from = middle + 1;
-    else to = middle;
-  }
-  return from;
 }
 
 /** The eased share of the segment from `a` to `b` that has passed, `share` being the time's own. */
@@ -88,7 +91,7 @@ function blendValues(a: ParamValue, b: ParamValue, share: number): ParamValue {
 /** The value at a time; nothing for an empty list. The first and the last keyframe hold beyond the ends. */
 export function interpolateKeyframes<V extends ParamValue>(keyframes: readonly Keyframe<V>[], time: number): V | undefined {
   const keys = inOrder(keyframes);
-  const at = countUntil(keys, time);
+  const at = countUpTo(keys, time, (key) => key.time);
   const a = keys[Math.max(0, at - 1)];
   const b = keys[at];
   if (!a || !b || time <= a.time || a.interpolation === 'hold') return a?.value;
