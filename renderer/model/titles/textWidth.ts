@@ -1,0 +1,28 @@
+/** Mean widths in ems: small letters, then capitals and figures. */
+const FONT_WIDTHS: Readonly<Record<string, readonly [small: number, capital: number]>> = {
+  Inter: [0.52, 0.66],
+  Montserrat: [0.56, 0.7],
+  'Archivo Black': [0.6, 0.75],
+  Anton: [0.45, 0.48],
+  Oswald: [0.42, 0.5],
+  'Bebas Neue': [0.39, 0.4],
+  'Playfair Display': [0.5, 0.64],
+  Lora: [0.52, 0.66],
+  'JetBrains Mono': [0.6, 0.6],
+  Caveat: [0.37, 0.51],
+  'Dancing Script': [0.38, 0.58],
+  Pacifico: [0.45, 0.78],
+};
+
+/** Scripts whose characters fill a square. */
+const SQUARE = /[\p{Script=Han}\p{Script=Hiragana}\p{Script=Katakana}\p{Script=Hangul}\p{Extended_Pictographic}\u3000-\u303f\uff00-\uff60]/u;
+
+/** About how wide the text's longest line is, in ems. Rules have no surface to measure on; drawing measures exactly. */
+export function roughTextWidth(text: string, fontFamily: string): number {
+  const [small, capital] = FONT_WIDTHS[fontFamily] ?? [0.56, 0.7];
+  const widthOf = (character: string) => {
+    if (SQUARE.test(character)) return 1;
+    return /[\p{Lu}\p{Nd}]/u.test(character) ? capital : small;
+  };
+  return Math.max(...text.split('\n').map((line) => [...line].reduce((sum, character) => sum + widthOf(character), 0)));
+}

@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest';
+import type { Keyframe } from '../../../src/core/model/animation';
+import type { Graphic, GraphicLayer, RollSettings } from '../../../src/core/model/graphics';
+import { defaultRoll, defaultTextStyle } from '../../../src/core/model/graphics';
+import { createProject } from '../../../src/core/model/project';
+import { alignLayers, distributeLayers } from './alignment';
+import { createGraphic, createLayer } from './graphic';
+import { layerBounds } from './layerBounds';
+import { adjacentLayerId, arrangeLayer, flattenLayers, groupLayers, insertLayer, ungroupLayer } from './layerTree';
+import { layoutGraphic } from './layout';
+import { rollOffset } from './roll';
+import { applyTextStyle, replaceFont, saveTextStyle } from './textStyles';
+
+/** A graphic whose layers carry these ids, the first in front. */
+function withLayers(...layers: (Partial<GraphicLayer> & { id: string })[]): Graphic {
+  return { ...createGraphic('Title'), layers: layers.map((layer) => createLayer(layer.kind ?? 'rectangle', layer)) };
+}
+
+const ids = (graphic: Graphic) => flattenLayers(graphic.layers).map((layer) => layer.id).join('');
+const key = (time: number, value: Keyframe['value']): Keyframe => ({ time, value, interpolation: 'linear' });
+const rounded = (numbers: Record<string, number>) =>
+  Object.fromEntries(Object.entries(numbers).map(([name, value]) => [name, Number(value.toFixed(5))]));
+
+test.each<[string, Partial<GraphicLayer>, [number, number], object]>([
+  ['five characters', {}, [1920, 1080], { x: 0.45125, y: 0.46, width: 0.0975, height: 0.08 }],
+  ['twice as large', { scale: [200, 100] }, [1920, 1080], { x: 0.4025, y: 0.42, width: 0.195, height: 0.16 }],
+  ['in 4K, the same share', {}, [3840, 2160], { x: 0.45125, y: 0.46, width: 0.0975, height: 0.08 }],
+  ['in portrait, the same pixels', {}, [1080, 1920], { x: 0.41333, y: 0.4775, width: 0.17333, height: 0.045 }],
+  ['two lines', { text: 'AB\nTitle' }, [1920, 1080], { x: 0.45125, y: 0.42, width: 0.0975, height: 0.16 }],
+  ['two lines from top to bottom', { text: 'AB\nTitle', kind: 'vertical-text' }, [1920, 1080],
+    { x: 0.455, y: 0.41333, width: 0.09, height: 0.17333 }],
+])('the box of a text: %s', (_, fields, [width, height], box) => {
+  expect(rounded({ ...layerBounds(createLayer('text', { text: 'Title', ...fields }), { width, height }) })).toEqual(box);
+});
+
+test('layers line up with the frame or with each other', () => {
+  const graphic = withLayers({ id: 'a', position: [0.5, 0.5] }, { id: 'b', position: [0.7, 0.2], size: [0.1, 0.1] });
+  alignLayers(graphic, ['a'], 'left');
+  expect(graphic.layers[0]!.position[0]).toBeCloseTo(0.15);
+  alignLayers(graphic, ['a', 'b', 'none'], 'right', 'selection');
+  expect(graphic.layers.map((layer) => layer.position[0])).toEqual([expect.closeTo(0.6), expect.closeTo(0.7)]);
+  alignLayers(graphic, ['b'], 'center-v');
+  expect(graphic.layers[1]!.position[1]).toBeCloseTo(0.5);
+});
+
+test('three layers or more are spaced evenly', () => {
+  const graphic = withLayers(...[0.7, 0.1, 0.2].map((x, i) => ({ id: String(i), position: [x, 0] as [number, number] })));
+  distributeLayers(graphic, ['0', '1'], 'horizontal');
+  distributeLayers(graphic, ['0', '1', '2'], 'horizontal');
+  expect(graphic.layers.map((layer) => Number(layer.position[0].toFixed(5)))).toEqual([0.7, 0.1, 0.4]);
+});
+
+test.each([['C', 'forward', 'ACB'], ['A', 'back', 'BCA'], ['C', 'front', 'CAB'], ['A', 'backward', 'BAC'], ['x', 'front', 'ABC']] as const)(
+  '%s goes %s', (id, where, order) => {
+    const graphic = withLayers({ id: 'A' }, { id: 'B' }, { id: 'C' });
+    arrangeLayer(graphic, id, where);
+    expect(ids(graphic)).toBe(order);
+  });
+
+test('layers are grouped from wherever they are, and ungrouped', () => {
+  const graphic = withLayers({ id: 'A' }, { id: 'G', kind: 'group', children: [createLayer('text', { id: 'B' })] }, { id: 'C' });
+  insertLayer(graphic, createLayer('text', { id: 'D' }), 'G');
+  expect([ids(graphic), adjacentLayerId(graphic, 'C', 'next'), adjacentLayerId(graphic, 'x', 'next')]).toEqual(['AGDBC', 'C', 'A']);
+  const group = groupLayers(graphic, ['C', 'B']);
+  expect([graphic.layers.map((layer) => layer.id), group.children!.map((layer) => layer.id)])
+    .toEqual([[group.id, 'A', 'G'], ['C', 'B']]);
+  ungroupLayer(graphic, group.id);
+  ungroupLayer(graphic, 'A');
+  expect(ids(graphic)).toBe('CBAGD');
+});
+
+test('a saved style is a copy, and follows onto other layers', () => {
+  const project = createProject();
+  const graphic = withLayers({ id: 'a', kind: 'text' }, { id: 'b', kind: 'text' });
+  project.graphics[graphic.id] = graphic;
+  const [a, b] = graphic.layers as [GraphicLayer, GraphicLayer];
+  a.textStyle!.fontFamily = 'Lora';
+  const style = saveTextStyle(project, a, 'Quiet');
+  a.textStyle!.fontSize = 10;
+  applyTextStyle(project, b, 'none');
+  applyTextStyle(project, b, style.id);
+  expect([a.styleId, b.styleId, b.textStyle!.fontFamily, b.textStyle!.fontSize]).toEqual([style.id, style.id, 'Lora', 72]);
+  expect([replaceFont(project, 'Lora', 'Inter'), style.textStyle.fontFamily, b.textStyle!.fontFamily]).toEqual([3, 'Inter', 'Inter']);
+});
+
+const rolling = (fields: Partial<RollSettings>): RollSettings => ({ ...defaultRoll(), mode: 'roll', ...fields });
+
+test.each<[Partial<RollSettings>, number, [number, number]]>([
+  [{}, 0, [0, 1]], [{}, 50, [0, -0.6]], [{}, 100, [0, -2.2]], [{}, 500, [0, -2.2]],
+  [{ mode: 'crawl-right' }, 0, [-1, 0]], [{ mode: 'none' }, 50, [0, 0]],
+  [{ startOffscreen: false, endOffscreen: false, preroll: 20, postroll: 30 }, 45, [0, -0.6]],
+])('credits %o at frame %i', (fields, frame, [x, y]) => {
+  expect(rollOffset(rolling(fields), frame, 100, 1.2)).toEqual([expect.closeTo(x), expect.closeTo(y)]);
+});
+
+test.each([[20, 0], [0, 30], [20, 30], [80, 90], [100, 0]])('easing in %i and out %i frames never leaps or turns back', (easeIn, easeOut) => {
+  const places = Array.from({ length: 101 }, (_, frame) => -rollOffset(rolling({ easeIn, easeOut }), frame, 100, 1.2)[1]);
+  const steps = places.slice(1).map((place, i) => place - places[i]!);
+  const changes = steps.slice(1).map((step, i) => Math.abs(step - steps[i]!));
+  expect([places[0], places[100]]).toEqual([-1, expect.closeTo(2.2)]);
+  expect(Math.min(...steps)).toBeGreaterThan(0);
+  expect(Math.max(...changes)).toBeLessThan(0.003);
+});
+
+test.each(['roll', 'crawl-left', 'crawl-right'] as const)('long %s starts and ends outside the frame', (mode) => {
+  const text = mode === 'roll' ? Array(40).fill('Name').join('\n') : 'NAMES AND MORE NAMES '.repeat(20);
+  const graphic = { ...withLayers({ id: 'a', kind: 'text', text }), roll: rolling({ mode }) };
+  const axis = mode === 'roll' ? 'y' : 'x';
+  const size = mode === 'roll' ? 'height' : 'width';
+  const [first] = layoutGraphic(graphic, 0, 100);
+  const [last] = layoutGraphic(graphic, 100, 100);
+  const [entering, leaving] = mode === 'crawl-right' ? [last!, first!] : [first!, last!];
+  expect(entering[axis]).toBeGreaterThan(0.9999);
+  expect(leaving[axis] + leaving[size]).toBeLessThan(0.0001);
+});
+
+test('layers are drawn back to front, with their groups\' opacity; hidden ones are not', () => {
+  const graphic = withLayers(
+    { id: 'front', kind: 'file', filePath: '/a.png' },
+    { id: 'group', kind: 'group', opacity: 50, position: [0, 0], children: [createLayer('ellipse', { id: 'in', opacity: 50 })] },
+    { id: 'gone', kind: 'group', visible: false, children: [createLayer('text', { id: 'never' })] },
+    { id: 'back', kind: 'clip' },
+  );
+  expect(layoutGraphic(graphic, 0, 100).map(({ layerId, kind, opacity, ax }) => [layerId, kind, opacity, ax]))
+    .toEqual([['back', 'clip', 1, 0.5], ['in', 'ellipse', 0.25, 0.5], ['front', 'image', 1, 0.5]]);
+});
+
+test('keyframes move, turn and reveal a layer; a character is never cut', () => {
+  const keyframes = {
+    position: [key(0, [0, 0]), key(10, [1, 0.5])], scale: [key(0, 100), key(10, 200)], rotation: [key(0, 0), key(10, 90)],
+    opacity: [key(0, 0), key(10, 100)], reveal: [key(0, 0), key(10, 1)],
+  };
+  const graphic = withLayers({ id: 'a', kind: 'text', text: 'ab😀d', keyframes, textStyle: defaultTextStyle() });
+  expect(layoutGraphic(graphic, 5, 100)[0]).toMatchObject({ ax: 0.5, ay: 0.25, sx: 1.5, rotation: 45, opacity: 0.5, text: 'ab' });
+  const shown = [0, 7.5, 10].map((frame) => layoutGraphic(graphic, frame, 100)[0]!.text);
+  expect(shown).toEqual(['', 'ab😀', 'ab😀d']);
+  graphic.layers[0]!.keyframes = { reveal: [] };
+  expect(layoutGraphic(graphic, 0, 100)[0]!.text).toBe('ab😀d');
+});
