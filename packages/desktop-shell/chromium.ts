@@ -58,6 +58,8 @@ function launchArguments({ profile, className, host, port, size, startPage, devt
     // Exports, autosaves and sound go on in a covered window.
     '--disable-background-timer-throttling', '--disable-renderer-backgrounding', '--disable-backgrounding-occluded-windows',
     '--autoplay-policy=no-user-gesture-required',
+    // Without a graphics card, pages still draw with WebGL. "Unsafe" is meant for pages of strangers.
+    '--enable-unsafe-swiftshader',
     ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
 }

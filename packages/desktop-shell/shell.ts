@@ -51,6 +51,11 @@ interface Target {
   url: string;
 }
 
+/** The desktop's dark mode, and the part of the screen that windows may fill. */
+const SURROUNDINGS = 'JSON.stringify([matchMedia("(prefers-color-scheme: dark)").matches, screen.availWidth, screen.availHeight])';
+/** Between a floating window and the edges of the screen. */
+const FLOATING_MARGIN = 24;
+
 /** The platform under the program: one browser, its windows, and the private origin of their pages. */
 export class DesktopShell {
   private readonly origin: PrivateOrigin;
@@ -64,7 +69,7 @@ export class DesktopShell {
   private expected?: (target: Target) => void;
 
   /** Whether the desktop is in dark mode. Known once the first window has opened. */
-  dark = false;
+  dark?: boolean;
   onDarkMode?: (dark: boolean) => void;
   /** Called once the last window has closed, or the browser has ended. */
   onAllClosed?: () => void;
@@ -96,11 +101,15 @@ export class DesktopShell {
       this.byKey.delete(start.key);
       this.frames.delete(window);
     });
-    let { background } = options;
-    if (typeof background !== 'string') {
-      this.setDark((await window.evaluate('matchMedia("(prefers-color-scheme: dark)").matches')).value === true);
-      background = this.dark ? background.dark : background.light;
+    const [dark, screenWidth, screenHeight] = JSON.parse(String((await window.evaluate(SURROUNDINGS)).value)) as [boolean, number, number];
+    this.dark ??= dark;
+    const [width, height] = [Math.min(options.size[0], screenWidth), Math.min(options.size[1], screenHeight)];
+    if (options.floating) {
+      await window.setBounds({ width, height, left: screenWidth - width - FLOATING_MARGIN, top: FLOATING_MARGIN });
+    } else if (width < options.size[0] || height < options.size[1]) {
+      await window.setBounds({ width, height, left: 0, top: 0 });
     }
+    const background = typeof options.background === 'string' ? options.background : options.background[dark ? 'dark' : 'light'];
     await window.load(`${this.options.origin}${options.page}`, `globalThis.${START_KEY}=${JSON.stringify(start)}`, background);
     return window;
   }

@@ -1,0 +1,194 @@
+import { execFileSync, spawn } from 'node:child_process';
+import type { ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { chromium } from 'playwright-core';
+import type { Browser, Page } from 'playwright-core';
+
+/**
+ * The whole program for tests: built, on a display and in a user-data folder of its own. Build it first; `npm test` does.
+ *
+ *     afterEach(closePrograms);
+ *     const { page } = await startProgram();
+ *     await page.getByRole('button', { name: 'New project' }).click();
+ */
+
+const ROOT = path.resolve(import.meta.dirname, '..');
+const MAIN = path.join(ROOT, 'dist/main/main.js');
+const START_MS = 30_000;
+const QUIT_MS = 10_000;
+const SCREEN_MARGIN = 8;
+
+export interface ProgramOptions {
+  /** Paths and switches of the command line. */
+  args?: readonly string[];
+  /** Values for the settings file of a first start. */
+  settings?: Readonly<Record<string, unknown>>;
+  env?: Readonly<Record<string, string>>;
+  /** Further switches for the browser, such as "--use-fake-device-for-media-stream". */
+  browserArgs?: readonly string[];
+  /** Of the window, which lies in the upper left corner: page and screen have the same coordinates. */
+  size?: readonly [width: number, height: number];
+}
+
+/** Waits until `find` answers something other than null, undefined, false or an empty text, and answers it. */
+export async function until<Found>(find: () => Found | Promise<Found>, what: string, milliseconds = START_MS): Promise<NonNullable<Found>> {
+  for (const end = Date.now() + milliseconds; Date.now() < end;) {
+    const found = await find();
+    if (found) return found;
+    await new Promise((wait) => { setTimeout(wait, 20); });
+  }
+  throw new Error(`Waited ${milliseconds / 1000} s in vain for ${what}.`);
+}
+
+async function end(child: ChildProcess): Promise<void> {
+  if (child.exitCode !== null || child.signalCode !== null) return;
+  const ended = once(child, 'exit');
+  child.kill('SIGTERM');
+  const timer = setTimeout(() => child.kill('SIGKILL'), QUIT_MS);
+  await ended;
+  clearTimeout(timer);
+}
+
+const open = new Set<Program>();
+
+export class Program {
+  readonly folder = mkdtempSync(path.join(tmpdir(), 'movri-program-'));
+  readonly userData = path.join(this.folder, 'user-data');
+  /** The editor's page. */
+  page!: Page;
+  /** Such as ":100". */
+  display = '';
+  private screen?: ChildProcess;
+  private main?: ChildProcess;
+  private browser?: Browser;
+  /** What the program wrote to its console. */
+  output = '';
+
+  constructor(private readonly options: ProgramOptions) {
+    open.add(this);
+  }
+
+  /** Starts the program, also again after {@link quit}, with the same user data. */
+  async start(args: readonly string[] = this.options.args ?? []): Promise<void> {
+    if (!this.screen) await this.openScreen();
+    const portFile = path.join(this.userData, 'window/DevToolsActivePort');
+    rmSync(portFile, { force: true });
+    const main = this.run(args);
+    this.main = main;
+    const port = await until(() => {
+      if (main.exitCode !== null) throw new Error(`The program ended with code ${main.exitCode}:\n${this.output}`);
+      return existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0];
+    }, 'the window');
+    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+    this.browser = browser;
+    this.page = await this.pageAt((url) => url.protocol === 'http:' && url.hash !== '#hud');
+    await this.place();
+  }
+
+  /** The page of a window, once its address passes the test. */
+  pageAt(matches: (url: URL) => boolean): Promise<Page> {
+    const pages = () => this.browser?.contexts().flatMap((context) => context.pages()) ?? [];
+    return until(() => pages().find((page) => matches(new URL(page.url()))), 'the page');
+  }
+
+  /** One more start with the same user data, as from the file manager. Answers its exit code. */
+  async startAgain(args: readonly string[]): Promise<number | null> {
+    const [code] = await once(this.run(args), 'exit') as [number | null];
+    return code;
+  }
+
+  /** Real keys and mouse, also for dialogs outside the page: `xdotool('key', 'Return')`. */
+  xdotool(...args: readonly string[]): string {
+    return execFileSync('xdotool', args, { env: this.environment, encoding: 'utf8' }).trim();
+  }
+
+  /** A picture of the whole screen, dialogs and window frames included, as a PNG. */
+  screenshot(file: string): void {
+    execFileSync('import', ['-window', 'root', file], { env: this.environment });
+  }
+
+  /** Waits for the program to end by itself, as after its window was closed. */
+  async ended(): Promise<number | null> {
+    if (this.main?.exitCode === null) await once(this.main, 'exit');
+    return this.main?.exitCode ?? null;
+  }
+
+  /** Ends the program and keeps its user data and its display. */
+  async quit(): Promise<void> {
+    await this.browser?.close().catch(() => undefined);
+    if (this.main) await end(this.main);
+  }
+
+  async close(): Promise<void> {
+    if (!open.delete(this)) return;
+    await this.quit();
+    if (this.screen) await end(this.screen);
+    rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  private get size(): readonly [width: number, height: number] {
+    return this.options.size ?? [1440, 900];
+  }
+
+  private async place(): Promise<void> {
+    const [width, height] = this.size;
+    const session = await this.page.context().newCDPSession(this.page);
+    const { windowId } = await session.send('Browser.getWindowForTarget');
+    await session.send('Browser.setWindowBounds', { windowId, bounds: { left: 0, top: 0, width, height } });
+    await session.detach();
+    await this.page.waitForFunction(([w, h]) => innerWidth === w && innerHeight === h, [width, height]);
+  }
+
+  private get environment(): NodeJS.ProcessEnv {
+    const { WAYLAND_DISPLAY: _, ...inherited } = process.env;
+    return {
+      ...inherited, DISPLAY: this.display, MOVRI_USER_DATA: this.userData, MOVRI_DEVTOOLS: '1',
+      LANG: 'en_US.UTF-8', LC_ALL: '', ...this.options.env,
+    };
+  }
+
+  private run(args: readonly string[]): ChildProcess {
+    const child = spawn(process.execPath, [MAIN, ...args], { env: { ...this.environment, ...this.browserWrapper() }, stdio: ['ignore', 'pipe', 'pipe'] });
+    for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8').on('data', (text: string) => { this.output += text; });
+    return child;
+  }
+
+  private browserWrapper(): Record<string, string> {
+    const { browserArgs = [] } = this.options;
+    if (browserArgs.length === 0) return {};
+    const wrapper = path.join(this.folder, 'chromium');
+    writeFileSync(wrapper, `#!/bin/sh\nexec "${process.env.CHROMIUM ?? 'chromium'}" ${browserArgs.map((arg) => `'${arg}'`).join(' ')} "$@"\n`);
+    chmodSync(wrapper, 0o755);
+    return { CHROMIUM: wrapper };
+  }
+
+  private async openScreen(): Promise<void> {
+    if (!existsSync(MAIN)) throw new Error('The program is not built. Run: npm run build');
+    mkdirSync(this.userData, { recursive: true });
+    if (this.options.settings) {
+      writeFileSync(path.join(this.userData, 'settings.json'), JSON.stringify({ $version: 1, values: this.options.settings }));
+    }
+    // A window as large as the screen would count as full screen.
+    const [width, height] = this.size.map((length) => length + SCREEN_MARGIN);
+    const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp'], {
+      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
+    });
+    this.screen = screen;
+    const [number] = await once(screen.stdio[3]!, 'data') as [Buffer];
+    this.display = `:${number.toString().trim()}`;
+  }
+}
+
+export async function startProgram(options: ProgramOptions = {}): Promise<Program> {
+  const program = new Program(options);
+  await program.start();
+  return program;
+}
+
+/** Ends every program that is still open, also when a test failed. */
+export async function closePrograms(): Promise<void> {
+  await Promise.all([...open].map((program) => program.close()));
+}
