@@ -1,5 +1,6 @@
 import { open, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
+import { atomicWrite } from './atomicWrite';
 
 /** `film.mp4` and 2 give `film (2).mp4`; a number of 1 leaves the path as it is. */
 export function numberedPath(file: string, number: number): string {
@@ -34,6 +35,18 @@ export async function moveToFreeName(file: string, target: string): Promise<stri
     return claimed;
   } catch (error) {
     await rm(claimed, { force: true });
+    throw error;
+  }
+}
+
+/** Writes a new file under the first free name and answers its path. */
+export async function writeNewFile(nth: (number: number) => string, data: string | Uint8Array): Promise<string> {
+  const file = await claimPath(nth);
+  try {
+    await atomicWrite(file, data);
+    return file;
+  } catch (error) {
+    await rm(file, { force: true });
     throw error;
   }
 }

@@ -1,0 +1,101 @@
+import { randomBytes } from 'node:crypto';
+import type { FileHandle } from 'node:fs/promises';
+import { open, rm, stat } from 'node:fs/promises';
+import path from 'node:path';
+import { moveToFreeName } from '../../../packages/app-core/files/freeName';
+import { inTurn } from '../../../packages/app-core/files/turns';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { MainContext } from '../context';
+import type { RequestHandlers } from '../requests';
+import { fieldsOf, isAbsolutePath, textOf } from './checks';
+
+interface OpenExport {
+  file: FileHandle;
+  partial: string;
+  target: string;
+  /** The highest end position written so far. */
+  bytes: number;
+  /** A write that failed leaves a hole, so the file can't be finished any more. */
+  failure?: unknown;
+}
+
+/**
+ * Files that the window writes piece by piece while it encodes, at the positions its muxer chooses. Each grows under a
+ * partial name beside its target and takes its place once it is finished.
+ */
+export class ExportFiles {
+  private readonly exports = new Map<string, OpenExport>();
+
+  constructor(private readonly activity: MainContext['activity']) {}
+
+  get anyOpen(): boolean {
+    return this.exports.size > 0;
+  }
+
+  /** What a crash left behind is written over; only an export that is open now keeps its partial file to itself. */
+  private partialPath(target: string): string {
+    const taken = new Set([...this.exports.values()].map(({ partial }) => partial));
+    let partial = `${target}.movri-partial`;
+    for (let number = 2; taken.has(partial); number++) partial = `${target}.movri-partial-${number}`;
+    return partial;
+  }
+
+  private readonly open = async (target: unknown): Promise<string> => {
+    if (!isAbsolutePath(target) || !(await stat(path.dirname(target)).catch(() => null))?.isDirectory()) {
+      throw new Error(t('choose a folder that exists'));
+    }
+    if (this.activity.closing) throw new Error(t('The update is being prepared. Try again after restarting.'));
+    const partial = this.partialPath(target);
+    const id = randomBytes(8).toString('hex');
+    this.exports.set(id, { file: await open(partial, 'w'), partial, target, bytes: 0 });
+    return id;
+  };
+
+  private readonly write = async (payload: unknown): Promise<void> => {
+    const { id, position, data } = fieldsOf(payload);
+    const one = this.exports.get(textOf(id));
+    if (!one) throw new Error('no such export');
+    if (!(data instanceof Uint8Array) || !Number.isSafeInteger(position) || Number(position) < 0) throw new Error('no bytes to write');
+    const start = Number(position);
+    try {
+      for (let done = 0; done < data.length;) {
+        done += (await one.file.write(data, done, data.length - done, start + done)).bytesWritten;
+      }
+      one.bytes = Math.max(one.bytes, start + data.length);
+    } catch (error) {
+      one.failure ??= error;
+      throw error;
+    }
+  };
+
+  private readonly close = async (payload: unknown): Promise<{ path: string; bytes: number } | null> => {
+    const { id, ok } = fieldsOf(payload);
+    const one = this.exports.get(textOf(id));
+    if (!one) return null;
+    const { file, partial, target, bytes, failure } = one;
+    try {
+      try {
+        if (ok === true) await file.sync();
+      } finally {
+        await file.close();
+      }
+      if (ok !== true) return null;
+      if (failure !== undefined) throw failure;
+      return { path: await moveToFreeName(partial, target), bytes };
+    } finally {
+      await rm(partial, { force: true });
+      this.exports.delete(textOf(id));
+    }
+  };
+
+  /** The window has gone: nobody can finish what is still open. */
+  async discardAll(): Promise<void> {
+    await Promise.all([...this.exports.keys()].map((id) => this.handlers['export:close']!({ id, ok: false })));
+  }
+
+  readonly handlers: RequestHandlers = {
+    'export:open': (target) => inTurn('open exports', () => this.open(target)),
+    'export:write': (payload) => inTurn(`export ${textOf(fieldsOf(payload).id)}`, () => this.write(payload)),
+    'export:close': (payload) => inTurn(`export ${textOf(fieldsOf(payload).id)}`, () => this.close(payload)),
+  };
+}

@@ -1,0 +1,54 @@
+import { readFile } from 'node:fs/promises';
+import path from 'node:path';
+import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
+import { inTurn } from '../../../packages/app-core/files/turns';
+import type { MainContext } from '../context';
+import type { RequestHandlers } from '../requests';
+import { exists, fieldsOf, listOf } from './checks';
+
+/** One finished export. */
+export interface ExportRecord {
+  path: string;
+  name: string;
+  bytes: number;
+  /** The settings as the window shows them. */
+  preset: string;
+  /** Milliseconds since the epoch. */
+  at: number;
+}
+
+const LIMIT = 200;
+
+const asText = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
+
+/** The list of finished exports, newest first. */
+export function exportListServices({ folders }: MainContext): RequestHandlers {
+  const file = path.join(folders.userData, 'exports.json');
+
+  async function read(): Promise<ExportRecord[]> {
+    try {
+      const stored = listOf(JSON.parse(await readFile(file, 'utf8')));
+      return stored.filter((entry): entry is ExportRecord => typeof fieldsOf(entry).path === 'string');
+    } catch {
+      return [];
+    }
+  }
+
+  return {
+    'export:defaultDir': () => folders.videos,
+    'exports:list': () => inTurn(file, async () => {
+      const records = await read();
+      const there = await Promise.all(records.map((record) => exists(record.path)));
+      return records.filter((_, index) => there[index]);
+    }),
+    'exports:add': (payload) => inTurn(file, async () => {
+      const { path: exported, name, bytes, preset } = fieldsOf(payload);
+      const record: ExportRecord = {
+        path: asText(exported), name: asText(name), bytes: Number(bytes) || 0, preset: asText(preset), at: Date.now(),
+      };
+      const others = (await read()).filter((other) => other.path !== record.path);
+      await atomicWrite(file, JSON.stringify([record, ...others].slice(0, LIMIT)));
+      return true;
+    }),
+  };
+}

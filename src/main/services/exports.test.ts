@@ -1,0 +1,66 @@
+import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { ExportFiles } from './exportFiles';
+import { exportListServices } from './exportList';
+import { TestContext } from './testContext';
+
+let context: TestContext;
+let files: ExportFiles;
+let ask: (name: string, payload?: unknown) => Promise<unknown>;
+beforeEach(() => {
+  context = new TestContext();
+  files = new ExportFiles(context.activity);
+  const handlers = { ...files.handlers, ...exportListServices(context) };
+  ask = async (name, payload) => handlers[name]!(payload);
+});
+afterEach(() => context.dispose());
+
+const bytes = (text: string) => new TextEncoder().encode(text);
+const videos = () => readdirSync(context.at('Videos')).sort();
+
+test('pieces land at their positions, and the film takes its place when it is finished', async () => {
+  const target = context.at('Videos/film.mp4');
+  const id = await ask('export:open', target);
+  expect([id, files.anyOpen, videos()]).toEqual([expect.stringMatching(/^[0-9a-f]{16}$/), true, ['film.mp4.movri-partial']]);
+  await Promise.all([ask('export:write', { id, position: 100, data: bytes('0123456789') }), ask('export:write', { id, position: 0, data: bytes('head') })]);
+  expect(await ask('export:close', { id, ok: true })).toEqual({ path: target, bytes: 110 });
+  const film = readFileSync(target);
+  expect([film.toString('utf8', 0, 4), film.toString('utf8', 100), film.length]).toEqual(['head', '0123456789', 110]);
+  expect([await ask('export:close', { id, ok: true }), files.anyOpen, videos()]).toEqual([null, false, ['film.mp4']]);
+});
+
+test('two exports to one target don’t meet, and neither replaces a file', async () => {
+  const target = context.at('Videos/film.mp4');
+  writeFileSync(target, 'mine');
+  writeFileSync(`${target}.movri-partial`, 'left by a crash, and longer');
+  const ids = await Promise.all([ask('export:open', target), ask('export:open', target)]);
+  await Promise.all(ids.map((id, n) => ask('export:write', { id, position: 0, data: bytes(`film ${n}`) })));
+  const closed = [];
+  for (const id of ids) closed.push(await ask('export:close', { id, ok: true }));
+  expect(closed).toEqual([2, 3].map((n) => ({ path: context.at(`Videos/film (${n}).mp4`), bytes: 6 })));
+  expect(videos()).toEqual(['film (2).mp4', 'film (3).mp4', 'film.mp4']);
+  expect([2, 3].map((n) => readFileSync(context.at(`Videos/film (${n}).mp4`), 'utf8'))).toEqual(['film 0', 'film 1']);
+});
+
+test('a given up export leaves nothing, and bad calls say why', async () => {
+  const id = await ask('export:open', context.at('Videos/film.mp4'));
+  expect(await ask('export:close', { id, ok: false })).toBeNull();
+  await ask('export:open', context.at('Videos/film.mp4'));
+  await files.discardAll();
+  expect(videos()).toEqual([]);
+  await expect(ask('export:write', { id, position: 0, data: bytes('') })).rejects.toThrow('no such export');
+  await expect(ask('export:open', context.at('nowhere/film.mp4'))).rejects.toThrow('choose a folder that exists');
+  context.activity.freeze(true);
+  await expect(ask('export:open', context.at('Videos/film.mp4'))).rejects.toThrow('The update is being prepared.');
+  expect(videos()).toEqual([]);
+});
+
+test('finished exports are listed newest first, while their file exists', async () => {
+  const [a, b] = ['a.mp4', 'b.mp4'].map((name) => context.at(`Videos/${name}`)) as [string, string];
+  for (const file of [a, b]) writeFileSync(file, '');
+  await Promise.all([a, b, a].map((path, n) => ask('exports:add', { path, name: `n${n}`, bytes: n || 'x', preset: 'YouTube' })));
+  expect(await ask('exports:list')).toMatchObject([{ path: a, name: 'n2', bytes: 2, preset: 'YouTube' }, { path: b, bytes: 1 }]);
+  rmSync(a);
+  expect(await ask('exports:list')).toMatchObject([{ path: b }]);
+  expect(JSON.parse(readFileSync(context.at('data/exports.json'), 'utf8'))).toHaveLength(2);
+});

@@ -1,0 +1,42 @@
+import { mkdir, rm } from 'node:fs/promises';
+import path from 'node:path';
+import { writeNewFile } from '../../../packages/app-core/files/freeName';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { MainContext } from '../context';
+import type { RequestHandlers } from '../requests';
+import { exists, fieldsOf, isAbsolutePath, liesInside, safeFileName, textOf } from './checks';
+
+/** Voice-overs, temporary files and mattes, and the system's programs for files. */
+export function fileServices({ folders, projectFolder, desktop }: MainContext): RequestHandlers {
+  return {
+    'voice:save': async (payload) => {
+      const { data, name } = fieldsOf(payload);
+      if (!(data instanceof Uint8Array) || data.length === 0) throw new Error(t('no recording'));
+      const folder = path.join(projectFolder(), 'Voice-overs');
+      await mkdir(folder, { recursive: true });
+      const project = safeFileName(textOf(name) || 'Project');
+      return writeNewFile((number) => path.join(folder, `${project} voice-over ${number}.webm`), data);
+    },
+    'temp:remove': async (file) => {
+      if (!isAbsolutePath(file) || !liesInside(file, path.join(folders.userData, 'proxies'))) throw new Error('not a temporary file');
+      await rm(file, { force: true });
+      return true;
+    },
+    'matte:dir': async () => {
+      const folder = path.join(folders.userData, 'mattes');
+      await mkdir(folder, { recursive: true });
+      return folder;
+    },
+    'shell:show': async (file) => {
+      if (isAbsolutePath(file)) await desktop.showInFolder(file);
+    },
+    'shell:open': async (file) => {
+      if (isAbsolutePath(file)) await desktop.openPath(file);
+    },
+    'shell:notices': async () => {
+      // A development copy keeps them beside the built program.
+      const places = [folders.resources, path.join(import.meta.dirname, '..')].map((folder) => path.join(folder, 'notices.txt'));
+      for (const notices of places) if (await exists(notices)) return desktop.openPath(notices);
+    },
+  };
+}

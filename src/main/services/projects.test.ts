@@ -1,0 +1,126 @@
+import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { journalKey, shortJournalKey } from '../../core/project/journalKey';
+import { folderIdOf } from './backups';
+import { projectServices } from './projects';
+import { TestContext } from './testContext';
+
+let context: TestContext;
+let ask: (name: string, payload?: unknown) => Promise<unknown>;
+beforeEach(() => {
+  context = new TestContext();
+  const handlers = projectServices(context);
+  ask = async (name, payload) => handlers[name]!(payload);
+});
+afterEach(() => context.dispose());
+
+const text = (name: string) => JSON.stringify({ magic: 'x', project: { name } }, null, 2);
+const meta = (name: string) => ({ name, shape: '16:9, 1920 × 1080', seconds: 4, thumb: null });
+const versionTexts = async (file: string) =>
+  (await ask('project:versions', file) as { file: string }[]).map((version) => readFileSync(version.file, 'utf8'));
+
+test('a save writes the file, keeps the newest versions and drops the recovery copy', async () => {
+  context.settings.set({ versions: 3 });
+  const file = context.at('Film.movrivid');
+  await ask('project:autosave', { key: journalKey(file), text: 'unsaved' });
+  for (let n = 1; n <= 5; n++) {
+    await ask('project:save', { path: file, text: `version ${n}`, meta: meta('Film') });
+    // Versions are named by the millisecond.
+    await new Promise((passed) => setTimeout(passed, 2));
+  }
+  expect(readFileSync(file, 'utf8')).toBe('version 5');
+  expect(await versionTexts(file)).toEqual(['version 5', 'version 4', 'version 3']);
+  expect(readdirSync(context.at(`data/backups/${folderIdOf(file)}`))).toHaveLength(4);
+  expect(await ask('project:recoverable')).toEqual([]);
+  expect(context.settings.get().recent).toEqual([{ ...meta('Film'), path: file, edited: expect.any(Number) as number }]);
+  await ask('project:save', { path: file, text: 'quick', version: false });
+  expect(await versionTexts(file)).toHaveLength(3);
+});
+
+test('projects whose long paths end alike keep their own versions and recovery copies', async () => {
+  const files = ['2023', '2024'].map((year) => context.at(`${year}/Our summer holiday film.movrivid`)) as [string, string];
+  for (const file of files) mkdirSync(path.dirname(file));
+  expect(folderIdOf(files[0])).toBe(folderIdOf(files[1]));
+  for (const file of files) await ask('project:autosave', { key: journalKey(file), text: JSON.stringify({ path: file }) });
+  for (const file of files) await ask('project:save', { path: file, text: file });
+  expect(await Promise.all(files.map(versionTexts))).toEqual(files.map((file) => [file]));
+  expect(await ask('project:recoverable')).toEqual([]);
+});
+
+test('a copy under the shorter key of earlier versions goes only when it is this project’s', async () => {
+  const file = context.at('a long enough folder/Film.movrivid');
+  mkdirSync(path.dirname(file));
+  const copies = async () => (await ask('project:recoverable') as unknown[]).length;
+  await ask('project:autosave', { key: shortJournalKey(file), text: JSON.stringify({ path: `/other${file}` }) });
+  await ask('project:save', { path: file, text: '' });
+  expect(await copies()).toBe(1);
+  await ask('project:autosave', { key: shortJournalKey(file), text: JSON.stringify({ path: file }) });
+  await ask('project:save', { path: file, text: '' });
+  expect(await copies()).toBe(0);
+});
+
+test('an autosave asked for before its discarding does not come back', async () => {
+  await Promise.all([
+    ask('project:autosave', { key: 'unsaved-../proj 1', text: 'x'.repeat(3e6) }), ask('project:discardAutosave', 'unsaved-proj1'),
+  ]);
+  expect(await ask('project:recoverable')).toEqual([]);
+});
+
+test('a renamed project keeps its versions’ place, and its recent entry follows', async () => {
+  const file = context.at('Old.movrivid');
+  await ask('project:save', { path: file, text: text('Old'), meta: meta('Old') });
+  const renamed = await ask('project:rename', { path: file, name: '  Trip: Rome  ' });
+  expect(renamed).toBe(context.at('Trip_ Rome.movrivid'));
+  expect(readFileSync(String(renamed), 'utf8')).toBe('{"magic":"x","project":{"name":"Trip_ Rome"}}');
+  expect([existsSync(file), context.settings.get().recent[0]]).toMatchObject([false, { path: renamed, name: 'Trip_ Rome' }]);
+  await ask('project:rename', { path: renamed, name: 'Trip_ Rome' });
+  expect(existsSync(String(renamed))).toBe(true);
+  await ask('project:save', { path: file, text: text('Old') });
+  await expect(ask('project:rename', { path: file, name: 'Trip_ Rome' }))
+    .rejects.toThrow('A project called Trip_ Rome already exists in that folder.');
+});
+
+test('a project in the trash leaves the recent list, not its versions', async () => {
+  const file = context.at('Film.MOVRIVID');
+  writeFileSync(file, '');
+  context.settings.set({ recent: [{ ...meta('Film'), path: file, edited: 1 }] });
+  expect(await ask('project:trash', file)).toBe(true);
+  expect([context.heard, context.settings.get().recent]).toEqual([[['trash', file]], []]);
+});
+
+test('collecting keeps both files of one name, and never replaces a project', async () => {
+  const folder = context.at('Collected');
+  for (const name of ['a', 'b']) {
+    mkdirSync(context.at(name));
+    writeFileSync(context.at(`${name}/clip.mp4`), name);
+  }
+  const [a, b] = [context.at('a/clip.mp4'), context.at('b/clip.mp4')];
+  const copies = await ask('project:collect', { folder, files: [a, b, a, context.at('gone.mp4'), 'relative.mp4'] });
+  expect(copies).toEqual({ [a]: path.join(folder, 'Media/clip.mp4'), [b]: path.join(folder, 'Media/clip (2).mp4') });
+  expect(readFileSync(path.join(folder, 'Media/clip (2).mp4'), 'utf8')).toBe('b');
+  expect(context.heard).toEqual([1, 2].map((done) => ['progress:collect', { done, total: 5 }]));
+
+  writeFileSync(path.join(folder, 'Film.movrivid'), 'another');
+  const saved = await ask('project:save', { path: path.join(folder, 'Film.movrivid'), text: 'this', beside: true });
+  expect(saved).toMatchObject({ path: path.join(folder, 'Film (2).movrivid') });
+  expect(readFileSync(path.join(folder, 'Film.movrivid'), 'utf8')).toBe('another');
+});
+
+test.each([
+  ['project:save', { path: '/tmp/Film.MOVRIVID', text: '' }, 'not a project file'],
+  ['project:save', { path: 'Film.movrivid', text: '' }, 'not a project file'],
+  ['project:read', '/etc/passwd', 'not a project file'],
+  ['project:readVersion', '/tmp/data/backups/../x.movrivid', 'not a version'],
+  ['project:rename', { path: '/tmp/Film.movrivid', name: '  ' }, 'not a project file'],
+  ['project:collect', { folder: 'here', files: [] }, 'choose a folder'],
+])('%s refuses %o', async (name, payload, reason) => {
+  await expect(ask(name, payload)).rejects.toThrow(reason);
+});
+
+test('the save dialog proposes a file name that every system takes', async () => {
+  context.chosen.push('/chosen.movrivid');
+  expect(await ask('dialog:saveProject', 'Day 1/2')).toBe('/chosen.movrivid');
+  expect(context.heard).toMatchObject([{ title: 'Save project', start: context.at('Videos/Movri Video Editor/Day 1_2.movrivid') }]);
+  expect(await ask('dialog:openProject')).toBeNull();
+});

@@ -1,0 +1,117 @@
+import { mkdir, readFile, rename } from 'node:fs/promises';
+import path from 'node:path';
+import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
+import { numberedPath, writeNewFile } from '../../../packages/app-core/files/freeName';
+import { inTurn } from '../../../packages/app-core/files/turns';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { MainContext } from '../context';
+import type { RequestHandlers } from '../requests';
+import type { RecentProject } from '../settings';
+import { Backups } from './backups';
+import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from './checks';
+import { collectMedia } from './collect';
+import { Journal } from './journal';
+
+const PROJECT_EXT = '.movrivid';
+const RECENT_LIMIT = 30;
+
+const hasProjectEnding = (file: string) => file.toLowerCase().endsWith(PROJECT_EXT);
+
+/** Saving, recovering, renaming and collecting the simple editor's projects. */
+export function projectServices({ folders, settings, projectFolder, editor, desktop }: MainContext): RequestHandlers {
+  const backups = new Backups(path.join(folders.userData, 'backups'));
+  const journal = new Journal(path.join(folders.userData, 'autosave'));
+
+  const changeRecent = (change: (recent: RecentProject[]) => RecentProject[]) =>
+    settings.set({ recent: change(settings.get().recent).slice(0, RECENT_LIMIT) });
+
+  /** What touches projects happens in the order of the requests: a late recovery copy must not outlive its discarding. */
+  const inOrder = (handler: (payload: unknown) => Promise<unknown>) => (payload: unknown) => inTurn('projects', () => handler(payload));
+
+  /**
+   * Writes a project's file. With `beside`, a file that exists is left alone, and the project gets a numbered name
+   * next to it; the answer tells where it went.
+   */
+  async function save(payload: unknown) {
+    const { path: wanted, text, version, meta, beside } = fieldsOf(payload);
+    if (!isAbsolutePath(wanted) || !wanted.endsWith(PROJECT_EXT) || typeof text !== 'string') throw new Error(t('not a project file'));
+    const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
+    if (beside !== true) await atomicWrite(file, text);
+    if (version !== false) await backups.keep(file, text, settings.get().versions);
+    await journal.discardSaved(file);
+    const saved = Date.now();
+    if (typeof meta === 'object' && meta !== null) {
+      const entry = { ...meta as Omit<RecentProject, 'path' | 'edited'>, path: file, edited: saved };
+      changeRecent((recent) => [entry, ...recent.filter((project) => project.path !== file)]);
+    }
+    return { saved, path: file };
+  }
+
+  async function renameProject(payload: unknown) {
+    const { path: old, name } = fieldsOf(payload);
+    const newName = safeFileName(textOf(name).trim());
+    if (!isAbsolutePath(old) || !hasProjectEnding(old) || !newName) throw new Error(t('not a project file'));
+    const renamed = path.join(path.dirname(old), newName + PROJECT_EXT);
+    if (renamed !== old && await exists(renamed)) {
+      throw new Error(t('A project called {name} already exists in that folder.', { name: newName }));
+    }
+    const file = JSON.parse(await readFile(old, 'utf8')) as { project?: { name?: string } } | null;
+    if (typeof file?.project === 'object' && file.project !== null) file.project.name = newName;
+    await atomicWrite(old, JSON.stringify(file));
+    if (renamed !== old) await rename(old, renamed);
+    changeRecent((recent) => recent.map((project) => (project.path === old ? { ...project, path: renamed, name: newName } : project)));
+    return renamed;
+  }
+
+  async function trash(file: unknown) {
+    if (!isAbsolutePath(file) || !hasProjectEnding(file)) throw new Error(t('not a project file'));
+    if (await exists(file)) await desktop.moveToTrash(file);
+    changeRecent((recent) => recent.filter((project) => project.path !== file));
+    return true;
+  }
+
+  async function made(folder: string) {
+    await mkdir(folder, { recursive: true });
+    return folder;
+  }
+
+  const filters = () => [{ name: t('Movri Video Editor projects'), extensions: [PROJECT_EXT.slice(1)] }];
+
+  return {
+    'project:save': inOrder(save),
+    'project:read': inOrder((file) => {
+      if (typeof file !== 'string' || !file.endsWith(PROJECT_EXT)) throw new Error(t('not a project file'));
+      return readFile(file, 'utf8');
+    }),
+    'project:autosave': inOrder(async (payload) => {
+      const { key, text } = fieldsOf(payload);
+      await journal.write(textOf(key), textOf(text));
+      return true;
+    }),
+    'project:recoverable': inOrder(() => journal.list()),
+    'project:discardAutosave': inOrder(async (key) => {
+      await journal.discard(textOf(key));
+      return true;
+    }),
+    'project:versions': inOrder((file) => backups.versions(textOf(file))),
+    'project:readVersion': (file) => backups.read(textOf(file)),
+    'project:defaultDir': () => made(projectFolder()),
+    'project:proxyDir': () => made(path.join(folders.userData, 'proxies')),
+    'project:trash': inOrder(trash),
+    'project:rename': inOrder(renameProject),
+    'project:collect': (payload) => {
+      const { folder, files } = fieldsOf(payload);
+      if (!isAbsolutePath(folder)) throw new Error(t('choose a folder'));
+      return collectMedia(folder, listOf(files), (progress) => editor.send('progress:collect', progress));
+    },
+    'dialog:openProject': async () => {
+      const [file] = await desktop.dialogs.open({ title: t('Open project file'), filters: filters() });
+      return file ?? null;
+    },
+    'dialog:saveProject': (name) => desktop.dialogs.save({
+      title: t('Save project'),
+      start: path.join(projectFolder(), (safeFileName(textOf(name)) || t('Untitled')) + PROJECT_EXT),
+      filters: filters(),
+    }),
+  };
+}
