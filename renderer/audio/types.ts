@@ -75,3 +75,43 @@ export interface MixGraph {
   submixes: Submix[];
   master: { volumeDb: number; inserts: EffectChainEntry[] };
 }
+
+/** Loudness of a programme. What could not be measured, for want of sound or length, is minus infinity. */
+export interface LoudnessReading {
+  /** LUFS, quiet passages left out. */
+  integrated: number;
+  /** LUFS of the loudest 400 ms. */
+  momentaryMax: number;
+  /** LUFS of the loudest 3 s. */
+  shortTermMax: number;
+  /** LU between the quiet and the loud passages. */
+  range: number;
+  /** dBTP. */
+  truePeak: number;
+  /** LUFS every 100 ms, over the 400 ms that begin there. */
+  momentary: number[];
+  /** LUFS every 100 ms, over the 3 s that begin there. */
+  shortTerm: number[];
+}
+
+/** What the meters show, by channel. Levels in dBFS. */
+export interface MeterReading {
+  peaks: number[];
+  rms: number[];
+  clipped: boolean[];
+  valleys: number[];
+  /** Of the last range that was measured. */
+  loudness?: LoudnessReading;
+}
+
+export type LoudnessUnit = 'LUFS' | 'LKFS' | 'LU';
+
+export interface LoudnessRadarSettings {
+  /** LUFS. */
+  targetLoudness: number;
+  /** dBTP. */
+  maxTruePeak: number;
+  scale: 'ebu-9' | 'ebu-18';
+  unit: LoudnessUnit;
+  applyTo: string;
+}

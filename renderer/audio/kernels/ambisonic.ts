@@ -1,0 +1,54 @@
+import { biquadCoefficients, FLAT_Q, runBiquad } from './biquad';
+
+/** Turns a sound field of the channels W, Y, Z, X. Angles in degrees; nothing happens on fewer than four channels. */
+export function rotateAmbisonic(channels: Float32Array[], pan: number, tilt: number, roll: number): void {
+  const [, sideways, upwards, forwards] = channels;
+  if (!sideways || !upwards || !forwards) return;
+  const [cosYaw, sinYaw] = circle(pan);
+  const [cosPitch, sinPitch] = circle(tilt);
+  const [cosRoll, sinRoll] = circle(roll);
+  const rows = [
+    [cosYaw * cosPitch, cosYaw * sinPitch * sinRoll - sinYaw * cosRoll, cosYaw * sinPitch * cosRoll + sinYaw * sinRoll],
+    [sinYaw * cosPitch, sinYaw * sinPitch * sinRoll + cosYaw * cosRoll, sinYaw * sinPitch * cosRoll - cosYaw * sinRoll],
+    [-sinPitch, cosPitch * sinRoll, cosPitch * cosRoll],
+  ] as const;
+  for (let i = 0; i < sideways.length; i++) {
+    const [x, y, z] = [forwards[i]!, sideways[i]!, upwards[i]!];
+    const turned = (row: readonly [number, number, number]) => row[0] * x + row[1] * y + row[2] * z;
+    forwards[i] = turned(rows[0]);
+    sideways[i] = turned(rows[1]);
+    upwards[i] = turned(rows[2]);
+  }
+}
+
+function circle(degrees: number): [cos: number, sin: number] {
+  const angle = degrees * Math.PI / 180;
+  return [Math.cos(angle), Math.sin(angle)];
+}
+
+/** How much later, in seconds, a sound reaches the far ear. */
+const FAR_EAR_DELAY = 0.00065;
+
+/** What two ears hear in a sound field of four channels. Fewer channels come back as they are. */
+export function binauralize(channels: Float32Array[], sampleRate: number): Float32Array[] {
+  const [all, sideways, upwards, forwards] = channels;
+  if (!all || !sideways || !upwards || !forwards) return channels;
+  const ear = (side: number) => all.map((sample, i) =>
+    0.5 * (sample * Math.SQRT2 + side * sideways[i]! + 0.3 * forwards[i]! + 0.2 * upwards[i]!));
+  const left = ear(1);
+  const right = ear(-1);
+  const [leftAround, rightAround] = [aroundHead(left, sampleRate), aroundHead(right, sampleRate)];
+  return [
+    left.map((sample, i) => 0.8 * sample + 0.35 * rightAround[i]!),
+    right.map((sample, i) => 0.8 * sample + 0.35 * leftAround[i]!),
+  ];
+}
+
+/** Later and duller, as the far ear hears it. */
+function aroundHead(samples: Float32Array, sampleRate: number): Float32Array {
+  const delayed = new Float32Array(samples.length);
+  const delay = Math.min(samples.length, Math.max(1, Math.round(FAR_EAR_DELAY * sampleRate)));
+  delayed.set(samples.subarray(0, samples.length - delay), delay);
+  runBiquad(delayed, biquadCoefficients('lowpass', 1800, FLAT_Q, sampleRate));
+  return delayed;
+}

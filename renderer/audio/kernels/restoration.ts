@@ -1,0 +1,131 @@
+import { biquadCoefficients, runBiquad } from './biquad';
+import { followerCoefficient, followPeaks } from './dynamics';
+import { LevelCurve } from './levelCurve';
+import { dbToGain, gainToDb } from './levels';
+import { processSpectrum, readSpectrum } from './spectrum';
+
+const clampShare = (value: number): number => Math.min(1, Math.max(0, value));
+
+/** For each frequency the level that a tenth of all frames stay below: what sounds when nobody speaks. */
+export function noiseFloor(samples: Float32Array, sampleRate: number, fftSize = 2048): Float32Array {
+  const frames: Float32Array[] = [];
+  readSpectrum(samples, sampleRate, fftSize, (magnitudes) => frames.push(Float32Array.from(magnitudes)));
+  const levels = new Float32Array(frames.length);
+  return (frames[0] ?? new Float32Array()).map((_, bin) => {
+    for (let frame = 0; frame < frames.length; frame++) levels[frame] = frames[frame]![bin]!;
+    return nthSmallest(levels, Math.floor(frames.length * 0.1));
+  });
+}
+
+/** The value that would stand at `index` if the list were sorted. Reorders it. */
+function nthSmallest(values: Float32Array, index: number): number {
+  let from = 0;
+  let to = values.length - 1;
+  while (from < to) {
+    const pivot = values[(from + to) >> 1]!;
+    let left = from;
+    let right = to;
+    while (left <= right) {
+      while (values[left]! < pivot) left++;
+      while (values[right]! > pivot) right--;
+      if (left > right) break;
+      const kept = values[left]!;
+      values[left++] = values[right]!;
+      values[right--] = kept;
+    }
+    if (index <= right) to = right;
+    else if (index >= left) from = left;
+    else break;
+  }
+  return values[index]!;
+}
+
+/** Takes the noise floor out of every frequency, which keeps at least a twentieth of its level. */
+export function spectralDenoise(
+  samples: Float32Array,
+  sampleRate: number,
+  amount: number,
+  reduction: number,
+  fftSize = 2048,
+  floor = noiseFloor(samples, sampleRate, fftSize),
+): Float32Array {
+  if (floor.length === 0) return samples;
+  const strength = clampShare(amount) * clampShare(reduction) * 2;
+  return processSpectrum(samples, sampleRate, fftSize, (magnitudes) => {
+    for (let k = 0; k < magnitudes.length; k++) {
+      magnitudes[k] = Math.max(magnitudes[k]! - floor[k]! * strength, magnitudes[k]! * 0.05);
+    }
+  });
+}
+
+/** Takes the fading tail of what sounded before out of every frequency. */
+export function dereverbSpectrum(
+  samples: Float32Array,
+  sampleRate: number,
+  amount: number,
+  fftSize = 2048,
+  reduction = 0.5,
+): Float32Array {
+  const strength = clampShare(amount);
+  const kept = 1 - clampShare(reduction) * 0.95;
+  let tails: Float64Array | undefined;
+  return processSpectrum(samples, sampleRate, fftSize, (magnitudes) => {
+    tails ??= new Float64Array(magnitudes.length);
+    for (let k = 0; k < magnitudes.length; k++) {
+      const magnitude = magnitudes[k]!;
+      const tail = tails[k]! * 0.85;
+      magnitudes[k] = Math.max(magnitude - tail * strength, magnitude * kept);
+      tails[k] = Math.max(magnitude, tail);
+    }
+  });
+}
+
+/** Replaces single samples that stand out from their surroundings. `complexity` is how many on each side are compared. */
+export function removeClicks(samples: Float32Array, threshold: number, complexity: number): void {
+  const radius = Math.min(32, Math.max(1, Math.round(complexity)));
+  const factor = 1 + 8 * threshold;
+  let around = 0;
+  for (let i = 0; i < Math.min(2 * radius, samples.length); i++) around += Math.abs(samples[i]!);
+  for (let i = radius; i < samples.length - radius; i++) {
+    around += Math.abs(samples[i + radius]!);
+    const level = Math.abs(samples[i]!);
+    if (level > (around - level) / (2 * radius) * factor + 1e-4) {
+      samples[i] = (samples[i - 1]! + samples[i + 1]!) / 2;
+      around += Math.abs(samples[i]!) - level;
+    }
+    around -= Math.abs(samples[i - radius]!);
+  }
+}
+
+/** `broadband` lowers the whole voice while it hisses, otherwise only the hiss; `sibilanceOnly` lets it be heard alone. */
+export interface DeEssOptions {
+  broadband?: boolean;
+  sibilanceOnly?: boolean;
+}
+
+/** Lowers a voice where its S sounds pass the threshold. */
+export function deEss(
+  samples: Float32Array,
+  sampleRate: number,
+  centerHz: number,
+  bandwidthHz: number,
+  thresholdDb: number,
+  amount: number,
+  { broadband = false, sibilanceOnly = false }: DeEssOptions = {},
+): void {
+  const band = samples.slice();
+  runBiquad(band, biquadCoefficients('bandpass', centerHz, Math.max(0.3, centerHz / Math.max(50, bandwidthHz)), sampleRate));
+  const gains = new Float32Array(samples.length);
+  followPeaks(band, 0, followerCoefficient(1, sampleRate), followerCoefficient(50, sampleRate), gains);
+  const strength = clampShare(amount);
+  new LevelCurve((level) => {
+    const over = gainToDb(level) - thresholdDb;
+    return over > 0 ? dbToGain(-over * strength) : 1;
+  }, dbToGain(thresholdDb)).apply(gains);
+  for (let i = 0; i < samples.length; i++) {
+    const gain = gains[i]!;
+    if (sibilanceOnly) samples[i] = band[i]! * gain;
+    else if (broadband) samples[i]! *= gain;
+    else samples[i]! -= band[i]! * (1 - gain);
+  }
+}
