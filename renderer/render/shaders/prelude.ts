@@ -32,7 +32,7 @@ vec2 safeNormalize(vec2 v) { float l = length(v); return l > 0.0 ? v / l : vec2(
 vec3 safeNormalize(vec3 v) { float l = length(v); return l > 0.0 ? v / l : vec3(0.0); }
 `;
 
-/** Soft edges of transitions: `d` is a signed distance in picture widths, `a` lies below 0 and `b` above. */
+/** Soft edges of transitions: `d` is a signed distance in picture widths, `a` lies below 0 and `b` above. `border` counts this target's pixels. */
 const EDGE_MIX_GLSL = `
 float aaWidth(float q) { return q < 0.5 ? 0.0 : q < 1.5 ? 1.0 : q < 2.5 ? 2.0 : 4.0; }
 vec4 edgeMix(vec4 a, vec4 b, float d, float border, vec3 bcol, float q) {
@@ -40,7 +40,7 @@ vec4 edgeMix(vec4 a, vec4 b, float d, float border, vec3 bcol, float q) {
   float w = max(PIXELS(aaWidth(q)), 0.5) / width;
   vec4 o = mix(a, b, smoothstep(-w, w, d));
   if (border > 0.0) {
-    float bw = PIXELS(border) / width;
+    float bw = border / width;
     o = mix(o, vec4(bcol, 1.0), 1.0 - smoothstep(bw * 0.5, bw, abs(d)));
   }
   return o;

@@ -1,0 +1,69 @@
+import type { EffectInstance } from '../../../src/core/model/effects';
+import { evalStringParam } from '../../../src/core/model/keyframes';
+import type { Project } from '../../../src/core/model/project';
+import { lutFile, registerLutFile, releaseLutFiles } from './lutFiles';
+import { hasMatte, openMatte, releaseMattes } from './mattes';
+
+/** Answers the address under which the window can fetch a file. */
+export type FileAddress = (path: string) => Promise<string>;
+
+/** Every effect that a project draws: those of its items and of its clips. */
+export function* videoEffectsOf(project: Project): Generator<EffectInstance> {
+  for (const item of Object.values(project.items)) yield* item.masterEffects ?? [];
+  for (const sequence of Object.values(project.sequences)) {
+    for (const track of sequence.videoTracks) for (const clip of track.clips) yield* clip.effects;
+  }
+}
+
+/** The colour table files that a grade's settings name. */
+export function lutPathsOf({ effectId, params }: EffectInstance): string[] {
+  if (effectId !== 'ruzudod') return [];
+  const chosen = (choice: string, file: string) =>
+    (evalStringParam(params[choice]) === 'custom' ? [evalStringParam(params[file])].filter(Boolean) : []);
+  return [...chosen('inputLUT', 'inputLUTFile'), ...chosen('look', 'lookFile')];
+}
+
+async function fetched(url: string, from?: number, to?: number): Promise<Response> {
+  const response = await fetch(url, to === undefined ? {} : { headers: { Range: `bytes=${from}-${to - 1}` } });
+  if (!response.ok) throw new Error(`${url}: ${response.status}`);
+  return response;
+}
+
+/** Reads parts of a file. */
+async function readRange(url: string, from: number, to: number): Promise<Uint8Array> {
+  const response = await fetched(url, from, to);
+  const bytes = new Uint8Array(await response.arrayBuffer());
+  // A server without ranges answers with the whole file.
+  return response.status === 206 ? bytes : bytes.slice(from, to);
+}
+
+/**
+ * Makes the colour tables and background mattes that a project's effects name ready to be drawn. Returns the paths that
+ * couldn't be read: their effects draw without them.
+ */
+export async function openProjectFiles(project: Project, addressOf: FileAddress): Promise<string[]> {
+  const effects = [...videoEffectsOf(project)];
+  const luts = new Set(effects.flatMap(lutPathsOf).filter((path) => !lutFile(path)));
+  const mattes = new Set(effects.flatMap(({ masks = [] }) =>
+    masks.flatMap(({ kind, matte }) => (kind === 'matte' && matte && !hasMatte(matte.file) ? [matte.file] : []))));
+
+  const failed: string[] = [];
+  const open = async (path: string, use: (url: string) => Promise<void> | void) => {
+    try {
+      await use(await addressOf(path));
+    } catch {
+      failed.push(path);
+    }
+  };
+  await Promise.all([
+    ...Array.from(luts, (path) => open(path, async (url) => registerLutFile(path, await (await fetched(url)).text()))),
+    ...Array.from(mattes, (path) => open(path, (url) => openMatte(path, (from, to) => readRange(url, from, to)))),
+  ]);
+  return failed;
+}
+
+/** Lets go of everything that was opened, when the project closes. */
+export function closeProjectFiles(): void {
+  releaseLutFiles();
+  releaseMattes();
+}

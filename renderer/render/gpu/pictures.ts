@@ -1,0 +1,184 @@
+import type { DecodedFrame } from '../../../src/core/model/frameGraph';
+
+/** A picture on the graphics card. Its first row is the picture's top row. */
+export interface PictureTexture {
+  texture: WebGLTexture;
+  width: number;
+  height: number;
+  /** Colours are multiplied by alpha. */
+  premultiplied: boolean;
+  /** Nothing below shows through. */
+  opaque: boolean;
+}
+
+interface Entry extends PictureTexture {
+  /** Halved copies exist, for drawing the picture much smaller. */
+  mipmapped: boolean;
+  /** The frame that last used it. */
+  usedIn: number;
+}
+
+type Pixels = Exclude<DecodedFrame['image'], undefined>;
+type Facts = Pick<PictureTexture, 'width' | 'height' | 'premultiplied' | 'opaque'>;
+
+const isVideoFrame = (image: unknown): image is VideoFrame => typeof VideoFrame !== 'undefined' && image instanceof VideoFrame;
+const hasAlphaPlane = (frame: VideoFrame) => /A(P\d+)?$/.test(frame.format ?? '');
+
+const sizeOf = (image: Pixels): [width: number, height: number] =>
+  (isVideoFrame(image) ? [image.displayWidth, image.displayHeight] : [image.width, image.height]);
+
+/** A canvas with the picture in it, its longer side no longer than `side`. */
+function shrunk(image: CanvasImageSource, width: number, height: number, side: number): OffscreenCanvas {
+  const factor = Math.min(1, side / Math.max(width, height));
+  const canvas = new OffscreenCanvas(Math.max(1, Math.floor(width * factor)), Math.max(1, Math.floor(height * factor)));
+  const context = canvas.getContext('2d');
+  if (!context) throw new Error('2D canvas is unavailable');
+  context.imageSmoothingQuality = 'high';
+  context.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas;
+}
+
+function canvasOfBytes({ data, width, height }: DecodedFrame): OffscreenCanvas {
+  const canvas = new OffscreenCanvas(width, height);
+  canvas.getContext('2d')?.putImageData(new ImageData(new Uint8ClampedArray(data), width, height), 0, 0);
+  return canvas;
+}
+
+/**
+ * Textures of decoded pictures, known by the record that the frame provider answered with: the same record is uploaded
+ * once. Over the budget the least recently used make room, but never one that the running frame has used.
+ */
+export class PictureTextures {
+  /** Least recently used first. */
+  private readonly entries = new Set<Entry>();
+  private byRecord = new WeakMap<DecodedFrame, Entry>();
+  private heldBytes = 0;
+  private frame = 0;
+  private scratch = new Uint8Array(0);
+
+  /** `limits`: the bytes to stay under, and the longest side that a texture may have. */
+  constructor(private readonly gl: WebGL2RenderingContext, private readonly limits: { bytes: number; side: number }) {}
+
+  get bytes(): number {
+    return this.heldBytes;
+  }
+
+  beginFrame(): void {
+    this.frame += 1;
+  }
+
+  get(record: DecodedFrame): PictureTexture {
+    const known = this.find(record);
+    if (known) return this.use(known);
+    const { side } = this.limits;
+    if (!record.image) {
+      if (Math.max(record.width, record.height) > side) return this.addImage(record, canvasOfBytes(record));
+      return this.addBytes(record, record.data, { width: record.width, height: record.height, premultiplied: false, opaque: false });
+    }
+    return this.addImage(record, record.image);
+  }
+
+  /**
+   * Uploads a video frame by way of its bytes. Where the processor draws, that takes a tenth of the time that handing
+   * over the frame itself takes. Pictures that are there already, or can't be read, are left alone.
+   */
+  async takeBytes(record: DecodedFrame): Promise<void> {
+    const { image } = record;
+    if (!isVideoFrame(image) || this.find(record)) return;
+    const { width, height } = image.visibleRect ?? { width: 0, height: 0 };
+    if (!width || !height || Math.max(width, height) > this.limits.side) return;
+    const facts = { width, height, premultiplied: false, opaque: !hasAlphaPlane(image) };
+    try {
+      const length = width * height * 4;
+      const bytes = this.scratch.length >= length ? this.scratch : new Uint8Array(length);
+      // Lent out while the copy runs, so that several can run at once.
+      this.scratch = new Uint8Array(0);
+      await image.copyTo(bytes, { format: 'RGBA' });
+      if (!this.find(record) && !this.gl.isContextLost()) this.addBytes(record, bytes.subarray(0, length), facts);
+      this.scratch = bytes;
+    } catch {
+      // Closed meanwhile, or of a format that only the platform can convert: drawing uploads it as it is.
+    }
+  }
+
+  /** Makes halved copies, which a picture drawn at less than half its size needs to stay calm. */
+  minify(picture: PictureTexture): void {
+    const entry = picture as Entry;
+    if (entry.mipmapped) return;
+    this.gl.bindTexture(this.gl.TEXTURE_2D, entry.texture);
+    this.gl.generateMipmap(this.gl.TEXTURE_2D);
+    entry.mipmapped = true;
+  }
+
+  dispose(): void {
+    for (const { texture } of this.entries) this.gl.deleteTexture(texture);
+    this.entries.clear();
+    this.byRecord = new WeakMap();
+    this.heldBytes = 0;
+  }
+
+  private find(record: DecodedFrame): Entry | undefined {
+    const entry = this.byRecord.get(record);
+    return entry && this.entries.has(entry) ? entry : undefined;
+  }
+
+  private use(entry: Entry): Entry {
+    entry.usedIn = this.frame;
+    this.entries.delete(entry);
+    this.entries.add(entry);
+    return entry;
+  }
+
+  private addBytes(record: DecodedFrame, bytes: DecodedFrame['data'], facts: Facts): PictureTexture {
+    const { gl } = this;
+    return this.add(record, facts, (fresh) => {
+      if (fresh) gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, facts.width, facts.height, 0, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+      else gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, facts.width, facts.height, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+    });
+  }
+
+  private addImage(record: DecodedFrame, original: Pixels): PictureTexture {
+    const { gl } = this;
+    const [fullWidth, fullHeight] = sizeOf(original);
+    const tooLarge = Math.max(fullWidth, fullHeight) > this.limits.side;
+    const image = tooLarge ? shrunk(original, fullWidth, fullHeight, this.limits.side) : original;
+    const [width, height] = sizeOf(image);
+    // A canvas holds its colours multiplied; bitmaps and frames come as they are.
+    const premultiplied = !isVideoFrame(image) && !(image instanceof ImageBitmap);
+    const opaque = isVideoFrame(original) && !hasAlphaPlane(original);
+    return this.add(record, { width, height, premultiplied, opaque }, () => {
+      gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, premultiplied);
+      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, image);
+      gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
+    });
+  }
+
+  private add(record: DecodedFrame, facts: Facts, upload: (fresh: boolean) => void): PictureTexture {
+    const { gl } = this;
+    const bytes = facts.width * facts.height * 4;
+    const replaced = this.makeRoom(bytes, facts);
+    const texture = replaced?.texture ?? gl.createTexture();
+    gl.activeTexture(gl.TEXTURE0);
+    gl.bindTexture(gl.TEXTURE_2D, texture);
+    upload(!replaced);
+    const entry: Entry = { ...facts, texture, mipmapped: false, usedIn: this.frame };
+    this.entries.add(entry);
+    this.byRecord.set(record, entry);
+    this.heldBytes += bytes;
+    return entry;
+  }
+
+  /** Frees what lies over the budget. Answers an entry of the same size, whose texture can be filled again. */
+  private makeRoom(bytes: number, { width, height }: Facts): Entry | undefined {
+    let reusable: Entry | undefined;
+    for (const entry of this.entries) {
+      if (this.heldBytes + bytes <= this.limits.bytes) break;
+      if (entry.usedIn === this.frame) continue;
+      this.entries.delete(entry);
+      this.heldBytes -= entry.width * entry.height * 4;
+      if (!reusable && entry.width === width && entry.height === height) reusable = entry;
+      else this.gl.deleteTexture(entry.texture);
+    }
+    return reusable;
+  }
+}

@@ -1,0 +1,118 @@
+import type { LayerAppearance, TextStyle } from '../../../src/core/model/graphics';
+import { fontStack } from './fonts';
+
+export type Surface = HTMLCanvasElement | OffscreenCanvas;
+export type Context = CanvasRenderingContext2D | OffscreenCanvasRenderingContext2D;
+
+export const radians = (degrees: number) => (degrees * Math.PI) / 180;
+
+/** The surface's context, at this size and transparent. Resized only when it must be, since that resets everything. */
+export function prepareCanvas(surface: Surface, width: number, height: number): Context {
+  if (surface.width !== width) surface.width = width;
+  if (surface.height !== height) surface.height = height;
+  const context = surface.getContext('2d') as Context | null;
+  if (!context) throw new Error('2D canvas is unavailable');
+  context.clearRect(0, 0, width, height);
+  return context;
+}
+
+export function canvasFont(style: Pick<TextStyle, 'fontFamily' | 'fontStyle' | 'fontSize' | 'fauxBold' | 'fauxItalic'>, scale: number): string {
+  const italic = style.fauxItalic || /italic|oblique/i.test(style.fontStyle);
+  const bold = style.fauxBold || /bold|black/i.test(style.fontStyle);
+  const size = Math.max(1, style.fontSize * scale);
+  return `${italic ? 'italic ' : ''}${bold ? 700 : 400} ${size}px ${fontStack(style.fontFamily)}`;
+}
+
+/** "#rgb" or "#rrggbb" with an opacity from 0 to 1. */
+export function rgbaColor(color: string, opacity: number): string {
+  const digits = color.slice(1);
+  const full = digits.length === 3 ? digits.replace(/./g, '$&$&') : digits;
+  const bytes = [0, 2, 4].map((at) => Number.parseInt(full.slice(at, at + 2), 16) || 0);
+  return `rgba(${bytes.join(', ')}, ${Math.min(1, Math.max(0, opacity))})`;
+}
+
+function setShadow(context: Context, appearance: LayerAppearance, scale: number, shift = 0): void {
+  const angle = radians(appearance.shadowAngle);
+  context.shadowColor = rgbaColor(appearance.shadowColor, appearance.shadowOpacity);
+  context.shadowBlur = appearance.shadowBlur * scale;
+  context.shadowOffsetX = Math.cos(angle) * appearance.shadowDistance * scale + shift;
+  context.shadowOffsetY = Math.sin(angle) * appearance.shadowDistance * scale;
+}
+
+/** Draws with the layer's shadow. An angle of 90° casts it down. */
+export function withShadow(context: Context, appearance: LayerAppearance, scale: number, draw: () => void): void {
+  if (appearance.shadowEnabled) setShadow(context, appearance, scale);
+  draw();
+  context.shadowColor = 'transparent';
+}
+
+/** A transparent surface of the same size, on which everything lands at the same place. */
+export function surfaceLike(context: Context): OffscreenCanvasRenderingContext2D {
+  const { width, height } = context.canvas;
+  const scratch = prepareCanvas(new OffscreenCanvas(width, height), width, height) as OffscreenCanvasRenderingContext2D;
+  scratch.setTransform(context.getTransform());
+  return scratch;
+}
+
+/**
+ * Casts the shadow of a whole layer before the layer is drawn, so that it falls on nothing that belongs to the layer.
+ * `draw` paints the layer's outline, opaque and wider by the given pixels on every side.
+ */
+export function castShadow(
+  context: Context, appearance: LayerAppearance, scale: number, draw: (context: Context, grow: number) => void,
+): void {
+  const scratch = surfaceLike(context);
+  draw(scratch, appearance.shadowSize * scale);
+  const aside = context.canvas.width;
+  context.save();
+  context.resetTransform();
+  setShadow(context, appearance, scale, aside);
+  context.drawImage(scratch.canvas, -aside, 0);
+  context.restore();
+}
+
+export interface Box {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+/** Takes the layer's colour or gradient, spread over the box, as the colour to fill with. */
+export function applyFill(context: Context, appearance: LayerAppearance, { x, y, w, h }: Box): void {
+  const { fillKind, gradientStops } = appearance;
+  if (fillKind === 'solid') {
+    context.fillStyle = appearance.fillColor;
+    return;
+  }
+  const [centerX, centerY] = [x + w / 2, y + h / 2];
+  const angle = radians(appearance.gradientAngle);
+  const [dx, dy] = [(Math.cos(angle) * w) / 2, (Math.sin(angle) * h) / 2];
+  const gradient = fillKind === 'linear-gradient'
+    ? context.createLinearGradient(centerX - dx, centerY - dy, centerX + dx, centerY + dy)
+    : context.createRadialGradient(centerX, centerY, 0, centerX, centerY, Math.max(w, h) / 2);
+  for (const stop of gradientStops) {
+    gradient.addColorStop(Math.min(1, Math.max(0, stop.offset)), rgbaColor(stop.color, stop.opacity ?? 1));
+  }
+  context.fillStyle = gradient;
+}
+
+/** Turns everything drawn from now on about the middle of the box. */
+export function rotateAbout(context: Context, { x, y, w, h }: Box, degrees: number): void {
+  context.translate(x + w / 2, y + h / 2);
+  context.rotate(radians(degrees));
+  context.translate(-x - w / 2, -y - h / 2);
+}
+
+/** The box behind a layer, larger on every side. */
+export function drawBackground(context: Context, appearance: LayerAppearance, box: Box, scale: number, opacity: number): void {
+  if (!appearance.backgroundEnabled) return;
+  const margin = appearance.backgroundSize * scale;
+  context.globalAlpha = opacity * appearance.backgroundOpacity;
+  context.fillStyle = appearance.backgroundColor;
+  context.beginPath();
+  context.roundRect(
+    box.x - margin, box.y - margin, box.w + 2 * margin, box.h + 2 * margin, appearance.backgroundCornerRadius * scale);
+  context.fill();
+  context.globalAlpha = opacity;
+}
