@@ -1,5 +1,6 @@
 import { useEffect, useLayoutEffect, useRef, useState } from 'react';
 import { flushSync } from 'react-dom';
+import { runsLeftwards, sideStep } from './direction';
 import { focusNeighbour } from './focus';
 import { Icon } from './Icon';
 import type { IconName } from './iconNames';
@@ -16,7 +17,7 @@ export interface MenuItem {
   /** Tooltip. */
   tip?: string;
   disabled?: boolean;
-  /** Given, the row is a choice and shows a check mark while true. */
+  /** Given, the row is a choice and shows a check mark in the icon's place while true. */
   checked?: boolean;
   run?(): void;
   /** Opens beside the row, in place of `run`. */
@@ -34,6 +35,8 @@ export interface PopupMenuProps {
   onClose(): void;
   /** Name for screen readers. */
   label?: string;
+  /** The button that shows and hides the menu: a press on it is not one beside the menu. */
+  opener?: Element | null;
 }
 
 /** A menu at a point of the window. It holds the keys, and gives the focus back when it closes. */
@@ -44,7 +47,7 @@ export function PopupMenu(props: PopupMenuProps) {
 /** How long the pointer may rest on a neighbouring row on its way into an open submenu, in ms. */
 const CROSSING = 150;
 
-function OpenMenu({ x, y, items, onClose, label }: PopupMenuProps) {
+function OpenMenu({ x, y, items, onClose, label, opener }: PopupMenuProps) {
   const root = useRef<HTMLDivElement>(null);
   /** The row that is open in each list, from the menu itself inwards. */
   const [path, setPath] = useState<readonly number[]>([]);
@@ -61,7 +64,8 @@ function OpenMenu({ x, y, items, onClose, label }: PopupMenuProps) {
 
   useEffect(() => {
     const press = (event: PointerEvent) => {
-      if (event.target instanceof Node && !root.current?.contains(event.target)) onClose();
+      const { target } = event;
+      if (target instanceof Node && !root.current?.contains(target) && !opener?.contains(target)) onClose();
     };
     window.addEventListener('pointerdown', press, { capture: true });
     window.addEventListener('blur', onClose);
@@ -69,7 +73,7 @@ function OpenMenu({ x, y, items, onClose, label }: PopupMenuProps) {
       window.removeEventListener('pointerdown', press, { capture: true });
       window.removeEventListener('blur', onClose);
     };
-  }, [onClose]);
+  }, [onClose, opener]);
 
   const actions: MenuActions = {
     path,
@@ -94,15 +98,15 @@ function OpenMenu({ x, y, items, onClose, label }: PopupMenuProps) {
     const at = box.contains(document.activeElement) ? document.activeElement : null;
     const list = at?.closest('[role="menu"]') ?? box.querySelector('[role="menu"]');
     const rows = rowsOf(list);
-    const [inwards, outwards] = isLeftwards(box) ? ['ArrowLeft', 'ArrowRight'] : ['ArrowRight', 'ArrowLeft'];
+    const sideways = sideStep(key, box);
     if (key === 'ArrowDown') focusNeighbour(rows, at, 1);
     else if (key === 'ArrowUp') focusNeighbour(rows, at, -1);
     else if (key === 'Home') rows[0]?.focus();
     else if (key === 'End') rows.at(-1)?.focus();
-    else if (key === inwards && at instanceof HTMLElement && at.ariaHasPopup) {
+    else if (sideways > 0 && at instanceof HTMLElement && at.ariaHasPopup) {
       flushSync(() => at.click());
       rowsOf(at.nextElementSibling)[0]?.focus();
-    } else if (key === outwards && list?.previousElementSibling instanceof HTMLElement) {
+    } else if (sideways < 0 && list?.previousElementSibling instanceof HTMLElement) {
       list.previousElementSibling.focus();
       setPath(path.slice(0, -1));
     }
@@ -144,8 +148,7 @@ interface MenuListProps {
 function MenuList({ items, label, depth, actions, place }: MenuListProps) {
   const box = useRef<HTMLDivElement>(null);
   const entries = items.filter((item) => item !== false);
-  const hasIcons = entries.some((item) => item?.icon);
-  const hasChecks = entries.some((item) => item?.checked !== undefined);
+  const hasMarks = entries.some((item) => item?.icon || item?.checked !== undefined);
 
   useLayoutEffect(() => {
     if (!box.current) return;
@@ -160,6 +163,7 @@ function MenuList({ items, label, depth, actions, place }: MenuListProps) {
       {entries.map((item, index) => {
         if (!item) return <hr key={index} />;
         const open = item.items && actions.path[depth] === index;
+        const mark = item.checked ? 'check' : item.icon;
         return (
           <div key={index} role="none">
             <button
@@ -169,8 +173,7 @@ function MenuList({ items, label, depth, actions, place }: MenuListProps) {
               onPointerEnter={(event) => actions.point(depth, index, item, event.currentTarget)}
               onClick={() => (item.items ? actions.open(depth, index) : actions.run(item))}
             >
-              {hasChecks && <span className="mv-menu__mark">{item.checked && <Icon name="check" size={14} />}</span>}
-              {hasIcons && <span className="mv-menu__mark">{item.icon && <Icon name={item.icon} size={16} />}</span>}
+              {hasMarks && <span className="mv-menu__mark">{mark && <Icon name={mark} size={16} />}</span>}
               <span className="mv-menu__label">{item.label}</span>
               {item.keys && <kbd aria-hidden>{item.keys}</kbd>}
               {item.items && <Icon name="chevron-right" size={14} className="mv-menu__more" />}
@@ -189,13 +192,12 @@ function MenuList({ items, label, depth, actions, place }: MenuListProps) {
 }
 
 const windowSize = (): Size => ({ width: window.innerWidth, height: window.innerHeight });
-const isLeftwards = (element: Element) => getComputedStyle(element).direction === 'rtl';
 
 /** Where a submenu opens: it overlaps its parent by 4 px. */
 function besideRow(row: Element | undefined, size: Size) {
   if (!row) return { left: 0, top: 0 };
   const { left, right, top } = row.getBoundingClientRect();
-  return insideWindow(isLeftwards(row) ? left + 4 - size.width : right - 4, top - 4, size, windowSize());
+  return insideWindow(runsLeftwards(row) ? left + 4 - size.width : right - 4, top - 4, size, windowSize());
 }
 
 /** The rows of one list that can be chosen. */

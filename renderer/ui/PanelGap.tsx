@@ -1,0 +1,65 @@
+import { useRef } from 'react';
+import type { KeyboardEvent, PointerEvent } from 'react';
+import { runsLeftwards, sideStep } from './direction';
+
+export interface PanelGapProps {
+  /** Name for screen readers, such as "Width of the library". */
+  label: string;
+  /** "row" stands between panels side by side, "column" between one above the other. */
+  direction: 'row' | 'column';
+  /** Size of the panel that the gap resizes, in any unit. */
+  value: number;
+  min: number;
+  max: number;
+  /** How much the size changes per pixel towards the end of the line or the bottom; negative for a panel after the gap. */
+  perPixel?: number;
+  onResize(value: number): void;
+  /** What a double-click restores. */
+  reset?: number;
+}
+
+/** Pixels per press of an arrow key. */
+const KEY_STEP = 16;
+
+/** The gap between two panels, which is also the grip that resizes them. */
+export function PanelGap({ label, direction, value, min, max, perPixel = 1, onResize, reset }: PanelGapProps) {
+  const drag = useRef<{ at: number; value: number } | null>(null);
+  const resize = (size: number) => onResize(Math.min(max, Math.max(min, size)));
+  const position = (event: PointerEvent) => (direction === 'row' ? event.clientX * forwards(event.currentTarget) : event.clientY);
+
+  const press = (event: PointerEvent<HTMLElement>) => {
+    if (event.button !== 0) return;
+    event.currentTarget.setPointerCapture(event.pointerId);
+    drag.current = { at: position(event), value };
+  };
+  const move = (event: PointerEvent) => {
+    if (drag.current) resize(drag.current.value + (position(event) - drag.current.at) * perPixel);
+  };
+  const key = (event: KeyboardEvent) => {
+    if (event.key === 'Escape' && drag.current) {
+      resize(drag.current.value);
+      drag.current = null;
+      event.preventDefault();
+      return;
+    }
+    const step = direction === 'row'
+      ? sideStep(event.key, event.currentTarget)
+      : Number(event.key === 'ArrowDown') - Number(event.key === 'ArrowUp');
+    if (!step) return;
+    event.preventDefault();
+    resize(value + step * KEY_STEP * perPixel);
+  };
+  return (
+    <div
+      className={`mv-gap mv-gap--${direction}`} tabIndex={0} role="separator" aria-label={label}
+      aria-orientation={direction === 'row' ? 'vertical' : 'horizontal'}
+      aria-valuenow={Math.round(share(value, min, max) * 100)} aria-valuemin={0} aria-valuemax={100}
+      onPointerDown={press} onPointerMove={move} onPointerUp={() => { drag.current = null; }}
+      onPointerCancel={() => { drag.current = null; }} onKeyDown={key}
+      onDoubleClick={() => { if (reset !== undefined) resize(reset); }}
+    />
+  );
+}
+
+const forwards = (element: Element) => (runsLeftwards(element) ? -1 : 1);
+const share = (value: number, min: number, max: number) => (max > min ? (value - min) / (max - min) : 0);

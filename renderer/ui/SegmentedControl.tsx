@@ -1,0 +1,41 @@
+import type { KeyboardEvent } from 'react';
+import { arrowTarget, tabStop } from './choices';
+import type { Choice } from './choices';
+
+export interface SegmentOption<Value> extends Choice<Value> {
+  label: string;
+}
+
+export interface SegmentedControlProps<Value> {
+  options: readonly SegmentOption<Value>[];
+  value: Value;
+  /** Also called for the option that is chosen already. */
+  onChange(value: Value): void;
+  /** Name of the group for screen readers. */
+  label: string;
+}
+
+/** A row of choices, one of them on. */
+export function SegmentedControl<Value>({ options, value, onChange, label }: SegmentedControlProps<Value>) {
+  const reached = tabStop(options, value);
+  const move = (event: KeyboardEvent<HTMLElement>) => {
+    const target = arrowTarget(event, options, value);
+    const option = options[target];
+    if (!option) return;
+    event.preventDefault();
+    onChange(option.value);
+    event.currentTarget.querySelectorAll('button')[target]?.focus();
+  };
+  return (
+    <div className="mv-seg" role="radiogroup" aria-label={label} onKeyDown={move}>
+      {options.map((option) => (
+        <button
+          key={String(option.value)} type="button" role="radio" aria-checked={option.value === value}
+          tabIndex={option === reached ? 0 : -1} disabled={option.disabled} onClick={() => onChange(option.value)}
+        >
+          {option.label}
+        </button>
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,76 @@
+import { useId, useRef } from 'react';
+import type { KeyboardEvent, MouseEvent, ReactNode } from 'react';
+import { arrowTarget } from './choices';
+import { classes } from './classes';
+import { useLeaving } from './fitting';
+import { MenuButton } from './MenuButton';
+import { t } from '../../packages/app-core/i18n/translator';
+
+export interface Tab {
+  id: string;
+  label: string;
+}
+
+export interface TabsProps {
+  /** Name of the row for screen readers. */
+  label: string;
+  tabs: readonly Tab[];
+  current: string;
+  onSelect(id: string): void;
+  /** Gives each tab a close mark, which the Delete key presses too. */
+  onClose?(id: string): void;
+  onMenu?(id: string, event: MouseEvent): void;
+  /** Controls at the row's end. */
+  children?: ReactNode;
+}
+
+/** The tabs of a panel. Those that don't fit are in a menu at the end; the one that is shown always stays. */
+export function Tabs({ label, tabs, current, onSelect, onClose, onMenu, children }: TabsProps) {
+  const id = useId();
+  const row = useRef<HTMLDivElement>(null);
+  const gone = useLeaving(row, tabs.length);
+  const options = tabs.map((tab) => ({ value: tab.id }));
+
+  const key = (event: KeyboardEvent<HTMLElement>) => {
+    if (event.key === 'Delete' && onClose) onClose(current);
+    else {
+      const next = tabs[arrowTarget(event, options, current)];
+      if (!next) return;
+      onSelect(next.id);
+      document.getElementById(`${id}-${next.id}`)?.focus();
+    }
+    event.preventDefault();
+  };
+
+  return (
+    <div className="mv-tabs">
+      {/* The close marks stand between the tabs on the screen, but don't belong to their list. */}
+      <span role="tablist" aria-label={label} aria-owns={tabs.map((tab) => `${id}-${tab.id}`).join(' ')} />
+      <div ref={row} className="mv-tabs__row">
+        {tabs.map((tab, index) => (
+          <span
+            key={tab.id} className={classes('mv-tab', tab.id === current && 'is-current', gone[index] && 'is-gone')}
+            data-keep={tab.id === current ? '' : undefined} onContextMenu={(event) => onMenu?.(tab.id, event)}
+          >
+            <button
+              id={`${id}-${tab.id}`} type="button" role="tab" aria-selected={tab.id === current}
+              tabIndex={tab.id === current ? 0 : -1} onPointerDown={() => onSelect(tab.id)} onClick={() => onSelect(tab.id)} onKeyDown={key}
+            >
+              {tab.label}
+            </button>
+            {onClose && (
+              <button type="button" tabIndex={-1} aria-label={t('Close {item}', { item: tab.label })} onClick={() => onClose(tab.id)}>×</button>
+            )}
+          </span>
+        ))}
+        <MenuButton
+          label={t('More')} className={classes('mv-more', !gone.includes(true) && 'is-gone')}
+          items={tabs.map((tab, index) => gone[index] === true && { label: tab.label, run: () => onSelect(tab.id) })}
+        >
+          »
+        </MenuButton>
+      </div>
+      {children}
+    </div>
+  );
+}

@@ -1,0 +1,117 @@
+import { useId } from 'react';
+import type { ComponentProps, CSSProperties, ReactNode } from 'react';
+import { classes } from './classes';
+import { Icon } from './Icon';
+import type { IconName } from './iconNames';
+
+interface Labelled {
+  label: string;
+  /** Keeps the label for screen readers only. */
+  hideLabel?: boolean;
+  hint?: string;
+  /** Takes the hint's place and marks the field as wrong. */
+  error?: string;
+}
+
+interface FrameProps extends Labelled {
+  /** Id of the control that the label names. */
+  id: string;
+  className?: string;
+  children: ReactNode;
+}
+
+function Frame({ id, label, hideLabel, hint, error, className, children }: FrameProps) {
+  const line = error || hint;
+  return (
+    <div className={classes('mv-field', error && 'has-error', className)}>
+      <label className={hideLabel ? 'mv-sr' : 'mv-field__label'} htmlFor={id}>{label}</label>
+      {children}
+      {line && <p id={`${id}-h`} className="mv-field__hint">{line}</p>}
+    </div>
+  );
+}
+
+/** What ties a control to its frame. */
+function tie(id: string, { hint, error }: Labelled) {
+  return { id, 'aria-invalid': error ? true : undefined, 'aria-describedby': error || hint ? `${id}-h` : undefined };
+}
+
+export interface TextFieldProps extends ComponentProps<'input'>, Labelled {
+  /** Icon before the text. */
+  leading?: IconName;
+}
+
+export function TextField({ label, hint, error, hideLabel, leading, id, className, ...input }: TextFieldProps) {
+  const own = useId();
+  const field = { id: id ?? own, label, hint, error, hideLabel };
+  return (
+    <Frame {...field} className={className}>
+      <div className={classes('mv-field__box', input.disabled && 'mv-off')}>
+        {leading && <Icon name={leading} />}
+        <input {...tie(field.id, field)} {...input} />
+      </div>
+    </Frame>
+  );
+}
+
+export function SearchField({ className, ...field }: TextFieldProps) {
+  return <TextField type="search" leading="search" hideLabel className={classes('mv-search', className)} {...field} />;
+}
+
+export interface TextAreaProps extends ComponentProps<'textarea'>, Labelled {}
+
+export function TextArea({ label, hint, error, hideLabel, id, className, ...input }: TextAreaProps) {
+  const own = useId();
+  const field = { id: id ?? own, label, hint, error, hideLabel };
+  return (
+    <Frame {...field} className={className}>
+      <div className={classes('mv-field__box', input.disabled && 'mv-off')}>
+        <textarea rows={3} {...tie(field.id, field)} {...input} />
+      </div>
+    </Frame>
+  );
+}
+
+export interface SelectOption {
+  value: string;
+  label: string;
+  disabled?: boolean;
+  /** Heading that the option stands under. */
+  group?: string;
+  /** For a choice that shows itself, such as a font's name in its own letters. */
+  style?: CSSProperties;
+}
+
+export interface SelectFieldProps extends Omit<ComponentProps<'select'>, 'size' | 'children'>, Labelled {
+  options: readonly SelectOption[];
+  /** Without a surface, for bars of quiet controls. */
+  quiet?: boolean;
+  size?: 'md' | 'sm';
+}
+
+export function SelectField({
+  label, hint, error, hideLabel, options, quiet, size, id, className, ...select
+}: SelectFieldProps) {
+  const own = useId();
+  const field = { id: id ?? own, label, hint, error, hideLabel };
+  const look = classes(
+    'mv-select', quiet && 'mv-select--quiet', size === 'sm' && 'mv-select--sm', select.disabled && 'mv-off',
+  );
+  return (
+    <Frame {...field} className={className}>
+      <div className={look}>
+        <select {...tie(field.id, field)} {...select}>{grouped(options)}</select>
+        <Icon name="chevron-down" size={16} />
+      </div>
+    </Frame>
+  );
+}
+
+/** Options without a group first, then each group where its name first appears. */
+function grouped(options: readonly SelectOption[]) {
+  const list = (name?: string) => options.filter((option) => option.group === name).map((option) => (
+    <option key={option.value} value={option.value} disabled={option.disabled} style={option.style}>{option.label}</option>
+  ));
+  const groups = new Set(options.flatMap((option) => option.group ?? []));
+  return <>{list()}{[...groups].map((name) => <optgroup key={name} label={name}>{list(name)}</optgroup>)}</>;
+}

@@ -1,0 +1,16 @@
+import { expect, test } from 'vitest';
+import { numberText, typedNumber } from './numbers';
+
+test.each([
+  [1920, 0, '', '1920'], [12.5, 2, '', '12.5'], [3, 2, '%', '3%'], [-6, 1, ' dB', '−6 dB'], [-0.001, 2, '', '0'],
+  [Number.NaN, 1, '%', '—'],
+])('%s with %s decimals and the unit "%s" is written %s', (value, decimals, unit, text) => {
+  expect(numberText(value, decimals, unit)).toBe(text);
+});
+
+test.each([
+  ['−3 dB', 1, ' dB', -3], ['-3', 1, ' dB', -3], ['120 frames', 0, ' frames', 120], ['1,5', 1, '', 1.5], ['1,080', 0, '', 1080],
+  ['1 200.5', 1, '', 1200.5], ['+4', 0, '%', 4], ['', 0, '', null], ['wide', 0, '', null], ['1e9', 0, '', null],
+])('"%s" typed into a field with %s decimals and the unit "%s" is %s', (text, decimals, unit, value) => {
+  expect(typedNumber(text, decimals, unit)).toBe(value);
+});

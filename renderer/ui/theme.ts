@@ -1,0 +1,39 @@
+/** The choices of the preferences that concern the look of the whole window. */
+
+const page = () => document.documentElement;
+
+export function setTheme(theme: 'dark' | 'light'): void {
+  page().dataset.theme = theme;
+}
+
+/** Size of all type in percent of its usual size. */
+export function setFontScale(percent: number): void {
+  page().style.fontSize = percent === 100 ? '' : `${Math.round((13 * percent) / 100)}px`;
+}
+
+/** True lets every transition and animation end at once, also where the system does not ask for it. */
+export function setReducedMotion(reduced: boolean): void {
+  if (reduced) page().dataset.motion = 'reduced';
+  else delete page().dataset.motion;
+}
+
+/** A colour of the person's own ("#rrggbb") in place of the product's accent; null brings that back. */
+export function setAccent(color: string | null): void {
+  const tones: Record<string, string | null> = {
+    '--mv-accent': color,
+    '--mv-accent-hover': `color-mix(in oklab, ${color} 85%, var(--mv-text))`,
+    '--mv-accent-press': `color-mix(in oklab, ${color} 85%, var(--mv-frame))`,
+    '--mv-accent-soft': `color-mix(in oklab, ${color} 28%, var(--mv-panel))`,
+    '--mv-on-accent': color && `var(${isLight(color) ? '--mv-ink' : '--mv-on-badge'})`,
+  };
+  for (const [name, tone] of Object.entries(tones)) page().style.setProperty(name, color && tone);
+}
+
+/** True when dark text reads better on the colour than white text does. */
+function isLight(color: string): boolean {
+  const [red = 0, green = 0, blue = 0] = [1, 3, 5].map((at) => {
+    const part = Number.parseInt(color.slice(at, at + 2), 16) / 255;
+    return part <= 0.04045 ? part / 12.92 : ((part + 0.055) / 1.055) ** 2.4;
+  });
+  return 0.2126 * red + 0.7152 * green + 0.0722 * blue > 0.18;
+}

@@ -1,0 +1,69 @@
+/**
+ * Tooltips for the whole page. An element asks for one with `data-tip="text"`; a text that was cut with an ellipsis
+ * (class `mv-cut`) gets its own words as a tooltip.
+ */
+
+/** How long the pointer or the focus rests before a tooltip shows, in ms; right after another one, its neighbour's comes at once. */
+const DELAY = 500;
+const AGAIN = 300;
+/** Pixels between a tooltip and its element, and to the window's edges. */
+const GAP = 6;
+
+let tip: HTMLElement | undefined;
+let owner: Element | null = null;
+let timer = 0;
+let hiddenAt = -Infinity;
+let wanted = true;
+
+/** Whether tooltips show at all; a preference. */
+export function setTooltips(shown: boolean): void {
+  wanted = shown;
+  if (!shown) hide();
+}
+
+export function showTooltips(): void {
+  if (tip) return;
+  tip = document.createElement('div');
+  tip.className = 'mv-tip';
+  tip.id = 'mv-tip';
+  tip.role = 'tooltip';
+  document.addEventListener('pointerover', (event) => rest(event.target));
+  document.addEventListener('focusin', (event) => {
+    if (event.target instanceof Element && event.target.matches(':focus-visible')) rest(event.target);
+  });
+  for (const type of ['pointerdown', 'keydown', 'wheel', 'focusout', 'dragstart'] as const) {
+    window.addEventListener(type, hide, { capture: true, passive: true });
+  }
+  document.addEventListener('pointerleave', () => rest(null));
+}
+
+function rest(target: EventTarget | null): void {
+  const next = target instanceof Element ? target.closest('[data-tip], .mv-cut') : null;
+  if (next === owner) return;
+  hide();
+  owner = next;
+  if (next && wanted) timer = window.setTimeout(() => show(next), performance.now() - hiddenAt < AGAIN ? 0 : DELAY);
+}
+
+function hide(): void {
+  clearTimeout(timer);
+  if (!tip?.isConnected) return;
+  tip.remove();
+  hiddenAt = performance.now();
+  if (owner?.getAttribute('aria-describedby') === tip.id) owner.removeAttribute('aria-describedby');
+}
+
+function show(element: Element): void {
+  const text = element.getAttribute('data-tip') ?? (element.scrollWidth > element.clientWidth ? element.textContent : '');
+  if (!tip || !text || !element.isConnected) return;
+  tip.textContent = text;
+  document.body.append(tip);
+  const around = element.getBoundingClientRect();
+  const { width, height } = tip.getBoundingClientRect();
+  const left = Math.min(around.left + (around.width - width) / 2, window.innerWidth - width - GAP);
+  const below = around.bottom + GAP;
+  tip.style.left = `${Math.max(GAP, left)}px`;
+  tip.style.top = `${below + height + GAP > window.innerHeight ? around.top - GAP - height : below}px`;
+  const named = element.getAttribute('aria-label') === text;
+  if (!named && !element.hasAttribute('aria-describedby')) element.setAttribute('aria-describedby', tip.id);
+}
