@@ -8,6 +8,7 @@ import { probeMedia } from '../app-core/media/probe';
 import { numberIn, pathIn } from './checks';
 import type { JobControl } from './jobs';
 import { makeFile } from './partialFile';
+import { isHeif, isPhoto } from './photos';
 import { programPath, runFfmpeg, runProgram } from './programs';
 
 /** What a file is turned into. Every field was checked. */
@@ -23,8 +24,6 @@ export interface MadeFile {
   bytes: number;
 }
 
-const PHOTO = /\.(jpe?g|png|webp|bmp|tiff?|hei[cf]|avif)$/i;
-const HEIF = /\.hei[cf]$/i;
 /** Photos stay large enough to be zoomed into. */
 const PHOTO_LINES = 2160;
 
@@ -89,7 +88,7 @@ async function makePhoto(input: string, partial: string, { signal }: JobControl)
   const folder = await mkdtemp(path.join(tmpdir(), 'movri-photo-'));
   try {
     let picture = input;
-    if (HEIF.test(input)) {
+    if (isHeif(input)) {
       const converter = programPath('heif-convert');
       if (!converter) throw new Error('HEIC photos need the package libheif-examples');
       await runProgram(converter, [input, path.join(folder, 'photo.png')], { signal });
@@ -107,7 +106,7 @@ async function makePhoto(input: string, partial: string, { signal }: JobControl)
 
 /** Makes a file and answers where it is: beside the wanted output when that exists, with another ending for a photo. */
 export async function makeMedia({ input, output, video, audio }: MediaJobSpec, control: JobControl): Promise<MadeFile> {
-  if (video.encoder === 'libvpx-vp9' && PHOTO.test(input)) {
+  if (video.encoder === 'libvpx-vp9' && isPhoto(input)) {
     const jpeg = path.format({ ...path.parse(output), base: undefined, ext: '.jpg' });
     return makeFile(jpeg, (partial) => makePhoto(input, partial, control));
   }

@@ -13,22 +13,24 @@ function partialPath(output: string): string {
   }
 }
 
-/**
- * Lets `make` write a file, and moves it to its place once it is whole: to `output`, or beside it under a number when
- * that exists. When making fails, nothing is left.
- */
-export async function makeFile(output: string, make: (partial: string) => Promise<void>): Promise<{ output: string; bytes: number }> {
+/** Lets `make` write a file beside its place and move it there. When it fails, nothing is left. */
+export async function writePartial<Result>(output: string, make: (partial: string) => Promise<Result>): Promise<Result> {
   const partial = partialPath(output);
   taken.add(partial);
   try {
     await mkdir(path.dirname(output), { recursive: true });
+    return await make(partial);
+  } finally {
+    await rm(partial, { force: true });
+    taken.delete(partial);
+  }
+}
+
+/** Lets `make` write a file that ends at `output`, or beside it under a number when that exists. */
+export function makeFile(output: string, make: (partial: string) => Promise<void>): Promise<{ output: string; bytes: number }> {
+  return writePartial(output, async (partial) => {
     await make(partial);
     const { size } = await stat(partial);
     return { output: await moveToFreeName(partial, output), bytes: size };
-  } catch (error) {
-    await rm(partial, { force: true });
-    throw error;
-  } finally {
-    taken.delete(partial);
-  }
+  });
 }

@@ -1,0 +1,101 @@
+import { open, rename } from 'node:fs/promises';
+import { setImmediate } from 'node:timers/promises';
+import type { VideoStreamInfo } from '../../../src/core/model/media';
+import type { Params } from '../../app-core/helper/messages';
+import { probeMedia } from '../../app-core/media/probe';
+import { DEFAULT_TOOLS } from '../../app-core/media/tools';
+import { numberIn, pathIn, rangeIn } from '../checks';
+import type { JobControl } from '../jobs';
+import { writePartial } from '../partialFile';
+import { isPhoto } from '../photos';
+import { runProgram } from '../programs';
+import type { Size } from './matteSize';
+import { matteSize, stretched } from './matteSize';
+import { hasPersonFinder, MODEL_SIDE, personFinder } from './personFinder';
+
+export interface MatteJobSpec {
+  path: string;
+  /** Seconds of the source. */
+  start: number;
+  seconds: number;
+  /** Frames a second. */
+  rate: number;
+  out: string;
+}
+
+/** The header values of the file that was written. */
+export interface Matte extends Size {
+  file: string;
+  rate: number;
+  /** Time of the first frame in seconds of the source. */
+  start: number;
+  count: number;
+}
+
+const HEADER_BYTES = 20;
+const PICTURE_BYTES = MODEL_SIDE * MODEL_SIDE * 3;
+
+export function readMatteJobSpec(params: Params): MatteJobSpec {
+  const out = pathIn(params.out, 'out');
+  if (!out.endsWith('.mvmt')) throw new Error('out is not a matte file');
+  return { path: pathIn(params.path, 'path'), ...rangeIn(params), rate: numberIn(params.rate, 0.1, 60, 6), out };
+}
+
+/** "MVMT", then little-endian: width, height, rate, count, start. */
+function header({ width, height, rate, count, start }: Matte): Buffer {
+  const bytes = Buffer.alloc(HEADER_BYTES);
+  bytes.write('MVMT', 'ascii');
+  bytes.writeUInt16LE(width, 4);
+  bytes.writeUInt16LE(height, 6);
+  bytes.writeFloatLE(rate, 8);
+  bytes.writeUInt32LE(count, 12);
+  bytes.writeFloatLE(start, 16);
+  return bytes;
+}
+
+/** The picture's shape as it is shown: turned, and with square pixels. */
+function shownSize({ width, height, pixelAspect, rotation = 0 }: VideoStreamInfo): Size {
+  const wide = width * pixelAspect.num / pixelAspect.den;
+  return Math.abs(rotation) % 180 === 90 ? { width: height, height: wide } : { width: wide, height };
+}
+
+/** Finds the people in a stretch of a film, picture by picture, and writes where they are. */
+export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpec, { signal, report }: JobControl): Promise<Matte> {
+  if (!hasPersonFinder()) throw new Error('The model that finds people is missing. Install the package @mediapipe/selfie_segmentation.');
+  const { video, fileName } = await probeMedia(path);
+  if (!video) throw new Error(`${fileName} has no picture`);
+  const photo = isPhoto(path);
+  const expected = photo ? 1 : Math.floor(seconds * rate) + 1;
+  const matte: Matte = { file: out, rate, start, count: 0, ...matteSize(shownSize(video), expected) };
+  const findPeople = await personFinder();
+  await writePartial(out, async (partial) => {
+    const file = await open(partial, 'w');
+    try {
+      await file.write(header(matte));
+      let waiting = Buffer.alloc(0);
+      const take = async (chunk: Buffer) => {
+        waiting = Buffer.concat([waiting, chunk]);
+        while (waiting.length >= PICTURE_BYTES) {
+          await file.write(stretched(findPeople(waiting.subarray(0, PICTURE_BYTES)), matte));
+          waiting = waiting.subarray(PICTURE_BYTES);
+          report(Math.min(1, ++matte.count / expected));
+          // Between two pictures others get their answers.
+          await setImmediate();
+        }
+      };
+      // Rounded up, a frame shows what the film shows at its time, never what comes after.
+      const range = photo ? [] : ['-ss', String(start), '-t', String(Math.max(seconds, 1 / rate))];
+      const squeeze = `scale=${MODEL_SIDE}:${MODEL_SIDE}:flags=area`;
+      await runProgram(DEFAULT_TOOLS.ffmpeg, [
+        '-v', 'error', '-nostdin', ...range, '-i', path, '-map', `0:${video.index}`, '-vf', photo ? squeeze : `fps=fps=${rate}:round=up,${squeeze}`,
+        '-f', 'rawvideo', '-pix_fmt', 'rgb24', 'pipe:1',
+      ], { signal, take });
+      if (matte.count === 0) throw new Error('The film has no pictures there');
+      await file.write(header(matte), 0, HEADER_BYTES, 0);
+    } finally {
+      await file.close();
+    }
+    await rename(partial, out);
+  });
+  return matte;
+}
