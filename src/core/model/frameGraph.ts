@@ -18,9 +18,15 @@ export interface FrameSource {
   generator?: GeneratorKind;
   color?: string;
   graphicId?: string;
-  /** Frame blending: the next frame and its weight, 0 to 1. */
+  /** Graphics: the frame of their clip and its length, by which titles move. */
+  clipFrame?: number;
+  clipDuration?: number;
+  /** Frame blending: the frame that follows, the one before in a reversed clip, and its weight, 0 to 1. */
   blendWith?: { sourceFrame: number; mix: number };
-  /** The item's own picture size in pixels, by which it is placed. Absent for generators and unknown media. */
+  /**
+   * The item's own picture size, upright and in pixels of the sequence's shape, by which it is placed. Absent for
+   * generators and unknown media.
+   */
   width?: number;
   height?: number;
   /** Seconds into the file, for what is measured on the source picture (background mattes). */
@@ -33,7 +39,7 @@ export interface FrameSource {
 export interface LayerSide {
   clipId: string;
   source: FrameSource;
-  /** The item's master effects, then the clip's own; enabled ones only. */
+  /** The item's master effects, then the clip's own; enabled ones only. Renderers leave out the opacity effect. */
   effects: EffectInstance[];
   /** Frames from this clip's start: the time at which its effects are read. */
   clipTime: number;

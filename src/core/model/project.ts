@@ -2,6 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Rational } from '../time/rational';
 import type { TimeDisplayFormat } from '../time/timecode';
 import type { CaptionStyle } from './captions';
+import type { Marker } from './clip';
 import type { EffectInstance, EffectPreset } from './effects';
 import type { Graphic, SavedTextStyle } from './graphics';
 import { newId } from './ids';
@@ -57,6 +58,8 @@ export interface ProjectItem {
   offline?: boolean;
   proxyPath?: string;
   interpret?: ItemInterpretation;
+  /** Times in frames of the item. */
+  markers?: Marker[];
   /** Applied to every use of the item. */
   masterEffects?: EffectInstance[];
 }
