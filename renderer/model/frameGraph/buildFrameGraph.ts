@@ -1,0 +1,171 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type {
+  AdjustmentPass, FrameCaption, FrameGraph, FrameLayer, LayerSide, LayerTransition,
+} from '../../../src/core/model/frameGraph';
+import { evalNumberParam } from '../../../src/core/model/keyframes';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Transition } from '../../../src/core/model/transitions';
+import { itemOf } from '../time/shownClip';
+import { clipAt, clipEnd } from '../timeline/lookup';
+import { transitionProgress } from '../timeline/transitionProgress';
+import { clipsAtCut, transitionAt } from '../timeline/transitions';
+import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer } from './effects';
+import type { NestedGraph } from './frameSource';
+import { clipFrameSource } from './frameSource';
+
+export interface FrameGraphOptions {
+  /** Of the sequence's frame size. Absent: 1. */
+  scale?: number;
+  /** Absent: true. */
+  includeMasterEffects?: boolean;
+  resolveMattes?: boolean;
+}
+
+/** What every layer of one frame is made from. */
+interface Scene {
+  project: Project;
+  sequence: Sequence;
+  frame: number;
+  options: FrameGraphOptions;
+  nestedGraph: NestedGraph;
+}
+
+/** Describes what a sequence shows at a frame. Reads the project, fetches nothing. */
+export function buildFrameGraph(
+  project: Project,
+  sequence: Sequence,
+  frame: number,
+  options: FrameGraphOptions = {},
+): FrameGraph {
+  return describeFrame(project, sequence, frame, options, []);
+}
+
+/** `inside` names the sequences around this one: one that holds itself has no picture in itself. */
+function describeFrame(
+  project: Project,
+  sequence: Sequence,
+  frame: number,
+  options: FrameGraphOptions,
+  inside: readonly string[],
+): FrameGraph {
+  const { scale = 1 } = options;
+  const { frameWidth, frameHeight } = sequence.settings;
+  const around = [...inside, sequence.id];
+  const nestedGraph: NestedGraph = (nested, nestedFrame) =>
+    (around.includes(nested.id) ? undefined : describeFrame(project, nested, nestedFrame, options, around));
+  const scene = { project, sequence, frame, options, nestedGraph };
+
+  const soloed = sequence.videoTracks.some((track) => track.solo);
+  const adjustments = adjustmentsAt(project, sequence, frame);
+  const layers = sequence.videoTracks
+    .filter((track) => !track.hidden && (track.solo || !soloed))
+    .flatMap((track) => layerOf(scene, track, adjustments.filter(({ above }) => above > track.index)) ?? [])
+    .sort((a, b) => a.trackIndex - b.trackIndex);
+  const captions = captionsAt(sequence, frame);
+  return {
+    frame,
+    width: Math.max(2, Math.round(frameWidth * scale)),
+    height: Math.max(2, Math.round(frameHeight * scale)),
+    scale,
+    layers,
+    captions,
+    empty: !layers.length && !captions.length,
+  };
+}
+
+const isSeen = (project: Project, clip: Clip | undefined): clip is Clip =>
+  !!clip?.enabled && !isAdjustmentLayer(project, clip);
+
+function layerOf(scene: Scene, track: Track, adjustments: AdjustmentPass[]): FrameLayer | undefined {
+  const { project, frame, options } = scene;
+  const clip = clipAt(track, frame);
+  if (!isSeen(project, clip)) return undefined;
+  const joined = transitionOver(scene, track, clip);
+  const drawn = joined?.outgoingSide ?? joined?.incomingSide ?? sideOf(scene, clip);
+  if (!drawn) return undefined;
+  const layer: FrameLayer = {
+    clipId: drawn.clipId,
+    trackId: track.id,
+    trackIndex: track.index,
+    source: drawn.source,
+    effects: joined ? ownEffects(track, drawn.clipId) : drawn.effects,
+    adjustmentEffects: adjustments.flatMap(({ effects }) => effects),
+    adjustments,
+    ...blendingAt(clip, frame - clip.start),
+    clipTime: frame - clip.start,
+    enabled: clip.enabled,
+  };
+  if (drawn.placement) layer.placement = drawn.placement;
+  if (joined) layer.transition = joined;
+  if (joined?.incomingSide?.placement) layer.incomingPlacement = joined.incomingSide.placement;
+  const matte = options.resolveMattes === false ? undefined : matteTrackOf(scene.sequence, layer);
+  if (matte) layer.matteTrackId = matte.id;
+  return layer;
+}
+
+const ownEffects = (track: Track, clipId: string) =>
+  enabledEffects(track.clips.find((clip) => clip.id === clipId)?.effects);
+
+/** A clip as it is drawn. Outside the clip its first or last frame stands. Nothing for one that has no picture there. */
+function sideOf({ project, sequence, frame, options, nestedGraph }: Scene, clip: Clip): LayerSide | undefined {
+  const at = Math.max(clip.start, Math.min(clipEnd(clip) - 1, frame));
+  const source = clipFrameSource(project, sequence, clip, at, nestedGraph);
+  if (!source) return undefined;
+  const clipTime = at - clip.start;
+  const masterEffects = options.includeMasterEffects === false ? [] : itemOf(project, source.itemId)?.masterEffects;
+  const side: LayerSide = {
+    clipId: clip.id,
+    source,
+    effects: [...enabledEffects(masterEffects), ...enabledEffects(clip.effects)],
+    clipTime,
+    opacity: blendingAt(clip, clipTime).opacity,
+  };
+  if (clip.frameScaling) side.placement = clip.frameScaling;
+  return side;
+}
+
+/** The transition over a clip, between the clips that are now at its cut. */
+function transitionOver(scene: Scene, track: Track, clip: Clip): LayerTransition | undefined {
+  const instance: Transition | undefined = transitionAt(track, scene.frame);
+  if (!instance) return undefined;
+  const { outgoing, incoming } = clipsAtCut(track, instance.cutAt);
+  // One that outlasts its clips must not hide the next one.
+  if (clip !== outgoing && clip !== incoming) return undefined;
+  const transition: LayerTransition = { instance, progress: transitionProgress(instance, scene.frame) };
+  const outgoingSide = isSeen(scene.project, outgoing) ? sideOf(scene, outgoing) : undefined;
+  const incomingSide = isSeen(scene.project, incoming) ? sideOf(scene, incoming) : undefined;
+  if (outgoingSide) transition.outgoingSide = outgoingSide;
+  if (!incoming || !incomingSide) return transition;
+  return {
+    ...transition,
+    incomingSide,
+    incomingClipId: incoming.id,
+    incoming: incomingSide.source,
+    incomingEffects: enabledEffects(incoming.effects),
+  };
+}
+
+/** The track whose picture cuts out the layer, counted from 1 by its first track matte. */
+function matteTrackOf(sequence: Sequence, { effects, clipTime }: FrameLayer): Track | undefined {
+  const effect = effects.find((other) => other.effectId === 'track-matte-key');
+  return effect && sequence.videoTracks[Math.max(1, Math.round(evalNumberParam(effect.params.matte, clipTime))) - 1];
+}
+
+function captionsAt(sequence: Sequence, frame: number): FrameCaption[] {
+  const captions: FrameCaption[] = [];
+  for (const track of sequence.captionTracks) {
+    if (track.hidden) continue;
+    for (const cue of track.cues) {
+      if (frame < cue.start || frame >= cue.start + cue.duration) continue;
+      const { text, align, x, y, styleId = track.styleId } = cue;
+      const caption: FrameCaption = { trackId: track.id, cueId: cue.id, text };
+      if (styleId) caption.styleId = styleId;
+      if (align) caption.align = align;
+      if (x != null) caption.x = x;
+      if (y != null) caption.y = y;
+      captions.push(caption);
+    }
+  }
+  return captions;
+}

@@ -1,0 +1,49 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import type { AdjustmentPass, FrameLayer } from '../../../src/core/model/frameGraph';
+import { evalNumberParam, evalStringParam } from '../../../src/core/model/keyframes';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { itemOf } from '../time/shownClip';
+import { clipAt } from '../timeline/lookup';
+
+export const enabledEffects = (effects: readonly EffectInstance[] = []): EffectInstance[] =>
+  effects.filter((effect) => effect.enabled);
+
+/** The effects that a renderer runs on a layer, in order. Its opacity acts when the layer is blended. */
+export function layerEffects(layer: FrameLayer): EffectInstance[] {
+  return [...layer.effects.filter((effect) => effect.effectId !== 'opacity'), ...layer.adjustmentEffects];
+}
+
+/** How a clip lies over what is below it, at a time from its start. Its opacity effect counts even while disabled. */
+export function blendingAt(clip: Clip, clipTime: number): { opacity: number; blendMode: string } {
+  const effect = clip.effects.find((other) => other.effectId === 'opacity');
+  if (!effect) return { opacity: 1, blendMode: clip.blendMode };
+  const percent = evalNumberParam(effect.params.opacity, clipTime, 100);
+  return {
+    opacity: Math.max(0, Math.min(1, percent / 100)),
+    blendMode: evalStringParam(effect.params.blendMode, clipTime, clip.blendMode),
+  };
+}
+
+export const isAdjustmentLayer = (project: Project, clip: Clip): boolean =>
+  itemOf(project, clip.itemId)?.kind === 'adjustment-layer';
+
+/** The track's adjustment layer at a frame; nothing when another clip is there. */
+function adjustmentOf(project: Project, track: Track, frame: number): AdjustmentPass[] {
+  const clip = track.hidden ? undefined : clipAt(track, frame);
+  if (!clip?.enabled || !isAdjustmentLayer(project, clip)) return [];
+  const effects = clip.effects.filter((effect) => effect.enabled && !effect.fixed);
+  return effects.length ? [{ clipId: clip.id, clipTime: frame - clip.start, effects }] : [];
+}
+
+/** The adjustment layers at a frame, from the lowest track up, each with its track's index. */
+export function adjustmentsAt(project: Project, sequence: Sequence, frame: number): (AdjustmentPass & { above: number })[] {
+  return sequence.videoTracks.flatMap((track) =>
+    adjustmentOf(project, track, frame).map((pass) => ({ ...pass, above: track.index })));
+}
+
+/** The effects that the adjustment layers above a track add to it. */
+export function adjustmentEffectsAbove(sequence: Sequence, project: Project, frame: number, index: number): EffectInstance[] {
+  return adjustmentsAt(project, sequence, frame).filter(({ above }) => above > index).flatMap(({ effects }) => effects);
+}

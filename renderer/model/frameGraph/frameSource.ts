@@ -1,0 +1,89 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { FrameGraph, FrameSource, GeneratorKind } from '../../../src/core/model/frameGraph';
+import { evalNumberParam } from '../../../src/core/model/keyframes';
+import type { ItemKind, Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import type { Rational } from '../../../src/core/time/rational';
+import { passedFrames } from '../time/clipSpeed';
+import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
+import { itemOf, shownClip } from '../time/shownClip';
+import type { SourceMoment } from '../time/sourceMoment';
+import { momentOf, shownFrame } from '../time/sourceMoment';
+import { hasSpeedRamp } from '../time/speedRamp';
+
+const GENERATORS: Partial<Record<ItemKind, GeneratorKind>> = {
+  'black-video': 'black',
+  'transparent-video': 'transparent',
+  'color-matte': 'color-matte',
+  'bars-tone': 'bars-and-tone',
+  'counting-leader': 'counting-leader',
+  graphic: 'graphic',
+};
+
+export const generatorOfItem = (item: ProjectItem | undefined): GeneratorKind | undefined =>
+  item && GENERATORS[item.kind];
+
+/** With an enabled "posterize-time" the source stands still in steps. */
+function posterized(clip: Clip, frame: number, source: SourceMoment, timebase: Rational): SourceMoment {
+  const effect = clip.effects.find((other) => other.enabled && other.effectId === 'posterize-time');
+  if (!effect) return source;
+  const rate = Math.max(1, evalNumberParam(effect.params.frameRate, frame - clip.start, 24));
+  const step = Math.max(1, timebase.num / timebase.den / rate);
+  return { ...source, at: passedFrames(shownFrame(source) / step) * step, backwards: false, nearest: true };
+}
+
+/** The picture's size as it is seen: turned upright, its pixels stretched to the shape of the sequence's. */
+function pictureSize(item: ProjectItem | undefined, sequence: Sequence): { width?: number; height?: number } {
+  const video = item?.media?.video;
+  if (!video?.width || !video.height) return {};
+  const shape = item?.interpret?.pixelAspect ?? video.pixelAspect;
+  const pixel = sequence.settings.pixelAspect;
+  const stretch = (shape.num * pixel.den) / (shape.den * pixel.num) || 1;
+  const turned = Math.abs(video.rotation ?? 0) % 180 === 90;
+  const [width, height] = turned ? [video.height, video.width] : [video.width, video.height];
+  return { width: Math.round(width * stretch), height };
+}
+
+/** Describes the frame of a sequence inside another. */
+export type NestedGraph = (sequence: Sequence, frame: number) => FrameGraph | undefined;
+
+/**
+ * Which picture a clip shows at a frame of its sequence: the item, and the frame to fetch of it. Everything that asks
+ * for a clip's source asks here. Nothing where a multi-camera clip's active camera did not run.
+ */
+export function clipFrameSource(
+  project: Project,
+  sequence: Sequence,
+  clip: Clip,
+  frame: number,
+  nestedGraph?: NestedGraph,
+): FrameSource | undefined {
+  const shown = shownClip(project, sequence, clip, momentOf(frame));
+  if (!shown) return undefined;
+  const { timebase } = shown.sequence.settings;
+  const item = itemOf(project, shown.clip.itemId);
+  const nested = item?.sequenceId === undefined ? undefined : project.sequences[item.sequenceId];
+  const rate = nested?.settings.timebase ?? sourceRate(item, timebase);
+  const blended = clip.speed.interpolation === 'frame-blending' && (clip.speed.rate !== 1 || hasSpeedRamp(clip));
+  const found = itemFrameAt(posterized(clip, frame, shown.source, timebase), timebase, rate, blended);
+
+  const source: FrameSource = { itemId: shown.clip.itemId ?? '', sourceFrame: found.frame };
+  if (found.blend) source.blendWith = { sourceFrame: found.blend.frame, mix: found.blend.mix };
+  if (!item) return source;
+  const generator = generatorOfItem(item);
+  if (generator) source.generator = generator;
+  if (item.color !== undefined) source.color = item.color;
+  if (item.graphicId !== undefined) {
+    Object.assign(source, { graphicId: item.graphicId, clipFrame: frame - clip.start, clipDuration: clip.duration });
+  }
+  if (nested) {
+    const { frameWidth: width, frameHeight: height } = nested.settings;
+    Object.assign(source, { nestedSequenceId: nested.id, nested: nestedGraph?.(nested, found.frame), width, height });
+  }
+  if (item.media) {
+    const sourceSeconds = fileSeconds(item, found.frame, timebase);
+    Object.assign(source, { path: item.media.path, sourceSeconds, ...pictureSize(item, sequence) });
+  }
+  if (item.proxyPath !== undefined) source.proxyPath = item.proxyPath;
+  return source;
+}

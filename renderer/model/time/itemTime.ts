@@ -1,0 +1,43 @@
+import type { ProjectItem } from '../../../src/core/model/project';
+import type { Rational } from '../../../src/core/time/rational';
+import { convertFrames, framesToSeconds } from '../../../src/core/time/rational';
+import type { SourceMoment } from './sourceMoment';
+import { shownFrame } from './sourceMoment';
+
+/** The rate at which an item's frames are counted: as interpreted, else the media's, else the sequence's. */
+export function sourceRate(item: ProjectItem | undefined, timebase: Rational): Rational {
+  return item?.interpret?.frameRate ?? item?.media?.video?.frameRate ?? timebase;
+}
+
+/** Seconds into the file at which one of the item's frames begins. Footage interpreted at another rate keeps its frames. */
+export function fileSeconds(item: ProjectItem | undefined, frame: number, timebase: Rational): number {
+  return framesToSeconds(frame, item?.media?.video?.frameRate ?? sourceRate(item, timebase));
+}
+
+/** The frame to fetch, and the one that blends into it by `mix`, 0 to 1. */
+export interface ItemFrame {
+  frame: number;
+  blend?: { frame: number; mix: number };
+}
+
+/**
+ * The item's frame at an instant of a clip's source. Frame n of the sequence stands for the item's frames from n to
+ * n + 1, both converted, so that whole frames are found at any rate and fractions choose among faster media's.
+ */
+export function itemFrameAt(source: SourceMoment, timebase: Rational, rate: Rational, blended = false): ItemFrame {
+  const moment = { ...source, nearest: source.nearest && !blended };
+  const convert = (frame: number) => convertFrames(frame, timebase, rate);
+  const whole = shownFrame(moment);
+  const start = convert(whole);
+  const at = start + (source.at - whole) * (convert(whole + 1) - start);
+  const shown = shownFrame({ ...moment, at });
+
+  const first = Math.max(0, convert(source.from));
+  const last = Math.max(first, convert(source.to) - 1);
+  const within = (frame: number) => Math.max(first, Math.min(last, frame));
+  const frame = within(source.backwards ? Math.max(start, shown) : shown);
+  if (!blended) return { frame };
+  const next = within(source.backwards ? frame - 1 : frame + 1);
+  const mix = source.backwards ? frame + 1 - at : at - frame;
+  return next === frame || mix <= 0.001 ? { frame } : { frame, blend: { frame: next, mix } };
+}

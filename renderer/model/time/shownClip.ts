@@ -1,0 +1,41 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { clipAt } from '../timeline/lookup';
+import { multicamAngleAt } from '../timeline/multicamAngles';
+import type { Moment, SourceMoment } from './sourceMoment';
+import { shownFrame, sourceMoment } from './sourceMoment';
+
+/** The clip whose picture is seen, and where its source stands. */
+export interface ShownClip {
+  clip: Clip;
+  /** The sequence that holds the clip: the moment counts its frames. */
+  sequence: Sequence;
+  source: SourceMoment;
+}
+
+export const itemOf = (project: Project, id: string | undefined): ProjectItem | undefined =>
+  (id === undefined ? undefined : project.items[id]);
+
+/**
+ * What a clip of the sequence shows at an instant: itself or, for a multi-camera clip, the clip of the active angle.
+ * Nothing where that camera did not run.
+ */
+export function shownClip(
+  project: Project,
+  sequence: Sequence,
+  clip: Clip,
+  moment: Moment,
+  inside: readonly string[] = [],
+): ShownClip | undefined {
+  const source = sourceMoment(clip, moment);
+  const itself = { clip, sequence, source };
+  const angles = clip.multicam && project.sequences[itemOf(project, clip.itemId)?.sequenceId ?? ''];
+  const track = angles?.videoTracks[multicamAngleAt(clip, shownFrame(moment))];
+  if (!angles || !track?.clips.length || inside.includes(angles.id)) return itself;
+
+  const [own, theirs] = [sequence.settings.timebase, angles.settings.timebase];
+  const there = { ...source, at: (source.at * own.den * theirs.num) / (own.num * theirs.den) };
+  const angle = clipAt(track, shownFrame(there));
+  return angle && shownClip(project, angles, angle, there, [...inside, angles.id]);
+}

@@ -1,0 +1,28 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { splitClipAt } from './cutting';
+import type { EditContext, EditResult } from './edit';
+import { editResult } from './edit';
+import { relinkPieces } from './links';
+import { allTracks, clipAt, editedTracks } from './lookup';
+import { reconcileTransitions } from './transitionUpkeep';
+
+/** Cuts the clips at a frame, on the named tracks or on the targeted ones. The right halves are created. */
+export function addEdit({ sequence }: EditContext, frame: number, trackIds?: readonly string[]): EditResult {
+  const created = relinkPieces(sequence, () => editedTracks(sequence, trackIds).flatMap((track): Clip[] => {
+    const clip = clipAt(track, frame);
+    const halves = clip && splitClipAt(track, clip, frame);
+    if (halves) reconcileTransitions(track);
+    return halves ? [halves[1]] : [];
+  }));
+  return { ...editResult(t('Add Edit')), created };
+}
+
+export function addEditAllTracks(context: EditContext, frame: number): EditResult {
+  const ids = allTracks(context.sequence).map((track) => track.id);
+  return { ...addEdit(context, frame, ids), label: t('Add Edit to All Tracks') };
+}
+
+export function addEditAt(context: EditContext, frame: number, trackId: string, everywhere = false): EditResult {
+  return everywhere ? addEditAllTracks(context, frame) : addEdit(context, frame, [trackId]);
+}

@@ -1,0 +1,104 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
+import { newId } from '../../../src/core/model/ids';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { pieceInPoint } from '../time/clipSpeed';
+import { clipAt, clipEnd } from './lookup';
+import { switchesFrom } from './multicamAngles';
+import { forReading } from './reading';
+
+const byStart = (a: { start: number }, b: { start: number }): number => a.start - b.start;
+
+/** Sorts only what is out of order: sorting a draft costs milliseconds. */
+function sortByStart(items: { start: number }[]): void {
+  const plain = forReading(items);
+  if (plain.some((item, i) => i > 0 && plain[i - 1]!.start > item.start)) items.sort(byStart);
+}
+
+export const sortClips = (track: Track): void => sortByStart(track.clips);
+export const sortTransitions = (track: Track): void => sortByStart(track.transitions);
+
+/** Trims or extends the clip to [start, end) of the sequence. Each frame that stays shows what it showed. */
+export function trimTo(clip: Clip, start: number, end: number): void {
+  clip.inPoint = pieceInPoint(clip, start - clip.start, end - start);
+  if (clip.multicam && start !== clip.start) clip.multicam.switches = switchesFrom(clip.multicam, start - clip.start);
+  clip.start = start;
+  clip.duration = end - start;
+}
+
+/** A copy of the clip's part [start, end), with an id of its own. Keyframe times stay, counted from the piece's start. */
+export function pieceOf(clip: Clip, start: number, end: number): Clip {
+  const piece = { ...deepCopy(clip), id: newId('clip') };
+  trimTo(piece, start, end);
+  return piece;
+}
+
+/** The clip, shortened, and a new one for what lies right of the frame; nothing where the clip has no inside there. */
+export function splitClipAt(track: Track, clip: Clip, frame: number): [left: Clip, right: Clip] | undefined {
+  if (frame <= clip.start || frame >= clipEnd(clip)) return undefined;
+  const right = pieceOf(clip, frame, clipEnd(clip));
+  trimTo(clip, clip.start, frame);
+  track.clips.splice(forReading(track.clips).findIndex((other) => other.id === clip.id) + 1, 0, right);
+  sortClips(track);
+  return [clip, right];
+}
+
+/** Takes the frames [from, to) out of the track and, with `ripple`, closes the hole. Answers what was taken out. */
+export function clearRange(track: Track, from: number, to: number, ripple: boolean): Clip[] {
+  if (to <= from) return [];
+  const reachesIn = (item: { start: number; duration: number }) => item.start < to && item.start + item.duration > from;
+  const removed: Clip[] = [];
+  if (forReading(track.clips).some(reachesIn)) {
+    track.clips = track.clips.flatMap((clip) => {
+      const [start, end] = [clip.start, clipEnd(clip)];
+      if (!reachesIn(clip)) return clip;
+      if (start >= from && end <= to) {
+        removed.push(clip);
+        return [];
+      }
+      removed.push(pieceOf(clip, Math.max(start, from), Math.min(end, to)));
+      if (start >= from) {
+        trimTo(clip, to, end);
+        return clip;
+      }
+      const right = end > to ? [pieceOf(clip, to, end)] : [];
+      trimTo(clip, start, from);
+      return [clip, ...right];
+    });
+    sortClips(track);
+  }
+  if (forReading(track.transitions).some(reachesIn)) {
+    track.transitions = track.transitions.filter((transition) => !reachesIn(transition));
+  }
+  if (ripple) shiftTrack(track, from, from - to);
+  return removed;
+}
+
+/** Moves every clip and transition that starts at or after the frame. */
+export function shiftTrack(track: Track, frame: number, delta: number): void {
+  if (delta === 0) return;
+  for (const [at, { start }] of forReading(track.clips).entries()) {
+    if (start >= frame) track.clips[at]!.start = start + delta;
+  }
+  for (const [at, { start, cutAt }] of forReading(track.transitions).entries()) {
+    if (start >= frame) Object.assign(track.transitions[at]!, { start: start + delta, cutAt: cutAt + delta });
+  }
+  sortClips(track);
+  sortTransitions(track);
+}
+
+/** Moves the markers from the frame on, if markers ripple in this sequence. */
+export function shiftMarkers(sequence: Sequence, frame: number, delta: number): void {
+  if (!sequence.rippleMarkers || delta === 0) return;
+  for (const marker of sequence.markers) {
+    if (marker.start >= frame) marker.start = Math.max(0, marker.start + delta);
+  }
+  sequence.markers.sort(byStart);
+}
+
+/** Opens `length` frames on the track; a clip across the frame is split. */
+export function insertGap(track: Track, frame: number, length: number): void {
+  const clip = clipAt(track, frame);
+  if (clip) splitClipAt(track, clip, frame);
+  shiftTrack(track, frame, length);
+}

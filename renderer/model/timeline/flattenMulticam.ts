@@ -1,0 +1,78 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
+import { newId } from '../../../src/core/model/ids';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { convertFrames } from '../../../src/core/time/rational';
+import type { ShownClip } from '../time/shownClip';
+import { shownClip } from '../time/shownClip';
+import { momentOf, shownFrame } from '../time/sourceMoment';
+import { sortClips } from './cutting';
+import type { EditContext, EditResult } from './edit';
+import { editResult } from './edit';
+import { relinkPieces } from './links';
+import { clipEnd, placedClip } from './lookup';
+import { multicamAngleAt } from './multicamAngles';
+import { forReading } from './reading';
+
+/** Frames during which one camera is seen without a switch. */
+interface Take {
+  start: number;
+  end: number;
+  angle: number;
+  /** At the first frame. */
+  shown: ShownClip;
+}
+
+function takesOf(project: Project, sequence: Sequence, clip: Clip): Take[] {
+  const takes: Take[] = [];
+  for (let frame = clip.start; frame < clipEnd(clip); frame++) {
+    const shown = shownClip(project, sequence, clip, momentOf(frame));
+    const angle = multicamAngleAt(clip, frame);
+    const last = takes.at(-1);
+    if (shown && last?.end === frame && last.angle === angle && last.shown.clip === shown.clip) last.end++;
+    else if (shown) takes.push({ start: frame, end: frame + 1, angle, shown });
+  }
+  return takes;
+}
+
+/** An ordinary clip that shows what the multi-camera clip showed during a take. */
+function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, shown }: Take): Clip {
+  const source = shown.clip;
+  const inOwnFrames = (frames: number) =>
+    convertFrames(frames, shown.sequence.settings.timebase, sequence.settings.timebase);
+  const isItself = source === multicam;
+  const rate = isItself ? source.speed.rate : source.speed.rate * multicam.speed.rate;
+  const hold = multicam.frameHold ?? source.frameHold;
+  const position = inOwnFrames(shown.source.at);
+  const { multicam: _switches, frameHold: _hold, sourceDuration: _available, nestedSequenceId: _nested, ...kept } = deepCopy(multicam);
+  return {
+    ...kept,
+    id: newId('clip'),
+    itemId: source.itemId,
+    name: isItself ? `${multicam.name} [${angle + 1}]` : source.name,
+    start,
+    duration: end - start,
+    speed: { ...kept.speed, rate, reverse: shown.source.backwards },
+    inPoint: shown.source.backwards ? position - Math.round((end - start) * rate) : position,
+    ...source.sourceDuration === undefined ? {} : { sourceDuration: inOwnFrames(source.sourceDuration) },
+    ...source.nestedSequenceId ? { nestedSequenceId: source.nestedSequenceId } : {},
+    ...hold ? { frameHold: { ...hold, frame: inOwnFrames(shownFrame(shown.source)) } } : {},
+  };
+}
+
+/** Replaces a multi-camera clip by ordinary clips of the cameras that it shows. */
+export function flattenMulticam(context: EditContext, clipId: string): EditResult {
+  const placed = placedClip(context.sequence, clipId);
+  if (!placed?.clip.multicam || placed.track.locked) return editResult(t('Flatten'));
+  const { track } = placed;
+  const sequence = forReading(context.sequence);
+  const clip = forReading(placed.clip);
+  const created = takesOf(forReading(context.project), sequence, clip).map((take) => clipOfTake(sequence, clip, take));
+  relinkPieces(context.sequence, () => {
+    track.clips = [...track.clips.filter((other) => other.id !== clipId), ...created];
+    sortClips(track);
+  });
+  return { ...editResult(t('Flatten Multi-Camera Clip')), created };
+}

@@ -1,0 +1,56 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { allTracks, clipEnd } from './lookup';
+import { forReading } from './reading';
+
+/** Frames [from, to). */
+export type FrameRange = [from: number, to: number];
+
+/** The ranges in order, those that overlap or touch as one. */
+export function mergedRanges(ranges: readonly FrameRange[]): FrameRange[] {
+  const merged: FrameRange[] = [];
+  for (const [from, to] of [...ranges].sort((a, b) => a[0] - b[0])) {
+    const last = merged.at(-1);
+    if (last && from <= last[1]) last[1] = Math.max(last[1], to);
+    else merged.push([from, to]);
+  }
+  return merged;
+}
+
+/** What clips in order of their starts leave free, from frame 0 to the last one. */
+function rangesBetween(clips: readonly Clip[]): FrameRange[] {
+  const gaps: FrameRange[] = [];
+  let end = 0;
+  for (const clip of clips) {
+    if (clip.start > end) gaps.push([end, clip.start]);
+    end = Math.max(end, clipEnd(clip));
+  }
+  return gaps;
+}
+
+export const trackGaps = (track: Track): FrameRange[] => rangesBetween(forReading(track.clips));
+
+/** The ranges, up to the sequence's end, in which no track has a clip. */
+export function sequenceGaps(sequence: Sequence): FrameRange[] {
+  const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips);
+  return rangesBetween(clips.sort((a, b) => a.start - b.start));
+}
+
+export const nextGap = (track: Track, frame: number): FrameRange | undefined =>
+  trackGaps(track).find(([from]) => from > frame);
+
+export const previousGap = (track: Track, frame: number): FrameRange | undefined =>
+  trackGaps(track).findLast(([, to]) => to < frame);
+
+/** Stands for "no limit" where a number is due. */
+export const NO_LIMIT = Number.MAX_SAFE_INTEGER;
+
+/** How far the clips from the frame on can move left before they meet one that starts earlier. */
+export function roomAt(track: Track, frame: number): number {
+  let [left, right] = [0, Infinity];
+  for (const clip of forReading(track.clips)) {
+    if (clip.start < frame) left = Math.max(left, clipEnd(clip));
+    else right = Math.min(right, clip.start);
+  }
+  return right === Infinity ? NO_LIMIT : Math.max(0, right - left);
+}

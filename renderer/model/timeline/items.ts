@@ -1,0 +1,69 @@
+import { newId } from '../../../src/core/model/ids';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import type { Rational } from '../../../src/core/time/rational';
+import { convertFrames, secondsToFrames } from '../../../src/core/time/rational';
+import { sourceRate } from '../time/itemTime';
+import type { EditContext } from './edit';
+import { sequenceDuration } from './lookup';
+import { forReading } from './reading';
+
+/** An item's length in frames of a rate; five seconds when nothing is known. */
+export function itemDurationFrames(project: Project, item: ProjectItem, rate: Rational): number {
+  const { subclipIn, subclipOut, durationFrames, frameRate, media } = item;
+  if (item.kind === 'sequence' && item.sequenceId) {
+    const nested = project.sequences[item.sequenceId];
+    return nested ? convertFrames(sequenceDuration(nested), nested.settings.timebase, rate) : 0;
+  }
+  const ownRate = sourceRate(item, rate);
+  if (item.kind === 'subclip' && subclipIn != null && subclipOut != null) {
+    return convertFrames(Math.max(0, subclipOut - subclipIn), ownRate, rate);
+  }
+  if (durationFrames != null && frameRate) return convertFrames(durationFrames, frameRate, rate);
+  if (media) return convertFrames(secondsToFrames(media.durationSeconds, ownRate), ownRate, rate);
+  return secondsToFrames(5, rate);
+}
+
+/** Files an item in a bin, the root bin unless another is named. */
+export function addItemToBin({ project }: EditContext, item: ProjectItem, binId: string = project.rootBinId): void {
+  item.parentId = binId;
+  project.items[item.id] = item;
+  project.items[binId]?.children?.push(item.id);
+}
+
+/** Stores a new sequence and files its item in the root bin. */
+export function addSequence(context: EditContext, sequence: Sequence, durationFrames: number): ProjectItem {
+  const { project } = context;
+  project.sequences[sequence.id] = sequence;
+  const item: ProjectItem = {
+    id: newId('item'),
+    kind: 'sequence',
+    name: sequence.name,
+    parentId: project.rootBinId,
+    sequenceId: sequence.id,
+    createdAt: Date.now(),
+    durationFrames,
+    frameRate: sequence.settings.timebase,
+  };
+  addItemToBin(context, item);
+  return item;
+}
+
+/** Whether a sequence shows another, directly or through others. Such a one must not be put into it. */
+export function containsSequence(project: Project, sequenceId: string, soughtId: string): boolean {
+  const seen = new Set<string>();
+  const pending = [sequenceId];
+  for (let id = pending.pop(); id !== undefined; id = pending.pop()) {
+    if (id === soughtId) return true;
+    const sequence = project.sequences[id];
+    if (!sequence || seen.has(id)) continue;
+    seen.add(id);
+    for (const track of [...forReading(sequence).videoTracks, ...forReading(sequence).audioTracks]) {
+      for (const { itemId, nestedSequenceId } of track.clips) {
+        const nested = nestedSequenceId ?? (itemId && project.items[itemId]?.sequenceId);
+        if (nested) pending.push(nested);
+      }
+    }
+  }
+  return false;
+}

@@ -1,0 +1,80 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { newId } from '../../../src/core/model/ids';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { allTracks } from './lookup';
+import { forReading } from './reading';
+
+/** The clips of all tracks that pass the test, found without waking the others' drafts. */
+function clipsWhere(sequence: Sequence, test: (clip: Clip) => boolean): Clip[] {
+  return allTracks(sequence).flatMap((track) =>
+    forReading(track.clips).flatMap((clip, at) => (test(clip) ? track.clips[at]! : [])));
+}
+
+/** The clip and those that share its link, whatever linked selection says. */
+export function linkPartners(sequence: Sequence, clip: Clip): Clip[] {
+  const { linkId } = clip;
+  return linkId ? clipsWhere(sequence, (other) => other.linkId === linkId) : [clip];
+}
+
+/** The clip and those that share its link; the clip alone while linked selection is off. */
+export function linkedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
+  return sequence.linkedSelection ? linkPartners(sequence, clip) : [clip];
+}
+
+export function groupedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
+  const { groupId } = clip;
+  return groupId ? clipsWhere(sequence, (other) => other.groupId === groupId) : [clip];
+}
+
+/** The ids, each once, followed by the clips linked to and grouped with each. */
+export function expandSelection(sequence: Sequence, ids: readonly string[]): string[] {
+  const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips);
+  const keysOf = ({ linkId, groupId }: Clip) => [
+    ...(linkId && sequence.linkedSelection ? [`link ${linkId}`] : []),
+    ...(groupId ? [`group ${groupId}`] : []),
+  ];
+  const byId = new Map<string, Clip>();
+  const together = new Map<string, string[]>();
+  for (const clip of clips) {
+    byId.set(clip.id, clip);
+    for (const key of keysOf(clip)) {
+      const members = together.get(key);
+      if (members) members.push(clip.id);
+      else together.set(key, [clip.id]);
+    }
+  }
+  const selection = new Set(ids);
+  for (const id of ids) {
+    const clip = byId.get(id);
+    if (clip) for (const key of keysOf(clip)) for (const other of together.get(key)!) selection.add(other);
+  }
+  return [...selection];
+}
+
+/**
+ * Runs an edit that may cut clips in pieces, and gives what lies right of each cut a link of its own: one new id for
+ * each old one, shared by picture and sound. Without it, deleting one half would delete the other.
+ */
+export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
+  const clipsBefore = allTracks(forReading(sequence)).flatMap((track) => track.clips);
+  const known = new Set(clipsBefore.map((clip) => clip.id));
+  const links = new Set(clipsBefore.map((clip) => clip.linkId));
+  const result = edit();
+
+  /** Of each link that was cut, what lies right of each cut: where it starts and its new id. */
+  const cuts = new Map<string, Map<number, string>>();
+  for (const { clips } of allTracks(forReading(sequence))) {
+    for (const { id, linkId, start } of clips) {
+      if (!linkId || !links.has(linkId) || known.has(id)) continue;
+      const pieces = cuts.get(linkId) ?? new Map<number, string>();
+      if (!pieces.has(start)) pieces.set(start, newId('link'));
+      cuts.set(linkId, pieces);
+    }
+  }
+  for (const clip of cuts.size ? clipsWhere(sequence, ({ linkId }) => cuts.has(linkId ?? '')) : []) {
+    const pieces = cuts.get(clip.linkId!)!;
+    const start = Math.max(...[...pieces.keys()].filter((piece) => piece <= clip.start));
+    clip.linkId = pieces.get(start) ?? clip.linkId;
+  }
+  return result;
+}

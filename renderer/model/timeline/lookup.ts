@@ -1,0 +1,97 @@
+import { countUpTo } from '../../../src/core/model/bisect';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { forReading } from './reading';
+
+/** The first frame after the clip. */
+export const clipEnd = (clip: Clip): number => clip.start + clip.duration;
+
+/** Video tracks, then audio tracks. */
+export const allTracks = (sequence: Sequence): Track[] => [...sequence.videoTracks, ...sequence.audioTracks];
+
+export function trackById(sequence: Sequence, id: string): Track | undefined {
+  return allTracks(sequence).find((track) => track.id === id);
+}
+
+/** A clip with the track that holds it. */
+export interface PlacedClip {
+  clip: Clip;
+  track: Track;
+}
+
+export function placedClip(sequence: Sequence, id: string): PlacedClip | undefined {
+  for (const track of allTracks(sequence)) {
+    const at = forReading(track.clips).findIndex((clip) => clip.id === id);
+    if (at >= 0) return { clip: track.clips[at]!, track };
+  }
+  return undefined;
+}
+
+export const trackOfClip = (sequence: Sequence, id: string): Track | undefined => placedClip(sequence, id)?.track;
+export const findClip = (sequence: Sequence, id: string): Clip | undefined => placedClip(sequence, id)?.clip;
+
+/** Of each clip the latest end so far, kept for frozen lists, which don't change; null for clips out of order. */
+const latestEnds = new WeakMap<readonly Clip[], number[] | null>();
+
+function endsSoFar(clips: readonly Clip[]): number[] | null {
+  const known = latestEnds.get(clips);
+  if (known !== undefined || !Object.isFrozen(clips)) return known ?? null;
+  const sorted = clips.every((clip, i) => i === 0 || clips[i - 1]!.start <= clip.start);
+  let latest = -Infinity;
+  const ends = sorted ? clips.map((clip) => (latest = Math.max(latest, clipEnd(clip)))) : null;
+  latestEnds.set(clips, ends);
+  return ends;
+}
+
+/** The first clip that covers the frame, also where stored clips overlap. */
+export function clipAt(track: Track, frame: number): Clip | undefined {
+  const clips = forReading(track.clips);
+  const covers = (clip: Clip) => clip.start <= frame && frame < clipEnd(clip);
+  const ends = endsSoFar(clips);
+  const at = ends ? countUpTo(ends, frame, (end) => end) : clips.findIndex(covers);
+  return clips[at] && covers(clips[at]) ? track.clips[at] : undefined;
+}
+
+/** The clips before and after it in order of their starts, touching or not. */
+export function clipNeighbours(track: Track, clip: Clip): { prev?: Clip; next?: Clip } {
+  const at = forReading(track.clips).findIndex((other) => other.id === clip.id);
+  return at < 0 ? {} : { prev: track.clips[at - 1], next: track.clips[at + 1] };
+}
+
+/** The starts and ends of all clips, each once, ascending. */
+export function editPoints(track: Track): number[] {
+  const points = new Set(forReading(track.clips).flatMap((clip) => [clip.start, clipEnd(clip)]));
+  return [...points].sort((a, b) => a - b);
+}
+
+/** Of two equally near ones the earlier. */
+export function nearestEditPoint(track: Track, frame: number): number | undefined {
+  let nearest: number | undefined;
+  for (const point of editPoints(track)) {
+    if (nearest === undefined || Math.abs(point - frame) < Math.abs(nearest - frame)) nearest = point;
+  }
+  return nearest;
+}
+
+export function sequenceDuration(sequence: Sequence): number {
+  let end = 0;
+  for (const track of allTracks(forReading(sequence))) {
+    for (const clip of track.clips) end = Math.max(end, clipEnd(clip));
+  }
+  return end;
+}
+
+const isTarget = (track: Track): boolean => track.targeted && !track.locked;
+
+export const targetedVideoTracks = (sequence: Sequence): Track[] => sequence.videoTracks.filter(isTarget);
+export const targetedAudioTracks = (sequence: Sequence): Track[] => sequence.audioTracks.filter(isTarget);
+
+/** The tracks that follow when others ripple. */
+export function syncLockedTracks(sequence: Sequence): Track[] {
+  return allTracks(sequence).filter((track) => track.syncLock && !track.locked);
+}
+
+/** The named tracks, or the targeted ones when none is named; never locked ones. */
+export function editedTracks(sequence: Sequence, ids: readonly string[] = []): Track[] {
+  return allTracks(sequence).filter((track) => !track.locked && (ids.length ? ids.includes(track.id) : track.targeted));
+}

@@ -1,0 +1,37 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip, MulticamInfo } from '../../../src/core/model/clip';
+import type { EditContext, EditResult } from './edit';
+import { editResult } from './edit';
+import { findClip } from './lookup';
+
+/** Lets a clip of a multi-camera sequence switch between its angles. */
+export function enableMulticam(clip: Clip, angleCount: number): void {
+  clip.multicam = { angle: 0, angleCount, switches: [{ time: 0, angle: 0 }] };
+}
+
+/** Shows another angle from the frame on, up to the next switch. */
+export function switchCameraAngle({ sequence }: EditContext, clipId: string, frame: number, angle: number): EditResult {
+  const clip = findClip(sequence, clipId);
+  if (!clip?.multicam) return editResult(t('Multi-Camera'));
+  const { multicam } = clip;
+  const time = Math.max(0, frame - clip.start);
+  const others = multicam.switches.filter((other) => other.time !== time);
+  const chosen = { time, angle: Math.max(0, Math.min(multicam.angleCount - 1, angle)) };
+  multicam.switches = [...others, chosen].sort((a, b) => a.time - b.time);
+  multicam.angle = multicam.switches[0]!.angle;
+  return editResult(t('Camera Switch'));
+}
+
+/** The angle shown at a frame of the sequence, from 0. */
+export function multicamAngleAt(clip: Clip, frame: number): number {
+  const { multicam } = clip;
+  const last = multicam?.switches.findLast(({ time }) => time <= frame - clip.start);
+  return (last ?? multicam?.switches[0])?.angle ?? 0;
+}
+
+/** The switches of a clip that begins `offset` frames later than this one, so that each stays with its picture. */
+export function switchesFrom({ switches }: MulticamInfo, offset: number): MulticamInfo['switches'] {
+  const moved = switches.map(({ time, angle }) => ({ time: time - offset, angle }));
+  const first = moved.findLast(({ time }) => time <= 0) ?? moved[0];
+  return first ? [{ time: 0, angle: first.angle }, ...moved.filter((other) => other.time > 0 && other !== first)] : [];
+}

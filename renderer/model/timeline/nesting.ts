@@ -1,0 +1,127 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { createClip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
+import { newId } from '../../../src/core/model/ids';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { createSequence } from '../../../src/core/model/sequence';
+import type { Transition } from '../../../src/core/model/transitions';
+import { clearRange, pieceOf, sortClips } from './cutting';
+import type { EditContext, EditResult } from './edit';
+import { editResult } from './edit';
+import type { FrameRange } from './gaps';
+import { addSequence } from './items';
+import { expandSelection, relinkPieces } from './links';
+import { allTracks, clipEnd, sequenceDuration } from './lookup';
+import { forReading } from './reading';
+import { clipsAtCut } from './transitions';
+import { reconcileTransitions } from './transitionUpkeep';
+
+/** What an edit that makes a sequence answers. */
+export interface NewSequenceResult {
+  sequence: Sequence;
+  result: EditResult;
+}
+
+const span = (clips: readonly Clip[]): FrameRange =>
+  [Math.min(...clips.map((clip) => clip.start)), Math.max(...clips.map(clipEnd))];
+
+/** The transitions that join only the given clips, copied for another track whose frame 0 is `from`. */
+function copyTransitions(source: Track, target: Track, clips: readonly Clip[], from: number): Transition[] {
+  const ids = new Set(clips.map((clip) => clip.id));
+  const joined = source.transitions.filter(({ cutAt }) => {
+    const { outgoing, incoming } = clipsAtCut(source, cutAt);
+    return (outgoing || incoming) && [outgoing, incoming].every((clip) => !clip || ids.has(clip.id));
+  });
+  return joined.map((transition) => ({
+    ...deepCopy(transition),
+    id: newId('tr'),
+    trackId: target.id,
+    start: transition.start - from,
+    cutAt: transition.cutAt - from,
+  }));
+}
+
+/** Moves the chosen clips of a track, with their transitions, to one of a new sequence that begins at `from`. */
+function moveToSequence(source: Track, target: Track, chosen: ReadonlySet<string>, from: number): void {
+  const clips = source.clips.filter((clip) => chosen.has(clip.id));
+  target.transitions = copyTransitions(source, target, clips, from);
+  target.clips = clips.map((clip) => ({ ...deepCopy(clip), start: clip.start - from }));
+  source.clips = source.clips.filter((clip) => !chosen.has(clip.id));
+}
+
+/** Moves clips into a sequence of their own and plays it in their place, its picture and its sound. */
+export function nestClips(context: EditContext, ids: readonly string[], name?: string): NewSequenceResult {
+  const { project, sequence } = context;
+  const chosen = new Set(expandSelection(sequence, ids));
+  const used = (tracks: Track[]) =>
+    tracks.filter((track) => !track.locked && forReading(track.clips).some((clip) => chosen.has(clip.id)));
+  const video = used(sequence.videoTracks);
+  const audio = used(sequence.audioTracks);
+  const clips = [...video, ...audio].flatMap((track) => forReading(track.clips).filter((clip) => chosen.has(clip.id)));
+  if (!clips.length) return { sequence, result: editResult(t('Nest')) };
+
+  const [from, to] = span(clips);
+  const nested = createSequence(
+    name ?? t('Nested Sequence {n}', { n: Object.keys(project.sequences).length + 1 }),
+    deepCopy(sequence.settings),
+    Math.max(1, video.length),
+    Math.max(1, audio.length),
+  );
+  for (const [i, track] of video.entries()) moveToSequence(track, nested.videoTracks[i]!, chosen, from);
+  for (const [i, track] of audio.entries()) moveToSequence(track, nested.audioTracks[i]!, chosen, from);
+  const item = addSequence(context, nested, to - from);
+
+  const isFree = (track: Track) => !forReading(track.clips).some((clip) => clip.start < to && clipEnd(clip) > from);
+  const places = [video[0], audio.find(isFree) ?? audio[0]].filter((track) => track !== undefined);
+  const link = places.length > 1 ? { linkId: newId('link') } : {};
+  const created = relinkPieces(sequence, () => places.map((track) => {
+    const clip = createClip({
+      itemId: item.id,
+      kind: track.kind,
+      start: from,
+      duration: to - from,
+      sourceDuration: to - from,
+      name: nested.name,
+      nestedSequenceId: nested.id,
+      ...link,
+    });
+    clearRange(track, from, to, false);
+    track.clips.push(clip);
+    sortClips(track);
+    return clip;
+  }));
+  for (const track of [...video, ...audio]) reconcileTransitions(track);
+  return { sequence: nested, result: { ...editResult(t('Nest')), created } };
+}
+
+/** Copies a range to a new sequence: that of the clips, else the marked one, else all. */
+export function makeSubsequence(context: EditContext, ids: readonly string[] = []): NewSequenceResult {
+  const { project } = context;
+  const sequence = forReading(context.sequence);
+  const chosen = allTracks(sequence).flatMap((track) => track.clips).filter((clip) => ids.includes(clip.id));
+  const [from, to] = chosen.length
+    ? span(chosen)
+    : [sequence.inPoint ?? 0, sequence.outPoint ?? sequenceDuration(sequence)];
+
+  const copy = createSequence(
+    t('{name} Sub {n}', { name: sequence.name, n: Object.keys(project.sequences).length + 1 }),
+    deepCopy(sequence.settings),
+    sequence.videoTracks.length,
+    sequence.audioTracks.length,
+  );
+  const targets = allTracks(copy);
+  for (const [i, track] of allTracks(sequence).entries()) {
+    const target = targets[i]!;
+    const clips = track.clips.filter((clip) => clip.start < to && clipEnd(clip) > from);
+    target.clips = clips.map((clip) => {
+      const piece = pieceOf(clip, Math.max(from, clip.start), Math.min(to, clipEnd(clip)));
+      return { ...piece, start: piece.start - from };
+    });
+    target.transitions = copyTransitions(track, target, clips, from);
+    sortClips(target);
+    reconcileTransitions(target);
+  }
+  addSequence(context, copy, to - from);
+  return { sequence: copy, result: editResult(t('Make Subsequence')) };
+}

@@ -1,0 +1,115 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { clearRange, shiftMarkers, shiftTrack } from './cutting';
+import type { EditContext, EditResult } from './edit';
+import { editResult, inOutRange } from './edit';
+import type { FrameRange } from './gaps';
+import { mergedRanges, roomAt, trackGaps } from './gaps';
+import { relinkPieces } from './links';
+import { allTracks, clipEnd, editedTracks, syncLockedTracks } from './lookup';
+import { forReading } from './reading';
+import { rippleTracks } from './ripple';
+import { carryTransitions, reconcileTransitions } from './transitionUpkeep';
+
+const withoutRange = (label: string): EditResult =>
+  ({ ...editResult(label), warnings: [t('Set an In and Out point in the sequence first.')] });
+
+/** Takes the marked range out of the targeted tracks and leaves a gap. */
+export function liftInOut(context: EditContext): EditResult {
+  const range = inOutRange(context);
+  if (!range) return withoutRange(t('Lift'));
+  const { sequence } = context;
+  const removed = relinkPieces(sequence, () => editedTracks(sequence).flatMap((track) => {
+    const cleared = clearRange(track, ...range, false);
+    reconcileTransitions(track);
+    return cleared;
+  }));
+  return { ...editResult(t('Lift')), removed };
+}
+
+/** Takes the marked range out of the targeted and the sync-locked tracks and closes it on the latter. */
+export function extractInOut(context: EditContext): EditResult {
+  const range = inOutRange(context);
+  if (!range) return withoutRange(t('Extract'));
+  const { sequence } = context;
+  const [from, to] = range;
+  const closing = new Set(syncLockedTracks(sequence));
+  const removed = relinkPieces(sequence, () => [...new Set([...editedTracks(sequence), ...closing])].flatMap((track) => {
+    const cleared = clearRange(track, from, to, false);
+    if (closing.has(track)) carryTransitions(track, () => shiftTrack(track, to, from - to));
+    reconcileTransitions(track);
+    return cleared;
+  }));
+  shiftMarkers(sequence, to, from - to);
+  Object.assign(sequence, { playhead: from, inPoint: null, outPoint: null });
+  return { ...editResult(t('Extract')), removed };
+}
+
+/** A hole and the tracks in which it is. */
+interface Hole {
+  range: FrameRange;
+  tracks: Track[];
+}
+
+/** The holes from the latest to the first. One that overlaps a later one on another track counts with it. */
+function separateHoles(holes: readonly Hole[]): Hole[] {
+  const separate: Hole[] = [];
+  for (const { range, tracks } of [...holes].sort((a, b) => b.range[0] - a.range[0])) {
+    const later = separate.at(-1);
+    if (later && range[1] > later.range[0]) later.tracks.push(...tracks);
+    else separate.push({ range, tracks: [...tracks] });
+  }
+  return separate;
+}
+
+/**
+ * Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. What lies in its range on the
+ * others moves along or stays, whichever leaves more room.
+ */
+function closeHole(sequence: Sequence, { range: [from, to], tracks }: Hole): void {
+  const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
+  const closed = rippleTracks([...moving].map((track) => {
+    const stays = !tracks.includes(track) && roomAt(track, from) < Math.min(to - from, roomAt(track, to));
+    return { track, frame: stays ? to : from };
+  }), from - to);
+  shiftMarkers(sequence, to, closed);
+}
+
+/** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */
+export function deleteClips({ sequence }: EditContext, ids: readonly string[], ripple: boolean): EditResult {
+  const result = editResult(ripple ? t('Ripple Delete') : t('Clear'));
+  const chosen = new Set(ids);
+  const holes: Hole[] = [];
+  for (const track of allTracks(sequence)) {
+    const clips = forReading(track.clips).filter((clip) => chosen.has(clip.id));
+    if (track.locked || !clips.length) continue;
+    result.removed.push(...track.clips.filter((clip) => chosen.has(clip.id)));
+    track.clips = track.clips.filter((clip) => !chosen.has(clip.id));
+    if (ripple) {
+      const ranges = mergedRanges(clips.map((clip) => [clip.start, clipEnd(clip)]));
+      holes.push(...ranges.map((range) => ({ range, tracks: [track] })));
+      track.transitions = track.transitions.filter(({ start, duration }) =>
+        !ranges.some(([from, to]) => start < to && start + duration > from));
+    }
+    reconcileTransitions(track);
+  }
+  for (const hole of separateHoles(holes)) closeHole(sequence, hole);
+  return result;
+}
+
+/** Closes the gaps of one track or of every unlocked one: all, or the one at a frame. Other tracks don't follow. */
+export function closeGaps({ sequence }: EditContext, trackId?: string, frame?: number): EditResult {
+  const tracks = allTracks(sequence).filter((track) => (trackId === undefined ? !track.locked : track.id === trackId));
+  const closed: FrameRange[] = [];
+  for (const track of tracks) {
+    const gaps = trackGaps(track).filter(([from, to]) => frame === undefined || (from <= frame && frame < to));
+    if (!gaps.length) continue;
+    carryTransitions(track, () => {
+      for (const [from, to] of gaps.toReversed()) shiftTrack(track, to, from - to);
+    });
+    reconcileTransitions(track);
+    closed.push(...gaps);
+  }
+  for (const [from, to] of mergedRanges(closed).reverse()) shiftMarkers(sequence, to, from - to);
+  return editResult(t('Close Gap'));
+}

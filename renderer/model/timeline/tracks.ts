@@ -1,0 +1,65 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { newId } from '../../../src/core/model/ids';
+import type { ChannelLayout, Sequence, Submix, Track } from '../../../src/core/model/sequence';
+import { createTrack } from '../../../src/core/model/sequence';
+
+export type TrackPlacement = 'before-first' | 'after-last';
+
+/** How many tracks to add; absent is none. */
+export interface TrackAddRequest {
+  video?: number;
+  audio?: number;
+  submix?: number;
+  /** Absent: after the last. */
+  videoPlacement?: TrackPlacement;
+  audioPlacement?: TrackPlacement;
+  /** Absent: stereo. */
+  audioChannelLayout?: ChannelLayout;
+}
+
+/** Counts the tracks of one kind anew. Names that a person gave stay. */
+export function renumberTracks(tracks: readonly Track[], kind: 'video' | 'audio'): void {
+  for (const [index, track] of tracks.entries()) {
+    track.index = index;
+    if (/^[VA]\d+$/.test(track.name)) track.name = `${kind === 'video' ? 'V' : 'A'}${index + 1}`;
+  }
+}
+
+function addTracksOf(tracks: Track[], kind: 'video' | 'audio', count = 0, place?: TrackPlacement, fields?: Partial<Track>) {
+  const added = Array.from({ length: count }, (_, i) => createTrack(kind, tracks.length + i, { targeted: false, ...fields }));
+  if (place === 'before-first') tracks.unshift(...added);
+  else tracks.push(...added);
+  renumberTracks(tracks, kind);
+}
+
+function createSubmix(number: number): Submix {
+  return {
+    id: newId('submix'),
+    name: t('Submix {value}', { value: number }),
+    channelLayout: 'stereo',
+    volumeDb: 0,
+    pan: 0,
+    muted: false,
+    solo: false,
+    inserts: [],
+    sends: [],
+    outputId: null,
+    automationMode: 'read',
+  };
+}
+
+export function addTracks(sequence: Sequence, request: TrackAddRequest): void {
+  const { audioChannelLayout: channelLayout = 'stereo' } = request;
+  addTracksOf(sequence.videoTracks, 'video', request.video, request.videoPlacement);
+  addTracksOf(sequence.audioTracks, 'audio', request.audio, request.audioPlacement, { channelLayout });
+  for (let i = 0; i < (request.submix ?? 0); i++) sequence.submixes.push(createSubmix(sequence.submixes.length + 1));
+}
+
+/** The tracks go with their clips. */
+export function deleteTracks(sequence: Sequence, ids: readonly string[]): void {
+  const stays = (track: Track) => !ids.includes(track.id);
+  sequence.videoTracks = sequence.videoTracks.filter(stays);
+  sequence.audioTracks = sequence.audioTracks.filter(stays);
+  renumberTracks(sequence.videoTracks, 'video');
+  renumberTracks(sequence.audioTracks, 'audio');
+}

@@ -1,0 +1,190 @@
+import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
+import type { Clip } from '../../../src/core/model/clip';
+import { newId } from '../../../src/core/model/ids';
+import { defaultParamValues } from '../../../src/core/model/params';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Transition, TransitionAlignment } from '../../../src/core/model/transitions';
+import { sortTransitions } from './cutting';
+import { allTracks, clipEnd, nearestEditPoint, targetedAudioTracks, targetedVideoTracks, trackById } from './lookup';
+import { forReading } from './reading';
+
+export interface TransitionRequest {
+  effectId: string;
+  trackId: string;
+  cutAt: number;
+  durationFrames: number;
+  /** Absent: by the clips that meet at the cut. */
+  alignment?: TransitionAlignment;
+  /** Custom alignment: the share of the length, 0 to 1, that lies before the cut. */
+  customStart?: number;
+}
+
+/** What the commands for the default transition place. */
+export interface TransitionDefaults {
+  videoEffectId: string;
+  audioEffectId: string;
+  videoDurationSeconds: number;
+  audioDurationSeconds: number;
+}
+
+export function defaultTransitionSettings(): TransitionDefaults {
+  return {
+    videoEffectId: 'cross-dissolve',
+    audioEffectId: 'constant-power',
+    videoDurationSeconds: 1,
+    audioDurationSeconds: 1,
+  };
+}
+
+/** The clips on both sides of a cut. */
+export interface CutClips {
+  outgoing?: Clip;
+  incoming?: Clip;
+}
+
+export function clipsAtCut(track: Track, frame: number): CutClips {
+  const clips = forReading(track.clips);
+  return {
+    outgoing: track.clips[clips.findIndex((clip) => clipEnd(clip) === frame)],
+    incoming: track.clips[clips.findIndex((clip) => clip.start === frame)],
+  };
+}
+
+/** The length for which the clips at a cut have room; 0 where there are none. */
+export function roomForTransition({ outgoing, incoming }: CutClips, alignment: TransitionAlignment): number {
+  if (!outgoing || !incoming) return (outgoing ?? incoming)?.duration ?? 0;
+  if (alignment === 'start-at-cut') return incoming.duration;
+  if (alignment === 'end-at-cut') return outgoing.duration;
+  return 2 * Math.min(outgoing.duration, incoming.duration);
+}
+
+export function maxTransitionDuration(track: Track, cut: number, alignment: TransitionAlignment): number {
+  return roomForTransition(clipsAtCut(track, cut), alignment);
+}
+
+export function transitionStart(cut: number, duration: number, alignment: TransitionAlignment, customStart = 0): number {
+  switch (alignment) {
+    case 'start-at-cut': return cut;
+    case 'end-at-cut': return cut - duration;
+    case 'custom': return Math.round(cut - duration * Math.max(0, Math.min(1, customStart)));
+    default: return Math.round(cut - duration / 2);
+  }
+}
+
+/** The wished length and the place that it takes, within the room at the cut and the sequence. */
+function placement(track: Track, cut: number, wished: number, alignment: TransitionAlignment, customStart?: number) {
+  const room = maxTransitionDuration(track, cut, alignment) || Infinity;
+  const duration = Math.max(1, Math.min(room, Math.round(wished)));
+  return { alignment, duration, start: Math.max(0, transitionStart(cut, duration, alignment, customStart)) };
+}
+
+/** Places a transition at a cut, in place of the one that is there. Nothing without a clip, a definition or access. */
+export function applyTransition(sequence: Sequence, request: TransitionRequest): Transition | undefined {
+  const track = trackById(sequence, request.trackId);
+  const definition = getTransition(request.effectId);
+  if (!track || track.locked || !definition) return undefined;
+  const { cutAt } = request;
+  const { outgoing, incoming } = clipsAtCut(track, cutAt);
+  if (!outgoing && !incoming) return undefined;
+  const side = outgoing && incoming ? 'both' : outgoing ? 'outgoing' : 'incoming';
+  const usual = ({ both: 'center-at-cut', outgoing: 'end-at-cut', incoming: 'start-at-cut' } as const)[side];
+  const transition: Transition = {
+    id: newId('tr'),
+    effectId: definition.id,
+    trackId: track.id,
+    kind: definition.kind,
+    ...placement(track, cutAt, request.durationFrames, request.alignment ?? usual, request.customStart),
+    side,
+    params: defaultParamValues(definition),
+    cutAt,
+    startSlider: 0,
+    endSlider: 100,
+    showActualSources: false,
+    borderWidth: 0,
+    borderColor: '#000000',
+    antiAliasQuality: 'off',
+    reverse: false,
+  };
+  track.transitions = [...track.transitions.filter((other) => other.cutAt !== cutAt), transition];
+  sortTransitions(track);
+  return transition;
+}
+
+function applyDefault(sequence: Sequence, track: Track, cutAt: number, defaults: TransitionDefaults, fps: number) {
+  const [effectId, seconds] = track.kind === 'video'
+    ? [defaults.videoEffectId, defaults.videoDurationSeconds]
+    : [defaults.audioEffectId, defaults.audioDurationSeconds];
+  const durationFrames = Math.max(1, Math.round(seconds * fps));
+  return applyTransition(sequence, { effectId, trackId: track.id, cutAt, durationFrames }) ?? [];
+}
+
+/** Joins the clips to those that they touch. */
+export function applyDefaultTransitionsToClips(
+  sequence: Sequence,
+  ids: readonly string[],
+  defaults: TransitionDefaults,
+  fps: number,
+): Transition[] {
+  const chosen = new Set(ids);
+  return allTracks(sequence).flatMap((track) => {
+    const clips = forReading(track.clips);
+    const starts = new Set(clips.map((clip) => clip.start));
+    const ends = new Set(clips.map(clipEnd));
+    const edges = clips.filter((clip) => chosen.has(clip.id)).flatMap((clip) => [clip.start, clipEnd(clip)]);
+    const cuts = [...new Set(edges)].filter((edge) => starts.has(edge) && ends.has(edge));
+    return cuts.flatMap((cut) => applyDefault(sequence, track, cut, defaults, fps));
+  });
+}
+
+/** At each targeted track's edit point nearest the playhead, whether clips meet there or not. */
+export function applyDefaultTransitionAtPlayhead(
+  sequence: Sequence,
+  kind: 'video' | 'audio',
+  defaults: TransitionDefaults,
+  fps: number,
+): Transition[] {
+  const tracks = kind === 'video' ? targetedVideoTracks(sequence) : targetedAudioTracks(sequence);
+  return tracks.flatMap((track) => {
+    const cut = nearestEditPoint(track, sequence.playhead);
+    return cut === undefined ? [] : applyDefault(sequence, track, cut, defaults, fps);
+  });
+}
+
+function changeTransition(sequence: Sequence, id: string, change: (transition: Transition, track: Track) => void): void {
+  for (const track of allTracks(sequence)) {
+    const transition = track.transitions.find((other) => other.id === id);
+    if (!transition) continue;
+    change(transition, track);
+    sortTransitions(track);
+    return;
+  }
+}
+
+/** The start follows from the alignment; a custom one then starts at its cut. */
+export function setTransitionDuration(sequence: Sequence, id: string, frames: number): void {
+  changeTransition(sequence, id, (transition, track) => {
+    Object.assign(transition, placement(track, transition.cutAt, frames, transition.alignment));
+  });
+}
+
+export function setTransitionAlignment(
+  sequence: Sequence,
+  id: string,
+  alignment: TransitionAlignment,
+  customStart = 0,
+): void {
+  changeTransition(sequence, id, (transition, track) => {
+    Object.assign(transition, placement(track, transition.cutAt, transition.duration, alignment, customStart));
+  });
+}
+
+export function removeTransition(sequence: Sequence, id: string): void {
+  changeTransition(sequence, id, (_transition, track) => {
+    track.transitions = track.transitions.filter((other) => other.id !== id);
+  });
+}
+
+/** The first transition that covers the frame. */
+export function transitionAt(track: Track, frame: number): Transition | undefined {
+  return track.transitions.find(({ start, duration }) => start <= frame && frame < start + duration);
+}
