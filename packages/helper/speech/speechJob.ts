@@ -1,0 +1,53 @@
+import { mkdtemp, rm, stat } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import type { Params } from '../../app-core/helper/messages';
+import { DEFAULT_TOOLS } from '../../app-core/media/tools';
+import { numberIn, pathIn, rangeIn } from '../checks';
+import type { JobControl } from '../jobs';
+import { runProgram } from '../programs';
+import type { CaptionSegment } from './captions';
+import { captionsOf } from './captions';
+import { pausesIn, piecesBetween } from './pieces';
+import { hasRecogniser, recognise, SPEECH_RATE } from './recogniser';
+
+export interface SpeechJobSpec {
+  path: string;
+  /** Seconds of the source. */
+  start: number;
+  seconds: number;
+  language: string;
+  maxChars: number;
+}
+
+export function readSpeechJobSpec(params: Params): SpeechJobSpec {
+  return {
+    path: pathIn(params.path, 'path'),
+    ...rangeIn(params),
+    language: typeof params.language === 'string' ? params.language : 'auto',
+    maxChars: numberIn(params.maxChars, 10, 200, 42),
+  };
+}
+
+/** Writes down what is said in a stretch of a film. Times are in seconds of the film, progress in percent. */
+export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: JobControl): Promise<{ segments: CaptionSegment[] }> {
+  if (!hasRecogniser()) throw new Error('Captions need the packages pocketsphinx and pocketsphinx-en-us');
+  if (!/^(auto|en\b)/.test(spec.language)) throw new Error('Only English speech can become captions');
+  const folder = await mkdtemp(path.join(tmpdir(), 'movri-speech-'));
+  try {
+    const sound = path.join(folder, 'sound.raw');
+    let said = '';
+    await runProgram(DEFAULT_TOOLS.ffmpeg, [
+      '-hide_banner', '-nostats', '-nostdin', '-ss', String(spec.start), '-t', String(spec.seconds), '-i', spec.path,
+      '-vn', '-ac', '1', '-ar', String(SPEECH_RATE), '-af', 'silencedetect=n=-35dB:d=0.25', '-f', 's16le', sound,
+    ], { signal, hear: (text) => { said += text; } });
+    const length = (await stat(sound)).size / 2 / SPEECH_RATE;
+    const pieces = piecesBetween(pausesIn(said, length), length);
+    let heard = 0;
+    const words = await recognise(folder, 'sound', pieces, signal, () => report(100 * ++heard / pieces.length));
+    const timed = words.map((word) => ({ ...word, start: word.start + spec.start, end: word.end + spec.start }));
+    return { segments: captionsOf(timed, spec.maxChars) };
+  } finally {
+    await rm(folder, { recursive: true, force: true });
+  }
+}
