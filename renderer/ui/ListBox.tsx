@@ -40,7 +40,7 @@ export function ListBox<Item>({
 
   const key = (event: KeyboardEvent<HTMLElement>) => {
     const item = items[at];
-    if (!item) return;
+    if (item === undefined) return;
     const target = walk(event, at, items.length, columns);
     if (target !== null) {
       setPlace(target);
@@ -57,7 +57,7 @@ export function ListBox<Item>({
   return (
     <VirtualList
       handle={list} count={items.length} columns={columns} className={classes('mv-list', className)}
-      role="listbox" aria-label={label} tabIndex={0} aria-activedescendant={items.length ? idOf(at) : undefined}
+      role="listbox" aria-label={label} tabIndex={0} aria-activedescendant={focused && items.length ? idOf(at) : undefined}
       onKeyDown={key} onFocus={() => setFocused(true)} onBlur={() => setFocused(false)}
     >
       {(index) => {

@@ -40,6 +40,10 @@ function Track({ label, min, max, step = 1, reset, center, disabled, live, ...re
     dropped.current = true;
     event.preventDefault();
   };
+  const letGo = () => {
+    dropped.current = false;
+    live.commit();
+  };
   return (
     <div className={classes('mv-slider', center && 'is-centred', disabled && 'mv-off')} style={fill as CSSProperties}>
       <i />
@@ -47,11 +51,10 @@ function Track({ label, min, max, step = 1, reset, center, disabled, live, ...re
         type="range" aria-label={label} aria-valuetext={written({ center, ...rest }, live.shown)}
         min={min} max={max} step={step} value={live.shown} disabled={disabled}
         onChange={(event) => { if (!dropped.current) live.move(event.target.valueAsNumber); }}
-        onPointerDown={() => { dropped.current = false; }}
-        onPointerUp={live.commit}
+        onPointerUp={letGo}
         onKeyDown={escape}
-        onKeyUp={(event) => { if (COMMIT_KEYS.has(event.key)) live.commit(); }}
-        onBlur={live.commit}
+        onKeyUp={(event) => { if (COMMIT_KEYS.has(event.key)) letGo(); }}
+        onBlur={letGo}
         onDoubleClick={() => { if (reset !== undefined) live.commitAt(reset); }}
       />
     </div>

@@ -1,5 +1,6 @@
 import { useId, useRef } from 'react';
 import type { KeyboardEvent, MouseEvent, ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import { arrowTarget } from './choices';
 import { classes } from './classes';
 import { useLeaving } from './fitting';
@@ -28,7 +29,7 @@ export interface TabsProps {
 export function Tabs({ label, tabs, current, onSelect, onClose, onMenu, children }: TabsProps) {
   const id = useId();
   const row = useRef<HTMLDivElement>(null);
-  const gone = useLeaving(row, tabs.length);
+  const gone = useLeaving(row, [current, ...tabs.map((tab) => tab.label)].join('\n'));
   const options = tabs.map((tab) => ({ value: tab.id }));
 
   const key = (event: KeyboardEvent<HTMLElement>) => {
@@ -36,7 +37,8 @@ export function Tabs({ label, tabs, current, onSelect, onClose, onMenu, children
     else {
       const next = tabs[arrowTarget(event, options, current)];
       if (!next) return;
-      onSelect(next.id);
+      // A tab that was in the menu comes into sight before it can have the focus.
+      flushSync(() => onSelect(next.id));
       document.getElementById(`${id}-${next.id}`)?.focus();
     }
     event.preventDefault();
@@ -49,7 +51,7 @@ export function Tabs({ label, tabs, current, onSelect, onClose, onMenu, children
       <div ref={row} className="mv-tabs__row">
         {tabs.map((tab, index) => (
           <span
-            key={tab.id} className={classes('mv-tab', tab.id === current && 'is-current', gone[index] && 'is-gone')}
+            key={tab.id} className={classes('mv-tab', tab.id === current && 'is-current', gone[index] && tab.id !== current && 'is-gone')}
             data-keep={tab.id === current ? '' : undefined} onContextMenu={(event) => onMenu?.(tab.id, event)}
           >
             <button

@@ -48,13 +48,14 @@ export interface ToolbarProps {
 /** A row of tools. Too narrow, it first drops their words, then moves the last ones into a menu. */
 export function Toolbar({ label, items, className }: ToolbarProps) {
   const row = useRef<HTMLDivElement>(null);
-  const gone = useLeaving(row, items.length);
+  const gone = useLeaving(row, items.map((item) => (item && typeof item === 'object' && 'label' in item ? item.label : '')).join('\n'));
   const hidden = items.flatMap((item, index) => (gone[index] ? menuFor(item) : []));
   return (
     <div ref={row} className={classes('mv-tools', className)} role="toolbar" aria-label={label}>
       {items.map((item, index) => {
         const place = { className: classes(gone[index] && 'is-gone'), 'data-keep': item && item !== 'space' && item.keep ? '' : undefined };
-        if (item === null) return <hr key={index} className={place.className} />;
+        // A hairline goes with the tool after it.
+        if (item === null) return <hr key={index} className={classes((gone[index] || gone[index + 1]) && 'is-gone')} />;
         if (item === 'space') return <span key={index} className="mv-tools__space" data-flexible="" />;
         if ('control' in item) return <div key={item.key} {...place}>{item.control}</div>;
         return (

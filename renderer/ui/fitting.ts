@@ -28,9 +28,9 @@ export function leaving(things: readonly Measured[], gap: number, room: number, 
 /**
  * Watches a row whose last child is the button for what leaves it. Things that left stay in the page, out of sight, so
  * that their width is known. A child with `data-keep` never leaves, one with `data-flexible` needs no room. Before the
- * first thing leaves, the row gets `data-wordless`.
+ * first thing leaves, the row gets `data-wordless`. `content` is any text that changes when the widths of things may.
  */
-export function useLeaving(row: RefObject<HTMLElement | null>, count: number): readonly boolean[] {
+export function useLeaving(row: RefObject<HTMLElement | null>, content: string): readonly boolean[] {
   const [gone, setGone] = useState<readonly boolean[]>([]);
   const latest = useRef('');
   useEffect(() => {
@@ -43,10 +43,10 @@ export function useLeaving(row: RefObject<HTMLElement | null>, count: number): r
       // Before the window is painted: nobody sees the row overflow.
       flushSync(() => setGone(next));
     });
+    // This alone also measures at once.
     watcher.observe(element);
-    for (const child of element.children) watcher.observe(child);
     return () => watcher.disconnect();
-  }, [row, count]);
+  }, [row, content]);
   return gone;
 }
 

@@ -15,6 +15,9 @@ const takers: Record<KeyLayer, KeyTaker[]> = { menu: [], dialog: [], panel: [], 
 
 let listening = false;
 
+/** False from a press of the mouse until Tab moves the focus again. */
+let walking = true;
+
 /** Lays the road; pages without a taker need it too, against the browser's shortcuts. Further calls do nothing. */
 export function listenForKeys(): void {
   if (listening) return;
@@ -22,6 +25,7 @@ export function listenForKeys(): void {
   window.addEventListener('keydown', offerToFloating, { capture: true });
   // On the document, so that a listener on the window that cancels what is left comes after everyone.
   document.addEventListener('keydown', offerToScreens);
+  window.addEventListener('pointerdown', () => { walking = false; }, { capture: true });
 }
 
 /** Adds a taker and answers the function that removes it. */
@@ -46,15 +50,25 @@ export function keysAreHeld(): boolean {
 
 function offerToFloating(event: KeyboardEvent): void {
   const holder = takers.menu[0] ?? takers.dialog[0];
-  if (!holder || event.isComposing) return;
+  if (!holder || event.isComposing || isInOpenList(event.target)) return;
   if (holder(event)) end(event);
   else if (isBrowserShortcut(event)) event.preventDefault();
 }
 
 function offerToScreens(event: KeyboardEvent): void {
-  if (event.defaultPrevented || event.isComposing || keysAreHeld()) return;
+  if (event.key === 'Tab' && !event.ctrlKey) walking = true;
+  else if (!event.defaultPrevented && !event.isComposing && !keysAreHeld() && !MODIFIERS.has(event.key)) offer(event);
+}
+
+function offer(event: KeyboardEvent): void {
   if (!controlKeeps(event) && [...takers.panel, ...takers.application].some((taker) => taker(event))) end(event);
   else if (isBrowserShortcut(event)) event.preventDefault();
+}
+
+/** The list of a select floats above everything and has the keys to itself. */
+function isInOpenList(target: EventTarget | null): boolean {
+  const select = target instanceof Element ? target.closest('select') : null;
+  return select !== null && CSS.supports('selector(:open)') && select.matches(':open');
 }
 
 function end(event: KeyboardEvent): void {
@@ -62,6 +76,7 @@ function end(event: KeyboardEvent): void {
   event.stopImmediatePropagation();
 }
 
+const MODIFIERS = new Set(['Control', 'Meta', 'Shift', 'Alt', 'AltGraph']);
 const MOVES = new Set(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End']);
 const LISTS = new Set([...MOVES, 'PageUp', 'PageDown']);
 const EDITS = new Set([...MOVES, 'a', 'c', 'v', 'x', 'z', 'y', 'Backspace', 'Delete', 'Insert']);
@@ -81,6 +96,7 @@ export function isTextEntry(target: EventTarget | null): boolean {
 function controlKeeps(event: KeyboardEvent): boolean {
   const { target, key } = event;
   if (!(target instanceof HTMLElement)) return false;
+  if (isInOpenList(target)) return true;
   const command = event.ctrlKey || event.metaKey;
   if (isTextEntry(target)) {
     if (event.getModifierState('AltGraph')) return true;
@@ -91,8 +107,7 @@ function controlKeeps(event: KeyboardEvent): boolean {
   if (target instanceof HTMLSelectElement) return LISTS.has(key) || key === 'Enter' || key.length === 1;
   if (target instanceof HTMLInputElement && target.type === 'range') return LISTS.has(key);
   if (target instanceof HTMLInputElement && target.type === 'radio' && MOVES.has(key)) return true;
-  const presses = target.matches('button, input, summary, a[href]');
-  return presses && (key === ' ' || key === 'Enter') && target.matches(':focus-visible');
+  return walking && (key === ' ' || key === 'Enter') && target.matches('button, input, summary, a[href]');
 }
 
 function isTextEditing(event: KeyboardEvent): boolean {
@@ -102,8 +117,7 @@ function isTextEditing(event: KeyboardEvent): boolean {
 function isBrowserShortcut(event: KeyboardEvent): boolean {
   if (event.getModifierState('AltGraph')) return false;
   if (event.ctrlKey || event.metaKey) {
-    return !['Control', 'Meta', 'Shift', 'Alt'].includes(event.key)
-      && !(isTextEntry(event.target) && isTextEditing(event));
+    return !MODIFIERS.has(event.key) && !(isTextEntry(event.target) && isTextEditing(event));
   }
   return /^F([1-9]|1[0-2])$/.test(event.key) && event.key !== 'F10' || (event.altKey && MOVES.has(event.key));
 }

@@ -8,11 +8,11 @@ import {
 
 /** Every component in its states, for the eye and for the checks. Its texts are examples and stay in English. */
 
-function Part({ title, style, children }: { title: string; style?: CSSProperties; children: ReactNode }) {
+function Part({ title, children }: { title: string; children: ReactNode }) {
   return (
-    <section className="mv-panel" aria-label={title} style={{ padding: '0 12px 12px', ...style }}>
+    <section className="mv-panel" aria-label={title} style={{ paddingBottom: 12 }}>
       <PanelHeader title={title} />
-      <div style={{ display: 'grid', gap: 8 }}>{children}</div>
+      <div style={{ display: 'grid', gridTemplateColumns: 'minmax(0, 1fr)', gap: 8, padding: '0 12px' }}>{children}</div>
     </section>
   );
 }

@@ -2,6 +2,8 @@ import { flushSync } from 'react-dom';
 import { createRoot } from 'react-dom/client';
 import type { ReactNode } from 'react';
 import type { Root } from 'react-dom/client';
+import { cdp } from 'vitest/browser';
+import type {} from '@vitest/browser-playwright';
 
 let root: Root | undefined;
 
@@ -19,4 +21,40 @@ export function show(content: ReactNode): HTMLElement {
 export function clearPage(): void {
   root?.unmount();
   document.body.replaceChildren();
+}
+
+export interface Point {
+  x: number;
+  y: number;
+}
+
+/** The middle of an element, or a point at a share of its width. */
+export function pointOn(element: Element | null | undefined, across = 0.5): Point {
+  if (!element) throw new Error('The element is not in the page');
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return { x: left + width * across, y: top + height / 2 };
+}
+
+let held = false;
+
+/** The real mouse: moves it, and presses or releases its main button. */
+export async function mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', { x, y }: Point): Promise<void> {
+  if (type !== 'mouseMoved') held = type === 'mousePressed';
+  const frame = window.frameElement?.getBoundingClientRect() ?? { left: 0, top: 0 };
+  const button = held || type === 'mouseReleased' ? 'left' : 'none';
+  await cdp().send('Input.dispatchMouseEvent', {
+    type, x: x + frame.left, y: y + frame.top, button, buttons: held ? 1 : 0, clickCount: button === 'left' ? 1 : 0,
+  });
+  // Movements within one frame are told as one.
+  await new Promise(requestAnimationFrame);
+}
+
+/** Presses on the first point and lets go on the last, through all between. */
+export async function drag(...points: readonly Point[]): Promise<void> {
+  const [first, last] = [points[0], points.at(-1)];
+  if (!first || !last) return;
+  await mouse('mouseMoved', first);
+  await mouse('mousePressed', first);
+  for (const point of points) await mouse('mouseMoved', point);
+  await mouse('mouseReleased', last);
 }

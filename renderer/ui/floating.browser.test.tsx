@@ -1,0 +1,101 @@
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Button, IconButton, MenuButton, PopupMenu, startInterface } from './index';
+import type { MenuEntries } from './index';
+import { clearPage, mouse, pointOn, show } from './testing';
+
+beforeEach(async () => {
+  await page.viewport(1280, 720);
+  startInterface();
+});
+afterEach(clearPage);
+
+const focused = () => document.activeElement?.textContent;
+const button = (name: string) => [...document.querySelectorAll('button')].find((element) => element.textContent?.startsWith(name));
+
+test('a menu is walked by keys, submenus included, and closes before its action runs', async () => {
+  const done: string[] = [];
+  const run = (name: string) => () => done.push(`${name}, ${document.querySelectorAll('[role="menu"]').length} menus`);
+  const items: MenuEntries = [
+    { label: 'Open', disabled: true }, { label: 'Rename…', run: run('rename') }, null, false,
+    { label: 'Label', items: [{ label: 'Violet', run: run('violet') }, { label: 'Iris', run: run('iris') }] },
+  ];
+  show(<MenuButton label="More" items={items}>More</MenuButton>);
+  await userEvent.tab();
+  await userEvent.keyboard('{Enter}');
+  expect(focused()).toBe('Rename…');
+  await userEvent.keyboard('{ArrowUp}{ArrowRight}{ArrowDown}');
+  expect(focused()).toBe('Iris');
+  await userEvent.keyboard('{ArrowLeft}');
+  expect([focused(), document.querySelectorAll('[role="menu"]').length]).toEqual(['Label', 1]);
+  await userEvent.keyboard('{ArrowRight}{Enter}');
+  expect([done, focused()]).toEqual([['violet, 0 menus'], 'More']);
+  await userEvent.keyboard('{Enter}{Escape}');
+  expect([document.querySelector('[role="menu"]'), focused()]).toEqual([null, 'More']);
+});
+
+test('the mouse opens a submenu, presses beside close, a second press on the button too', async () => {
+  show(<MenuButton label="More" items={[{ label: 'Label', items: [{ label: 'Violet' }] }, { label: 'Save' }]}>More</MenuButton>);
+  const menus = () => document.querySelectorAll('[role="menu"]').length;
+  await userEvent.click(button('More')!);
+  await userEvent.hover(button('Label')!);
+  expect(menus()).toBe(2);
+  await userEvent.hover(button('Violet')!);
+  expect(menus()).toBe(2);
+  await userEvent.hover(button('Save')!);
+  await expect.poll(menus).toBe(1);
+  await userEvent.click(button('More')!);
+  expect(menus()).toBe(0);
+  await userEvent.click(button('More')!);
+  await mouse('mousePressed', { x: 900, y: 600 });
+  await mouse('mouseReleased', { x: 900, y: 600 });
+  expect(menus()).toBe(0);
+});
+
+test('a menu near the window\'s corner stays 4 pixels inside, placed as if separators were rows', () => {
+  const items = [...Array.from({ length: 7 }, (_, index) => ({ label: `Row ${index}` })), null];
+  show(<PopupMenu x={2000} y={2000} items={items} onClose={() => undefined} />);
+  const { left, top, right } = document.querySelector('[role="menu"]')!.getBoundingClientRect();
+  expect({ left, top, right }).toEqual({ left: 1280 - 244, top: 720 - (8 * 34 + 12) - 4, right: 1276 });
+});
+
+test('tooltips: after a rest, on focus by keyboard, for what was cut; gone with the next key', async () => {
+  show(
+    <>
+      <IconButton icon="undo" label="Undo (Ctrl+Z)" />
+      <Button tip="Import (Ctrl+I)">Import…</Button>
+      <p className="mv-cut" style={{ width: 60 }}>A walk along the ridge.mov</p>
+      <p className="mv-cut">Short</p>
+    </>,
+  );
+  const tip = () => document.querySelector('.mv-tip')?.textContent ?? null;
+  await userEvent.hover(document.querySelector('p')!);
+  await expect.poll(tip).toBe('A walk along the ridge.mov');
+  await mouse('mousePressed', pointOn(document.querySelector('p')));
+  await mouse('mouseReleased', pointOn(document.querySelector('p')));
+  expect(tip()).toBeNull();
+  await userEvent.tab();
+  await userEvent.tab();
+  await expect.poll(tip).toBe('Import (Ctrl+I)');
+  expect(document.activeElement?.getAttribute('aria-describedby')).toBe('mv-tip');
+  await userEvent.keyboard('{Control}');
+  expect(tip()).toBeNull();
+});
+
+test('a press beside a dialog asks to close it; one that began inside does not', async () => {
+  const { Dialog } = await import('./index');
+  let asked = 0;
+  function Page() {
+    const [open, setOpen] = useState(true);
+    return <Dialog open={open} title="Export" onClose={() => { asked++; setOpen(false); }}>Nothing to focus</Dialog>;
+  }
+  show(<Page />);
+  await mouse('mousePressed', pointOn(document.querySelector('.mv-dialog')));
+  await mouse('mouseMoved', { x: 10, y: 10 });
+  await mouse('mouseReleased', { x: 10, y: 10 });
+  expect(asked).toBe(0);
+  await mouse('mousePressed', { x: 10, y: 10 });
+  await mouse('mouseReleased', { x: 10, y: 10 });
+  expect([asked, document.querySelector('.mv-dialog')]).toEqual([1, null]);
+});

@@ -1,0 +1,55 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Button, Dialog, SelectField, Slider, TextField } from './index';
+import { takeKeys } from './keys';
+import { clearPage, show } from './testing';
+
+let stopListening: () => void;
+let heard: string[];
+
+beforeEach(async () => {
+  await page.viewport(1280, 720);
+  heard = [];
+  stopListening = takeKeys('application', (event) => {
+    heard.push(event.key);
+    return true;
+  });
+});
+afterEach(() => {
+  stopListening();
+  clearPage();
+});
+
+const none = () => undefined;
+
+test.each([
+  ['a text field keeps what is typed and edited', <TextField key="f" label="Name" />, 's{ArrowLeft}{Home}{Control>}z{/Control}', []],
+  ['a text field leaves commands', <TextField key="f" label="Name" />, '{Control>}s{/Control}{F1}', ['s', 'F1']],
+  ['a slider keeps its arrows alone', <Slider key="f" label="Volume" value={1} min={0} max={9} onCommit={none} />, '{ArrowLeft} s', [' ', 's']],
+  ['a select keeps letters', <SelectField key="f" label="Quality" options={[{ value: '1', label: 'Full' }]} />, 'f{ArrowDown}{Escape}', []],
+  ['a button reached by keyboard keeps Space and Enter', <Button key="f">Split</Button>, ' {Enter}{ArrowLeft}', ['ArrowLeft']],
+])('%s', async (_, control, keys, application) => {
+  show(control);
+  await userEvent.tab();
+  await userEvent.keyboard(keys);
+  expect(heard).toEqual(application);
+});
+
+test('Space after a click on a tool is the application\'s', async () => {
+  let presses = 0;
+  show(<Button onClick={() => { presses++; }}>Split</Button>);
+  await userEvent.click(document.querySelector('button')!);
+  await userEvent.keyboard(' ');
+  expect([heard, presses]).toEqual([[' '], 1]);
+});
+
+test('nothing below an open dialog hears a key, and the browser does nothing with it', async () => {
+  show(<Dialog open title="Export" onClose={none} actions={<Button>Cancel</Button>} />);
+  const pressed: KeyboardEvent[] = [];
+  const watch = (event: KeyboardEvent) => pressed.push(event);
+  window.addEventListener('keydown', watch, { capture: true });
+  await userEvent.keyboard('s{Delete}{F3}');
+  window.removeEventListener('keydown', watch, { capture: true });
+  expect(heard).toEqual([]);
+  expect(pressed.map((event) => event.defaultPrevented)).toEqual([false, false, true]);
+});

@@ -1,0 +1,105 @@
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { Button, NumberField, ProgressBar, SegmentedControl, SliderRow, TextField } from './index';
+import { clearPage, drag, mouse, pointOn, show } from './testing';
+
+beforeEach(() => page.viewport(1280, 720));
+afterEach(clearPage);
+
+const find = (selector: string) => document.querySelector<HTMLElement>(selector);
+
+test('the arrows of a segmented control pass over what is disabled and wrap', async () => {
+  const seen: string[] = [];
+  function Page() {
+    const [value, setValue] = useState('C');
+    const options = [{ value: 'A', label: 'A' }, { value: 'B', label: 'B', disabled: true }, { value: 'C', label: 'C' }];
+    return <SegmentedControl label="Choice" options={options} value={value} onChange={(next) => { seen.push(next); setValue(next); }} />;
+  }
+  show(<Page />);
+  await userEvent.tab();
+  expect(document.activeElement?.textContent).toBe('C');
+  await userEvent.keyboard('{ArrowRight}');
+  expect(document.activeElement?.textContent).toBe('A');
+  await userEvent.keyboard('{ArrowLeft}{ArrowUp}');
+  document.documentElement.dir = 'rtl';
+  await userEvent.keyboard('{ArrowLeft}');
+  document.documentElement.dir = '';
+  expect(seen).toEqual(['A', 'C', 'A']);
+});
+
+test('a progress bar speaks whole percents between 0 and 100, or none', () => {
+  const bars = [1.7, -0.2, 0.456, null].map((value, index) => <ProgressBar key={index} label="Export" value={value} />);
+  const place = show(<div>{bars}</div>);
+  const spoken = [...place.querySelectorAll('[role="progressbar"]')].map((bar) => bar.getAttribute('aria-valuenow'));
+  expect(spoken).toEqual(['100', '0', '46', null]);
+});
+
+test('a busy button cannot be pressed, and an error hides the hint', () => {
+  show(<><Button busy disabled={false} icon="upload">Export</Button><TextField label="Name" id="n" hint="Any" error="Taken" /></>);
+  expect(find('button')?.matches(':disabled[aria-busy="true"]')).toBe(true);
+  expect(find('button .mv-icon')).toBeNull();
+  expect(find('#n')?.matches('[aria-invalid="true"][aria-describedby="n-h"]')).toBe(true);
+  expect(find('.mv-field')?.textContent).toBe('NameTaken');
+});
+
+/** A value that a test moves, and all that it reported. */
+function tracked(start: number, draw: (props: { value: number; onPreview(value: number | null): void; onCommit(value: number): void }) => React.ReactNode) {
+  const seen: string[] = [];
+  function Page() {
+    const [value, setValue] = useState(start);
+    return (
+      <div style={{ width: 400, padding: 20 }}>
+        {draw({ value, onPreview: (next) => seen.push(`preview ${next}`), onCommit: (next) => { seen.push(`commit ${next}`); setValue(next); } })}
+      </div>
+    );
+  }
+  show(<Page />);
+  return seen;
+}
+
+test('a slider follows the hand and commits once; a double-click restores, Escape drops', async () => {
+  const seen = tracked(20, (props) => <SliderRow label="Warmth" center min={-100} max={100} reset={0} {...props} />);
+  const slider = find('input');
+  await drag(pointOn(slider, 0.6), pointOn(slider, 0.7), pointOn(slider, 0.8));
+  const commits = () => seen.filter((line) => line.startsWith('commit'));
+  expect(commits()).toHaveLength(1);
+  expect(seen.length).toBeGreaterThan(2);
+  expect(seen.at(-2)?.split(' ')[1]).toBe(seen.at(-1)?.split(' ')[1]);
+  expect(find('output')?.textContent).toBe(`+${seen.at(-1)?.split(' ')[1]}`);
+
+  const kept = find('output')?.textContent;
+  await mouse('mousePressed', pointOn(slider, 0.2));
+  expect(find('output')?.textContent).not.toBe(kept);
+  await userEvent.keyboard('{Escape}');
+  await mouse('mouseMoved', pointOn(slider, 0.3));
+  await mouse('mouseReleased', pointOn(slider, 0.3));
+  expect(seen.at(-1)).toBe('preview null');
+  expect(find('output')?.textContent).toBe(kept);
+
+  await userEvent.keyboard('{ArrowRight}');
+  expect(commits()).toHaveLength(2);
+  await userEvent.dblClick(slider!);
+  expect(seen.at(-1)).toBe('commit 0');
+});
+
+test('a number is dragged sideways, or clicked and typed', async () => {
+  const seen = tracked(-6, (props) => <NumberField label="Gain" min={-96} max={12} unit=" dB" {...props} />);
+  const field = find('input') as HTMLInputElement;
+  const { x, y } = pointOn(field);
+  await drag({ x, y }, { x: x + 5, y }, { x: x + 100, y });
+  expect(seen.at(-1)).toBe('commit 12');
+  expect(seen.filter((line) => line.startsWith('commit'))).toHaveLength(1);
+
+  await userEvent.click(field);
+  expect(document.activeElement).toBe(field);
+  await userEvent.keyboard('-3,5{Enter}');
+  expect(seen.at(-1)).toBe('commit -3.5');
+  expect(field.value).toBe('−3.5 dB');
+  await userEvent.keyboard('{Shift>}{ArrowUp}{/Shift}');
+  expect(seen.at(-1)).toBe('commit 6.5');
+  const before = seen.length;
+  await userEvent.keyboard('9{Escape}');
+  field.blur();
+  expect(seen).toHaveLength(before);
+});
