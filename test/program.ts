@@ -100,6 +100,24 @@ export class Program {
     return code;
   }
 
+  /** Chooses files in a file input. Unlike Playwright's own function, it gives the page files with a path. */
+  async chooseFiles(selector: string, files: readonly string[]): Promise<void> {
+    const session = await this.page.context().newCDPSession(this.page);
+    const { root } = await session.send('DOM.getDocument');
+    const { nodeId } = await session.send('DOM.querySelector', { nodeId: root.nodeId, selector });
+    await session.send('DOM.setFileInputFiles', { nodeId, files: [...files] });
+    await session.detach();
+  }
+
+  /** Drops files on a point of the page, as from the file manager. */
+  async dropFiles(x: number, y: number, files: readonly string[]): Promise<void> {
+    const session = await this.page.context().newCDPSession(this.page);
+    for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
+      await session.send('Input.dispatchDragEvent', { type, x, y, data: { items: [], files: [...files], dragOperationsMask: 1 } });
+    }
+    await session.detach();
+  }
+
   /** Real keys and mouse, also for dialogs outside the page: `xdotool('key', 'Return')`. */
   xdotool(...args: readonly string[]): string {
     return execFileSync('xdotool', args, { env: this.environment, encoding: 'utf8' }).trim();
@@ -146,7 +164,7 @@ export class Program {
     const { WAYLAND_DISPLAY: _, ...inherited } = process.env;
     return {
       ...inherited, DISPLAY: this.display, MOVRI_USER_DATA: this.userData, MOVRI_DEVTOOLS: '1',
-      LANG: 'en_US.UTF-8', LC_ALL: '', ...this.options.env,
+      LANG: 'C.UTF-8', LC_ALL: 'C.UTF-8', ...this.options.env,
     };
   }
 

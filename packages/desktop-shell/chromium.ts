@@ -41,6 +41,9 @@ export interface ChromiumOptions {
   devtools: boolean;
 }
 
+/** `--test-type` hides the bar about rarely used switches. Chromium's sandbox does not work for root. */
+const QUIETLY: readonly string[] = ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
+
 function launchArguments({ profile, className, host, port, size, startPage, devtools }: ChromiumOptions): string[] {
   return [
     '--remote-debugging-pipe',
@@ -50,8 +53,7 @@ function launchArguments({ profile, className, host, port, size, startPage, devt
     `--app=${startPage}`,
     `--window-size=${size.join(',')}`,
     `--host-resolver-rules=MAP ${host} 127.0.0.1:${port}, MAP * ~NOTFOUND`,
-    // Hides the bar about switches that are rarely used.
-    '--test-type',
+    ...QUIETLY,
     '--no-first-run', '--no-default-browser-check', '--hide-crash-restore-bubble', '--password-store=basic',
     '--disable-background-networking', '--disable-component-update', '--disable-sync', '--disable-extensions',
     '--disable-pinch', '--overscroll-history-navigation=0', '--disable-features=Translate,MediaRouter,GlobalMediaControls',
@@ -60,7 +62,6 @@ function launchArguments({ profile, className, host, port, size, startPage, devt
     '--autoplay-policy=no-user-gesture-required',
     // Without a graphics card, pages still draw with WebGL. "Unsafe" is meant for pages of strangers.
     '--enable-unsafe-swiftshader',
-    ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
   ];
 }
 
@@ -82,7 +83,6 @@ export function launchChromium(options: ChromiumOptions): ChildProcess {
 
 /** Opens one more app window in the browser that already runs with this profile. */
 export function openAppWindow(profile: string, startPage: string): void {
-  spawn(findChromium(), [
-    `--user-data-dir=${profile}`, `--app=${startPage}`, ...(process.getuid?.() === 0 ? ['--no-sandbox'] : []),
-  ], { stdio: 'ignore' }).on('error', () => undefined).unref();
+  spawn(findChromium(), [`--user-data-dir=${profile}`, `--app=${startPage}`, ...QUIETLY], { stdio: 'ignore' })
+    .on('error', () => undefined).unref();
 }

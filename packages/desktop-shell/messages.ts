@@ -13,6 +13,8 @@ export type PageMessage =
   | { files: number }
   /** A link leads out of the program. */
   | { external: string }
+  /** Someone drags the window: its upper left corner on the screen. */
+  | { left: number; top: number }
   /** The desktop's dark mode: the first message of every page, and again after each change. */
   | { dark: boolean };
 

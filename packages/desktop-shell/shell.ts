@@ -25,7 +25,7 @@ export interface ShellOptions {
   routes: readonly Route[];
   /** What pages of the origin may do, in the browser's words. Everything else is refused without a question. */
   permissions: readonly string[];
-  /** A page wanted to leave the origin or to open a window. It stays, and this decides what else happens. */
+  /** A link leads out of the program. The page stays, and this decides what else happens. */
   openExternal: (url: string) => void;
   devtools: boolean;
 }
@@ -192,7 +192,7 @@ export class DesktopShell {
         this.expected(target);
         this.expected = undefined;
       } else if (!this.windows.has(target.targetId)) {
-        this.options.openExternal(target.url);
+        // Only the program opens windows.
         pipe.send('Target.closeTarget', { targetId: target.targetId }).catch(() => undefined);
       }
     });

@@ -38,6 +38,7 @@ export class ShellWindow {
   private forced = false;
   private asking = false;
   private dialogs = 0;
+  private nextPlace?: { left: number; top: number };
   closed = false;
 
   /** Asked when the page objects to being closed; true closes it all the same. Without it no page can object. */
@@ -181,6 +182,21 @@ export class ShellWindow {
     return (await this.browserWindow()).bounds.windowState;
   }
 
+  /** Follows a drag: while one move is under way, only the latest of the next ones counts. */
+  private async moveTo(place: { left: number; top: number }): Promise<void> {
+    const moving = this.nextPlace !== undefined;
+    this.nextPlace = place;
+    if (moving) return;
+    try {
+      for (let next = place, last; next !== last; next = this.nextPlace) {
+        await this.setBounds(next);
+        last = next;
+      }
+    } finally {
+      this.nextPlace = undefined;
+    }
+  }
+
   private post(message: HostMessage, socket = this.socket): void {
     const data = encode(message);
     if (socket) socket.send(data);
@@ -194,6 +210,8 @@ export class ShellWindow {
       void this.pathsOf(message.files).then((paths) => this.post({ files: message.files, paths }, socket));
     } else if ('external' in message) {
       this.host.openExternal(message.external);
+    } else if ('left' in message) {
+      void this.moveTo({ left: message.left, top: message.top }).catch(() => undefined);
     } else {
       this.host.systemTheme(message.dark);
     }

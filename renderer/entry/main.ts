@@ -24,5 +24,10 @@ async function loadLanguage(): Promise<void> {
 await loadLanguage();
 document.documentElement.dataset.product = 'editor';
 const root = document.querySelector<HTMLElement>('#root')!;
-const { mount } = await import('../app/mount');
-await mount(root);
+if (location.hash === '#hud') {
+  const { mountHud } = await import('./recordingControl');
+  mountHud(root);
+} else {
+  const { mount } = await import('../app/mount');
+  await mount(root);
+}

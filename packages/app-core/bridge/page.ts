@@ -1,5 +1,6 @@
 import { actLikeAProgram } from '../../desktop-shell/page/browserManners';
 import { HostConnection } from '../../desktop-shell/page/connection';
+import { followDragAreas } from '../../desktop-shell/page/dragAreas';
 import { followFiles, pathOf } from '../../desktop-shell/page/filePaths';
 import { isEventName } from './events';
 
@@ -12,6 +13,7 @@ const { platform, requests, devtools } = connection.start;
 const allowed: ReadonlySet<string> = new Set(requests);
 
 followFiles(connection);
+followDragAreas(connection);
 actLikeAProgram({ devtools, openExternal: (url) => connection.openExternal(url) });
 
 const bridge = Object.freeze({

@@ -61,6 +61,14 @@ export function actLikeAProgram({ devtools, openExternal }: Surroundings): void 
     event.dataTransfer.dropEffect = 'none';
   });
   inTheEnd('drop', (event) => event.preventDefault());
+  // The page never leaves its origin; links that lead out of it are the system browser's.
+  navigation.addEventListener('navigate', (event) => {
+    if (new URL(event.destination.url).origin !== location.origin) event.preventDefault();
+  });
+  window.open = (url = '') => {
+    openExternal(new URL(url, location.href).href);
+    return null;
+  };
   inTheEnd('click', (event) => {
     const link = event.target instanceof Element ? event.target.closest('a') : null;
     if (event.defaultPrevented || !link?.href || link.origin === location.origin) return;

@@ -57,6 +57,10 @@ export class HostConnection {
     this.post({ external: url });
   }
 
+  moveWindow(left: number, top: number): void {
+    this.post({ left, top });
+  }
+
   on(event: string, listener: Listener): () => void {
     const listeners = this.listeners.get(event) ?? new Set();
     this.listeners.set(event, listeners);
