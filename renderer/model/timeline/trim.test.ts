@@ -1,0 +1,196 @@
+import { expect, test } from 'vitest';
+import { addEdit, addEditAt } from './addEdit';
+import type { EditContext } from './edit';
+import { closeGaps, deleteClips, extractInOut, liftInOut } from './removal';
+import { slideClip, slipClip } from './slipAndSlide';
+import type { TestClip } from './testTimeline';
+import { layout, testClip, testTimeline } from './testTimeline';
+import { applyTransition } from './transitions';
+import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
+import type { TrimKind, TrimSide } from './trim';
+import { asymmetricalTrim, linkedEdges, trimClip, trimLimit } from './trim';
+
+const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
+const trim = (context: EditContext, clipId: string, side: TrimSide, delta: number, kind: TrimKind, rippleSyncLocked?: boolean) =>
+  trimClip(context, { clipId, side, delta, kind, rippleSyncLocked }).label;
+
+test.each<[TrimSide, TrimKind, number, number]>([
+  ['in', 'normal', -30, -10], ['in', 'ripple', -30, -20], ['in', 'normal', 60, 49], ['out', 'normal', 500, 130],
+  ['out', 'normal', -500, -49], ['in', 'rolling', -5, 0], ['out', 'rolling', 5, 0],
+])('the %s edge, %s, by %i goes %i', (side, kind, delta, allowed) => {
+  const { sequence } = testTimeline({ V1: [clip('prev', 60, 90), clip('a', 100, 150, { inPoint: 20, sourceDuration: 200 })] });
+  const [track] = sequence.videoTracks;
+  expect(trimLimit(track!, track!.clips[1]!, side, delta, kind)).toBe(allowed);
+});
+
+test('a rolling trim keeps the cut closed and takes its transition along', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50, { sourceDuration: 200 }), clip('b', 50, 100, { inPoint: 30 })] });
+  const [track] = context.sequence.videoTracks;
+  applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: 50, durationFrames: 20 });
+  expect(trim(context, 'a', 'out', 10, 'rolling')).toBe('Rolling Trim');
+  expect(layout(context, 'V1')).toEqual(['0-60@0', '60-100@40']);
+  expect(trim(context, 'b', 'in', -25, 'rolling')).toBe('Rolling Trim');
+  expect(layout(context, 'V1')).toEqual(['0-35@0', '35-100@15']);
+  expect(track!.transitions).toMatchObject([{ cutAt: 35, start: 25, duration: 20 }]);
+});
+
+test('trimmed reversed clips take their source from the other end', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 100, rate: 2, reverse: true })] });
+  trim(context, 'a', 'in', 5, 'normal');
+  expect(layout(context, 'V1')).toEqual(['5-50@100']);
+  trim(context, 'a', 'out', 5, 'normal');
+  expect(layout(context, 'V1')).toEqual(['5-55@90']);
+});
+
+test('a ripple trim moves the sync-locked tracks by the same amount, as far as all have room', () => {
+  const timeline = () => testTimeline({
+    V1: [clip('a', 0, 100), clip('b', 100, 150)], V2: [clip('free', 120, 130)], A1: [clip('x', 0, 100), clip('y', 104, 150)], A2: [clip('z', 104, 120)],
+  });
+  const context = timeline();
+  context.sequence.audioTracks[1]!.syncLock = false;
+  expect(trim(context, 'a', 'out', -10, 'ripple')).toBe('Ripple Trim');
+  expect(['V1', 'V2', 'A1', 'A2'].map((name) => layout(context, name).at(-1))).toEqual(['96-146@0', '116-126@0', '100-146@0', '104-120@0']);
+  const alone = timeline();
+  trim(alone, 'a', 'in', 10, 'ripple', false);
+  expect([layout(alone, 'V1'), layout(alone, 'A1')]).toEqual([['0-90@10', '90-140@0'], ['0-100@0', '104-150@0']]);
+});
+
+test('linked clips are ripple trimmed as one, and others follow once', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 200, { linkId: 'm' })],
+    V2: [clip('title', 120, 140)],
+    A1: [clip('c', 0, 110, { linkId: 'l' }), clip('d', 110, 200, { linkId: 'm' })],
+  });
+  expect(trim(context, 'a', 'out', -10, 'ripple')).toBe('Trim');
+  asymmetricalTrim(context, linkedEdges(context.sequence, { clipId: 'a', side: 'out' }), -10, 'ripple');
+  expect(layout(context, 'V1')).toEqual(['0-90@0', '90-190@0']);
+  expect(layout(context, 'A1')).toEqual(['0-100@0', '100-190@0']);
+  expect(layout(context, 'V2')).toEqual(['110-130@0']);
+  const all = ['a', 'b'].flatMap((clipId) => linkedEdges(context.sequence, { clipId, side: 'out' }));
+  asymmetricalTrim(context, all, 5, 'ripple');
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-95@0', '95-200@0'], ['0-105@0', '105-200@0']]);
+  expect(layout(context, 'V2')).toEqual(['115-135@0']);
+});
+
+test('a transition stays touching its cut and inside its clips, or goes with the cut', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)] });
+  const [track] = context.sequence.videoTracks;
+  const dissolve = (cutAt: number) =>
+    applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt, durationFrames: 40 });
+  dissolve(100);
+  dissolve(200);
+  trim(context, 'b', 'out', -88, 'normal');
+  expect(track!.transitions).toMatchObject([{ cutAt: 100, start: 80, duration: 24 }, { cutAt: 112, start: 100, duration: 12 }]);
+  deleteClips(context, ['b'], false);
+  expect(track!.transitions).toMatchObject([{ cutAt: 100, start: 76, duration: 24 }]);
+  deleteClips(context, ['a'], false);
+  expect(track!.transitions).toEqual([]);
+});
+
+test('slip changes the source, slide the neighbours', () => {
+  const slipped = (rate: number) => {
+    const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 20, rate, sourceDuration: 20 + 80 * rate })] });
+    slipClip(context, 'a', 100);
+    return layout(context, 'V1')[0];
+  };
+  expect([slipped(1), slipped(2)]).toEqual(['0-50@50', '0-50@80']);
+  const slid = (delta: number) => {
+    const context = testTimeline({ V1: [clip('a', 0, 20), clip('b', 20, 50), clip('c', 50, 60)] });
+    slideClip(context, 'b', delta);
+    return layout(context, 'V1');
+  };
+  expect([slid(-50), slid(50)]).toEqual([['0-1@0', '1-31@0', '31-60@-19'], ['0-29@0', '29-59@0', '59-60@9']]);
+});
+
+test('an edit is added on unlocked tracks, nowhere at a clip\'s own edge', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50)], V2: [clip('b', 0, 50)], A1: [clip('c', 20, 50)] });
+  expect(addEdit(context, 20).created).toHaveLength(1);
+  expect(layout(context, 'V1')).toEqual(['0-20@0', '20-50@20']);
+  context.sequence.videoTracks[1]!.locked = true;
+  expect([addEditAt(context, 30, context.sequence.videoTracks[1]!.id).created.length, addEditAt(context, 30, '', true).created.length]).toEqual([0, 2]);
+});
+
+test('lift leaves a gap, extract closes it on every sync-locked track', () => {
+  const timeline = (inPoint: number | null) => {
+    const context = testTimeline({ V1: [clip('a', 0, 300)], V2: [clip('t', 250, 300)], A1: [clip('b', 50, 300)], A2: [clip('m', 0, 300)] });
+    context.sequence.audioTracks[0]!.targeted = false;
+    context.sequence.audioTracks[1]!.syncLock = false;
+    return Object.assign(context, { sequence: Object.assign(context.sequence, { inPoint, outPoint: 200 }) });
+  };
+  expect(liftInOut(timeline(null)).warnings).toEqual(['Set an In and Out point in the sequence first.']);
+  const lifted = timeline(100);
+  expect(liftInOut(lifted).removed).toMatchObject([{ start: 100, duration: 100 }]);
+  expect([layout(lifted, 'V1'), layout(lifted, 'A1')]).toEqual([['0-100@0', '200-300@200'], ['50-300@0']]);
+  const extracted = timeline(100);
+  expect(extractInOut(extracted).removed).toHaveLength(2);
+  expect(['V1', 'V2', 'A1', 'A2'].map((name) => layout(extracted, name)))
+    .toEqual([['0-100@0', '100-200@200'], ['150-200@0'], ['50-100@0', '100-200@150'], ['0-300@0']]);
+  expect(extracted.sequence).toMatchObject({ playhead: 100, inPoint: null, outPoint: null });
+});
+
+test('a ripple delete closes each hole once, keeps all tracks in step and takes only what was chosen', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100), clip('b', 100, 150), clip('c', 150, 200)],
+    V2: [clip('t1', 110, 140), clip('t2', 160, 180)],
+    A1: [clip('d', 0, 95), clip('e', 95, 155), clip('f', 155, 200)],
+    A2: [clip('music', 0, 1000)],
+  });
+  context.sequence.rippleMarkers = true;
+  context.sequence.markers = [120, 170].map((start) => ({ start }) as never);
+  const result = deleteClips(context, ['b', 'e', 'gone'], true);
+  expect([result.label, result.removed.map(({ id }) => id)]).toEqual(['Ripple Delete', ['b', 'e']]);
+  expect(['V1', 'V2', 'A1', 'A2'].map((name) => layout(context, name)))
+    .toEqual([['0-100@0', '100-150@0'], ['60-90@0', '110-130@0'], ['0-95@0', '105-150@0'], ['0-1000@0']]);
+  expect(context.sequence.markers.map(({ start }) => start)).toEqual([120, 120]);
+});
+
+test('gaps close on their tracks, and markers move once', () => {
+  const context = testTimeline({ V1: [clip('a', 10, 20), clip('b', 30, 40)], A1: [clip('c', 10, 20)] });
+  context.sequence.rippleMarkers = true;
+  context.sequence.markers = [{ start: 35 } as never];
+  closeGaps(context, context.sequence.videoTracks[0]!.id, 25);
+  expect(layout(context, 'V1')).toEqual(['10-20@0', '20-30@0']);
+  closeGaps(context);
+  expect([layout(context, 'V1'), layout(context, 'A1'), context.sequence.markers[0]!.start]).toEqual([['0-10@0', '10-20@0'], ['0-10@0'], 15]);
+});
+
+test('edits go to the playhead', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 100, { inPoint: 40 })], A1: [clip('c', 0, 40)] });
+  context.sequence.playhead = 45;
+  extendEditToPlayhead(context);
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-45@0', '45-100@35'], ['0-45@0']]);
+  context.sequence.playhead = 55;
+  trimEditToPlayhead(context, 'previous');
+  expect(layout(context, 'V1')).toEqual(['0-45@0', '45-90@45']);
+  trimEditToPlayhead(context, 'next');
+  expect(layout(context, 'V1')).toEqual(['0-45@0', '45-55@45']);
+});
+
+test('a split edit lets the sound begin before its picture or end after it', () => {
+  const timeline = (previousEnd: number) => testTimeline({
+    V1: [clip('a', 100, 200, { inPoint: 5, linkId: 'l' })],
+    A1: [clip('x', 0, previousEnd), clip('b', 100, 200, { inPoint: 5, sourceDuration: 300, linkId: 'l' })],
+  });
+  const free = timeline(50);
+  makeSplitEdit(free, 'a', 'j-cut', 12);
+  makeSplitEdit(free, 'a', 'l-cut', 12);
+  expect([layout(free, 'V1'), layout(free, 'A1')]).toEqual([['100-200@5'], ['0-50@0', '95-212@0']]);
+  const touching = timeline(100);
+  expect(makeSplitEdit(touching, 'a', 'j-cut', 3).label).toBe('J Cut');
+  expect(layout(touching, 'A1')).toEqual(['0-97@0', '97-200@2']);
+});
+
+test('locked tracks and missing clips are left alone', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 60, 90)] });
+  context.sequence.videoTracks[0]!.locked = true;
+  const before = JSON.stringify(context.sequence);
+  for (const id of ['a', 'gone']) {
+    for (const kind of ['normal', 'ripple', 'rolling'] as const) expect(trim(context, id, 'out', 5, kind)).toBe('Trim');
+    slipClip(context, id, 5);
+    slideClip(context, id, 5);
+    deleteClips(context, [id], true);
+    makeSplitEdit(context, id, 'l-cut', 5);
+  }
+  closeGaps(context);
+  expect(JSON.stringify(context.sequence)).toBe(before);
+});
