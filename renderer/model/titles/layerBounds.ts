@@ -20,13 +20,13 @@ export function layerBounds(layer: GraphicLayer, graphic: Pick<Graphic, 'width' 
   return { x: layer.position[0] - width * layer.anchor[0], y: layer.position[1] - height * layer.anchor[1], width, height };
 }
 
-function textSize({ kind, text = '', textStyle }: GraphicLayer, { width, height }: Pick<Graphic, 'width' | 'height'>) {
+function textSize({ text = '', textStyle }: GraphicLayer, { width, height }: Pick<Graphic, 'width' | 'height'>) {
   const style = textStyle ?? defaultTextStyle();
   const lines = text.split('\n');
   const longest = Math.max(1, ...lines.map((line) => [...line].length));
   const along = longest * (style.fontSize * 0.52 + style.tracking / 100) * titleScale(width, height);
   const across = lines.length * (style.fontSize * 1.2 + style.leading) * titleScale(width, height);
-  return kind === 'vertical-text' ? [across / width, along / height] as const : [along / width, across / height] as const;
+  return style.orientation === 'vertical' ? [across / width, along / height] as const : [along / width, across / height] as const;
 }
 
 /** The smallest box around all of them. */

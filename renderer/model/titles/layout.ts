@@ -18,8 +18,6 @@ export interface GraphicDrawItem extends LayerBox {
   /** 0 to 1, groups counted in. */
   opacity: number;
   text?: string;
-  /** Lines run from top to bottom, the first one rightmost. */
-  vertical?: boolean;
   textStyle?: TextStyle;
   appearance: LayerAppearance;
   cornerRadius?: number;
@@ -77,7 +75,6 @@ function layoutLayer(layer: GraphicLayer, graphic: Graphic, frame: number, opaci
     rotation: layerKeyframeValue(layer, 'rotation', layer.rotation, frame),
     opacity: (layerKeyframeValue(layer, 'opacity', layer.opacity, frame) / 100) * opacity,
     text: layer.text && revealedText(layer.text, reveal),
-    vertical: layer.kind === 'vertical-text',
     textStyle: layer.textStyle,
     appearance: layer.appearance,
     cornerRadius: layer.cornerRadius,
@@ -116,7 +113,7 @@ function rollingLength(items: readonly GraphicDrawItem[], graphic: Graphic): { s
 
 /** A text's box by the widths of its letters: a long line would otherwise come in half-way. */
 function withTextWidth(item: GraphicDrawItem, { width, height }: Graphic): LayerBox {
-  if (item.kind !== 'text' || item.vertical || !item.textStyle) return item;
+  if (item.kind !== 'text' || item.textStyle?.orientation !== 'horizontal') return item;
   const { fontFamily, fontSize } = item.textStyle;
   const textWidth = roughTextWidth(item.text ?? '', fontFamily) * fontSize * titleScale(width, height) * (item.sx ?? 1);
   const wanted = Math.max(item.width, textWidth / width);

@@ -30,7 +30,8 @@ test.each<[string, Partial<GraphicLayer>, [number, number], object]>([
   ['two lines from top to bottom', { text: 'AB\nTitle', kind: 'vertical-text' }, [1920, 1080],
     { x: 0.455, y: 0.41333, width: 0.09, height: 0.17333 }],
 ])('the box of a text: %s', (_, fields, [width, height], box) => {
-  expect(rounded({ ...layerBounds(createLayer('text', { text: 'Title', ...fields }), { width, height }) })).toEqual(box);
+  const layer = createLayer(fields.kind ?? 'text', { text: 'Title', ...fields });
+  expect(rounded({ ...layerBounds(layer, { width, height }) })).toEqual(box);
 });
 
 test('layers line up with the frame or with each other', () => {

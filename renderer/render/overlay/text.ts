@@ -26,6 +26,8 @@ const ALIGNED = { left: 0, justify: 0, center: 0.5, right: 1 };
 /** Raised and lowered text is smaller, and stands this much lower, in ems of the full size. */
 const RAISED_SIZE = 0.6;
 const LOWERED_BY = 0.45;
+/** Lines are a fifth taller than the type, half of it above: so letters stand in the middle of the box behind them. */
+const SPACE_ABOVE = 0.1;
 
 /** Takes the text's font and sets it on lines. */
 function setLines(context: Context, item: GraphicDrawItem, style: TextStyle, frameWidth: number, frameHeight: number): TextBlock {
@@ -97,9 +99,9 @@ function drawLines(context: Context, { appearance }: GraphicDrawItem, style: Tex
     castShadow(context, appearance, block.scale, (shadow, grow) => {
       copyTypeSettings(context, shadow);
       eachLine(shadow, style, block, (runs, x, y) => {
-        drawRuns(shadow, runs, x, y, 'fillText');
+        if (appearance.fillEnabled) drawRuns(shadow, runs, x, y, 'fillText');
         shadow.lineWidth = 2 * (widest + grow);
-        if (shadow.lineWidth > 0 && widest + grow > 0) drawRuns(shadow, runs, x, y, 'strokeText');
+        if (widest + grow > 0) drawRuns(shadow, runs, x, y, 'strokeText');
       });
     });
   }
@@ -112,7 +114,7 @@ function drawLines(context: Context, { appearance }: GraphicDrawItem, style: Tex
       drawRuns(context, runs, x, y, 'strokeText');
     }
     const own = shadowApart ? { ...appearance, shadowEnabled: false } : appearance;
-    withShadow(context, own, block.scale, () => drawRuns(context, runs, x, y, 'fillText'));
+    if (appearance.fillEnabled) withShadow(context, own, block.scale, () => drawRuns(context, runs, x, y, 'fillText'));
     if (style.underline) {
       context.fillRect(x, y + 0.92 * block.lineHeight, width, Math.max(1, style.fontSize * block.scale * 0.05));
     }
@@ -131,7 +133,7 @@ function eachLine(
   draw: (runs: TextRun[], x: number, y: number, width: number) => void,
 ): void {
   context.textBaseline = 'top';
-  const lowered = (style.subscript ? LOWERED_BY * style.fontSize : 0) - style.baselineShift;
+  const lowered = (SPACE_ABOVE + (style.subscript ? LOWERED_BY : 0)) * style.fontSize - style.baselineShift;
   lines.forEach(({ runs, width }, i) => {
     const gaps = runs.reduce((sum, run) => sum + run.text.split(' ').length - 1, 0);
     const justified = style.align === 'justify' && i < lines.length - 1 && gaps > 0;

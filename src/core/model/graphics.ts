@@ -129,6 +129,8 @@ export interface GraphicAnimation {
   animOut: TitleAnimation;
   animInSec: number;
   animOutSec: number;
+  /** The clip length, in frames, that the layer's keyframes were made for. */
+  madeFor?: number;
 }
 
 /** A title, a sticker or rolling credits. */

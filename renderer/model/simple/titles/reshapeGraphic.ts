@@ -1,0 +1,33 @@
+import type { Graphic } from '../../../../src/core/model/graphics';
+import { titleScale } from '../../../../src/core/model/titleScale';
+import { isTextKind } from '../../titles/graphic';
+import { textLayerOf } from './simpleGraphic';
+import { textPropsOf } from './textProps';
+import { fittingTextSize } from './textSize';
+
+/**
+ * Fits a graphic to a frame of another shape. Layers keep their relative places. A sticker of the simple editor keeps
+ * its proportions and its size beside the texts, and a text that fitted the old frame gets a size that fits the new one.
+ */
+export function reshapeGraphic(graphic: Graphic, width: number, height: number): void {
+  if (graphic.movri) {
+    reshapeSticker(graphic, width, height);
+    reshapeText(graphic, width, height);
+  }
+  graphic.width = width;
+  graphic.height = height;
+}
+
+function reshapeSticker(graphic: Graphic, width: number, height: number): void {
+  const [layer] = graphic.layers;
+  if (!layer || isTextKind(layer.kind)) return;
+  const pixels = titleScale(width, height) / titleScale(graphic.width, graphic.height);
+  layer.size = [(layer.size[0] * graphic.width * pixels) / width, (layer.size[1] * graphic.height * pixels) / height];
+}
+
+function reshapeText(graphic: Graphic, width: number, height: number): void {
+  const props = textPropsOf(graphic);
+  const style = textLayerOf(graphic)?.textStyle;
+  if (!props || !style || fittingTextSize(props, graphic.width, graphic.height) < props.size) return;
+  style.fontSize = fittingTextSize(props, width, height);
+}

@@ -1,0 +1,49 @@
+import type { Clip } from '../../../../src/core/model/clip';
+import { createClip } from '../../../../src/core/model/clip';
+import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
+import { newId } from '../../../../src/core/model/ids';
+import type { Project } from '../../../../src/core/model/project';
+import type { Track } from '../../../../src/core/model/sequence';
+import { addInOrder, newTextLane, seqOf, textTracks } from '../lanes';
+
+/** The title or sticker that a clip shows. */
+export function textDoc(project: Project, clip: Clip): Graphic | null {
+  const graphicId = clip.itemId && project.items[clip.itemId]?.graphicId;
+  return (graphicId && project.graphics[graphicId]) || null;
+}
+
+export const textLayerOf = (graphic: Graphic): GraphicLayer | undefined =>
+  graphic.layers.find((layer) => layer.kind === 'text');
+
+/** The layer that animates. */
+export const primaryLayerOf = (graphic: Graphic): GraphicLayer | undefined => textLayerOf(graphic) ?? graphic.layers[0];
+
+/** Files a graphic in the project and shows it on a lane, the first free text lane unless one is named. */
+export function addGraphicClip(
+  project: Project, graphic: Graphic, name: string, frame: number, duration: number, trackId?: string,
+): Clip {
+  const sequence = seqOf(project);
+  const start = Math.max(0, Math.round(frame));
+  const itemId = newId('item');
+  project.graphics[graphic.id] = graphic;
+  project.items[itemId] = {
+    id: itemId,
+    kind: 'graphic',
+    name,
+    parentId: project.rootBinId,
+    graphicId: graphic.id,
+    durationFrames: duration,
+    frameRate: { ...sequence.settings.timebase },
+    createdAt: Date.now(),
+  };
+  project.items[project.rootBinId]?.children?.push(itemId);
+  const track = sequence.videoTracks.find((each) => each.id === trackId)
+    ?? textTracks(sequence).find((lane) => !lane.locked && isFree(lane, start, duration))
+    ?? newTextLane(sequence);
+  const clip = createClip({ kind: 'video', itemId, name, start, duration });
+  addInOrder(track, clip);
+  return clip;
+}
+
+const isFree = ({ clips }: Track, start: number, duration: number) =>
+  clips.every((clip) => clip.start >= start + duration || clip.start + clip.duration <= start);

@@ -1,0 +1,106 @@
+import type { Clip } from '../../../../src/core/model/clip';
+import { defaultAppearance } from '../../../../src/core/model/graphics';
+import type { Project } from '../../../../src/core/model/project';
+import { secondsToFrames } from '../../../../src/core/time/rational';
+import { createGraphic, createLayer, isTextKind } from '../../titles/graphic';
+import { insertLayer } from '../../titles/layerTree';
+import { clampNumber } from '../clampNumber';
+import { seqOf } from '../lanes';
+import { editAnimated, writeAnimation } from './animateText';
+import { addGraphicClip, textDoc } from './simpleGraphic';
+import type { StickerDef } from './stickers';
+import { STICKERS } from './stickers';
+import type { SimpleAnimation } from './textPresets';
+
+export interface StickerProps extends SimpleAnimation {
+  color: string;
+  /** Percent. */
+  scale: number;
+  /** Fractions of the frame. */
+  x: number;
+  y: number;
+  /** Degrees. */
+  rotation: number;
+}
+
+const STICKER_ANIMATION: SimpleAnimation = { animIn: 'pop', animOut: 'fade', animInSec: 0.4, animOutSec: 0.4 };
+
+/** Fractions of the frame: this high, unless it would then be wider than the frame has room for. */
+const HEIGHT = 0.22;
+const WIDEST = 0.9;
+
+function stickerSize({ aspect = 1 }: StickerDef, frameWidth: number, frameHeight: number): [number, number] {
+  const width = (HEIGHT * aspect * frameHeight) / frameWidth;
+  const fit = Math.min(1, WIDEST / width);
+  return [width * fit, HEIGHT * fit];
+}
+
+/** Adds a sticker, three seconds long unless told otherwise. */
+export function addSticker(project: Project, stickerId: string, frame: number, duration?: number): Clip {
+  const { timebase, frameWidth, frameHeight } = seqOf(project).settings;
+  const sticker = STICKERS.find((each) => each.id === stickerId) ?? STICKERS[0]!;
+  const { name, color, outline = false } = sticker;
+  const graphic = createGraphic(name, frameWidth, frameHeight);
+  insertLayer(graphic, createLayer(sticker.path ? 'path' : sticker.shape ?? 'rectangle', {
+    name,
+    pathData: sticker.path,
+    size: stickerSize(sticker, frameWidth, frameHeight),
+    opacity: sticker.opacity ?? 100,
+    appearance: {
+      ...defaultAppearance(),
+      fillEnabled: !outline,
+      fillColor: color,
+      strokes: outline ? [{ enabled: true, width: 10, color, alignment: 'center' }] : [],
+      shadowEnabled: true,
+      shadowColor: '#000000',
+      shadowOpacity: 0.4,
+      shadowDistance: 3,
+      shadowBlur: 10,
+    },
+  }));
+  graphic.movri = { ...STICKER_ANIMATION };
+  const clip = addGraphicClip(project, graphic, name, frame, duration ?? secondsToFrames(3, timebase));
+  writeAnimation(project, graphic, clip.duration);
+  return clip;
+}
+
+const stickerLayerOf = (project: Project, clip: Clip) => {
+  const layer = textDoc(project, clip)?.layers[0];
+  return layer && !isTextKind(layer.kind) ? layer : null;
+};
+
+export function getSticker(project: Project, clip: Clip): StickerProps | null {
+  const layer = stickerLayerOf(project, clip);
+  if (!layer) return null;
+  const { fillEnabled, fillColor, strokes } = layer.appearance;
+  const { animIn, animOut, animInSec, animOutSec } = { ...STICKER_ANIMATION, ...textDoc(project, clip)?.movri };
+  return {
+    color: fillEnabled ? fillColor : strokes[0]?.color ?? '#ffffff',
+    scale: layer.scale[0],
+    x: layer.position[0],
+    y: layer.position[1],
+    rotation: layer.rotation,
+    animIn, animOut, animInSec, animOutSec,
+  };
+}
+
+/** Changes the named settings of a sticker and leaves all others. */
+export function setSticker(project: Project, clip: Clip, part: Partial<StickerProps>): void {
+  const graphic = textDoc(project, clip);
+  const layer = stickerLayerOf(project, clip);
+  if (!graphic || !layer) return;
+  const { color, scale, x, y, rotation } = part;
+  editAnimated(project, clip, graphic, part, STICKER_ANIMATION, () => {
+    if (color !== undefined) {
+      if (layer.appearance.fillEnabled) layer.appearance.fillColor = color;
+      for (const stroke of layer.appearance.strokes) stroke.color = color;
+    }
+    if (scale !== undefined) {
+      const percent = clampNumber(scale, 10, 800);
+      layer.scale = [percent, percent];
+    }
+    if (x !== undefined) layer.position[0] = clampNumber(x, -0.2, 1.2);
+    if (y !== undefined) layer.position[1] = clampNumber(y, -0.2, 1.2);
+    if (rotation !== undefined) layer.rotation = rotation;
+  });
+}

@@ -1,0 +1,91 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { GraphicLayer, LayerAppearance } from '../../../../src/core/model/graphics';
+import { defaultTextStyle } from '../../../../src/core/model/graphics';
+import type { Project } from '../../../../src/core/model/project';
+import { secondsToFrames } from '../../../../src/core/time/rational';
+import { createGraphic, createLayer } from '../../titles/graphic';
+import { insertLayer } from '../../titles/layerTree';
+import { clampNumber } from '../clampNumber';
+import { seqOf } from '../lanes';
+import { editAnimated } from './animateText';
+import { addGraphicClip, textDoc, textLayerOf } from './simpleGraphic';
+import type { SimpleTextProps, TextPreset } from './textPresets';
+import { TEXT_DEFAULTS, TEXT_STYLES } from './textPresets';
+import { textPropsOf } from './textProps';
+import { BACKGROUND_MARGIN, fittingTextSize, LARGEST_TEXT, SMALLEST_TEXT } from './textSize';
+
+/** The simple settings of a text clip. */
+export function getText(project: Project, clip: Clip): SimpleTextProps | null {
+  const graphic = textDoc(project, clip);
+  return graphic && textPropsOf(graphic);
+}
+
+function defaultTextOf({ group }: TextPreset): string {
+  if (group === 'lower') return t('Name Surname');
+  return group === 'caption' ? t('What is being said') : t('Your title');
+}
+
+/** Adds a title in one of the styles, at a size that fits the frame. Four seconds long unless told otherwise. */
+export function addText(
+  project: Project, styleId: string, frame: number, duration?: number, text?: string, trackId?: string,
+): Clip {
+  const { timebase, frameWidth, frameHeight } = seqOf(project).settings;
+  const preset = TEXT_STYLES.find((style) => style.id === styleId) ?? TEXT_STYLES[0]!;
+  const props: SimpleTextProps = { ...TEXT_DEFAULTS, ...preset.props, text: text ?? defaultTextOf(preset) };
+  const graphic = createGraphic(preset.name, frameWidth, frameHeight);
+  insertLayer(graphic, createLayer('text', { text: props.text }));
+  const clip = addGraphicClip(project, graphic, props.text, frame, duration ?? secondsToFrames(4, timebase), trackId);
+  setText(project, clip, { ...props, size: fittingTextSize(props, frameWidth, frameHeight, preset.lineLength) });
+  return clip;
+}
+
+/** Changes the named settings of a text clip and leaves all others, so that finer work on the title survives. */
+export function setText(project: Project, clip: Clip, part: Partial<SimpleTextProps>): void {
+  const graphic = textDoc(project, clip);
+  const layer = graphic && textLayerOf(graphic);
+  if (!layer) return;
+  const { text } = part;
+  if (text !== undefined) {
+    layer.text = text;
+    layer.name = text.slice(0, 40);
+    const item = project.items[clip.itemId!]!;
+    item.name = text.slice(0, 60) || t('Text');
+    clip.name = item.name;
+  }
+  editAnimated(project, clip, graphic, part, TEXT_DEFAULTS, () => {
+    setType(layer, part);
+    setAppearance(layer.appearance, part);
+    if (part.x !== undefined) layer.position[0] = clampNumber(part.x, 0, 1);
+    if (part.y !== undefined) layer.position[1] = clampNumber(part.y, 0, 1);
+    if (part.scale !== undefined) {
+      const percent = clampNumber(part.scale, 10, 500);
+      layer.scale = [percent, percent];
+    }
+  });
+}
+
+function setType(layer: GraphicLayer, { font, size, align }: Partial<SimpleTextProps>): void {
+  const style = layer.textStyle ??= defaultTextStyle();
+  if (font !== undefined) style.fontFamily = font;
+  if (size !== undefined) style.fontSize = clampNumber(size, SMALLEST_TEXT, LARGEST_TEXT);
+  if (align !== undefined) {
+    style.align = align;
+    layer.anchor = [{ left: 0, center: 0.5, right: 1 }[align], 0.5];
+  }
+}
+
+function setAppearance(appearance: LayerAppearance, { color, shadow, background }: Partial<SimpleTextProps>): void {
+  if (color !== undefined) Object.assign(appearance, { fillEnabled: true, fillColor: color });
+  if (shadow !== undefined && shadow !== appearance.shadowEnabled) {
+    Object.assign(appearance, { shadowEnabled: shadow, shadowColor: '#000000', shadowOpacity: 0.7, shadowDistance: 4, shadowBlur: 12 });
+  }
+  if (background !== undefined && background !== appearance.backgroundEnabled) {
+    appearance.backgroundEnabled = background;
+    if (background) {
+      Object.assign(appearance, {
+        backgroundColor: '#F2C94C', backgroundOpacity: 1, backgroundSize: BACKGROUND_MARGIN, backgroundCornerRadius: 6,
+      });
+    }
+  }
+}

@@ -1,0 +1,25 @@
+import type { Graphic } from '../../../../src/core/model/graphics';
+import { textLayerOf } from './simpleGraphic';
+import type { SimpleTextProps } from './textPresets';
+import { TEXT_DEFAULTS } from './textPresets';
+
+/** What the simple editor shows of a title; nothing for one without a text. */
+export function textPropsOf(graphic: Graphic): SimpleTextProps | null {
+  const layer = textLayerOf(graphic);
+  if (!layer) return null;
+  const { animIn, animOut, animInSec, animOutSec } = { ...TEXT_DEFAULTS, ...graphic.movri };
+  const align = layer.textStyle?.align;
+  return {
+    animIn, animOut, animInSec, animOutSec,
+    text: layer.text ?? '',
+    font: layer.textStyle?.fontFamily ?? TEXT_DEFAULTS.font,
+    size: layer.textStyle?.fontSize ?? TEXT_DEFAULTS.size,
+    align: align === 'left' || align === 'right' ? align : TEXT_DEFAULTS.align,
+    color: layer.appearance.fillColor,
+    shadow: layer.appearance.shadowEnabled,
+    background: layer.appearance.backgroundEnabled,
+    x: layer.position[0],
+    y: layer.position[1],
+    scale: layer.scale[0],
+  };
+}

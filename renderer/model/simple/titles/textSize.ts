@@ -1,0 +1,20 @@
+import { titleScale } from '../../../../src/core/model/titleScale';
+import { roughTextWidth } from '../../titles/textWidth';
+import type { SimpleTextProps } from './textPresets';
+
+/** Kept free at the frame's edges, as a fraction of its width. */
+const MARGIN = 0.05;
+/** Between a text and the edge of the box behind it, in pixels of a 1080-line frame. */
+export const BACKGROUND_MARGIN = 18;
+export const SMALLEST_TEXT = 8;
+export const LARGEST_TEXT = 400;
+
+/** The text's size, or less where it would not fit between the frame's edges. */
+export function fittingTextSize(
+  { text, font, size, align, x, background }: SimpleTextProps, frameWidth: number, frameHeight: number, lineLength = 0,
+): number {
+  const room = { left: 1 - x, center: 2 * Math.min(x, 1 - x), right: x }[align] - (align === 'center' ? 2 : 1) * MARGIN;
+  const pixels = (room * frameWidth) / titleScale(frameWidth, frameHeight) - (background ? 2 * BACKGROUND_MARGIN : 0);
+  const ems = Math.max(roughTextWidth(text, font), roughTextWidth('x'.repeat(lineLength), font));
+  return ems === 0 ? size : Math.max(SMALLEST_TEXT, Math.min(size, Math.floor(pixels / ems)));
+}

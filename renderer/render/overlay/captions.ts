@@ -1,0 +1,93 @@
+import type { CaptionStyle } from '../../../src/core/model/captions';
+import type { FrameCaption } from '../../../src/core/model/frameGraph';
+import { titleScale } from '../../../src/core/model/titleScale';
+import type { Context } from './canvas';
+import { rgbaColor } from './canvas';
+import { fontStack } from './fonts';
+
+interface SetCaption {
+  caption: FrameCaption;
+  style: CaptionStyle;
+  lines: string[];
+  /** Pixels. */
+  size: number;
+  lineHeight: number;
+}
+
+/** Draws a frame's captions. Those without a place of their own are stacked, so that none covers another. */
+export function drawCaptions(
+  context: Context, captions: readonly FrameCaption[], styles: Readonly<Record<string, CaptionStyle>>,
+  width: number, height: number,
+): void {
+  const scale = titleScale(width, height);
+  const [firstStyle] = Object.values(styles);
+  /** Pixels taken by the captions before, at each edge. */
+  const stacked = { top: 0, middle: 0, bottom: 0 };
+  for (const caption of captions) {
+    const style = styles[caption.styleId ?? ''] ?? firstStyle;
+    if (!style) continue;
+    const size = style.fontSize * scale;
+    const set = { caption, style, lines: caption.text.split('\n'), size, lineHeight: 1.25 * size };
+    const baseline = firstBaseline(set, height);
+    if (caption.y !== undefined) {
+      drawCaption(context, set, baseline, width, height, scale);
+      continue;
+    }
+    const { verticalAlign } = style;
+    drawCaption(context, set, baseline + (verticalAlign === 'top' ? 1 : -1) * stacked[verticalAlign], width, height, scale);
+    stacked[verticalAlign] += (set.lines.length + 0.5) * set.lineHeight;
+  }
+}
+
+function firstBaseline({ caption, style, lines, lineHeight }: SetCaption, height: number): number {
+  const margin = (style.safeMarginPercent / 100) * height;
+  if (caption.y !== undefined) return caption.y * height;
+  if (style.verticalAlign === 'top') return margin + lineHeight;
+  if (style.verticalAlign === 'middle') return height / 2;
+  return height - margin - (lines.length - 1) * lineHeight;
+}
+
+function drawCaption(
+  context: Context, { caption, style, lines, size, lineHeight }: SetCaption, baseline: number,
+  width: number, height: number, scale: number,
+): void {
+  const align = caption.align ?? style.align;
+  const margin = (style.safeMarginPercent / 100) * height;
+  const places = { left: margin, center: width / 2, right: width - margin };
+  const x = caption.x === undefined ? places[align] : caption.x * width;
+  context.save();
+  context.font = `500 ${size}px ${fontStack(style.fontFamily)}`;
+  context.textAlign = align;
+  context.lineJoin = 'round';
+  lines.forEach((line, i) => {
+    const y = baseline + i * lineHeight;
+    if (style.backgroundOpacity > 0.01 && line) {
+      const boxWidth = context.measureText(line).width + size / 2;
+      const start = { left: x - size / 4, center: x - boxWidth / 2, right: x - boxWidth + size / 4 }[align];
+      context.fillStyle = rgbaColor(style.backgroundColor, style.backgroundOpacity);
+      context.fillRect(start, y - size, boxWidth, lineHeight);
+    }
+    const edge = style.edgeWidth * scale;
+    const relief = { raised: edge, depressed: -edge }[style.edgeStyle as string];
+    if (relief !== undefined) {
+      context.fillStyle = style.edgeColor;
+      context.fillText(line, x + relief, y + relief);
+    }
+    context.fillStyle = style.color;
+    if (style.edgeStyle === 'uniform') {
+      context.strokeStyle = style.edgeColor;
+      context.lineWidth = 2 * edge;
+      context.strokeText(line, x, y);
+    }
+    if (style.edgeStyle === 'drop-shadow') {
+      context.shadowColor = style.edgeColor;
+      context.shadowBlur = 2 * edge;
+      context.shadowOffsetX = edge;
+      context.shadowOffsetY = edge;
+      context.fillText(line, x, y);
+      context.shadowColor = 'transparent';
+    }
+    context.fillText(line, x, y);
+  });
+  context.restore();
+}

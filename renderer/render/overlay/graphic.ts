@@ -1,0 +1,52 @@
+import type { Graphic } from '../../../src/core/model/graphics';
+import type { GraphicDrawItem } from '../../model/titles/layout';
+import { layoutGraphic } from '../../model/titles/layout';
+import type { Context } from './canvas';
+import { surfaceLike } from './canvas';
+import { drawShapeLayer } from './shape';
+import { drawTextLayer } from './text';
+
+/** Draws a graphic as it stands at a frame of its clip, which is `duration` frames long. */
+export function drawGraphic(
+  context: Context, graphic: Graphic, frame: number, duration: number, width: number, height: number,
+): void {
+  drawItems(context, layoutGraphic(graphic, frame, duration), width, height);
+}
+
+/** Draws what a laid-out graphic shows, back to front. Below the first layer that masks, only its shape is seen. */
+export function drawItems(context: Context, items: readonly GraphicDrawItem[], width: number, height: number): void {
+  const at = items.findIndex((item) => item.appearance.maskWithText);
+  const mask = items[at];
+  const drawAll = (onto: Context, some: readonly GraphicDrawItem[]) => {
+    for (const item of some) drawLayerItem(onto, item, width, height);
+  };
+  if (!mask || at === 0) {
+    drawAll(context, items);
+    return;
+  }
+  // The mask may be drawn in many strokes, so it is finished before it cuts.
+  const shape = surfaceLike(context);
+  drawLayerItem(shape, { ...mask, opacity: 1 }, width, height);
+  const masked = surfaceLike(context);
+  drawAll(masked, items.slice(0, at));
+  masked.globalCompositeOperation = mask.appearance.maskInvert ? 'destination-out' : 'destination-in';
+  drawSurface(masked, shape.canvas);
+  context.save();
+  context.globalAlpha = mask.opacity;
+  drawSurface(context, masked.canvas);
+  context.restore();
+  drawAll(context, items.slice(at + 1));
+}
+
+function drawSurface(context: Context, surface: OffscreenCanvas): void {
+  context.save();
+  context.resetTransform();
+  context.drawImage(surface, 0, 0);
+  context.restore();
+}
+
+/** Files and clips on a title have no picture here. */
+export function drawLayerItem(context: Context, item: GraphicDrawItem, width: number, height: number): void {
+  if (item.kind === 'text') drawTextLayer(context, item, width, height);
+  else if (item.kind !== 'image' && item.kind !== 'clip') drawShapeLayer(context, item, width, height);
+}

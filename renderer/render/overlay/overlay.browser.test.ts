@@ -1,0 +1,203 @@
+import { beforeAll, expect, test } from 'vitest';
+import { createCaptionStyle } from '../../../src/core/model/captions';
+import type { Graphic, GraphicLayer, LayerAppearance, TextStyle } from '../../../src/core/model/graphics';
+import { defaultAppearance, defaultTextStyle } from '../../../src/core/model/graphics';
+import { createProject } from '../../../src/core/model/project';
+import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
+import { addSticker } from '../../model/simple/titles/simpleSticker';
+import { textDoc } from '../../model/simple/titles/simpleGraphic';
+import { addText } from '../../model/simple/titles/simpleText';
+import { STICKERS } from '../../model/simple/titles/stickers';
+import { TEXT_STYLES } from '../../model/simple/titles/textPresets';
+import { createGraphic, createLayer } from '../../model/titles/graphic';
+import { layoutGraphic } from '../../model/titles/layout';
+import type { Context } from './canvas';
+import { prepareCanvas } from './canvas';
+import { drawCaptions } from './captions';
+import { loadFonts } from './fonts';
+import { drawGraphic } from './graphic';
+import { drawGuides } from './guides';
+import { measureTextLayer } from './text';
+import { TitlePictures } from './titlePictures';
+
+beforeAll(loadFonts);
+
+const surface = (width: number, height: number) => prepareCanvas(new OffscreenCanvas(width, height), width, height);
+
+type Fields = Partial<Omit<GraphicLayer, 'appearance' | 'textStyle'>>
+  & { kind: GraphicLayer['kind']; appearance?: Partial<LayerAppearance>; textStyle?: Partial<TextStyle> };
+
+/** A graphic of layers of these kinds, the first in front, whose looks differ from the defaults as given. */
+function graphicOf(...layers: Fields[]): Graphic {
+  return {
+    ...createGraphic('Title'),
+    layers: layers.map(({ appearance, textStyle, ...fields }) => createLayer(fields.kind, {
+      ...fields,
+      appearance: { ...defaultAppearance(), ...appearance },
+      ...(fields.kind === 'text' && { textStyle: { ...defaultTextStyle(), ...textStyle } }),
+    })),
+  };
+}
+
+function drawn(graphic: Graphic, width = 1920, height = 1080): Context {
+  const context = surface(width, height);
+  drawGraphic(context, graphic, 0, 100, width, height);
+  return context;
+}
+
+/** "r g b a" of one pixel. */
+const colorAt = (context: Context, x: number, y: number) => context.getImageData(x, y, 1, 1).data.join(' ');
+
+/** The box around everything that isn't transparent. */
+function inkOf(context: Context) {
+  const { width, height } = context.canvas;
+  const { data } = context.getImageData(0, 0, width, height);
+  const ink = { left: width, right: 0, top: height, bottom: 0 };
+  for (let at = 3, i = 0; at < data.length; at += 4, i++) {
+    if (data[at]! < 8) continue;
+    const [x, y] = [i % width, Math.floor(i / width)];
+    ink.left = Math.min(ink.left, x);
+    ink.right = Math.max(ink.right, x + 1);
+    ink.top = Math.min(ink.top, y);
+    ink.bottom = Math.max(ink.bottom, y + 1);
+  }
+  return ink;
+}
+
+/** Longer texts than the styles' own, as the quick starts use them. */
+const TEXTS: [style: string, text: string][] = [
+  ['title-clean', 'Here is to next year'], ['title-serif', 'Until next time'], ['title-bold', 'Where to next?'],
+  ['title-marker', 'Happy birthday!'], ['title-type', 'Tonight we cook'], ['lower-place', 'Book a viewing'], ['cap-big', 'Today'],
+  ['cap-clean', 'They said that nobody would ever see this.'], ['title-poster', 'MAXIMUM WWWIDTH'], ['title-script', '東京の夜の長い散歩道'],
+];
+
+test.each([[1920, 1080], [1080, 1920], [1080, 1080], [1080, 1350]])(
+  'every text style and sticker stays inside a frame of %i × %i', (frameWidth, frameHeight) => {
+    const project = createProject();
+    const sequence = createSequence('Film', defaultSequenceSettings({ frameWidth, frameHeight }));
+    project.sequences[sequence.id] = sequence;
+    project.activeSequenceId = sequence.id;
+    const context = surface(1, 1);
+    const texts = [...TEXT_STYLES.map((style) => [style.id] as const), ...TEXTS];
+    const outside = texts.filter(([style, text]) => {
+      const clip = addText(project, style, 0, 100, text);
+      const [item] = layoutGraphic(textDoc(project, clip)!, 50, clip.duration);
+      const box = measureTextLayer(context, item!, frameWidth, frameHeight);
+      const margin = item!.appearance.backgroundEnabled ? item!.appearance.backgroundSize : 0;
+      return box.x < margin || box.y < margin || box.x + box.w + margin > frameWidth || box.y + box.h + margin > frameHeight;
+    });
+    const stickers = STICKERS.filter(({ id }) => {
+      const [item] = layoutGraphic(textDoc(project, addSticker(project, id, 0))!, 45, 90);
+      return item!.x < 0 || item!.y < 0 || item!.x + item!.width > 1 || item!.y + item!.height > 1;
+    });
+    expect([outside, stickers]).toEqual([[], []]);
+  });
+
+test('lines, tracking and capitals are measured as they are drawn', () => {
+  const measure = (textStyle: Partial<TextStyle>, height = 1080) => {
+    const graphic = graphicOf({ kind: 'text', text: 'one\ntwo', textStyle, anchor: [0.5, 1] });
+    return measureTextLayer(surface(1, 1), layoutGraphic(graphic, 0, 100)[0]!, (height * 16) / 9, height);
+  };
+  const plain = measure({});
+  expect([plain.h, measure({}, 2160).h, plain.y + plain.h, plain.x].map((pixels) => Number(pixels.toFixed(3))))
+    .toEqual([172.8, 345.6, 540, 960]);
+  expect(measure({ tracking: 100 }).w - plain.w).toBeCloseTo(2);
+  expect(measure({ allCaps: true }).w).toBeGreaterThan(plain.w * 1.1);
+  const sideways = measure({ orientation: 'vertical' });
+  expect([sideways.w, sideways.h]).toEqual([plain.h, plain.w]);
+  const text: Fields = { kind: 'text', text: 'one\ntwo', textStyle: { align: 'center' } };
+  const upright = inkOf(drawn(graphicOf(text)));
+  const turned = inkOf(drawn(graphicOf({ ...text, rotation: 90 })));
+  expect(turned.bottom - turned.top).toBeCloseTo(upright.right - upright.left, -1);
+});
+
+test('the strokes of a text lie around its letters, and its shadow under all of it', () => {
+  const strokes = [{ enabled: true, width: 10, color: '#00ff00', alignment: 'center' as const }];
+  const shadow = { shadowEnabled: true, shadowOpacity: 1, shadowBlur: 0, shadowDistance: 15, shadowAngle: 90 };
+  const text: Fields = { kind: 'text', text: 'I', textStyle: { fontSize: 400, align: 'center' } };
+  const bare = inkOf(drawn(graphicOf(text)));
+  const stroked = drawn(graphicOf({ ...text, appearance: { strokes, ...shadow } }));
+  const ink = inkOf(stroked);
+  expect([bare.left - ink.left, ink.right - bare.right, bare.top - ink.top, ink.bottom - bare.bottom]
+    .map((width, i) => Math.abs(width - [10, 10, 10, 25][i]!) <= 1)).toEqual([true, true, true, true]);
+  const [x, bottom] = [960, bare.bottom];
+  expect([colorAt(stroked, x, bottom - 5), colorAt(stroked, x, bottom + 5), colorAt(stroked, x, bottom + 18)])
+    .toEqual(['255 255 255 255', '0 255 0 255', '0 0 0 255']);
+});
+
+test('shapes: corners, sides, outlines and strokes', () => {
+  const place: Fields = { kind: 'rectangle', size: [0.1, 0.1], position: [0.5, 0.5] };
+  const round = drawn(graphicOf({ ...place, cornerRadius: 500 }));
+  expect([colorAt(round, 870, 490), colorAt(round, 960, 490), colorAt(round, 866, 540)])
+    .toEqual(['0 0 0 0', '255 255 255 255', '255 255 255 255']);
+  const triangle = drawn(graphicOf({ ...place, kind: 'polygon', polygonSides: 2 }));
+  expect([inkOf(triangle).top, inkOf(triangle).bottom]).toEqual([486, 567]);
+  const line = drawn(graphicOf({ ...place, kind: 'path', pathData: 'm0 0 100 0 100 50 0 50 z 7' }));
+  expect(inkOf(line)).toEqual({ left: 864, right: 1056, top: 486, bottom: 540 });
+  const band = (alignment: 'inner' | 'center') => drawn(graphicOf({
+    ...place, appearance: { fillEnabled: false, strokes: [{ enabled: true, width: 8, color: '#ff0000', alignment }] },
+  }));
+  expect([inkOf(band('inner')).left, inkOf(band('center')).left]).toEqual([864, 860]);
+  expect([colorAt(band('inner'), 871, 540), colorAt(band('inner'), 873, 540)]).toEqual(['255 0 0 255', '0 0 0 0']);
+});
+
+test.each([[false, ['0 0 255 255', '0 0 0 0']], [true, ['0 0 0 0', '0 0 255 255']]])(
+  'a text of two tracked lines cuts what lies below it; inverted %s', (maskInvert, [letter, gap]) => {
+    const mask = { maskWithText: true, maskInvert };
+    const context = drawn(graphicOf(
+      { kind: 'ellipse', size: [0.02, 0.02], position: [0.1, 0.1], appearance: { fillColor: '#ff0000' } },
+      { kind: 'text', text: 'II\nII', textStyle: { fontSize: 300, tracking: 5000, align: 'center', fontStyle: 'Bold' }, appearance: mask },
+      { kind: 'rectangle', size: [0.5, 0.8], appearance: { fillColor: '#0000ff' } },
+    ));
+    const letters = inkOf(drawn(graphicOf(
+      { kind: 'text', text: 'II\nII', textStyle: { fontSize: 300, tracking: 5000, align: 'center', fontStyle: 'Bold' } })));
+    const rows = [letters.top + 50, letters.bottom - 50];
+    expect(rows.map((y) => colorAt(context, letters.left + 20, y))).toEqual([letter, letter]);
+    expect(rows.map((y) => colorAt(context, letters.right - 20, y))).toEqual([letter, letter]);
+    expect(colorAt(context, 960, 540)).toBe(gap);
+    expect(colorAt(context, 192, 108)).toBe('255 0 0 255');
+  });
+
+test('captions stack at their edge, and one with a place of its own keeps it', () => {
+  const plain = { fontSize: 40, edgeStyle: 'none', backgroundOpacity: 0 } as const;
+  const bottom = { ...createCaptionStyle(), ...plain };
+  const top = { ...createCaptionStyle(), ...plain, verticalAlign: 'top' } as const;
+  const styles = { [bottom.id]: bottom, [top.id]: top };
+  const caption = (styleId: string, text: string, y?: number) => ({ trackId: '', cueId: '', styleId, text, y });
+  const inkWith = (...captions: ReturnType<typeof caption>[]) => {
+    const context = surface(1920, 1080);
+    drawCaptions(context, captions, styles, 1920, 1080);
+    return inkOf(context);
+  };
+  const one = inkWith(caption(bottom.id, 'H'));
+  const under = inkWith(caption(top.id, 'H'));
+  const line = 50;
+  // An earlier caption of blanks takes its room and leaves no ink.
+  expect(inkWith(caption(bottom.id, ' \n '), caption(bottom.id, 'H')).top).toBe(one.top - 2.5 * line);
+  expect(inkWith(caption(top.id, ' '), caption(top.id, 'H')).top).toBe(under.top + 1.5 * line);
+  expect(inkWith(caption(bottom.id, ' ', 0.2), caption(bottom.id, 'H')).top).toBe(one.top);
+  expect(inkWith(caption(bottom.id, ' '), caption(bottom.id, 'H', 0.5)).bottom).toBe(540);
+});
+
+test('safe margins lie a twentieth and a tenth inside the frame', () => {
+  const context = surface(400, 200);
+  drawGuides(context, { width: 400, height: 200, safeMargins: true, guides: [{ orientation: 'vertical', position: 0.75 }] });
+  // Rows enough for a dash and its gap.
+  const { data } = context.getImageData(0, 110, 400, 8);
+  const lines = Array.from({ length: 400 * 8 }, (_, i) => i).filter((i) => data[i * 4 + 3]! > 0).map((i) => i % 400);
+  expect([20, 40, 200, 300, 360, 380].map((x) => lines.some((at) => Math.abs(at - x) <= 1))).toEqual(Array(6).fill(true));
+});
+
+test('a title\'s picture is kept while nothing in it changes, and drawn anew when something does', () => {
+  const still = graphicOf({ kind: 'rectangle' });
+  const keyframes = { opacity: [{ time: 0, value: 0, interpolation: 'linear' as const }, { time: 10, value: 100, interpolation: 'linear' as const }] };
+  const fading = graphicOf({ kind: 'rectangle', keyframes });
+  const pictures = new TitlePictures();
+  const frameAt = (graphic: Graphic, frame: number) => pictures.pictureOf(graphic, frame, 100, 640, 360);
+  const first = frameAt(still, 0);
+  const [early, late] = [frameAt(fading, 2), frameAt(fading, 8)];
+  expect([frameAt(still, 50) === first, early === late, early.image === late.image]).toEqual([true, false, false]);
+  pictures.beginFrame();
+  expect([frameAt(fading, 8) === late, frameAt(fading, 20).image === early.image]).toEqual([true, true]);
+  expect(pictures.pictureOf({ ...still }, 0, 100, 640, 360)).not.toBe(first);
+});

@@ -1,0 +1,66 @@
+import type { DecodedFrame } from '../../../src/core/model/frameGraph';
+import type { Graphic } from '../../../src/core/model/graphics';
+import type { GraphicDrawItem } from '../../model/titles/layout';
+import { layoutGraphic } from '../../model/titles/layout';
+import { prepareCanvas } from './canvas';
+import { drawItems } from './graphic';
+
+interface Entry {
+  graphic: Graphic;
+  /** What of the graphic changes from frame to frame. */
+  moving: string;
+  surface: OffscreenCanvas;
+  picture: DecodedFrame;
+  /** The draw that last asked for it. */
+  usedIn: number;
+}
+
+/** Only these differ between two frames of one graphic. */
+const movingParts = (items: readonly GraphicDrawItem[]) =>
+  JSON.stringify(items.map((item) => [item.ax, item.ay, item.x, item.y, item.width, item.height, item.sx, item.rotation, item.opacity, item.text]));
+
+/**
+ * Titles and stickers as pictures of the whole frame, for the compositor. A picture is drawn once for as long as
+ * nothing in it changes; a changed one is a new record, on the surface that the old one no longer needs.
+ */
+export class TitlePictures {
+  /** Most recently used last. */
+  private entries: Entry[] = [];
+  private draw = 0;
+
+  /** `byteBudget` bounds the surfaces that no running draw needs. */
+  constructor(private readonly byteBudget = 128 * 1024 * 1024) {}
+
+  /** Call before each frame is drawn: pictures of the frame before may then be drawn over. */
+  beginFrame(): void {
+    this.draw++;
+    let bytes = this.entries.reduce((sum, { surface }) => sum + surface.width * surface.height * 4, 0);
+    while (bytes > this.byteBudget && this.entries.length > 0) {
+      const { surface } = this.entries.shift()!;
+      bytes -= surface.width * surface.height * 4;
+    }
+  }
+
+  /** The graphic at a frame of its clip, which is `duration` frames long. Fonts must be loaded. */
+  pictureOf(graphic: Graphic, frame: number, duration: number, width: number, height: number): DecodedFrame {
+    const items = layoutGraphic(graphic, frame, duration);
+    const moving = movingParts(items);
+    const fits = ({ surface }: Entry) => surface.width === width && surface.height === height;
+    const known = this.entries.find((entry) => entry.graphic === graphic && entry.moving === moving && fits(entry));
+    if (known) return this.used(known);
+
+    const free = this.entries.find((entry) => entry.usedIn < this.draw && entry.graphic.id === graphic.id && fits(entry));
+    const surface = free?.surface ?? new OffscreenCanvas(width, height);
+    if (free) this.entries.splice(this.entries.indexOf(free), 1);
+    drawItems(prepareCanvas(surface, width, height), items, width, height);
+    const picture = { data: new Uint8Array(0), image: surface, width, height, at: performance.now() };
+    return this.used({ graphic, moving, surface, picture, usedIn: this.draw });
+  }
+
+  private used(entry: Entry): DecodedFrame {
+    entry.usedIn = this.draw;
+    entry.picture.at = performance.now();
+    this.entries = [...this.entries.filter((each) => each !== entry), entry];
+    return entry.picture;
+  }
+}
