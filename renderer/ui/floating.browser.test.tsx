@@ -1,14 +1,11 @@
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Button, IconButton, MenuButton, PopupMenu, startInterface } from './index';
+import { Button, Dialog, IconButton, MenuButton, PopupMenu } from './index';
 import type { MenuEntries } from './index';
 import { clearPage, mouse, pointOn, show } from './testing';
 
-beforeEach(async () => {
-  await page.viewport(1280, 720);
-  startInterface();
-});
+beforeEach(() => page.viewport(1280, 720));
 afterEach(clearPage);
 
 const focused = () => document.activeElement?.textContent;
@@ -84,7 +81,6 @@ test('tooltips: after a rest, on focus by keyboard, for what was cut; gone with 
 });
 
 test('a press beside a dialog asks to close it; one that began inside does not', async () => {
-  const { Dialog } = await import('./index');
   let asked = 0;
   function Page() {
     const [open, setOpen] = useState(true);

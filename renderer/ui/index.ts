@@ -48,7 +48,6 @@ export { Slider, SliderRow } from './Slider';
 export type { SliderProps, SliderRowProps } from './Slider';
 export { Spinner } from './Spinner';
 export type { SpinnerProps } from './Spinner';
-export { startInterface } from './start';
 export { Tabs } from './Tabs';
 export type { Tab, TabsProps } from './Tabs';
 export { setAccent, setFontScale, setReducedMotion, setTheme } from './theme';

@@ -43,13 +43,8 @@ test('Space after a click on a tool is the application\'s', async () => {
   expect([heard, presses]).toEqual([[' '], 1]);
 });
 
-test('nothing below an open dialog hears a key, and the browser does nothing with it', async () => {
+test('nothing below an open dialog hears a key', async () => {
   show(<Dialog open title="Export" onClose={none} actions={<Button>Cancel</Button>} />);
-  const pressed: KeyboardEvent[] = [];
-  const watch = (event: KeyboardEvent) => pressed.push(event);
-  window.addEventListener('keydown', watch, { capture: true });
-  await userEvent.keyboard('s{Delete}{F3}');
-  window.removeEventListener('keydown', watch, { capture: true });
+  await userEvent.keyboard('s{Delete}{Control>}s{/Control}{Escape}');
   expect(heard).toEqual([]);
-  expect(pressed.map((event) => event.defaultPrevented)).toEqual([false, false, true]);
 });

@@ -1,7 +1,7 @@
 /**
  * One road for keys. Every key press is offered in a fixed order: the open menu, the topmost dialog, the focused
  * control, the panel, the application. The first that takes it ends its way. While a menu or a dialog is open, nothing
- * below it hears a key. Shortcuts of the browser never act on the page.
+ * below it hears a key.
  */
 import { useEffect, useEffectEvent } from 'react';
 
@@ -18,12 +18,11 @@ let listening = false;
 /** False from a press of the mouse until Tab moves the focus again. */
 let walking = true;
 
-/** Lays the road; pages without a taker need it too, against the browser's shortcuts. Further calls do nothing. */
-export function listenForKeys(): void {
+function listenForKeys(): void {
   if (listening) return;
   listening = true;
   window.addEventListener('keydown', offerToFloating, { capture: true });
-  // On the document, so that a listener on the window that cancels what is left comes after everyone.
+  // On the document: whoever cancels on the window what the browser would do with the rest comes after everyone.
   document.addEventListener('keydown', offerToScreens);
   window.addEventListener('pointerdown', () => { walking = false; }, { capture: true });
 }
@@ -52,17 +51,12 @@ function offerToFloating(event: KeyboardEvent): void {
   const holder = takers.menu[0] ?? takers.dialog[0];
   if (!holder || event.isComposing || isInOpenList(event.target)) return;
   if (holder(event)) end(event);
-  else if (isBrowserShortcut(event)) event.preventDefault();
 }
 
 function offerToScreens(event: KeyboardEvent): void {
-  if (event.key === 'Tab' && !event.ctrlKey) walking = true;
-  else if (!event.defaultPrevented && !event.isComposing && !keysAreHeld() && !MODIFIERS.has(event.key)) offer(event);
-}
-
-function offer(event: KeyboardEvent): void {
-  if (!controlKeeps(event) && [...takers.panel, ...takers.application].some((taker) => taker(event))) end(event);
-  else if (isBrowserShortcut(event)) event.preventDefault();
+  if (event.key === 'Tab') walking = true;
+  if (event.defaultPrevented || event.isComposing || keysAreHeld() || UNOFFERED.has(event.key) || controlKeeps(event)) return;
+  if ([...takers.panel, ...takers.application].some((taker) => taker(event))) end(event);
 }
 
 /** The list of a select floats above everything and has the keys to itself. */
@@ -76,7 +70,7 @@ function end(event: KeyboardEvent): void {
   event.stopImmediatePropagation();
 }
 
-const MODIFIERS = new Set(['Control', 'Meta', 'Shift', 'Alt', 'AltGraph']);
+const UNOFFERED = new Set(['Tab', 'Control', 'Meta', 'Shift', 'Alt', 'AltGraph']);
 const MOVES = new Set(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End']);
 const LISTS = new Set([...MOVES, 'PageUp', 'PageDown']);
 const EDITS = new Set([...MOVES, 'a', 'c', 'v', 'x', 'z', 'y', 'Backspace', 'Delete', 'Insert']);
@@ -112,12 +106,4 @@ function controlKeeps(event: KeyboardEvent): boolean {
 
 function isTextEditing(event: KeyboardEvent): boolean {
   return EDITS.has(event.key.length === 1 ? event.key.toLowerCase() : event.key);
-}
-
-function isBrowserShortcut(event: KeyboardEvent): boolean {
-  if (event.getModifierState('AltGraph')) return false;
-  if (event.ctrlKey || event.metaKey) {
-    return !MODIFIERS.has(event.key) && !(isTextEntry(event.target) && isTextEditing(event));
-  }
-  return /^F([1-9]|1[0-2])$/.test(event.key) && event.key !== 'F10' || (event.altKey && MOVES.has(event.key));
 }

@@ -21,12 +21,7 @@ export function setTooltips(shown: boolean): void {
   if (!shown) hide();
 }
 
-export function showTooltips(): void {
-  if (tip) return;
-  tip = document.createElement('div');
-  tip.className = 'mv-tip';
-  tip.id = 'mv-tip';
-  tip.role = 'tooltip';
+function listen(): void {
   document.addEventListener('pointerover', (event) => rest(event.target));
   document.addEventListener('focusin', (event) => {
     if (event.target instanceof Element && event.target.matches(':focus-visible')) rest(event.target);
@@ -47,16 +42,17 @@ function rest(target: EventTarget | null): void {
 
 function hide(): void {
   clearTimeout(timer);
-  if (!tip?.isConnected) return;
-  tip.remove();
-  hiddenAt = performance.now();
+  if (!tip) return;
   if (owner?.getAttribute('aria-describedby') === tip.id) owner.removeAttribute('aria-describedby');
+  tip.remove();
+  tip = undefined;
+  hiddenAt = performance.now();
 }
 
 function show(element: Element): void {
   const text = element.getAttribute('data-tip') ?? (element.scrollWidth > element.clientWidth ? element.textContent : '');
-  if (!tip || !text || !element.isConnected) return;
-  tip.textContent = text;
+  if (!text || !element.isConnected) return;
+  tip = Object.assign(document.createElement('div'), { className: 'mv-tip', id: 'mv-tip', role: 'tooltip', textContent: text });
   document.body.append(tip);
   const around = element.getBoundingClientRect();
   const { width, height } = tip.getBoundingClientRect();
@@ -67,3 +63,5 @@ function show(element: Element): void {
   const named = element.getAttribute('aria-label') === text;
   if (!named && !element.hasAttribute('aria-describedby')) element.setAttribute('aria-describedby', tip.id);
 }
+
+if (typeof document !== 'undefined') listen();
