@@ -1,50 +1,225 @@
-import { afterAll, expect, test } from 'vitest';
-import { VIDEO_EFFECTS } from '../../src/core/catalogue/effectRegistry';
-import { VIDEO_TRANSITIONS } from '../../src/core/catalogue/transitionRegistry';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { effectDefinitionFor, VIDEO_EFFECTS } from '../../src/core/catalogue/effectRegistry';
+import { evaluate } from '../../src/core/catalogue/gradeColor';
+import { nodeDefaults } from '../../src/core/catalogue/gradeParams';
+import { addParallel, addSerial, defaultGraph } from '../../src/core/catalogue/nodeGraph';
+import { getTransition, VIDEO_TRANSITIONS } from '../../src/core/catalogue/transitionRegistry';
+import type { StoredParam } from '../../src/core/model/animation';
 import { buildEffectShader, buildTransitionShader } from './shaders/build';
-import type { Picture } from './testing/shaderStage';
+import ffmpegPictures from './testing/ffmpeg.png';
+import type { Drawing, Picture } from './testing/shaderStage';
 import { ShaderStage } from './testing/shaderStage';
 
+type Params = Record<string, StoredParam>;
+
 const stage = new ShaderStage();
+/** A landscape, and what FFmpeg makes of it. */
+let photo: Picture;
+let references: Record<'mirrored' | 'inverted' | 'blurred' | 'view', Picture>;
+
+/*
+ * The file's five pictures are 128 × 64, one under the other: the landscape, hflip, negate, gblur=sigma=4:steps=6 and
+ * v360=e:flat:v_fov=70:h_fov=108.93:yaw=40:pitch=25:rorder=pyr:interp=linear.
+ */
+beforeAll(async () => {
+  const image = await createImageBitmap(await (await fetch(ffmpegPictures)).blob());
+  const context = new OffscreenCanvas(image.width, image.height).getContext('2d');
+  context?.drawImage(image, 0, 0);
+  const cut = (index: number): Picture => {
+    const bytes = context?.getImageData(0, 64 * index, 128, 64).data ?? [];
+    return { width: 128, height: 64, data: Float32Array.from(bytes, (byte) => byte / 255) };
+  };
+  photo = cut(0);
+  references = { mirrored: cut(1), inverted: cut(2), blurred: cut(3), view: cut(4) };
+});
 afterAll(() => stage.release());
 
 function paint(width: number, height: number, color: (u: number, v: number) => number[]): Picture {
-  const data = new Uint8Array(width * height * 4);
+  const data = new Float32Array(width * height * 4);
   for (let y = 0; y < height; y += 1) {
     for (let x = 0; x < width; x += 1) data.set(color((x + 0.5) / width, (y + 0.5) / height), (y * width + x) * 4);
   }
   return { width, height, data };
 }
-const picture = paint(64, 36, (u, v) => [30 + 200 * u, 220 - 190 * v, 60 + 120 * (u + v) / 2, 255]);
 
-test('times', () => {
-  const out: string[] = [];
-  for (const e of VIDEO_EFFECTS) {
-    const spec = buildEffectShader(e, undefined, 0);
-    if (!spec) continue;
-    const t0 = performance.now();
-    try {
-      const r = stage.draw(spec, picture, { time: 0.5 });
-      let worst = 0;
-      r.data.forEach((v, i) => { worst = Math.max(worst, Math.abs(v - picture.data[i]!)); });
-      out.push(`${e.id} ${Math.round(performance.now() - t0)} ms, ${worst}`);
-    } catch (error) { out.push(`${e.id} FAILS ${String(error)}`); }
+const at = ({ width, height, data }: Picture, u: number, v: number): number[] => {
+  const index = (Math.floor(v * height) * width + Math.floor(u * width)) * 4;
+  return [...data.subarray(index, index + 4)];
+};
+
+function apply(effectId: string, params: Params, picture: Picture, drawing?: Drawing): Picture {
+  const definition = effectDefinitionFor({ effectId, params });
+  const spec = definition && buildEffectShader(definition, { params }, 0);
+  if (!spec) throw new Error(`${effectId} draws nothing`);
+  return stage.draw(spec, picture, drawing);
+}
+
+function join(id: string, progress: number, from: Picture, to: Picture): Picture {
+  const definition = getTransition(id);
+  const spec = definition && buildTransitionShader(definition, undefined, progress, 0);
+  if (!spec) throw new Error(`${id} draws nothing`);
+  return stage.draw(spec, from, { second: to });
+}
+
+/** Mean difference in 256ths, leaving out a share of the picture at each edge. */
+function difference(a: Picture, b: Picture, margin = 0): number {
+  let sum = 0;
+  let count = 0;
+  for (let y = Math.ceil(a.height * margin); y < a.height * (1 - margin); y += 1) {
+    for (let x = Math.ceil(a.width * margin); x < a.width * (1 - margin); x += 1) {
+      for (let k = 0; k < 4; k += 1) sum += Math.abs((a.data[(y * a.width + x) * 4 + k] ?? 0) - (b.data[(y * a.width + x) * 4 + k] ?? 0));
+      count += 4;
+    }
   }
-  for (const e of VIDEO_TRANSITIONS) {
-    const t0 = performance.now();
-    try {
-      const r = [0, 1].map((p) => {
-        const spec = buildTransitionShader(e, undefined, p, 0)!;
-        const r = stage.draw(spec, picture, { second: other });
-        const want = p ? other : picture;
-        let worst = 0; let count = 0;
-        r.data.forEach((v, i) => { const d = Math.abs(v - want.data[i]!); worst = Math.max(worst, d); if (d > 2) count++; });
-        return `${worst} (${count})`;
-      });
-      out.push(`${e.id} ${Math.round(performance.now() - t0)} ms, ${r.join(' ')}`);
-    } catch (error) { out.push(`${e.id} FAILS ${String(error)}`); }
-  }
-  console.log(out.join('\n'));
-  expect(1).toBe(1);
+  return sum / count * 255;
+}
+
+/** Their purpose shows without a setting. */
+const SEEN_AT_ONCE = `
+  tint black-and-white color-pass extract cineon-converter solarize threshold posterize
+  unsharp-mask median dust-and-scratches
+  horizontal-flip vertical-flip mirror wave-warp turbulent-displace bevel-edges replicate mosaic
+  checkerboard gradient lens-flare lightning circle grid
+  find-edges emboss color-emboss roughen-edges brush-strokes
+  vr-glow vr-chromatic-aberrations vr-color-gradients vr-digital-glitch vr-fractal-noise vr-plane-to-sphere vr-denoise
+  vr-projection bokeh-blur compound-blur focus-blur reduce-interlace-flicker invert-video four-color-gradient
+`.trim().split(/\s+/);
+
+test('every effect compiles, and a new one leaves the picture as it is unless it is made to be seen at once', () => {
+  const changed = VIDEO_EFFECTS.filter((effect) => {
+    const spec = buildEffectShader(effect, undefined, 0);
+    return spec && !(difference(stage.draw(spec, photo, { time: 0.5 }), photo) < 0.5);
+  });
+  expect(changed.map((effect) => effect.id)).toEqual(SEEN_AT_ONCE);
 });
-const other = paint(64, 36, (u, v) => [240 - 200 * v, 40 + 100 * u, 200 - 90 * u, 255]);
+
+test('every transition begins with the outgoing picture and ends with the incoming one', () => {
+  const other = apply('invert-video', {}, photo);
+  const differs = (progress: number, picture: Picture) => VIDEO_TRANSITIONS.map(({ id }) => id)
+    .filter((id) => !(difference(join(id, progress, photo, other), picture) < 0.5));
+  expect(differs(0, photo)).toEqual(['vr-gradient-wipe']);
+  // The cross never reaches the corners, and the odd rows of the checker wipe end half a cell behind.
+  expect(differs(1, other)).toEqual(['iris-cross', 'checker-wipe']);
+});
+
+test('no setting at its bound yields a pixel that is no number', () => {
+  const transparent = paint(24, 16, (u, v) => [u, v, (u + v) % 0.3, u < 0.5 ? 0 : 1]);
+  const broken = VIDEO_EFFECTS.filter((effect) => (['min', 'max'] as const).some((bound) => {
+    const params = Object.fromEntries(effect.params.flatMap((param) => (param[bound] === undefined ? [] : [[param.id, param[bound]]])));
+    const spec = buildEffectShader(effect, { params }, 0);
+    return spec && stage.draw(spec, transparent).data.some((value) => !Number.isFinite(value));
+  }));
+  expect(broken.map((effect) => effect.id)).toEqual([]);
+});
+
+const off = { basicEnabled: false, curvesEnabled: false, creativeEnabled: false, wheelsEnabled: false, hslEnabled: false };
+const WHITE = [1, 1, 1, 1];
+const GREY = [0.5, 0.5, 0.5, 1];
+
+test.each<[string, Params, number[], number[]]>([
+  ['levels', { inBlack: 128, inWhite: 128 }, [0.6, 0.4, 0.6, 1], [1, 0, 1, 1]],
+  ['color-balance-rgb', { green: 0, preserveLuminosity: true }, [0, 1, 0, 1], [0, 0, 0, 1]],
+  ['cineon-converter', { highlightRolloff: 0 }, [685 / 1023, 95 / 1023, 685 / 1023, 1], [1, 0, 1, 1]],
+  ['video-limiter', {}, [1, 0, 0, 1], [1, 0.575, 0.575, 1]],
+  ['threshold', { level: 128 }, [128 / 255, 128 / 255, 128 / 255, 1], WHITE],
+  ['posterize', { levels: 2 }, [1, 0.5, 0.4, 1], [2, 1, 0, 1]],
+  ['extract', { softness: 50 }, WHITE, WHITE],
+  ['asc-cdl', { offsetR: -1, powerR: 0.5, slopeG: 2 }, [0.5, 0.25, 0.5, 1], [0, 0.5, 0.5, 1]],
+  ['noise-alpha', { overflow: 'wrap' }, GREY, GREY],
+  ['strobe-light', {}, GREY, WHITE],
+  ['ultra-key', {}, WHITE, WHITE],
+  ['ultra-key', {}, [0, 1, 0, 1], [0.75 * 0 + 0.25 * 0.7152, 0.75 + 0.25 * 0.7152, 0.25 * 0.7152, 0]],
+  ['ultra-key', { keyColor: '#00b140', tolerance: 100, chokeMatte: 100 }, GREY, GREY],
+  ['luma-key', {}, [0, 0, 0, 1], [0, 0, 0, 0]],
+  ['circle', { blendMode: 'over', opacity: 50, radius: 4000 }, [0, 0, 0, 0], [1, 1, 1, 0.5]],
+  ['ruzudod', { ...off, basicEnabled: true, temperature: 100 }, GREY, [0.675, 0.5, 0.325, 1]],
+  ['ruzudod', { ...off, basicEnabled: true, hdrEnabled: true, hdrWhite: 406, whites: 100 }, GREY, [0.375, 0.375, 0.375, 1]],
+  ['ruzudod', { ...off, creativeEnabled: true, fadedFilm: 100, creativeSharpen: 100 }, WHITE, [0.94, 0.94, 0.94, 1]],
+  ['ruzudod', { ...off, hslEnabled: true, maskView: 'white-black', keySatSoftLow: 0, keyLumaSoftHigh: 0 }, WHITE, WHITE],
+])('%s %o turns %o into %o', (id, params, color, expected) => {
+  const drawn = at(apply(id, params, paint(4, 4, () => color)), 0.5, 0.5);
+  drawn.forEach((value, channel) => expect(value).toBeCloseTo(expected[channel] ?? NaN, 2));
+});
+
+test('pictures move, turn and recede as their settings say', () => {
+  const ramp = paint(160, 90, (u, v) => [u, v, 0, 1]);
+  const shown = (id: string, params: Params, u: number, v: number) => at(apply(id, params, ramp), u, v).map((x) => Math.round(x * 100) / 100);
+  const seenWidth = (id: string, params: Params) => {
+    const { data, width, height } = apply(id, params, ramp);
+    const row = data.subarray(Math.floor(height / 2) * width * 4, (Math.floor(height / 2) + 1) * width * 4);
+    return row.filter((value, index) => index % 4 === 3 && value > 0.5).length / width;
+  };
+  // Turned clockwise, the right shows what was above, a quarter of the height away.
+  expect(shown('motion', { rotation: 90 }, 0.5 + 0.25 * 9 / 16, 0.5)[1]).toBeCloseTo(0.25, 1);
+  expect(seenWidth('basic-3d', { swivel: 60 })).toBeLessThan(0.7);
+  expect(seenWidth('basic-3d', { distanceToImage: 1000 })).toBeCloseTo(0.5, 1);
+  expect(seenWidth('camera-view', { longitude: 60 })).toBeLessThan(0.7);
+  expect(seenWidth('camera-view', { distance: 200 })).toBeCloseTo(0.5, 1);
+  expect(shown('camera-view', { focalLength: 70 }, 0.9, 0.5)[0]).toBeCloseTo(0.7, 1);
+  expect(shown('vr-plane-to-sphere', { rotationLon: 180, featherEdges: 0 }, 0.01, 0.5)[3]).toBe(1);
+  expect(shown('vr-plane-to-sphere', { rotationLon: 180, featherEdges: 0 }, 0.99, 0.5)[3]).toBe(1);
+  // Turbulence shakes places without moving the whole.
+  const shaken = apply('turbulent-displace', { amount: 20, size: 8, complexity: 3 }, ramp).data;
+  const drift = shaken.reduce((sum, value, index) => sum + value - (ramp.data[index] ?? 0), 0) / (160 * 90);
+  expect(Math.abs(drift)).toBeLessThan(0.01);
+});
+
+test('a picture that fades into nothing keeps its colour', () => {
+  const nothing = paint(4, 4, () => [0, 0, 0, 0]);
+  const red = paint(4, 4, () => [0.8, 0.2, 0.2, 1]);
+  for (const [value, expected] of at(join('cross-dissolve', 0.5, red, nothing), 0.5, 0.5).map((x, k) => [x, [0.8, 0.2, 0.2, 0.5][k]])) {
+    expect(value).toBeCloseTo(expected ?? NaN, 2);
+  }
+  const title = paint(32, 32, (u) => (u < 0.5 ? [1, 1, 1, 1] : [0, 0, 0, 0]));
+  expect(at(apply('gaussian-blur', { blurriness: 9 }, title), 0.55, 0.5)[0]).toBeCloseTo(1, 2);
+});
+
+test('a reduced preview looks like the full picture', () => {
+  const half = ({ width, height, data }: Picture) => {
+    const full = { width, height, data };
+    return paint(width / 2, height / 2, (u, v) => {
+      const [x, y] = [0.5 / width, 0.5 / height];
+      const corners = [[-x, -y], [x, -y], [-x, y], [x, y]].map(([dx = 0, dy = 0]) => at(full, u + dx, v + dy));
+      return [0, 1, 2, 3].map((k) => corners.reduce((sum, corner) => sum + (corner[k] ?? 0) / 4, 0));
+    });
+  };
+  const cases: [string, Params][] = [
+    ['gaussian-blur', { blurriness: 12 }], ['directional-blur', { length: 20 }], ['bokeh-blur', {}], ['vr-blur', { blurriness: 12 }],
+    ['drop-shadow', { distance: 20, softness: 8 }], ['wave-warp', {}], ['spherize', { radius: 50 }], ['edge-feather', { amount: 20 }],
+    ['checkerboard', { width: 16, height: 16 }], ['grid', { border: 4, width: 32, height: 32 }], ['circle', { radius: 20 }],
+    ['lightning', { width: 12 }], ['roughen-edges', {}], ['brush-strokes', {}], ['vr-digital-glitch', {}],
+  ];
+  for (const [id, params] of cases) {
+    const reduced = apply(id, params, half(photo), { scale: 0.5 });
+    expect([id, difference(half(apply(id, params, photo)), reduced) < 3]).toEqual([id, true]);
+  }
+});
+
+test('FFmpeg draws the same', () => {
+  expect(difference(apply('horizontal-flip', {}, photo), references.mirrored)).toBeLessThan(0.1);
+  expect(difference(apply('invert-video', {}, photo), references.inverted)).toBeLessThan(0.1);
+  expect(difference(apply('gaussian-blur', { blurriness: 12 }, photo), references.blurred, 0.2)).toBeLessThan(1);
+  const view = apply('vr-projection', { fieldOfView: 70, pan: 40, tilt: 25 }, photo);
+  expect(difference(view, references.view)).toBeLessThan(1.5);
+});
+
+test('colour nodes grade alike in the shader and outside it', () => {
+  const { graph: two } = addSerial(defaultGraph());
+  const { graph: four } = addParallel(two);
+  const { graph } = addParallel(four, 'layer');
+  const params: Params = {
+    graph: JSON.stringify(graph),
+    ...Object.assign({}, ...graph.nodes.filter((node) => node.kind === 'grade').map((node) => nodeDefaults(node.id))),
+    n1_exposure: 0.4, n1_gammaR: 1.3, n1_liftB: 0.1, n1_contrast: 20,
+    n2_temperature: 40, n2_qOn: 1, n2_qHue: 210, n2_qWidth: 80, n2_qSatMin: 10, n2_qLumMax: 70,
+    n3_saturation: 160, n3_wShape: 1, n3_wAngle: 30, n3_wSoft: 60, n3_tint: -30,
+    n5_gainG: 0.5, n5_wShape: 2, n5_wInvert: 1, n5_mix: 60,
+  };
+  const graded = apply('node-grade', params, photo);
+  for (const [u, v] of [[0.1, 0.1], [0.5, 0.3], [0.45, 0.5], [0.7, 0.6], [0.9, 0.9]] as const) {
+    const place = [(Math.floor(u * 128) + 0.5) / 128, (Math.floor(v * 64) + 0.5) / 64] as const;
+    const [r = 0, g = 0, b = 0] = at(photo, u, v);
+    evaluate({ params }, [r, g, b], place, 2).forEach((value, k) => expect(at(graded, u, v)[k]).toBeCloseTo(value, 2));
+  }
+  expect(difference(graded, photo)).toBeGreaterThan(5);
+});

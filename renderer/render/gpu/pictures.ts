@@ -1,4 +1,5 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
+import type { Surface } from './context';
 
 /** A picture on the graphics card. Its first row is the picture's top row. */
 export interface PictureTexture {
@@ -12,8 +13,6 @@ export interface PictureTexture {
 }
 
 interface Entry extends PictureTexture {
-  /** Halved copies exist, for drawing the picture much smaller. */
-  mipmapped: boolean;
   /** The frame that last used it. */
   usedIn: number;
 }
@@ -22,7 +21,11 @@ type Pixels = Exclude<DecodedFrame['image'], undefined>;
 type Facts = Pick<PictureTexture, 'width' | 'height' | 'premultiplied' | 'opaque'>;
 
 const isVideoFrame = (image: unknown): image is VideoFrame => typeof VideoFrame !== 'undefined' && image instanceof VideoFrame;
+const isCanvas = (image: Pixels): image is Surface => !isVideoFrame(image) && !(image instanceof ImageBitmap);
 const hasAlphaPlane = (frame: VideoFrame) => /A(P\d+)?$/.test(frame.format ?? '');
+
+/** Whether nothing below the picture shows through, as far as its format tells. */
+export const isOpaque = ({ image }: DecodedFrame): boolean => isVideoFrame(image) && !hasAlphaPlane(image);
 
 const sizeOf = (image: Pixels): [width: number, height: number] =>
   (isVideoFrame(image) ? [image.displayWidth, image.displayHeight] : [image.width, image.height]);
@@ -52,6 +55,7 @@ export class PictureTextures {
   /** Least recently used first. */
   private readonly entries = new Set<Entry>();
   private byRecord = new WeakMap<DecodedFrame, Entry>();
+  private liveTexture: WebGLTexture | undefined;
   private heldBytes = 0;
   private frame = 0;
   private scratch = new Uint8Array(0);
@@ -87,7 +91,7 @@ export class PictureTextures {
     if (!isVideoFrame(image) || this.find(record)) return;
     const { width, height } = image.visibleRect ?? { width: 0, height: 0 };
     if (!width || !height || Math.max(width, height) > this.limits.side) return;
-    const facts = { width, height, premultiplied: false, opaque: !hasAlphaPlane(image) };
+    const facts = { width, height, premultiplied: false, opaque: isOpaque(record) };
     try {
       const length = width * height * 4;
       const bytes = this.scratch.length >= length ? this.scratch : new Uint8Array(length);
@@ -101,16 +105,18 @@ export class PictureTextures {
     }
   }
 
-  /** Makes halved copies, which a picture drawn at less than half its size needs to stay calm. */
-  minify(picture: PictureTexture): void {
-    const entry = picture as Entry;
-    if (entry.mipmapped) return;
-    this.gl.bindTexture(this.gl.TEXTURE_2D, entry.texture);
-    this.gl.generateMipmap(this.gl.TEXTURE_2D);
-    entry.mipmapped = true;
+  /** The picture that a canvas shows at this moment. One canvas at a time. */
+  live(surface: Surface): PictureTexture {
+    this.liveTexture ??= this.gl.createTexture();
+    this.gl.activeTexture(this.gl.TEXTURE0);
+    this.gl.bindTexture(this.gl.TEXTURE_2D, this.liveTexture);
+    this.uploadImage(surface);
+    return { texture: this.liveTexture, width: surface.width, height: surface.height, premultiplied: true, opaque: false };
   }
 
   dispose(): void {
+    if (this.liveTexture) this.gl.deleteTexture(this.liveTexture);
+    this.liveTexture = undefined;
     for (const { texture } of this.entries) this.gl.deleteTexture(texture);
     this.entries.clear();
     this.byRecord = new WeakMap();
@@ -138,19 +144,20 @@ export class PictureTextures {
   }
 
   private addImage(record: DecodedFrame, original: Pixels): PictureTexture {
-    const { gl } = this;
     const [fullWidth, fullHeight] = sizeOf(original);
-    const tooLarge = Math.max(fullWidth, fullHeight) > this.limits.side;
-    const image = tooLarge ? shrunk(original, fullWidth, fullHeight, this.limits.side) : original;
+    const { side } = this.limits;
+    const image = Math.max(fullWidth, fullHeight) > side ? shrunk(original, fullWidth, fullHeight, side) : original;
     const [width, height] = sizeOf(image);
-    // A canvas holds its colours multiplied; bitmaps and frames come as they are.
-    const premultiplied = !isVideoFrame(image) && !(image instanceof ImageBitmap);
-    const opaque = isVideoFrame(original) && !hasAlphaPlane(original);
-    return this.add(record, { width, height, premultiplied, opaque }, () => {
-      gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, premultiplied);
-      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, image);
-      gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
-    });
+    const facts = { width, height, premultiplied: isCanvas(image), opaque: isOpaque(record) };
+    return this.add(record, facts, () => this.uploadImage(image));
+  }
+
+  /** A canvas holds its colours multiplied by alpha and hands them over so; bitmaps and frames come as they are. */
+  private uploadImage(image: Pixels): void {
+    const { gl } = this;
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, isCanvas(image));
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, image);
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
   }
 
   private add(record: DecodedFrame, facts: Facts, upload: (fresh: boolean) => void): PictureTexture {
@@ -161,7 +168,7 @@ export class PictureTextures {
     gl.activeTexture(gl.TEXTURE0);
     gl.bindTexture(gl.TEXTURE_2D, texture);
     upload(!replaced);
-    const entry: Entry = { ...facts, texture, mipmapped: false, usedIn: this.frame };
+    const entry: Entry = { ...facts, texture, usedIn: this.frame };
     this.entries.add(entry);
     this.byRecord.set(record, entry);
     this.heldBytes += bytes;

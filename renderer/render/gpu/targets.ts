@@ -14,7 +14,8 @@ const PATIENCE = 30;
 /** Render targets, lent for as long as their picture is needed and then drawn into again. */
 export class TargetPool {
   private readonly idle = new Map<RenderTarget, number>();
-  private readonly lent = new Set<RenderTarget>();
+  /** Borrowed targets with the number of their readers to come. */
+  private readonly lent = new Map<RenderTarget, number>();
   private frame = 0;
 
   constructor(private readonly gl: WebGL2RenderingContext) {}
@@ -27,19 +28,28 @@ export class TargetPool {
     }
     if (target) this.idle.delete(target);
     else target = this.create(width, height, deep);
-    this.lent.add(target);
+    this.lent.set(target, 1);
     return target;
   }
 
-  give(target: RenderTarget): void {
-    if (this.lent.delete(target)) this.idle.set(target, this.frame);
+  /** One more reader is to come. */
+  share(target: RenderTarget): void {
+    this.lent.set(target, (this.lent.get(target) ?? 0) + 1);
   }
 
-  /** Takes back what an interrupted frame left out, but for the kept ones, and frees what lies idle for long. */
+  /** One reader is done. After the last one the target may be drawn into again. */
+  give(target: RenderTarget): void {
+    const readers = this.lent.get(target);
+    if (readers === undefined) return;
+    if (readers > 1) this.lent.set(target, readers - 1);
+    else this.takeBack(target);
+  }
+
+  /** Takes back whatever is still out, but for the kept ones, and frees what has been idle for long. */
   endFrame(kept: ReadonlySet<RenderTarget>): void {
     this.frame += 1;
-    for (const target of this.lent) {
-      if (!kept.has(target)) this.give(target);
+    for (const target of this.lent.keys()) {
+      if (!kept.has(target)) this.takeBack(target);
     }
     for (const [target, since] of this.idle) {
       if (this.frame - since <= PATIENCE) continue;
@@ -51,14 +61,19 @@ export class TargetPool {
   /** Bytes of graphics memory held. */
   get bytes(): number {
     let sum = 0;
-    for (const { width, height, deep } of [...this.idle.keys(), ...this.lent]) sum += width * height * (deep ? 8 : 4);
+    for (const { width, height, deep } of [...this.idle.keys(), ...this.lent.keys()]) sum += width * height * (deep ? 8 : 4);
     return sum;
   }
 
   dispose(): void {
-    for (const target of [...this.idle.keys(), ...this.lent]) this.free(target);
+    for (const target of [...this.idle.keys(), ...this.lent.keys()]) this.free(target);
     this.idle.clear();
     this.lent.clear();
+  }
+
+  private takeBack(target: RenderTarget): void {
+    this.lent.delete(target);
+    this.idle.set(target, this.frame);
   }
 
   private free(target: RenderTarget): void {

@@ -48,9 +48,10 @@ vec4 edgeMix(vec4 a, vec4 b, float d, float border, vec3 bcol, float q) {
 `;
 
 /**
- * How a pass reads its input at its own pixel and hands on its result. With PLACED defined, the inputs lie somewhere in
- * the frame instead of filling it: each has two rows that turn a place in the frame into a place in its texture, the
- * window of the texture that shows, and the pixels of the frame that the texture's sides would cover.
+ * How a pass reads its inputs at its own pixel and hands on its result. With PLACED defined, they lie somewhere in the
+ * frame instead of filling it. Each then has four rows: the first two turn a place in the frame into one in the texture;
+ * the third is the window of the texture that shows; the fourth holds the pixels of the frame that the texture's sides
+ * would cover, whether colours are multiplied by alpha, and how many samples a side a smaller drawing averages.
  */
 const PLACEMENT_GLSL = `
 uniform vec4 u_place[4];
@@ -58,22 +59,27 @@ uniform vec4 u_placeB[4];
 uniform float u_fade;
 uniform float u_premultiply;
 #ifdef PLACED
-vec4 shown(vec4 c, vec2 p, vec4 window, vec4 look) {
+vec4 shown(sampler2D picture, vec4 across, vec4 down, vec4 window, vec4 look) {
+  vec2 p = vec2(dot(across.xyz, vec3(v_uv, 1.0)), dot(down.xyz, vec3(v_uv, 1.0)));
   vec2 inside = clamp((p - window.xy) * look.xy + 0.5, 0.0, 1.0) * clamp((window.zw - p) * look.xy + 0.5, 0.0, 1.0);
   float coverage = inside.x * inside.y;
+  if (coverage <= 0.0) return vec4(0.0);
+  vec4 c = vec4(0.0);
+  if (look.w < 1.5) {
+    c = textureLod(picture, p, 0.0);
+  } else {
+    vec2 right = vec2(across.x, down.x) / (RES.x * look.w), below = vec2(across.y, down.y) / (RES.y * look.w);
+    float middle = (look.w - 1.0) * 0.5;
+    for (float j = 0.0; j < look.w; j++) {
+      for (float i = 0.0; i < look.w; i++) c += textureLod(picture, p + (i - middle) * right + (j - middle) * below, 0.0);
+    }
+    c /= look.w * look.w;
+  }
   if (look.z > 0.5) c.rgb /= max(c.a, 0.00001);
-  return coverage > 0.0 ? vec4(c.rgb, c.a * coverage) : vec4(0.0);
+  return vec4(c.rgb, c.a * coverage);
 }
-vec4 stageInput() {
-  vec3 at = vec3(v_uv, 1.0);
-  vec2 p = vec2(dot(u_place[0].xyz, at), dot(u_place[1].xyz, at));
-  return shown(textureLod(u_stage, p, u_place[3].w), p, u_place[2], u_place[3]);
-}
-vec4 stageBInput() {
-  vec3 at = vec3(v_uv, 1.0);
-  vec2 p = vec2(dot(u_placeB[0].xyz, at), dot(u_placeB[1].xyz, at));
-  return shown(textureLod(u_stageB, p, u_placeB[3].w), p, u_placeB[2], u_placeB[3]);
-}
+vec4 stageInput() { return shown(u_stage, u_place[0], u_place[1], u_place[2], u_place[3]); }
+vec4 stageBInput() { return shown(u_stageB, u_placeB[0], u_placeB[1], u_placeB[2], u_placeB[3]); }
 #else
 vec4 stageInput() { return texture(u_stage, v_uv); }
 vec4 stageBInput() { return texture(u_stageB, v_uv); }
@@ -114,6 +120,7 @@ uniform float u_pass;
 uniform float u_lutSize;
 uniform float u_lookSize;
 uniform float u_scale;
+uniform float u_curveRows;
 
 #define RES u_resolution
 #define ASPECT (u_resolution.x / max(1.0, u_resolution.y))
@@ -131,10 +138,10 @@ uniform float u_scale;
 ${lumaLine()}
 float luma(vec3 c) { return dot(c, LUMA_COEFF); }
 
-// Straight alpha: soft edges of the text leave an opaque picture opaque.
+// The text's colours are multiplied by its alpha. Its soft edges leave an opaque picture opaque.
 vec4 overText(vec4 c, vec4 text) {
-  float alpha = text.a + c.a * (1.0 - text.a);
-  return vec4(mix(c.rgb, text.rgb, alpha > 0.0 ? text.a / alpha : 0.0), alpha);
+  float below = c.a * (1.0 - text.a), alpha = text.a + below;
+  return vec4((text.rgb + c.rgb * below) / max(alpha, 0.00001), alpha);
 }
 ${GUARDED_GLSL}
 vec3 rgb2hsl(vec3 c) {
@@ -189,15 +196,18 @@ float fbm(vec2 p, int octaves) {
   return clamp(sum / (1.0 - exp2(-float(clamp(octaves, 1, 8)))) * 0.5, 0.0, 1.0);
 }
 
-// 256 samples lie at texel centres, so 0 and 1 read the first and the last exactly.
-float curveRow(float row, float x) {
-  return texture(u_curves, vec2((clamp(x, 0.0, 1.0) * 255.0 + 0.5) / 256.0, (row + 0.5) / 9.0)).r;
+// Rows that change nothing have no bit in u_curveRows and cost nothing. The others' 256 samples lie at texel centres, so
+// that 0 and 1 read the first and the last exactly.
+float curveRow(int row, float x) {
+  x = clamp(x, 0.0, 1.0);
+  if ((int(u_curveRows) >> row & 1) == 0) return row < 4 ? x : 0.5;
+  return textureLod(u_curves, vec2((x * 255.0 + 0.5) / 256.0, (float(row) + 0.5) / 9.0), 0.0).r;
 }
-#define CURVE_MASTER(x) curveRow(0.0, x)
-#define CURVE_RED(x) curveRow(1.0, x)
-#define CURVE_GREEN(x) curveRow(2.0, x)
-#define CURVE_BLUE(x) curveRow(3.0, x)
-#define HUE_CURVE(i, x) curveRow(4.0 + float(i), x)
+#define CURVE_MASTER(x) curveRow(0, x)
+#define CURVE_RED(x) curveRow(1, x)
+#define CURVE_GREEN(x) curveRow(2, x)
+#define CURVE_BLUE(x) curveRow(3, x)
+#define HUE_CURVE(i, x) curveRow(4 + int(i), x)
 
 // Blue slices stand side by side: red runs along each, green down the rows.
 vec3 sampleAtlas(sampler2D tex, vec3 rgb, float size) {

@@ -2,11 +2,11 @@ import { buildCurvesLut, CURVE_ROWS, CURVE_SAMPLES } from '../../../src/core/col
 import type { ShaderSpec } from '../shaders/build';
 import { VERTEX_SHADER } from '../shaders/prelude';
 
-/** Pixels from the top left, four bytes each: red, green, blue, alpha (not premultiplied). */
+/** Pixels from the top left: red, green, blue and alpha, 0 to 1 each, not premultiplied. Drawn ones may exceed 1. */
 export interface Picture {
   width: number;
   height: number;
-  data: Uint8Array;
+  data: Float32Array;
 }
 
 export interface Drawing {
@@ -22,24 +22,23 @@ export interface Drawing {
 
 const SAMPLERS = ['u_stage', 'u_stageB', 'u_curves', 'u_lut', 'u_look', 'u_history0', 'u_history1', 'u_overlay'];
 
-/** Draws single shaders on pictures, for tests: the least that a shader needs, with everything bound. */
+/** Draws single shaders on pictures, for tests. What the test doesn't give is bound to the picture itself. */
 export class ShaderStage {
   private readonly gl: WebGL2RenderingContext;
   private readonly programs = new Map<string, WebGLProgram>();
   private readonly textures = new Map<Picture, WebGLTexture>();
   private readonly curves: WebGLTexture;
-  private readonly nothing: Picture = { width: 1, height: 1, data: new Uint8Array(4) };
+  private readonly nothing: Picture = { width: 1, height: 1, data: new Float32Array(4) };
 
   constructor() {
     const gl = new OffscreenCanvas(1, 1).getContext('webgl2');
-    if (!gl) throw new Error('This browser has no WebGL 2.');
+    if (!gl?.getExtension('EXT_color_buffer_float')) throw new Error('This browser has no WebGL 2 that draws floats.');
     this.gl = gl;
     gl.bindBuffer(gl.ARRAY_BUFFER, gl.createBuffer());
     gl.bufferData(gl.ARRAY_BUFFER, new Float32Array([-1, -1, 3, -1, -1, 3]), gl.STATIC_DRAW);
     gl.enableVertexAttribArray(0);
     gl.vertexAttribPointer(0, 2, gl.FLOAT, false, 0, 0);
     this.curves = this.texture();
-    // Eight bits can't hold 0.5 exactly; half floats can, and filter everywhere.
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.R16F, CURVE_SAMPLES, CURVE_ROWS.length, 0, gl.RED, gl.FLOAT, buildCurvesLut({}));
   }
 
@@ -64,7 +63,8 @@ export class ShaderStage {
   }
 
   /** All passes of a shader on a picture. */
-  draw(spec: ShaderSpec, picture: Picture, { second = picture, time = 0, overlay = this.nothing, scale = 1 }: Drawing = {}): Picture {
+  draw(spec: ShaderSpec, picture: Picture, drawing: Drawing = {}): Picture {
+    const { second = picture, time = 0, overlay = this.nothing, scale = 1 } = drawing;
     const { gl } = this;
     const { width, height } = picture;
     const program = this.program(spec.fragment);
@@ -75,6 +75,7 @@ export class ShaderStage {
     gl.uniform2f(place('u_resolution'), width, height);
     gl.uniform1f(place('u_time'), time);
     gl.uniform1f(place('u_scale'), scale);
+    gl.uniform1f(place('u_curveRows'), 2 ** CURVE_ROWS.length - 1);
     for (const { name, type, value } of spec.uniforms) {
       if (typeof value === 'number') gl.uniform1f(place(name), value);
       else if (type === 'vec2') gl.uniform2fv(place(name), value);
@@ -87,18 +88,18 @@ export class ShaderStage {
       gl.activeTexture(gl.TEXTURE0 + unit);
       gl.bindTexture(gl.TEXTURE_2D, texture);
     });
-    const data = new Uint8Array(width * height * 4);
+    const data = new Float32Array(width * height * 4);
     for (let pass = 0; pass < spec.passes; pass += 1) {
       gl.uniform1f(place('u_pass'), pass);
       const target = this.texture();
-      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, null);
+      gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA16F, width, height, 0, gl.RGBA, gl.FLOAT, null);
       gl.activeTexture(gl.TEXTURE0);
       if (pass === 0) gl.bindTexture(gl.TEXTURE_2D, input);
       const framebuffer = gl.createFramebuffer();
       gl.bindFramebuffer(gl.FRAMEBUFFER, framebuffer);
       gl.framebufferTexture2D(gl.FRAMEBUFFER, gl.COLOR_ATTACHMENT0, gl.TEXTURE_2D, target, 0);
       gl.drawArrays(gl.TRIANGLES, 0, 3);
-      gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, data);
+      gl.readPixels(0, 0, width, height, gl.RGBA, gl.FLOAT, data);
       gl.deleteFramebuffer(framebuffer);
       gl.bindTexture(gl.TEXTURE_2D, target);
     }
@@ -114,7 +115,7 @@ export class ShaderStage {
     const known = this.textures.get(picture);
     if (known) return known;
     const texture = this.texture();
-    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, picture.width, picture.height, 0, gl.RGBA, gl.UNSIGNED_BYTE, picture.data);
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA16F, picture.width, picture.height, 0, gl.RGBA, gl.FLOAT, picture.data);
     this.textures.set(picture, texture);
     return texture;
   }

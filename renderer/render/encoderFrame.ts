@@ -1,0 +1,65 @@
+import type { Painter, Picture } from './gpu/painter';
+import { I420_SHADER } from './shaders/i420';
+
+export interface EncoderPlanes {
+  data: Uint8Array;
+  /** What a video frame has to be told of the bytes. */
+  format: VideoFrameBufferInit;
+}
+
+/** Waits until the graphics card has done what it was told so far. */
+async function finished(gl: WebGL2RenderingContext): Promise<void> {
+  const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
+  if (!fence) return;
+  gl.flush();
+  while (!gl.isContextLost() && gl.getSyncParameter(fence, gl.SYNC_STATUS) === gl.UNSIGNALED) {
+    await new Promise((resolve) => { setTimeout(resolve, 1); });
+  }
+  gl.deleteSync(fence);
+}
+
+/**
+ * Reads a picture as encoders want it. Where the processor draws, this takes a tenth of the time that handing over the
+ * canvas takes, and the window goes on working while the picture is drawn.
+ */
+export async function readPlanes(painter: Painter, picture: Picture): Promise<EncoderPlanes> {
+  const { gl, pool } = painter;
+  const { width, height } = picture;
+  const stride = Math.ceil(width / 8) * 8;
+  const chromaRows = Math.ceil(height / 2);
+  const packed = { width: stride / 4, height: height + chromaRows, scale: 1 };
+  const target = pool.take(packed.width, packed.height, false);
+  painter.draw(painter.prepare({
+    fragment: I420_SHADER,
+    pointwise: true,
+    uniforms: [{ name: 'u_size', type: 'vec2', value: [width, height] }],
+    stage: picture,
+  }, packed), packed, target, 'replace');
+
+  const length = stride * packed.height;
+  const buffer = gl.createBuffer();
+  gl.bindBuffer(gl.PIXEL_PACK_BUFFER, buffer);
+  gl.bufferData(gl.PIXEL_PACK_BUFFER, length, gl.STREAM_READ);
+  gl.readPixels(0, 0, packed.width, packed.height, gl.RGBA, gl.UNSIGNED_BYTE, 0);
+  gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
+  pool.give(target);
+
+  await finished(gl);
+  const data = new Uint8Array(length);
+  gl.bindBuffer(gl.PIXEL_PACK_BUFFER, buffer);
+  gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, data);
+  gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
+  gl.deleteBuffer(buffer);
+  const luma = stride * height;
+  return {
+    data,
+    format: {
+      format: 'I420',
+      codedWidth: width,
+      codedHeight: height,
+      layout: [{ offset: 0, stride }, { offset: luma, stride }, { offset: luma + stride / 2, stride }],
+      colorSpace: { primaries: 'bt709', transfer: 'bt709', matrix: 'bt709', fullRange: false },
+      timestamp: 0,
+    },
+  };
+}

@@ -1,0 +1,262 @@
+import type { Placement, Size } from '../placement';
+import { boundsInFrame, coversFrame, density, fillsFrame, FILLING, openWindow } from '../placement';
+import { COPY_SHADER } from '../shaders/build';
+import type { ShaderUniform } from '../shaders/params';
+import { placedVariant } from '../shaders/prelude';
+import type { Program, Sampler } from './programs';
+import { Programs, SAMPLER_UNITS } from './programs';
+import type { RenderTarget } from './targets';
+import { TargetPool } from './targets';
+
+/** A picture that passes can read. */
+export interface Picture extends Size {
+  texture: WebGLTexture;
+  /** Where it lies in the frame; absent: it fills it. */
+  placement?: Placement;
+  /** Colours are multiplied by alpha. */
+  premultiplied?: boolean;
+  /** Nothing below shows through where the picture lies. */
+  opaque?: boolean;
+  /** Lent by the pool: drawn into again once the pass that reads the picture is drawn. */
+  target?: RenderTarget;
+}
+
+/**
+ * A draw that is still to be made. What a layer looks like stays a pass for as long as possible: its last one draws
+ * straight into the frame, which saves a whole picture's worth of writing and reading.
+ */
+export interface Pass {
+  fragment: string;
+  /** Reads its inputs at its own pixel only, so that they may lie anywhere in the frame. */
+  pointwise: boolean;
+  uniforms?: readonly ShaderUniform[];
+  stage?: Picture;
+  stageB?: Picture;
+  /** The picture before an effect whose earlier passes are drawn. */
+  before?: Picture;
+  textures?: Partial<Record<Sampler, WebGLTexture>>;
+  /** Seconds. */
+  time?: number;
+  /** Counted from 0 where an effect is drawn in several passes. */
+  index?: number;
+  /** 0 to 1; absent: 1. */
+  opacity?: number;
+  /** Nothing below shows through. */
+  opaque?: boolean;
+}
+
+export interface FrameShape extends Size {
+  /** Pixels of this frame for each pixel at full size. */
+  scale: number;
+}
+
+export type Compositing =
+  /** The target's pixels are replaced. */
+  | 'replace'
+  /** Lies over a target whose colours are multiplied by alpha. */
+  | 'over'
+  /** The pass's opacity is its share in the mix with what is there. */
+  | 'mix';
+
+/** A pass whose program and inputs are ready. */
+export interface PreparedPass extends Pass {
+  program: Program;
+}
+
+export const copyPass = (stage: Picture): Pass => ({ fragment: COPY_SHADER, pointwise: true, stage, opaque: stage.opaque });
+
+const CORNERS = new Float32Array([-1, -1, 3, -1, -1, 3]);
+
+/** One filtered sample covers two pixels a side. Denser pictures are averaged from several, or fine detail would flicker. */
+const samplesASide = (density: number) => Math.min(8, Math.ceil(density / 2 - 0.05));
+
+/** Whether a pass may read the picture at any place as it is. */
+function isFilling(picture: Picture, frame: FrameShape): boolean {
+  const { placement = FILLING } = picture;
+  return !picture.premultiplied && fillsFrame(placement) && coversFrame(placement) && samplesASide(Math.max(...density(placement, picture, frame))) <= 1;
+}
+
+/** Draws passes into targets or onto the canvas. */
+export class Painter {
+  readonly programs: Programs;
+  readonly pool: TargetPool;
+  /** Whether new targets hold half-floats. */
+  deep = false;
+  private readonly transparent: WebGLTexture;
+  private readonly filters: Record<'nearest' | 'linear', WebGLSampler>;
+  private readonly placedTexts = new Map<string, string>();
+
+  constructor(readonly gl: WebGL2RenderingContext) {
+    this.programs = new Programs(gl);
+    this.pool = new TargetPool(gl);
+    gl.bindBuffer(gl.ARRAY_BUFFER, gl.createBuffer());
+    gl.bufferData(gl.ARRAY_BUFFER, CORNERS, gl.STATIC_DRAW);
+    gl.enableVertexAttribArray(0);
+    gl.vertexAttribPointer(0, 2, gl.FLOAT, false, 0, 0);
+    gl.pixelStorei(gl.UNPACK_ALIGNMENT, 1);
+
+    const filter = (kind: number) => {
+      const sampler = gl.createSampler();
+      gl.samplerParameteri(sampler, gl.TEXTURE_MIN_FILTER, kind);
+      gl.samplerParameteri(sampler, gl.TEXTURE_MAG_FILTER, kind);
+      gl.samplerParameteri(sampler, gl.TEXTURE_WRAP_S, gl.CLAMP_TO_EDGE);
+      gl.samplerParameteri(sampler, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
+      return sampler;
+    };
+    this.filters = {
+      nearest: filter(gl.NEAREST),
+      linear: filter(gl.LINEAR),
+    };
+    for (const unit of Object.values(SAMPLER_UNITS)) gl.bindSampler(unit, this.filters.linear);
+
+    this.transparent = gl.createTexture();
+    gl.bindTexture(gl.TEXTURE_2D, this.transparent);
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, 1, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
+  }
+
+  /** A picture of nothing. */
+  get nothing(): Picture {
+    return { texture: this.transparent, width: 1, height: 1 };
+  }
+
+  /** What a pass would only copy, wherever it lies in the frame, or else its result in a picture of its own. */
+  picture(pass: Pass, frame: FrameShape): Picture {
+    return pass.stage && pass.fragment === COPY_SHADER && pass.opacity === undefined ? pass.stage : this.drawn(pass, frame);
+  }
+
+  /** The result of a pass as a picture that can be read at any place. */
+  filled(pass: Pass, frame: FrameShape): Picture {
+    return this.filling(this.picture(pass, frame), frame);
+  }
+
+  /** The result of a pass in a picture of its own, which fills the frame. */
+  drawn(pass: Pass, frame: FrameShape): Picture {
+    const target = this.pool.take(frame.width, frame.height, this.deep);
+    this.draw(this.prepare(pass, frame), frame, target, 'replace');
+    return { texture: target.texture, width: frame.width, height: frame.height, target, opaque: pass.opaque };
+  }
+
+  /** Does everything that can fail: afterwards the pass can be drawn onto what people see. */
+  prepare(pass: Pass, frame: FrameShape): PreparedPass {
+    const inputs = { stage: pass.stage, stageB: pass.stageB ?? pass.stage };
+    if (!pass.pointwise) {
+      inputs.stage = pass.stage && this.filling(pass.stage, frame);
+      inputs.stageB = pass.stageB && pass.stageB !== pass.stage ? this.filling(pass.stageB, frame) : inputs.stage;
+    }
+    const isPlaced = [inputs.stage, inputs.stageB].some((picture) => picture && !isFilling(picture, frame));
+    return { ...pass, ...inputs, program: this.programs.get(isPlaced ? this.placedText(pass.fragment) : pass.fragment) };
+  }
+
+  /** Draws a pass into a target, or without one onto the canvas, and gives back the targets that it was the last to read. */
+  draw(pass: PreparedPass, frame: FrameShape, target: RenderTarget | undefined, compositing: Compositing): void {
+    const { gl } = this;
+    const { program } = pass;
+    gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null);
+    gl.viewport(0, 0, frame.width, frame.height);
+    gl.useProgram(program.handle);
+    this.setInput(program, 'u_stage', 'u_place', pass.stage, pass.pointwise, frame);
+    this.setInput(program, 'u_stageB', 'u_placeB', pass.stageB, pass.pointwise, frame);
+    this.setTextures(program, pass);
+    this.setUniforms(program, pass, frame, target, compositing);
+    this.setCompositing(pass, frame, target, compositing);
+    gl.drawArrays(gl.TRIANGLES, 0, 3);
+    gl.disable(gl.SCISSOR_TEST);
+
+    for (const picture of new Set([pass.stage, pass.stageB, pass.before])) {
+      if (picture?.target) this.pool.give(picture.target);
+    }
+  }
+
+  /** Fills a target, or without one the canvas, with one colour. */
+  clear(target: RenderTarget | undefined, red: number, green: number, blue: number, alpha: number): void {
+    const { gl } = this;
+    gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null);
+    gl.clearColor(red, green, blue, alpha);
+    gl.clear(gl.COLOR_BUFFER_BIT);
+  }
+
+  dispose(): void {
+    this.programs.dispose();
+    this.pool.dispose();
+    this.gl.deleteTexture(this.transparent);
+    for (const sampler of Object.values(this.filters)) this.gl.deleteSampler(sampler);
+  }
+
+  /** The picture as passes need it that read it at any place: filling the frame, colours straight. */
+  private filling(picture: Picture, frame: FrameShape): Picture {
+    return isFilling(picture, frame) ? picture : this.drawn(copyPass(picture), frame);
+  }
+
+  private placedText(fragment: string): string {
+    let text = this.placedTexts.get(fragment);
+    if (text === undefined) this.placedTexts.set(fragment, text = placedVariant(fragment));
+    return text;
+  }
+
+  private setInput(
+    program: Program, sampler: 'u_stage' | 'u_stageB', place: string, picture: Picture = this.nothing, pointwise: boolean,
+    frame: FrameShape,
+  ): void {
+    if (!program.has(sampler)) return;
+    const { gl } = this;
+    const { placement = FILLING, width, height, texture, premultiplied } = picture;
+    const isExact = fillsFrame(placement) && pointwise && width === frame.width && height === frame.height;
+    const unit = SAMPLER_UNITS[sampler];
+    gl.bindSampler(unit, isExact ? this.filters.nearest : this.filters.linear);
+    gl.activeTexture(gl.TEXTURE0 + unit);
+    gl.bindTexture(gl.TEXTURE_2D, texture);
+    if (!program.has(place)) return;
+    const [across, down] = density(placement, picture, frame);
+    program.set(place, [
+      ...placement.x, 0,
+      ...placement.y, 0,
+      ...openWindow(placement),
+      width / across, height / down, premultiplied ? 1 : 0, samplesASide(Math.max(across, down)),
+    ]);
+  }
+
+  private setTextures(program: Program, pass: Pass): void {
+    const { gl } = this;
+    const given: Partial<Record<Sampler, WebGLTexture>> = { ...pass.textures, u_before: pass.before?.texture };
+    for (const [sampler, unit] of Object.entries(SAMPLER_UNITS) as [Sampler, number][]) {
+      if (unit < 2 || !program.has(sampler)) continue;
+      gl.activeTexture(gl.TEXTURE0 + unit);
+      gl.bindTexture(gl.TEXTURE_2D, given[sampler] ?? this.transparent);
+    }
+  }
+
+  private setUniforms(
+    program: Program, pass: Pass, frame: FrameShape, target: RenderTarget | undefined, compositing: Compositing,
+  ): void {
+    program.set('u_resolution', [frame.width, frame.height]);
+    program.set('u_scale', frame.scale);
+    program.set('u_time', pass.time ?? 0);
+    program.set('u_pass', pass.index ?? 0);
+    program.set('u_masked', 0);
+    program.set('u_fade', compositing === 'mix' ? 0 : 1 - (pass.opacity ?? 1));
+    program.set('u_premultiply', compositing === 'over' ? 1 : 0);
+    program.set('u_flip', target ? 0 : 1);
+    for (const { name, value } of pass.uniforms ?? []) program.set(name, value);
+  }
+
+  private setCompositing(pass: Pass, frame: FrameShape, target: RenderTarget | undefined, compositing: Compositing): void {
+    const { gl } = this;
+    const { stage } = pass;
+    if (compositing === 'replace') {
+      gl.disable(gl.BLEND);
+      return;
+    }
+    gl.enable(gl.BLEND);
+    if (compositing === 'mix') {
+      gl.blendColor(0, 0, 0, pass.opacity ?? 1);
+      gl.blendFunc(gl.CONSTANT_ALPHA, gl.ONE_MINUS_CONSTANT_ALPHA);
+      return;
+    }
+    gl.blendFunc(gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
+    // A copy that lies in a part of the frame leaves the rest alone.
+    if (pass.fragment !== COPY_SHADER || !stage?.placement) return;
+    const [left, top, right, bottom] = boundsInFrame(stage.placement, frame);
+    gl.enable(gl.SCISSOR_TEST);
+    gl.scissor(left, target ? top : frame.height - bottom, Math.max(0, right - left), Math.max(0, bottom - top));
+  }
+}

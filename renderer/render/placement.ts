@@ -1,0 +1,125 @@
+import type { FrameScaling } from '../../src/core/model/clip';
+
+export interface Size {
+  width: number;
+  height: number;
+}
+
+/**
+ * Where a picture lies in the frame. `x` and `y` give the place in the picture for a place in the frame, as factors of
+ * the frame's x and y and an offset. All places are fractions from the top left.
+ */
+export interface Placement {
+  x: readonly [x: number, y: number, offset: number];
+  y: readonly [x: number, y: number, offset: number];
+  /** The part of the picture that shows. */
+  window: readonly [left: number, top: number, right: number, bottom: number];
+}
+
+const WHOLE = [0, 0, 1, 1] as const;
+
+export const FILLING: Placement = { x: [1, 0, 0], y: [0, 1, 0], window: WHOLE };
+
+/** Fractions that differ by less than a fiftieth of a pixel of any picture. */
+const EPSILON = 1e-6;
+
+/** The size of a picture in a frame, in fractions of the frame. `scale`: pixels of the frame for each full-size one. */
+function sizeInFrame(source: Size, frame: Size, scaling: FrameScaling | undefined, scale: number): [number, number] {
+  const frameAspect = frame.width / Math.max(1, frame.height);
+  const sourceAspect = source.width / Math.max(1, source.height);
+  if (scaling === 'none') return [source.width * scale / frame.width, source.height * scale / frame.height];
+  // Within a thousandth the shapes count as the same: no hairline of background at an edge.
+  if (Math.abs(sourceAspect - frameAspect) < 0.001) return [1, 1];
+  const wider = sourceAspect > frameAspect;
+  const across = sourceAspect / frameAspect;
+  if (scaling === 'fill-frame') return wider ? [across, 1] : [1, 1 / across];
+  return wider ? [1, 1 / across] : [across, 1];
+}
+
+/** Lies a picture in the middle of the frame, by its own size in pixels. */
+export function placed(source: Size, frame: Size, scaling: FrameScaling | undefined, scale: number): Placement {
+  const [width, height] = sizeInFrame(source, frame, scaling, scale);
+  return { x: [1 / width, 0, 0.5 - 0.5 / width], y: [0, 1 / height, 0.5 - 0.5 / height], window: WHOLE };
+}
+
+const intersection = (a: Placement['window'], b: Placement['window']): Placement['window'] =>
+  [Math.max(a[0], b[0]), Math.max(a[1], b[1]), Math.min(a[2], b[2]), Math.min(a[3], b[3])];
+
+export const cropped = (placement: Placement, window: Placement['window']): Placement =>
+  ({ ...placement, window: intersection(placement.window, window) });
+
+export interface Motion {
+  position: readonly [x: number, y: number];
+  anchor: readonly [x: number, y: number];
+  /** Factors. */
+  scale: readonly [x: number, y: number];
+  /** Radians, clockwise. */
+  rotation: number;
+}
+
+/**
+ * Moves what the frame shows: `placement` must lie upright. What it left outside the frame stays hidden. `aspect` is the
+ * frame's width over its height.
+ */
+export function moved(placement: Placement, { position, anchor, scale, rotation }: Motion, aspect: number): Placement {
+  const cos = Math.cos(rotation);
+  const sin = Math.sin(rotation);
+  const [sx, sy] = scale.map((factor) => Math.max(0.0001, factor)) as [number, number];
+  // A place in the moved frame, to the place in the frame before.
+  const across: [number, number] = [cos / sx, sin / sx / aspect];
+  const down: [number, number] = [-sin / sy * aspect, cos / sy];
+  const x0 = anchor[0] - across[0] * position[0] - across[1] * position[1];
+  const y0 = anchor[1] - down[0] * position[0] - down[1] * position[1];
+  const { x: [fx, , ox], y: [, fy, oy] } = placement;
+  const frame = [ox, oy, fx + ox, fy + oy] as const;
+  return {
+    x: [across[0] * fx, across[1] * fx, x0 * fx + ox],
+    y: [down[0] * fy, down[1] * fy, y0 * fy + oy],
+    window: intersection(placement.window, frame),
+  };
+}
+
+const CORNERS = [[0, 0], [1, 0], [0, 1], [1, 1]] as const;
+
+/** The window's sides widened without limit where they reach the frame's edge, so that no soft edge shows there. */
+export function openWindow({ x, y, window }: Placement): [number, number, number, number] {
+  const across = CORNERS.map(([u, v]) => x[0] * u + x[1] * v + x[2]);
+  const down = CORNERS.map(([u, v]) => y[0] * u + y[1] * v + y[2]);
+  return [
+    Math.min(...across) >= window[0] - EPSILON ? -1e4 : window[0],
+    Math.min(...down) >= window[1] - EPSILON ? -1e4 : window[1],
+    Math.max(...across) <= window[2] + EPSILON ? 1e4 : window[2],
+    Math.max(...down) <= window[3] + EPSILON ? 1e4 : window[3],
+  ];
+}
+
+/** Whether every place in the frame shows the picture. */
+export const coversFrame = (placement: Placement): boolean => openWindow(placement).every((side) => Math.abs(side) >= 1e4);
+
+/** Whether the picture's edges are the frame's. */
+export const fillsFrame = ({ x, y }: Placement): boolean =>
+  [x[0] - 1, x[1], x[2], y[0], y[1] - 1, y[2]].every((difference) => Math.abs(difference) < EPSILON);
+
+/** How many of the picture's pixels lie along one pixel of the frame, across and down. */
+export function density({ x, y }: Placement, picture: Size, frame: Size): [number, number] {
+  return [
+    picture.width * Math.hypot(x[0] / frame.width, x[1] / frame.height),
+    picture.height * Math.hypot(y[0] / frame.width, y[1] / frame.height),
+  ];
+}
+
+/** The frame's part that the picture touches: left, top, right and bottom in whole pixels. */
+export function boundsInFrame({ x, y, window }: Placement, frame: Size): [number, number, number, number] {
+  const determinant = x[0] * y[1] - x[1] * y[0];
+  const corners = [[window[0], window[1]], [window[2], window[1]], [window[0], window[3]], [window[2], window[3]]].map(([u = 0, v = 0]) => {
+    const [du, dv] = [u - x[2], v - y[2]];
+    return [(du * y[1] - dv * x[1]) / determinant * frame.width, (dv * x[0] - du * y[0]) / determinant * frame.height] as const;
+  });
+  const clamp = (value: number, limit: number) => Math.min(limit, Math.max(0, value));
+  return [
+    clamp(Math.floor(Math.min(...corners.map(([u]) => u)) - 1), frame.width),
+    clamp(Math.floor(Math.min(...corners.map(([, v]) => v)) - 1), frame.height),
+    clamp(Math.ceil(Math.max(...corners.map(([u]) => u)) + 1), frame.width),
+    clamp(Math.ceil(Math.max(...corners.map(([, v]) => v)) + 1), frame.height),
+  ];
+}

@@ -1,0 +1,59 @@
+import { hexToRgb } from '../../src/core/color/hexColor';
+import type { DecodedFrame, FrameSource } from '../../src/core/model/frameGraph';
+import type { FrameShape, Pass } from './gpu/painter';
+import { copyPass } from './gpu/painter';
+import type { Scene } from './scene';
+import { BARS_SHADER, LEADER_SHADER, SOLID_SHADER } from './shaders/generators';
+import type { ShaderUniform } from './shaders/params';
+
+const generated = (fragment: string, uniforms: ShaderUniform[] = [], opaque = true): Pass =>
+  ({ fragment, pointwise: true, uniforms, opaque });
+
+const solid = (red: number, green: number, blue: number, alpha: number): Pass =>
+  generated(SOLID_SHADER, [{ name: 'u_color', type: 'vec4', value: [red, green, blue, alpha] }], alpha === 1);
+
+/** The picture of a synthetic source, or nothing for one that the frame provider answers. */
+function generatorPass({ generator, color, sourceFrame }: FrameSource, fps: number): Pass | undefined {
+  switch (generator) {
+    case 'black': return solid(0, 0, 0, 1);
+    case 'transparent': return solid(0, 0, 0, 0);
+    case 'color-matte': return solid(...hexToRgb(color ?? '#808080'), 1);
+    case 'bars-and-tone': return generated(BARS_SHADER);
+    case 'counting-leader': {
+      const seconds = sourceFrame / fps;
+      return generated(LEADER_SHADER, [
+        { name: 'u_digit', type: 'float', value: Math.max(0, 8 - Math.floor(seconds)) },
+        { name: 'u_sweep', type: 'float', value: seconds - Math.floor(seconds) },
+      ]);
+    }
+    default: return undefined;
+  }
+}
+
+/** Generators and titles fill the frame whatever its shape; pictures and sequences have a size of their own. */
+export const hasOwnSize = ({ generator }: FrameSource): boolean => !generator;
+
+/** The frame and, under frame blending, its share of the one that follows. */
+function decodedPass({ painter, pictures, frameFor, frame }: Scene, source: FrameSource, decoded: DecodedFrame): Pass {
+  const first = copyPass(pictures.get(decoded));
+  const { blendWith, ...plain } = source;
+  const next = blendWith && frameFor({ ...plain, sourceFrame: blendWith.sourceFrame });
+  if (!blendWith || !next) return first;
+  const { width, height } = pictures.get(decoded);
+  const shape: FrameShape = { width, height, scale: frame.scale };
+  const mixed = painter.drawn(first, shape);
+  const second = painter.prepare({ ...copyPass(pictures.get(next)), opacity: blendWith.mix }, shape);
+  painter.draw(second, shape, mixed.target, 'mix');
+  return copyPass(mixed);
+}
+
+/** A source's own picture, before anything is done to it. Nothing while it isn't decoded. */
+export function sourcePass(scene: Scene, source: FrameSource): Pass | undefined {
+  const { nested, nestedSequenceId } = source;
+  if (nested) {
+    const timebase = scene.project.sequences[nestedSequenceId ?? '']?.settings.timebase;
+    return copyPass(scene.drawNested(nested, timebase ? timebase.num / timebase.den : scene.fps));
+  }
+  const decoded = (!source.generator || source.generator === 'graphic') && scene.frameFor(source);
+  return decoded ? decodedPass(scene, source, decoded) : generatorPass(source, scene.fps);
+}

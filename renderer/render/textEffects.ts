@@ -1,0 +1,135 @@
+import type { EffectInstance } from '../../src/core/model/effects';
+import type { DecodedFrame, FrameSource } from '../../src/core/model/frameGraph';
+import { evalBoolParam, evalNumberParam, evalPointParam, evalStringParam } from '../../src/core/model/keyframes';
+import type { Project } from '../../src/core/model/project';
+import type { Rational } from '../../src/core/time/rational';
+import { formatFramesAs, parseTimecode } from '../../src/core/time/timecode';
+import { canvas2D } from './masks/rasterize';
+import type { Size } from './placement';
+
+const TEXT_EFFECTS = new Set(['timecode', 'clip-name', 'simple-text']);
+
+export const isTextEffect = ({ effectId }: EffectInstance): boolean => TEXT_EFFECTS.has(effectId);
+
+/** What the text effects can write about. */
+export interface TextSubject {
+  project: Project;
+  clipId: string;
+  source: FrameSource;
+  /** Frames from the clip's start. */
+  clipTime: number;
+  /** The sequence's frame and its rate. */
+  frame: number;
+  rate: Rational;
+}
+
+const TIMECODE_FORMATS = {
+  smpte: 'timecode-nondrop', frames: 'frames', 'feet-35': 'feet-frames-35', 'feet-16': 'feet-frames-16',
+} as const;
+
+/** The counted frame: of the clip, of its media with the media's own start, or of the sequence. */
+function countedFrame(origin: string, { project, source, clipTime, frame }: TextSubject): { frame: number; rate?: Rational } {
+  if (origin === 'generate') return { frame };
+  const item = project.items[source.itemId];
+  const rate = item?.interpret?.frameRate ?? item?.media?.video?.frameRate;
+  if (origin !== 'media' || !rate) return { frame: clipTime };
+  const start = item?.interpret?.startTimecode ?? item?.media?.startTimecode;
+  return { rate, frame: source.sourceFrame + (start ? parseTimecode(start, rate) : 0) };
+}
+
+function timecodeText({ params }: EffectInstance, subject: TextSubject): string {
+  const { clipTime } = subject;
+  const counted = countedFrame(evalStringParam(params.source, clipTime, 'clip'), subject);
+  const format = evalStringParam(params.format, clipTime, 'smpte') as keyof typeof TIMECODE_FORMATS;
+  const frame = Math.round(counted.frame + evalNumberParam(params.offset, clipTime));
+  const text = formatFramesAs(frame, counted.rate ?? subject.rate, TIMECODE_FORMATS[format] ?? 'timecode-nondrop');
+  return evalStringParam(params.field, clipTime) === 'on' ? `${text}.` : text;
+}
+
+/** The name of the clip drawn, or of every clip on screen, topmost first. */
+function clipNames(origin: string, { project, clipId, frame }: TextSubject): string {
+  for (const { videoTracks } of Object.values(project.sequences)) {
+    const clip = videoTracks.flatMap(({ clips }) => clips).find(({ id }) => id === clipId);
+    if (!clip) continue;
+    if (origin !== 'all') return clip.name;
+    const onScreen = videoTracks.flatMap(({ clips, hidden }) =>
+      (hidden ? [] : clips.filter(({ start, duration, enabled }) => enabled && start <= frame && frame < start + duration)));
+    return onScreen.map(({ name }) => name).reverse().join('\n');
+  }
+  return '';
+}
+
+function textOf(instance: EffectInstance, subject: TextSubject): string {
+  if (instance.effectId === 'timecode') return timecodeText(instance, subject);
+  if (instance.effectId === 'clip-name') return clipNames(evalStringParam(instance.params.source, subject.clipTime), subject);
+  return evalStringParam(instance.params.text);
+}
+
+interface TextLook {
+  text: string;
+  x: number;
+  y: number;
+  /** Per cent of the frame's height. */
+  size: number;
+  opacity: number;
+  color: string;
+  box?: string;
+}
+
+function lookOf(instance: EffectInstance, subject: TextSubject): TextLook {
+  const { params } = instance;
+  const { clipTime } = subject;
+  const [x = 0.5, y = 0.5] = evalPointParam(params.position, clipTime, [0.5, 0.5]);
+  return {
+    text: textOf(instance, subject),
+    x,
+    y,
+    size: evalNumberParam(params.size, clipTime, 5),
+    opacity: evalNumberParam(params.opacity, clipTime, 100) / 100,
+    color: evalStringParam(params.textColor, clipTime, '#ffffff'),
+    box: evalBoolParam(params.showBox, clipTime) ? evalStringParam(params.boxColor, clipTime, '#000000') : undefined,
+  };
+}
+
+/** Draws the lines centred on the text's place, each with its own stretch of box. */
+function drawText({ text, x, y, size, opacity, color, box }: TextLook, { width, height }: Size): OffscreenCanvas {
+  const context = canvas2D(width, height);
+  const em = Math.max(1, size / 100 * height);
+  const lineHeight = em * 1.3;
+  context.font = `500 ${em}px "Inter Variable", sans-serif`;
+  context.textAlign = 'center';
+  context.textBaseline = 'middle';
+  context.globalAlpha = Math.min(1, Math.max(0, opacity));
+  const lines = text.split('\n');
+  lines.forEach((line, index) => {
+    const middle = y * height + (index - (lines.length - 1) / 2) * lineHeight;
+    const across = context.measureText(line).width + em * 0.6;
+    if (box && line) {
+      context.fillStyle = box;
+      context.fillRect(x * width - across / 2, middle - lineHeight / 2, across, lineHeight);
+    }
+    context.fillStyle = color;
+    context.fillText(line, x * width, middle);
+  });
+  return context.canvas;
+}
+
+const KEPT_TEXTS = 16;
+
+/** Pictures of the text effects, drawn anew only when their text, look or size changes. */
+export class TextPictures {
+  private readonly drawn = new Map<string, DecodedFrame>();
+
+  get(instance: EffectInstance, subject: TextSubject, size: Size): DecodedFrame {
+    const look = lookOf(instance, subject);
+    const key = JSON.stringify([look, size.width, size.height]);
+    let picture = this.drawn.get(key);
+    if (!picture) {
+      picture = { data: new Uint8Array(0), image: drawText(look, size), width: size.width, height: size.height, at: performance.now() };
+      const [oldest] = this.drawn.keys();
+      if (oldest !== undefined && this.drawn.size >= KEPT_TEXTS) this.drawn.delete(oldest);
+      this.drawn.set(key, picture);
+    }
+    return picture;
+  }
+}
