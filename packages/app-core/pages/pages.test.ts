@@ -1,0 +1,132 @@
+import { mkdirSync, mkdtempSync, readdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
+import http from 'node:http';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { PrivateOrigin } from '../../desktop-shell/privateOrigin';
+import { isAllowedExternal } from './external';
+import { MediaFiles } from './media';
+import { servePages } from './pageFiles';
+
+const ORIGIN = 'http://movri-app.localhost';
+const folder = mkdtempSync(path.join(tmpdir(), 'pages-'));
+const pages = path.join(folder, 'pages');
+const film = path.join(folder, 'Mein Film & 1.MP4');
+const media = new MediaFiles(ORIGIN);
+const origin = new PrivateOrigin(ORIGIN, [media.serve, servePages(pages)], (_, socket) => socket.close());
+
+beforeAll(async () => {
+  mkdirSync(path.join(pages, 'assets'), { recursive: true });
+  writeFileSync(path.join(pages, 'index.html'), 'the page');
+  writeFileSync(path.join(pages, 'assets/encode.wasm-worker-Ab1.js'), '0');
+  writeFileSync(film, Buffer.from(Array.from({ length: 100 }, (_, index) => index)));
+  writeFileSync(path.join(folder, 'secret.txt'), 'secret');
+  await origin.listen();
+});
+afterAll(() => {
+  origin.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+interface Reply {
+  status: number | undefined;
+  headers: http.IncomingHttpHeaders;
+  body: Buffer;
+}
+
+/** A request as the window sends it; headers that are null are left out. */
+function ask(address: string, headers: Record<string, string | null> = {}): Promise<Reply> {
+  const sent = { host: 'movri-app.localhost', cookie: `session=${origin.secret}`, ...headers };
+  return new Promise((resolve, reject) => {
+    http.get({
+      port: origin.port, path: address, setHost: false, headers: Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== null)),
+    }, async (reply) => {
+      const chunks: Buffer[] = [];
+      for await (const chunk of reply) chunks.push(chunk as Buffer);
+      resolve({ status: reply.statusCode, headers: reply.headers, body: Buffer.concat(chunks) });
+    }).on('error', reject);
+  });
+}
+
+test.each([
+  ['no secret', { cookie: null }],
+  ['a wrong secret', { cookie: `session=${'0'.repeat(64)}` }],
+  ['another host name, as after DNS rebinding', { host: 'evil.example' }],
+  ['the address itself', { host: '127.0.0.1' }],
+  ["another page's origin", { origin: 'https://evil.example' }],
+])('a request with %s learns nothing', async (_, headers) => {
+  expect(await ask('/', headers)).toMatchObject({ status: 403, body: Buffer.alloc(0) });
+});
+
+test('pages carry the policy, and only files of their folder are served', async () => {
+  const page = await ask('/');
+  expect(page).toMatchObject({ status: 200, body: Buffer.from('the page') });
+  expect(page.headers['content-security-policy']).toBe(
+    "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; media-src 'self' blob:; "
+    + "font-src 'self'; connect-src 'self'; object-src 'none'; base-uri 'none'; frame-ancestors 'none'; form-action 'none'",
+  );
+  expect((await ask('/assets/encode.wasm-worker-Ab1.js')).headers['content-security-policy']).toContain("'wasm-unsafe-eval'");
+  for (const address of ['/..%2fsecret.txt', '/%2e%2e/secret.txt', '/assets/..%2f..%2fsecret.txt', '/%zz', '/assets', '/none.js', '/index.html%00']) {
+    expect([address, (await ask(address)).status]).toEqual([address, 404]);
+  }
+});
+
+test.each([
+  [undefined, 200, 0, 99, undefined],
+  ['bytes=0-0', 206, 0, 0, 'bytes 0-0/100'],
+  ['bytes=90-', 206, 90, 99, 'bytes 90-99/100'],
+  ['bytes=10-500', 206, 10, 99, 'bytes 10-99/100'],
+  ['bytes=-20', 206, 80, 99, 'bytes 80-99/100'],
+  ['bytes=-500', 206, 0, 99, 'bytes 0-99/100'],
+  ['bytes=5-9, 20-30', 206, 5, 9, 'bytes 5-9/100'],
+  ['seconds=1-2', 200, 0, 99, undefined],
+])('range %s of a film', async (range, status, first, last, contentRange) => {
+  const url = new URL((await media.url(film))!);
+  const reply = await ask(url.pathname, range ? { range } : {});
+  expect([reply.status, reply.body[0], reply.body.at(-1), reply.body.length]).toEqual([status, first, last, last - first + 1]);
+  expect(reply.headers).toMatchObject({ 'content-type': 'video/mp4', 'accept-ranges': 'bytes', 'content-length': String(last - first + 1) });
+  expect(reply.headers['content-range']).toBe(contentRange);
+});
+
+test.each(['bytes=-0', 'bytes=200-', 'bytes=9-5'])('range %s lies outside the film', async (range) => {
+  const reply = await ask(new URL((await media.url(film))!).pathname, { range });
+  expect([reply.status, reply.headers['content-range'], reply.body.length]).toEqual([416, 'bytes */100', 0]);
+});
+
+test('files get one lasting token each, anything else none', async () => {
+  const empty = path.join(folder, 'empty.wav');
+  writeFileSync(empty, '');
+  expect(await ask(new URL((await media.url(empty))!).pathname)).toMatchObject({ status: 200, body: Buffer.alloc(0) });
+  expect(await media.url(film)).toBe(await media.url(film));
+  expect(await media.url(film)).toMatch(/^http:\/\/movri-app\.localhost\/media\/[0-9a-f]{32}\/Mein%20Film%20%26%201\.MP4$/);
+  expect(await Promise.all(['film.mp4', folder, path.join(folder, 'none'), 7, null].map((file) => media.url(file)))).toEqual(Array(5).fill(null));
+  expect((await ask(`/media/${'0'.repeat(32)}/film.mp4`)).status).toBe(404);
+});
+
+test('a film that the page gives up on is closed at once', async () => {
+  const large = path.join(folder, 'large.mov');
+  writeFileSync(large, Buffer.alloc(50e6));
+  const isOpen = () => readdirSync('/proc/self/fd').some((fd) => {
+    try {
+      return readlinkSync(`/proc/self/fd/${fd}`) === large;
+    } catch {
+      return false;
+    }
+  });
+  const { pathname } = new URL((await media.url(large))!);
+  await new Promise<void>((resolve) => {
+    http.get({ port: origin.port, path: pathname, headers: { host: 'movri-app.localhost', cookie: `session=${origin.secret}` } }, (reply) => {
+      reply.once('data', () => {
+        expect(isOpen()).toBe(true);
+        reply.destroy();
+        resolve();
+      }).on('error', () => undefined);
+    });
+  });
+  await expect.poll(isOpen).toBe(false);
+});
+
+test.each([
+  ['https://www.example.org/help', true], ['https://www.example.org.evil.example/', false], ['http://www.example.org/', false],
+  ['https://www.example.org@evil.example/', false], ['javascript:alert(1)', false], ['', false],
+])('the link %s may be opened: %s', (link, allowed) => expect(isAllowedExternal(link, ['www.example.org'])).toBe(allowed));

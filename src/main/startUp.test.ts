@@ -1,0 +1,74 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, expect, test, vi } from 'vitest';
+import { argOf, filesFromArgv } from './arguments';
+import { Languages } from './language';
+import { joinHandlers } from './router';
+import { updateObstacle, UpdateSafety } from './updateSafety';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'start-'));
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+afterEach(() => { vi.useRealTimers(); });
+
+test('existing absolute paths of a command line are files to open', () => {
+  const film = path.join(folder, 'a b.mp4');
+  writeFileSync(film, '');
+  const args = ['--movri-user-data=/x=y', film, path.join(folder, 'missing.mp4'), 'a b.mp4', `${folder}/`, tmpdir()];
+  expect(filesFromArgv(args, folder)).toEqual([film, tmpdir()]);
+  expect(argOf(args, 'movri-user-data')).toBe('/x=y');
+});
+
+test('only an offered code selects a language, and testing languages stay with developers', () => {
+  const load = (setting: string, development: boolean) => new Languages(() => setting, development).load().language;
+  expect(['en-US', 'de-DE', 'xx'].map((code) => load(code, true))).toEqual(['en', 'en', 'en']);
+  expect([load('ar-XB', true), load('ar-XB', false)]).toEqual(['ar-XB', 'en']);
+  expect(new Languages(() => 'en', false).list()[0]).toEqual({ code: 'en', name: 'English' });
+});
+
+test('a request name belongs to one area and to the allow list', () => {
+  expect(() => joinHandlers([{ 'app:info': () => 1 }, { 'app:info': () => 2 }])).toThrow('two handlers');
+  expect(() => joinHandlers([{ 'app:secret': () => 1 }])).toThrow('allow list');
+});
+
+function question(idle: boolean[] = [true, true]) {
+  const asked: unknown[] = [];
+  const safety = new UpdateSafety((event, payload) => asked.push([event, payload]), async () => idle.shift() ?? false);
+  return { safety, asked };
+}
+
+test.each([[true, true], ['true', false], [1, false], [undefined, false]])('the answer %s makes an update safe: %s', async (safe, expected) => {
+  const { safety, asked } = question();
+  const result = safety.isSafe();
+  await vi.waitFor(() => expect(asked).toEqual([['update:safety', { id: 1 }]]));
+  safety.answer({ id: 2, safe: true });
+  safety.answer({ id: 1, safe });
+  expect(await result).toBe(expected);
+});
+
+test('no update while something runs, begins meanwhile, or the window keeps silent', async () => {
+  vi.useFakeTimers();
+  const busy = question([false]);
+  expect([await busy.safety.isSafe(), busy.asked]).toEqual([false, []]);
+
+  const begun = question([true, false]);
+  const meanwhile = begun.safety.isSafe();
+  await vi.advanceTimersByTimeAsync(0);
+  begun.safety.answer({ id: 1, safe: true });
+  expect(await meanwhile).toBe(false);
+
+  const silent = question();
+  const result = silent.safety.isSafe();
+  await vi.advanceTimersByTimeAsync(2000);
+  silent.safety.answer({ id: 1, safe: true });
+  expect(await result).toBe(false);
+});
+
+test.each([
+  ['{"scope":"user"}', null], ['{"scope":"machine"}', 'administrator approval'], ['{"scope":"moon"}', 'could not be verified'],
+  ['null', 'could not be verified'], ['{', 'could not be verified'],
+])('the install marker %s: %s', (marker, reason) => {
+  writeFileSync(path.join(folder, 'movri-install.json'), marker);
+  if (reason) expect(updateObstacle(folder)).toContain(reason);
+  else expect(updateObstacle(folder)).toBeNull();
+});
