@@ -4,6 +4,8 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { PROJECT_EXTENSION } from '../../../src/core/project/file';
 import { safeFileName } from '../../../src/core/project/safeFileName';
 import { framesToSeconds } from '../../../src/core/time/rational';
+import { sourceSpan } from '../time/clipSpeed';
+import { momentOf, sourceMoment } from '../time/sourceMoment';
 import { clipsOf, usedItemIds } from './usedItems';
 
 export interface ProjectManagerOptions {
@@ -163,10 +165,10 @@ function usedRanges(project: Project, sequences: Sequence[], options: ProjectMan
   return ranges;
 }
 
-/** The first source frame that a clip shows, and the one after the last, counted like its in-point. */
-function sourceFrames({ inPoint, duration, speed, frameHold }: Clip): [number, number] {
-  const end = inPoint + Math.round(duration * speed.rate);
-  return frameHold ? [Math.min(inPoint, frameHold.frame), Math.max(end, frameHold.frame + 1)] : [inPoint, end];
+/** The source frames from which a clip shows something, held or not: the first, and the one after the last. */
+function sourceFrames(clip: Clip): [number, number] {
+  const shown = sourceMoment(clip, momentOf(clip.start));
+  return [Math.min(clip.inPoint, shown.from), Math.max(clip.inPoint + sourceSpan(clip), shown.to)];
 }
 
 /** Seconds of the file that pass in a second of the clip: not 1 where the item's frame rate was reinterpreted. */

@@ -1,10 +1,9 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { allTracks } from '../timeline/lookup';
 
-export function clipsOf(sequence: Sequence): Clip[] {
-  return [...sequence.videoTracks, ...sequence.audioTracks].flatMap((track) => track.clips);
-}
+export const clipsOf = (sequence: Sequence): Clip[] => allTracks(sequence).flatMap((track) => track.clips);
 
 function withSources(project: Project, itemIds: Iterable<string | undefined>): Set<string> {
   const used = new Set<string>();
