@@ -4,6 +4,23 @@
 export const rotation = (angle: string): string =>
   `mat2(cos(${angle}), sin(${angle}), -sin(${angle}), cos(${angle}))`;
 
+/** `top` laid over `bottom`, both variables; neither is multiplied by its alpha. */
+export const over = (top: string, bottom: string): string => {
+  const alpha = `(${top}.a + ${bottom}.a * (1.0 - ${top}.a))`;
+  return `vec4(mix(${bottom}.rgb, ${top}.rgb, ${top}.a / max(0.00001, ${alpha})), ${alpha})`;
+};
+
+/**
+ * Declares `grain`: three random numbers from 0 to 1 for a place in pixels and a moment. Counted in whole numbers, since
+ * the sines of `hash12` show stripes at a picture's large coordinates.
+ */
+export const grainAt = (place: string, moment: string): string =>
+  `uvec3 bits = uvec3(uvec2(${place}), floatBitsToUint(${moment})) * 1664525u + 1013904223u;
+      bits.x += bits.y * bits.z; bits.y += bits.z * bits.x; bits.z += bits.x * bits.y;
+      bits ^= bits >> 16u;
+      bits.x += bits.y * bits.z; bits.y += bits.z * bits.x; bits.z += bits.x * bits.y;
+      vec3 grain = vec3(bits >> 8u) / 16777216.0;`;
+
 /** In 360° pictures: how long this row's circle of latitude is, 1 at the equator and 0 at the poles. */
 export const LATITUDE_WIDTH = 'cos((uv.y - 0.5) * 3.14159)';
 

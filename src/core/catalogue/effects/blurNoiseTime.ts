@@ -2,17 +2,18 @@ import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectDef } from '../../model/effects';
 import { angleParam, boolParam, colorParam, enumParam, numberParam, percentParam } from '../../model/params';
 import { videoEffectDef } from '../define';
+import { grainAt } from '../shaderText';
 
 /** Noise on hue, lightness and saturation. The phase is a GLSL number that moves the pattern. */
 const hlsNoise = (phase: string) => `
-      vec2 place = uv * RES / PIXELS(max(0.1, @grainSize));
       int kind = int(@kind);
       // Grain is one value for each cell, the others vary from pixel to pixel.
-      float grain = hash12((kind == 2 ? floor(place) : place) + ${phase});
-      if (kind == 1) grain *= grain;
+      vec2 place = uv * RES / (kind == 2 ? PIXELS(max(0.1, @grainSize)) : 1.0);
+      ${grainAt('place', phase)}
+      float noise = (kind == 1 ? grain.x * grain.x : grain.x) - 0.5;
       vec3 hsl = rgb2hsl(c.rgb);
-      hsl.x = fract(hsl.x + (grain - 0.5) * @hue / 100.0);
-      hsl.yz = clamp(hsl.yz + (grain - 0.5) * vec2(@saturation, @lightness) / 100.0, 0.0, 1.0);
+      hsl.x = fract(hsl.x + noise * @hue / 100.0);
+      hsl.yz = clamp(hsl.yz + noise * vec2(@saturation, @lightness) / 100.0, 0.0, 1.0);
       return vec4(hsl2rgb(hsl), c.a);
     `;
 
@@ -194,10 +195,8 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
       boolParam('clip', t('Clip Result Values'), true),
     ],
     glsl: `
-      vec2 seed = uv * RES + TIME;
-      vec3 grain = vec3(hash12(seed));
-      if (@colorNoise > 0.5) grain.gb = vec2(hash12(seed + 17.3), hash12(seed + 91.7));
-      vec3 o = c.rgb + (grain - 0.5) * @amount / 100.0;
+      ${grainAt('uv * RES', 'TIME')}
+      vec3 o = c.rgb + ((@colorNoise > 0.5 ? grain : grain.rrr) - 0.5) * @amount / 100.0;
       return vec4(@clip > 0.5 ? clamp(o, 0.0, 1.0) : o, c.a);
     `,
   }),
@@ -222,11 +221,11 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
     glsl: `
       int kind = int(@kind), overflow = int(@overflow);
       bool animated = kind >= 2, squared = kind == 1 || kind == 3;
-      float grain = hash12(uv * RES + (animated ? TIME * 30.0 : 0.0));
-      if (squared) grain *= grain;
+      ${grainAt('uv * RES', '(animated ? TIME : 0.0)')}
+      float noise = squared ? grain.x * grain.x : grain.x;
       // Noise enters only where the clip's own alpha reaches the chosen level.
       float gate = clamp((c.a - @originalAlpha / 100.0) * 4.0 + 1.0, 0.0, 1.0);
-      float alpha = c.a + (grain - 0.5) * 2.0 * @amount / 100.0 * gate;
+      float alpha = c.a + (noise - 0.5) * 2.0 * @amount / 100.0 * gate;
       if (overflow == 0) alpha = clamp(alpha, 0.0, 1.0);
       if (overflow == 1) alpha = 1.0 - abs(fract(alpha * 0.5) * 2.0 - 1.0);
       if (overflow == 2 && alpha != clamp(alpha, 0.0, 1.0)) alpha = fract(alpha);
@@ -265,7 +264,7 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
       numberParam('grainSize', t('Grain Size'), 1, 0.1, 4, { step: 0.1 }),
       numberParam('noiseAnimationSpeed', t('Noise Animation Speed'), 1, 0, 10, { step: 0.1 }),
     ],
-    glsl: hlsNoise('TIME * @noiseAnimationSpeed * 30.0'),
+    glsl: hlsNoise('floor(TIME * 30.0 * @noiseAnimationSpeed)'),
   }),
   videoEffectDef({
     id: 'dust-and-scratches',

@@ -2,11 +2,12 @@ import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectDef } from '../../model/effects';
 import { boolParam, colorParam, enumParam, numberParam, percentParam, pointParam } from '../../model/params';
 import { videoEffectDef } from '../define';
+import { grainAt, over } from '../shaderText';
 
 /** Paints `pattern` the way the blending menu says: alone, over the picture, added to it or multiplied with it. */
 const PAINT = `int mode = int(@blendMode);
       if (mode == 0) return pattern;
-      if (mode == 1) return overText(c, pattern);
+      if (mode == 1) return ${over('pattern', 'c')};
       vec3 painted = mode == 2
         ? clamp(c.rgb + pattern.rgb * pattern.a, 0.0, 1.0)
         : mix(c.rgb, c.rgb * pattern.rgb, pattern.a);
@@ -60,7 +61,8 @@ export const GENERATE_EFFECTS: readonly EffectDef[] = [
       float t = int(@rampShape) == 0
         ? dot(uv - @startPoint, ramp) / max(0.00001, dot(ramp, ramp))
         : length(uv - @startPoint) / max(0.00001, length(ramp));
-      t = clamp(t, 0.0, 1.0) + (hash12(uv * RES) - 0.5) * @rampScatter / 100.0;
+      ${grainAt('uv * RES', '0.0')}
+      t = clamp(t, 0.0, 1.0) + (grain.x - 0.5) * @rampScatter / 100.0;
       vec3 o = mix(@startColor, @endColor, clamp(t, 0.0, 1.0));
       return vec4(mix(o, c.rgb, @blendWithOriginal / 100.0), c.a);
     `,
@@ -187,7 +189,8 @@ export const GENERATE_EFFECTS: readonly EffectDef[] = [
       vec2 place = mod((uv - @anchor) * RES, PIXELS(max(vec2(1.0), vec2(@width, @height))));
       float cover = min(place.x, place.y) < PIXELS(@border) ? 1.0 : 0.0;
       if (@invert > 0.5) cover = 1.0 - cover;
-      return overText(c, vec4(@color, cover * @opacity / 100.0));
+      vec4 lines = vec4(@color, cover * @opacity / 100.0);
+      return ${over('lines', 'c')};
     `,
   }),
 ];

@@ -4,7 +4,7 @@ import {
   angleParam, boolParam, colorParam, enumParam, numberParam, percentParam, pointParam,
 } from '../../model/params';
 import { geometricEffectDef } from '../define';
-import { rotation } from '../shaderText';
+import { over, rotation } from '../shaderText';
 
 /**
  * The layer over the soft shadow of its alpha, moved by `offset`. The shadow is read at (2 * reach + 1)² places,
@@ -22,7 +22,7 @@ const shadow = (reach: number, spacing: string) => `
         }
       }
       vec4 shade = vec4(@shadowColor, sum / total * @opacity / 100.0);
-      return @shadowOnly > 0.5 ? shade : overText(shade, c);`;
+      return @shadowOnly > 0.5 ? shade : ${over('c', 'shade')};`;
 
 /**
  * Effects that move pixels. Each body finds `src`, the place of the input that this pixel shows; what lies outside the
@@ -350,7 +350,7 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       vec2 src = vec2(dot(hit, right) / ASPECT, dot(hit, down)) + 0.5;
       if (src != clamp(src, 0.0, 1.0)) return vec4(0.0);
       vec2 edge = min(src, 1.0 - src);
-      if (@preview > 0.5 && min(edge.x, edge.y) * min(RES.x, RES.y) < PIXELS(1.5)) return vec4(1.0, 0.85, 0.2, 1.0);
+      if (@preview > 0.5 && min(edge.x, edge.y) * min(RES.x, RES.y) < 1.5) return vec4(1.0, 0.85, 0.2, 1.0);
       vec4 o = SAMPLE(src);
       float highlight = pow(max(0.0, normal.z), 16.0) * @specularHighlight / 100.0;
       return vec4(clamp(o.rgb + highlight, 0.0, 1.0), o.a);

@@ -2,6 +2,7 @@ import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectDef } from '../../model/effects';
 import { boolParam, colorParam, enumParam, numberParam, percentParam, pointParam } from '../../model/params';
 import { videoEffectDef } from '../define';
+import { over } from '../shaderText';
 
 /**
  * The mean over a square of taps, weighted like a bell around the pixel. `radius` is in pixels; the taps are at least a
@@ -249,12 +250,13 @@ export const MORE_VIDEO_EFFECTS: readonly EffectDef[] = [
       weight /= weight.x + weight.y + weight.z + weight.w;
       vec3 ramp = mat4x3(@color1, @color2, @color3, @color4) * weight;
       int mode = int(@blendingMode);
-      vec3 o = ramp;
-      if (mode == 1) o = c.rgb * ramp;
+      float opacity = @opacity / 100.0;
+      vec4 alone = vec4(ramp, opacity);
+      if (mode == 0) return ${over('alone', 'c')};
+      vec3 o = c.rgb * ramp;
       if (mode == 2) o = 1.0 - (1.0 - c.rgb) * (1.0 - ramp);
       if (mode == 3) o = mix(2.0 * c.rgb * ramp, 1.0 - 2.0 * (1.0 - c.rgb) * (1.0 - ramp), step(0.5, c.rgb));
-      float opacity = @opacity / 100.0;
-      return mode == 0 ? overText(c, vec4(o, opacity)) : vec4(mix(c.rgb, o, opacity), c.a);
+      return vec4(mix(c.rgb, o, opacity), c.a);
     `,
   }),
 ];

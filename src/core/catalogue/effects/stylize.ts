@@ -4,6 +4,7 @@ import {
   angleParam, boolParam, colorParam, enumParam, numberParam, percentParam, pointParam,
 } from '../../model/params';
 import { videoEffectDef } from '../define';
+import { over } from '../shaderText';
 
 /** Finds `relief`: how much the colour changes along the light's direction. */
 const RELIEF = `float angle = radians(@direction);
@@ -36,8 +37,9 @@ export const STYLIZE_EFFECTS: readonly EffectDef[] = [
       }
       // The halo lies where the blurred alpha exceeds the layer's own.
       float ring = clamp(sum / total - c.a, 0.0, 1.0);
-      vec3 glow = mix(@startColor, @endColor, @fadeOut > 0.5 ? 1.0 - ring : ring);
-      return overText(c, vec4(glow, ring * @brightness / 255.0));
+      vec3 color = mix(@startColor, @endColor, @fadeOut > 0.5 ? 1.0 - ring : ring);
+      vec4 halo = vec4(color, ring * @brightness / 255.0);
+      return ${over('halo', 'c')};
     `,
   }),
   videoEffectDef({

@@ -94,7 +94,7 @@ export const IMMERSIVE_TRANSITIONS: readonly TransitionDef[] = [
   ], `
       // Fewer and wider blocks towards the poles.
       vec2 counts = max(vec2(1.0), floor(vec2(@width, @height))) * vec2(max(0.05, ${LATITUDE_WIDTH}), 1.0);
-      return hash12(floor(uv * counts) + @seed) <= p ? b : a;
+      return hash12(floor(uv * counts) + @seed) < p ? b : a;
     `),
   immersive('vr-spherical-blur', t('VR Spherical Blur'), [numberParam('blurriness', t('Blurriness'), 60, 0, 400)], `
       vec2 spacing = PIXELS(sin(3.14159 * p) * @blurriness) / 4.0 / RES * vec2(${POLE_STRETCH}, 1.0);

@@ -110,7 +110,7 @@ export const WIPE_TRANSITIONS: readonly TransitionDef[] = [
     countParam('width', t('Width'), 16, 256), countParam('height', t('Height'), 16, 256),
   ], `
       vec2 cell = floor(uv * vec2(${count('@width')}, ${count('@height')}));
-      return hash12(cell) <= p ? b : a;
+      return hash12(cell) < p ? b : a;
     `),
   wipe('random-wipe', t('Random Wipe'), [
     enumParam('direction', t('Direction'), 'north-south', [
@@ -122,7 +122,7 @@ export const WIPE_TRANSITIONS: readonly TransitionDef[] = [
       int way = int(@direction);
       float along = way < 2 ? uv.y : uv.x;
       if (way % 2 == 1) along = 1.0 - along;
-      return 0.65 * along + 0.35 * hash12(floor(uv * ${count('@blockSize')})) <= p ? b : a;
+      return 0.65 * along + 0.35 * hash12(floor(uv * ${count('@blockSize')})) < p ? b : a;
     `),
   wipe('spiral-boxes', t('Spiral Boxes'), [
     countParam('horizontal', t('Horizontal'), 8), countParam('vertical', t('Vertical'), 6),
@@ -131,7 +131,7 @@ export const WIPE_TRANSITIONS: readonly TransitionDef[] = [
       vec2 q = cell - (cells - 1.0) * 0.5;
       float ring = max(abs(q.x), abs(q.y));
       float order = 8.0 * ring + (safeAtan(q.y, q.x) + 3.14159) / 6.28318;
-      return order <= p * 4.0 * max(cells.x, cells.y) ? b : a;
+      return order < p * 4.0 * max(cells.x, cells.y) ? b : a;
     `),
   wipe('venetian-blinds', t('Venetian Blinds'), [countParam('bands', t('Number of Bands'), 8), orientationParam()], `
       float d = fract((int(@orientation) == 0 ? uv.y : uv.x) * ${count('@bands')}) - p;
@@ -147,6 +147,6 @@ export const WIPE_TRANSITIONS: readonly TransitionDef[] = [
   ], `
       ${CELLS}
       float column = mod(cell.y, 2.0) < 0.5 ? cell.x : cells.x - 1.0 - cell.x;
-      return (cell.y * cells.x + column) / (cells.x * cells.y) <= p ? b : a;
+      return (cell.y * cells.x + column) / (cells.x * cells.y) < p ? b : a;
     `),
 ];

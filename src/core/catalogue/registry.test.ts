@@ -1,0 +1,50 @@
+import { expect, test } from 'vitest';
+import type { ParamDef } from '../model/params';
+import {
+  ALL_EFFECTS, AUDIO_EFFECTS, audioEffectById, BLEND_MODES, effectById, effectDefinitionFor, effectGroups,
+  searchEffects, VIDEO_EFFECTS, videoEffectById,
+} from './effectRegistry';
+import { addSerial, defaultGraph } from './nodeGraph';
+import { ALL_TRANSITIONS, getTransition, transitionCategories } from './transitionRegistry';
+
+test('what projects store keeps its names, order and defaults', async () => {
+  const paramLine = ({ id, type, default: value, options = [], keyframable }: ParamDef) => [
+    `  ${id} ${type}`,
+    JSON.stringify(value),
+    ...options.map((option) => `|${option.value}`),
+    ...(keyframable === false ? ['still'] : []),
+  ].join(' ');
+  const lines = [...ALL_EFFECTS, ...ALL_TRANSITIONS]
+    .flatMap((definition) => [`${definition.kind} ${definition.id}`, ...definition.params.map(paramLine)]);
+  await expect(`${lines.join('\n')}\n`).toMatchFileSnapshot('storedNames.txt');
+});
+
+test('effects are found by id, kind and text', () => {
+  expect([VIDEO_EFFECTS.length, AUDIO_EFFECTS.length]).toEqual([102, 48]);
+  expect(new Set(ALL_EFFECTS.map(({ id }) => id)).size).toBe(150);
+  expect([videoEffectById('volume'), audioEffectById('motion'), effectById('constructor')].filter(Boolean)).toEqual([]);
+  expect([effectById('volume')?.kind, effectById('motion')?.kind]).toEqual(['audio', 'video']);
+  expect([BLEND_MODES.indexOf('normal'), BLEND_MODES.indexOf('luminosity')]).toEqual([0, 26]);
+  expect(searchEffects('  ')).toEqual([]);
+  const found = searchEffects('BLUR').map(({ id }) => id);
+  expect(found).toEqual(expect.arrayContaining(['gaussian-blur', 'sharpen', 'vr-blur']));
+});
+
+test('the browser groups what can be applied, pictures first', () => {
+  const groups = effectGroups();
+  expect([groups[0]?.kind, groups.at(-1)?.kind]).toEqual(['video', 'audio']);
+  expect(groups.filter(({ name }) => name.includes('Fixed'))).toEqual([]);
+  expect(groups.flatMap(({ effects }) => effects)).toHaveLength(150 - 7);
+  expect(transitionCategories().map(({ name, transitions }) => `${name} ${transitions.length}`)).toEqual([
+    'Dissolve 6', 'Iris 4', 'Page Peel 2', 'Slide 6', 'Wipe 16', 'Zoom 1', 'Immersive Video 8', 'Audio 3',
+  ]);
+  expect([getTransition('iris-round')?.params.length, getTransition('cross-dissolve')?.params.length]).toEqual([10, 7]);
+});
+
+test('colour nodes are drawn by their own graph', () => {
+  const params = { graph: JSON.stringify(addSerial(defaultGraph()).graph) };
+  const definition = effectDefinitionFor({ effectId: 'node-grade', params });
+  expect(definition?.params.map(({ id }) => id)).toEqual(expect.arrayContaining(['n1_exposure', 'n2_exposure']));
+  expect(effectDefinitionFor({ effectId: 'node-grade', params: { ...params } })).toBe(definition);
+  expect(effectDefinitionFor({ effectId: 'ruzudod', params: {} })).toBe(effectById('ruzudod'));
+});
