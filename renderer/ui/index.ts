@@ -7,6 +7,8 @@ import './floating.css';
 
 export { Button, IconButton } from './Button';
 export type { ButtonProps, IconButtonProps } from './Button';
+export { Callout } from './Callout';
+export type { CalloutProps } from './Callout';
 export { ChoiceGroup } from './ChoiceGroup';
 export type { ChoiceGroupProps } from './ChoiceGroup';
 export { classes } from './classes';

@@ -48,3 +48,19 @@ test('nothing below an open dialog hears a key', async () => {
   await userEvent.keyboard('s{Delete}{Control>}s{/Control}{Escape}');
   expect(heard).toEqual([]);
 });
+
+test('Escape closes the open list of a select before the dialog around it', async () => {
+  let asked = 0;
+  show(
+    <Dialog open title="Export" onClose={() => { asked++; }}>
+      <SelectField label="Size" options={[{ value: '1', label: '720' }, { value: '2', label: '1080' }]} />
+    </Dialog>,
+  );
+  const select = document.querySelector('select')!;
+  await userEvent.click(select);
+  expect(select.matches(':open')).toBe(true);
+  await userEvent.keyboard('{Escape}');
+  expect([select.matches(':open'), asked]).toEqual([false, 0]);
+  await userEvent.keyboard('{Escape}');
+  expect(asked).toBe(1);
+});

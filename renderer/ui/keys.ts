@@ -42,6 +42,11 @@ export function useKeys(layer: KeyLayer, taker: KeyTaker, active = true): void {
   useEffect(() => (active ? takeKeys(layer, (event) => latest(event)) : undefined), [layer, active]);
 }
 
+/** Whether Tab brought the focus to where it is; false after a press of the mouse, when Space is the application's. */
+export function focusWasWalked(): boolean {
+  return walking;
+}
+
 /** True while a menu or a dialog holds the keys. */
 export function keysAreHeld(): boolean {
   return takers.menu.length + takers.dialog.length > 0;

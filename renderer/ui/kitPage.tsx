@@ -127,7 +127,7 @@ function Choices() {
           {(item) => <Tile name={item.name} badge="0:41" spoken=", 0:41, in the timeline" marked><Icon name="film" /></Tile>}
         </ListBox>
         <ListBox label="Audio" className="mv-list--rows" {...list} onPress={(item) => setClip(item.id)}>
-          {(item) => <><Icon name="music" size={16} /><span className="mv-cut">{item.name}</span></>}
+          {(item) => <><Icon name="music" size={16} /><span className="mv-cut" dir="auto">{item.name}</span></>}
         </ListBox>
       </div>
     </Part>

@@ -216,7 +216,7 @@ export function Tile({ children, name, spoken, badge, marked, className }: TileP
         {marked && <span className="mv-tile__mark"><Icon name="check" size={12} /></span>}
         {badge && <span className="mv-badge" aria-hidden={spoken !== undefined}>{badge}</span>}
       </span>
-      <span className="mv-cut">{name}</span>
+      <span className="mv-cut" dir="auto">{name}</span>
       {spoken && <span className="mv-sr">{spoken}</span>}
     </span>
   );
