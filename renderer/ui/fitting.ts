@@ -36,16 +36,21 @@ export function useLeaving(row: RefObject<HTMLElement | null>, content: string):
   useEffect(() => {
     const element = row.current;
     if (!element) return undefined;
-    const watcher = new ResizeObserver(() => {
+    const look = () => {
       const next = measure(element);
       if (next.join() === latest.current) return;
       latest.current = next.join();
       // Before the window is painted: nobody sees the row overflow.
       flushSync(() => setGone(next));
-    });
+    };
+    const watcher = new ResizeObserver(look);
     // This alone also measures at once.
     watcher.observe(element);
-    return () => watcher.disconnect();
+    document.fonts.addEventListener('loadingdone', look);
+    return () => {
+      watcher.disconnect();
+      document.fonts.removeEventListener('loadingdone', look);
+    };
   }, [row, content]);
   return gone;
 }
