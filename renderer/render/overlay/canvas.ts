@@ -31,17 +31,19 @@ export function rgbaColor(color: string, opacity: number): string {
   return `rgba(${bytes.join(', ')}, ${Math.min(1, Math.max(0, opacity))})`;
 }
 
-function setShadow(context: Context, appearance: LayerAppearance, scale: number, shift = 0): void {
-  const angle = radians(appearance.shadowAngle);
-  context.shadowColor = rgbaColor(appearance.shadowColor, appearance.shadowOpacity);
-  context.shadowBlur = appearance.shadowBlur * scale;
-  context.shadowOffsetX = Math.cos(angle) * appearance.shadowDistance * scale + shift;
-  context.shadowOffsetY = Math.sin(angle) * appearance.shadowDistance * scale;
+/** Pixels by which a layer's shadow lies beside it. An angle of 90° casts it down. */
+function shadowOffset({ shadowAngle, shadowDistance }: LayerAppearance, scale: number): [x: number, y: number] {
+  const angle = radians(shadowAngle);
+  return [Math.cos(angle) * shadowDistance * scale, Math.sin(angle) * shadowDistance * scale];
 }
 
-/** Draws with the layer's shadow. An angle of 90° casts it down. */
+/** Draws with the layer's shadow. */
 export function withShadow(context: Context, appearance: LayerAppearance, scale: number, draw: () => void): void {
-  if (appearance.shadowEnabled) setShadow(context, appearance, scale);
+  if (appearance.shadowEnabled) {
+    context.shadowColor = rgbaColor(appearance.shadowColor, appearance.shadowOpacity);
+    context.shadowBlur = appearance.shadowBlur * scale;
+    [context.shadowOffsetX, context.shadowOffsetY] = shadowOffset(appearance, scale);
+  }
   draw();
   context.shadowColor = 'transparent';
 }
@@ -56,19 +58,41 @@ export function surfaceLike(context: Context): OffscreenCanvasRenderingContext2D
 
 /**
  * Casts the shadow of a whole layer before the layer is drawn, so that it falls on nothing that belongs to the layer.
- * `draw` paints the layer's outline, opaque and wider by the given pixels on every side.
+ * `draw` paints the layer's outline with the colours that are set, wider by the given pixels on every side; unwidened,
+ * it lies in the box.
  */
 export function castShadow(
-  context: Context, appearance: LayerAppearance, scale: number, draw: (context: Context, grow: number) => void,
+  context: Context, appearance: LayerAppearance, scale: number, box: Box, draw: (context: Context, grow: number) => void,
 ): void {
-  const scratch = surfaceLike(context);
-  draw(scratch, appearance.shadowSize * scale);
-  const aside = context.canvas.width;
+  const grow = appearance.shadowSize * scale;
+  // A canvas shadow's blur is twice the deviation, and nothing is seen beyond three deviations.
+  const deviation = (appearance.shadowBlur * scale) / 2;
+  // What is blurred needs no more pixels than two for each deviation: on a whole frame's it takes 50 ms.
+  const shrink = Math.min(1, 2 / Math.max(deviation, 1));
+  const onOutline = new DOMMatrix().scale(shrink).multiply(context.getTransform());
+  const area = areaOf(box, grow + 3 * deviation, onOutline);
+  const outline = prepareCanvas(new OffscreenCanvas(area.w, area.h), area.w, area.h);
+  outline.setTransform(new DOMMatrix().translate(-area.x, -area.y).multiply(onOutline));
+  outline.fillStyle = rgbaColor(appearance.shadowColor, 1);
+  outline.strokeStyle = outline.fillStyle;
+  draw(outline, grow);
+  const blurred = prepareCanvas(new OffscreenCanvas(area.w, area.h), area.w, area.h);
+  blurred.filter = `blur(${deviation * shrink}px)`;
+  blurred.drawImage(outline.canvas, 0, 0);
   context.save();
-  context.resetTransform();
-  setShadow(context, appearance, scale, aside);
-  context.drawImage(scratch.canvas, -aside, 0);
+  context.setTransform(1 / shrink, 0, 0, 1 / shrink, ...shadowOffset(appearance, scale));
+  context.globalAlpha *= appearance.shadowOpacity;
+  context.drawImage(blurred.canvas, area.x, area.y);
   context.restore();
+}
+
+/** The whole pixels that a box covers on the surface, with a margin in the box's own pixels. */
+function areaOf({ x, y, w, h }: Box, margin: number, onSurface: DOMMatrix): Box {
+  const corners = [x - margin, x + w + margin].flatMap((left) =>
+    [y - margin, y + h + margin].map((top) => onSurface.transformPoint({ x: left, y: top })));
+  const [xs, ys] = [corners.map((corner) => corner.x), corners.map((corner) => corner.y)];
+  const [left, top] = [Math.floor(Math.min(...xs)), Math.floor(Math.min(...ys))];
+  return { x: left, y: top, w: Math.ceil(Math.max(...xs)) - left + 1, h: Math.ceil(Math.max(...ys)) - top + 1 };
 }
 
 export interface Box {

@@ -18,7 +18,7 @@ export function drawShapeLayer(context: Context, item: GraphicDrawItem, frameWid
   if (appearance.fillEnabled) {
     const grows = appearance.shadowEnabled && appearance.shadowSize > 0;
     if (grows) {
-      castShadow(context, appearance, scale, (shadow, grow) => {
+      castShadow(context, appearance, scale, box, (shadow, grow) => {
         traceShape(shadow, item, box.w, box.h, scale);
         shadow.fill();
         shadow.lineWidth = 2 * grow;

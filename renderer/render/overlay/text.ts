@@ -94,9 +94,12 @@ export function drawTextLayer(context: Context, item: GraphicDrawItem, frameWidt
 function drawLines(context: Context, { appearance }: GraphicDrawItem, style: TextStyle, block: TextBlock): void {
   const strokes = appearance.strokes.filter((stroke) => stroke.enabled && stroke.width > 0);
   const widest = Math.max(0, ...strokes.map((stroke) => stroke.width)) * block.scale;
-  const shadowApart = appearance.shadowEnabled && (strokes.length > 0 || block.lines.length > 1 || appearance.shadowSize > 0);
+  const shadowApart = appearance.shadowEnabled && (strokes.length > 0 || appearance.shadowSize > 0);
   if (shadowApart) {
-    castShadow(context, appearance, block.scale, (shadow, grow) => {
+    // Some letters reach out of their lines.
+    const reach = widest + style.fontSize * block.scale;
+    const area = { x: -reach, y: -reach, w: block.length + 2 * reach, h: block.height + 2 * reach };
+    castShadow(context, appearance, block.scale, area, (shadow, grow) => {
       copyTypeSettings(context, shadow);
       eachLine(shadow, style, block, (runs, x, y) => {
         if (appearance.fillEnabled) drawRuns(shadow, runs, x, y, 'fillText');
