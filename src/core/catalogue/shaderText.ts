@@ -4,6 +4,21 @@
 export const rotation = (angle: string): string =>
   `mat2(cos(${angle}), sin(${angle}), -sin(${angle}), cos(${angle}))`;
 
+/**
+ * The mix of two colours by a share. Colours are weighted by their alpha, so that a picture fades into nothing
+ * without darkening.
+ */
+export const faded = (from: string, to: string, share: string): string =>
+  `vec4(mix(${from}.rgb * ${from}.a, ${to}.rgb * ${to}.a, ${share}) / max(0.0001, mix(${from}.a, ${to}.a, ${share})), `
+  + `mix(${from}.a, ${to}.a, ${share}))`;
+
+/**
+ * Declares `cover`: how much of this pixel shows the input, whose place here is `src`. Turned pictures get smooth edges.
+ * Stands before any `return`, since it compares neighbouring pixels.
+ */
+export const COVER = `vec2 near = clamp(min(src, 1.0 - src) / clamp(fwidth(src), 0.000001, 0.1) + 0.5, 0.0, 1.0);
+      float cover = near.x * near.y;`;
+
 /** `top` laid over `bottom`, both variables; neither is multiplied by its alpha. */
 export const over = (top: string, bottom: string): string => {
   const alpha = `(${top}.a + ${bottom}.a * (1.0 - ${top}.a))`;

@@ -4,7 +4,7 @@ import {
   angleParam, boolParam, colorParam, enumParam, numberParam, percentParam, pointParam,
 } from '../../model/params';
 import { geometricEffectDef } from '../define';
-import { over, rotation } from '../shaderText';
+import { COVER, faded, over, rotation } from '../shaderText';
 
 /**
  * The layer over the soft shadow of its alpha, moved by `offset`. The shadow is read at (2 * reach + 1)² places,
@@ -48,14 +48,14 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       vec2 q = (uv - @position) * vec2(ASPECT, 1.0);
       q = ${rotation('-radians(@rotation)')} * q / size;
       vec2 src = q / vec2(ASPECT, 1.0) + @anchorPoint;
-      if (src != clamp(src, 0.0, 1.0)) return vec4(0.0);
+      ${COVER}
       vec4 o = SAMPLE(src);
       // Softened vertically, fine detail that was scaled down doesn't flicker from line to line.
       if (@antiFlicker > 0.1) {
         vec2 line = vec2(0.0, PIXELS(1.0) / RES.y);
         o = mix(o, (SAMPLE(src - line) + 2.0 * o + SAMPLE(src + line)) / 4.0, @antiFlicker / 100.0);
       }
-      return o;
+      return vec4(o.rgb, o.a * cover);
     `,
   }),
   geometricEffectDef({
@@ -83,7 +83,7 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       vec2 axis = vec2(cos(radians(@skewAxis)), sin(radians(@skewAxis)));
       q -= axis * dot(q, vec2(-axis.y, axis.x)) * tan(radians(@skew));
       vec2 src = q / size / vec2(ASPECT, 1.0) + @anchorPoint;
-      if (src != clamp(src, 0.0, 1.0)) return vec4(0.0);
+      ${COVER}
       vec4 o = SAMPLE(src);
       // Motion blur is made of the two frames drawn before.
       float shutter = @useCompositionShutterAngle > 0.5 ? 180.0 : @shutterAngle;
@@ -91,7 +91,7 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
         vec4 trail = 0.6 * HISTORY(src, 1) + 0.4 * HISTORY(src, 2);
         o = mix(o, trail, clamp(shutter / 720.0, 0.0, 0.5));
       }
-      return vec4(o.rgb, o.a * @opacity / 100.0);
+      return vec4(o.rgb, o.a * cover * @opacity / 100.0);
     `,
   }),
   geometricEffectDef({
@@ -196,7 +196,9 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
         if (abs(det) < 0.0000001) break;
         src -= vec2(error.x * dy.y - error.y * dy.x, dx.x * error.y - dx.y * error.x) / det;
       }
-      return src == clamp(src, 0.0, 1.0) ? SAMPLE(src) : vec4(0.0);
+      ${COVER}
+      vec4 o = SAMPLE(src);
+      return vec4(o.rgb, o.a * cover);
     `,
   }),
   geometricEffectDef({
@@ -219,8 +221,9 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       vec2 prism = vec2(@horizontalPrismFX, @verticalPrismFX) / 1000.0;
       vec4 middle = SAMPLE(src);
       vec3 seen = vec3(SAMPLE(src + prism).r, middle.g, SAMPLE(src - prism).b);
-      float inside = src == clamp(src, 0.0, 1.0) ? 1.0 : 0.0;
-      return vec4(mix(@fillColor, seen, inside), @fillAlpha > 0.5 ? middle.a * inside : 1.0);
+      ${COVER}
+      if (@fillAlpha > 0.5) return vec4(cover > 0.0 ? seen : @fillColor, middle.a * cover);
+      return vec4(mix(@fillColor, seen, cover), 1.0);
     `,
   }),
   geometricEffectDef({
@@ -345,15 +348,15 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       vec3 centre = vec3(0.0, 0.0, 1.0 + @distanceToImage / 1000.0);
       float facing = dot(ray, normal);
       float depth = abs(facing) < 0.00001 ? 0.0 : dot(centre, normal) / facing;
-      if (depth <= 0.01) return vec4(0.0);
       vec3 hit = ray * depth - centre;
       vec2 src = vec2(dot(hit, right) / ASPECT, dot(hit, down)) + 0.5;
-      if (src != clamp(src, 0.0, 1.0)) return vec4(0.0);
+      ${COVER}
+      if (depth <= 0.01) return vec4(0.0);
       vec2 edge = min(src, 1.0 - src);
-      if (@preview > 0.5 && min(edge.x, edge.y) * min(RES.x, RES.y) < 1.5) return vec4(1.0, 0.85, 0.2, 1.0);
+      if (@preview > 0.5 && min(edge.x, edge.y) * min(RES.x, RES.y) < 1.5) return vec4(1.0, 0.85, 0.2, cover);
       vec4 o = SAMPLE(src);
       float highlight = pow(max(0.0, normal.z), 16.0) * @specularHighlight / 100.0;
-      return vec4(clamp(o.rgb + highlight, 0.0, 1.0), o.a);
+      return vec4(clamp(o.rgb + highlight, 0.0, 1.0), o.a * cover);
     `,
   }),
   geometricEffectDef({
@@ -462,7 +465,9 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       vec2 q = (uv - 0.5 - vec2(@offsetX, @offsetY)) * vec2(ASPECT, 1.0);
       q = ${rotation('-radians(@correctionRotation)')} * q / max(0.01, @correctionScale / 100.0);
       vec2 src = q / vec2(ASPECT, 1.0) + 0.5;
-      return src == clamp(src, 0.0, 1.0) ? SAMPLE(src) : vec4(0.0);
+      ${COVER}
+      vec4 o = SAMPLE(src);
+      return vec4(o.rgb, o.a * cover);
     `,
   }),
   geometricEffectDef({
@@ -487,10 +492,12 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       vec2 p = ${rotation('-radians(@roll)')} * ((uv - 0.5) * vec2(ASPECT, 1.0)) / max(0.01, @zoom / 100.0);
       vec3 ray = turn * vec3(p, @focalLength / 35.0);
       vec3 eye = turn * vec3(0.0, 0.0, -@distance / 100.0);
+      vec2 src = (eye.xy - ray.xy * eye.z / max(0.01, ray.z)) / vec2(ASPECT, 1.0) + 0.5;
+      ${COVER}
+      if (ray.z <= 0.01 || eye.z >= 0.0) cover = 0.0;
+      vec4 o = SAMPLE(src);
       vec4 fill = vec4(@fillColor, @fillAlphaChannel > 0.5 ? 0.0 : 1.0);
-      if (ray.z <= 0.01 || eye.z >= 0.0) return fill;
-      vec2 src = (eye.xy - ray.xy * eye.z / ray.z) / vec2(ASPECT, 1.0) + 0.5;
-      return src == clamp(src, 0.0, 1.0) ? SAMPLE(src) : fill;
+      return ${faded('fill', 'o', 'cover')};
     `,
   }),
   geometricEffectDef({

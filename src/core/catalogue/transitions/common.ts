@@ -56,11 +56,3 @@ export const EDGE = 'return edgeMix(b, a, d, PIXELS(@borderWidth), @borderColor,
 
 /** `q`, from the centre to this pixel in picture heights. */
 export const FROM_CENTER = 'vec2 q = (uv - @center) * vec2(ASPECT, 1.0);';
-
-/**
- * GLSL: the mix of two colours by a share. Colours are weighted by their alpha, so that a picture fades into nothing
- * without darkening.
- */
-export const faded = (from: string, to: string, share: string): string =>
-  `vec4(mix(${from}.rgb * ${from}.a, ${to}.rgb * ${to}.a, ${share}) / max(0.0001, mix(${from}.a, ${to}.a, ${share})), `
-  + `mix(${from}.a, ${to}.a, ${share}))`;

@@ -1,6 +1,7 @@
 import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { TransitionDef } from '../../model/transitions';
-import { defineVideoTransition, faded } from './common';
+import { faded } from '../shaderText';
+import { defineVideoTransition } from './common';
 
 const dissolve = (id: string, name: string, glsl: string, note?: string): TransitionDef => defineVideoTransition({
   id,

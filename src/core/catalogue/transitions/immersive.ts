@@ -2,8 +2,8 @@ import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { ParamDef } from '../../model/params';
 import { angleParam, colorParam, numberParam, percentParam } from '../../model/params';
 import type { TransitionDef } from '../../model/transitions';
-import { LATITUDE_WIDTH, POLE_STRETCH, wrapped } from '../shaderText';
-import { centerParam, defineVideoTransition, faded } from './common';
+import { faded, LATITUDE_WIDTH, POLE_STRETCH, wrapped } from '../shaderText';
+import { centerParam, defineVideoTransition } from './common';
 
 export const ZOOM_TRANSITIONS: readonly TransitionDef[] = [
   defineVideoTransition({
