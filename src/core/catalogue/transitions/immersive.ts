@@ -15,7 +15,7 @@ export const ZOOM_TRANSITIONS: readonly TransitionDef[] = [
       // Zooms in and blurs up to the middle, where the pictures change places, and back out.
       float near = 1.0 - abs(2.0 * p - 1.0);
       vec4 sum = vec4(0.0);
-      vec4 sharp;
+      vec4 sharp = vec4(0.0);
       for (int i = 6; i >= 0; i--) {
         vec2 place = (uv - @center) / (1.0 + near * @strength / 100.0 * float(i) / 6.0) + @center;
         vec4 tap = p < 0.5 ? SAMPLE_A(place) : SAMPLE_B(place);
