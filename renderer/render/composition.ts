@@ -3,7 +3,7 @@ import { getTransition } from '../../src/core/catalogue/transitionRegistry';
 import type { FrameLayer, LayerSide, LayerTransition } from '../../src/core/model/frameGraph';
 import { effectPass } from './effects';
 import type { Pass, Picture } from './gpu/painter';
-import { copyPass } from './gpu/painter';
+import { copyPass, switchUniform } from './gpu/painter';
 import type { RenderTarget } from './gpu/targets';
 import type { Scene } from './scene';
 import { blendShader } from './shaders/blend';
@@ -96,7 +96,7 @@ export const liesOver = ({ blendMode }: FrameLayer): boolean => blendIndex(blend
 export function blendOnto(scene: Scene, target: RenderTarget, layer: FrameLayer, pass: Pass): RenderTarget {
   const { painter, frame, graph, fps, space } = scene;
   if (liesOver(layer)) {
-    painter.draw(painter.prepare(pass, frame), frame, target, 'over');
+    painter.draw(painter.prepare(pass, frame, 'over'), target);
     return target;
   }
   const { opacity, ...full } = pass;
@@ -104,12 +104,12 @@ export function blendOnto(scene: Scene, target: RenderTarget, layer: FrameLayer,
   painter.draw(painter.prepare({
     fragment: blendShader(space),
     pointwise: true,
-    uniforms: [{ name: 'u_blendMode', type: 'float', value: blendIndex(layer.blendMode) }],
+    uniforms: [switchUniform('u_blendMode', blendIndex(layer.blendMode))],
     stage: { texture: target.texture, width: frame.width, height: frame.height, target },
     stageB: painter.picture(full, frame),
     time: graph.frame / fps,
     opacity,
-  }, frame), frame, result, 'replace');
+  }, frame, 'replace'), result);
   return result;
 }
 

@@ -162,7 +162,7 @@ export class GpuCompositor {
   private openStudio(): Studio {
     const { gl } = this;
     this.canDrawDeep = !!(gl.getExtension('EXT_color_buffer_float') ?? gl.getExtension('EXT_color_buffer_half_float'));
-    const painter = new Painter(gl);
+    const painter = new Painter(gl, this.isSoftware);
     return {
       painter,
       pictures: new PictureTextures(gl, { bytes: PICTURE_BYTES, side: gl.getParameter(gl.MAX_TEXTURE_SIZE) as number }),
@@ -214,7 +214,7 @@ export class GpuCompositor {
     if (captions.length > 0) {
       const surface = new OffscreenCanvas(width, height);
       drawCaptions(prepareCanvas(surface, width, height), captions, project.captionStyles, width, height);
-      painter.draw(painter.prepare(copyPass(pictures.live(surface)), frame), frame, target, 'over');
+      painter.draw(painter.prepare(copyPass(pictures.live(surface)), frame, 'over'), target);
     }
     return { texture: target.texture, width, height, target, premultiplied: true };
   }

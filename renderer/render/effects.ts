@@ -1,13 +1,14 @@
 import { effectDefinitionFor } from '../../src/core/catalogue/effectRegistry';
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { FrameSource } from '../../src/core/model/frameGraph';
-import { evalBoolParam, evalNumberParam } from '../../src/core/model/keyframes';
+import { evalBoolParam, evalNumberParam, evalStringParam } from '../../src/core/model/keyframes';
 import { rational } from '../../src/core/time/rational';
 import { gradeTables } from './gradeTables';
 import type { FrameShape, Pass, Picture } from './gpu/painter';
-import { copyPass } from './gpu/painter';
+import { copyPass, switchUniform, uniform } from './gpu/painter';
+import { idleGradeSections } from './idleGrade';
 import type { Scene } from './scene';
-import { buildEffectShader } from './shaders/build';
+import { buildEffectShader, READY_EFFECT } from './shaders/build';
 import type { ShaderUniform } from './shaders/params';
 import { isTextEffect } from './textEffects';
 
@@ -22,12 +23,17 @@ export interface EffectSubject {
   matte?: Picture;
 }
 
-const float = (name: string, value: number): ShaderUniform => ({ name, type: 'float', value });
-
 /** A motion blur that is switched off needs no memory. */
 function readsHistory({ effectId, params }: EffectInstance, time: number): boolean {
   return effectId !== 'transform'
     || evalBoolParam(params.useCompositionShutterAngle, time) || evalNumberParam(params.shutterAngle, time) > 1;
+}
+
+/** A grade's uniforms with the sections switched off that change nothing. */
+function withoutIdleSections(uniforms: ShaderUniform[], instance: EffectInstance, time: number): ShaderUniform[] {
+  if (instance.effectId !== 'ruzudod') return uniforms;
+  const idle = new Set(Array.from(idleGradeSections(instance, time), (section) => `u_fx_${section}`));
+  return uniforms.map((each) => (idle.has(each.name) ? { ...each, value: 0 } : each));
 }
 
 /** The textures and settings that only some effects have. */
@@ -38,7 +44,7 @@ function extrasOf(scene: Scene, instance: EffectInstance, subject: EffectSubject
     const [curves, input, look] = [scene.tables.curves(instance, clipTime), scene.tables.lut(tables.input), scene.tables.lut(tables.look)];
     return {
       textures: { u_curves: curves.texture, u_lut: input.texture, u_look: look.texture },
-      uniforms: [float('u_curveRows', curves.rows), float('u_lutSize', input.size), float('u_lookSize', look.size)],
+      uniforms: [switchUniform('u_curveRows', curves.rows), uniform('u_lutSize', input.size), uniform('u_lookSize', look.size)],
     };
   }
   if (isTextEffect(instance)) {
@@ -49,48 +55,65 @@ function extrasOf(scene: Scene, instance: EffectInstance, subject: EffectSubject
   return {};
 }
 
+/**
+ * The size at which an effect is drawn. A blur leaves nothing finer than its radius, so a wide one is drawn small: it
+ * looks the same and takes a fraction of the time.
+ */
+function drawnShape({ effectId, params }: EffectInstance, time: number, shape: FrameShape): FrameShape {
+  if (effectId !== 'gaussian-blur' || evalStringParam(params.dimensions, time, 'both') !== 'both') return shape;
+  const radius = evalNumberParam(params.blurriness, time) * shape.scale;
+  const factor = Math.min(16, Math.floor(radius / 6));
+  if (factor < 2) return shape;
+  return { width: Math.ceil(shape.width / factor), height: Math.ceil(shape.height / factor), scale: shape.scale / factor };
+}
+
 /** Applies an effect to what a pass would draw. An effect without a picture of its own leaves it as it is. */
 export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, subject: EffectSubject): Pass {
   const { painter, history, fps, space } = scene;
-  const { clipTime, shape, matte } = subject;
+  const { clipTime, matte } = subject;
   const definition = effectDefinitionFor(instance);
   const spec = definition && buildEffectShader(definition, instance, clipTime, space);
   if (!spec) return input;
 
   const extras = extrasOf(scene, instance, subject);
-  const uniforms = [...spec.uniforms, ...extras.uniforms ?? []];
   const memory = spec.temporal && readsHistory(instance, clipTime) ? `${subject.clipId} ${instance.id}` : undefined;
-  const [last, earlier] = memory ? history.before(memory, clipTime, shape) : [];
-  // Later passes that mix with the picture before the effect need it as they need their own input.
-  const isMixedLater = !!instance.masks?.length && spec.passes > 1;
-  const before = isMixedLater || memory ? painter.filled(input, shape) : painter.picture(input, shape);
+  const before = memory ? painter.filled(input, subject.shape) : painter.picture(input, subject.shape);
+  const [last, earlier] = memory ? history.before(memory, clipTime, subject.shape) : [];
+  const shape = drawnShape(instance, clipTime, subject.shape);
+  const mask = instance.masks?.length
+    ? scene.masks.get(instance.masks, { ...subject.shape, clipTime, sourceSeconds: subject.source.sourceSeconds ?? 0 })
+    : undefined;
+  // A mask mixes with the picture before the effect, which only a single pass still reads.
+  const isMixedLater = mask !== undefined && (spec.passes > 1 || shape !== subject.shape);
   if (isMixedLater && before.target) painter.pool.share(before.target);
 
-  let stage = before;
-  let pass = input;
+  let pass = copyPass(before);
   for (let index = 0; index < spec.passes; index++) {
-    if (index > 0) stage = painter.drawn(pass, shape);
+    const stage = index === 0 ? before : painter.drawn(pass, shape);
     if (matte?.target) painter.pool.share(matte.target);
     pass = {
       fragment: spec.fragment,
       pointwise: spec.pointwise,
-      uniforms,
+      uniforms: [...withoutIdleSections(spec.uniforms, instance, clipTime), ...extras.uniforms ?? []],
       stage,
       stageB: matte,
-      textures: { ...extras.textures, u_history0: last?.texture ?? stage.texture, u_history1: earlier?.texture ?? stage.texture },
+      textures: { u_history0: last?.texture ?? stage.texture, u_history1: earlier?.texture ?? stage.texture, ...extras.textures },
       time: clipTime / fps,
       index,
     };
   }
+  if (shape !== subject.shape) pass = copyPass(painter.drawn(pass, shape));
+  if (isMixedLater) pass = readyPass(before, painter.picture(pass, shape));
+  if (mask) pass.textures = { ...pass.textures, u_mask: mask };
 
-  if (instance.masks?.length) {
-    const mask = scene.masks.get(instance.masks, { ...shape, clipTime, sourceSeconds: subject.source.sourceSeconds ?? 0 });
-    pass.textures = { ...pass.textures, u_mask: mask };
-    pass.uniforms = [...uniforms, float('u_masked', isMixedLater ? 2 : 1)];
-    if (isMixedLater) pass.before = before;
-  }
   if (!memory) return pass;
-  const result = painter.drawn(pass, shape);
+  const result = painter.drawn(pass, subject.shape);
   history.keep(memory, clipTime, result);
   return copyPass(result);
+}
+
+/** An effect's finished picture beside the one before the effect, for a mask to mix. */
+function readyPass(before: Picture, result: Picture): Pass {
+  const { fragment = '', pointwise = true } = buildEffectShader(READY_EFFECT, undefined, 0) ?? {};
+  return { fragment, pointwise, stage: before, stageB: result };
 }

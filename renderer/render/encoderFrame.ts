@@ -1,4 +1,5 @@
 import type { Painter, Picture } from './gpu/painter';
+import { uniform } from './gpu/painter';
 import { I420_SHADER } from './shaders/i420';
 
 export interface EncoderPlanes {
@@ -32,9 +33,9 @@ export async function readPlanes(painter: Painter, picture: Picture): Promise<En
   painter.draw(painter.prepare({
     fragment: I420_SHADER,
     pointwise: true,
-    uniforms: [{ name: 'u_size', type: 'vec2', value: [width, height] }],
+    uniforms: [uniform('u_size', [width, height])],
     stage: picture,
-  }, packed), packed, target, 'replace');
+  }, packed, 'replace'), target);
 
   const length = stride * packed.height;
   const buffer = gl.createBuffer();

@@ -2,7 +2,7 @@ import type { DecodedFrame } from '../../src/core/model/frameGraph';
 import { accumulated, liesOver, passOf, shownLayers } from './composition';
 import type { Surface } from './gpu/context';
 import type { PreparedPass } from './gpu/painter';
-import { copyPass } from './gpu/painter';
+import { copyPass, switchUniform } from './gpu/painter';
 import type { RenderTarget } from './gpu/targets';
 import type { Scene } from './scene';
 import type { DisplayMode } from './shaders/display';
@@ -25,25 +25,20 @@ const DIRECT_LAYERS = 4;
 function overlayPasses({ painter, pictures, frame }: Scene, overlay: ScreenOptions['overlay']): PreparedPass[] {
   if (!overlay?.width) return [];
   const picture = 'data' in overlay ? pictures.get(overlay) : pictures.live(overlay);
-  return [painter.prepare(copyPass(picture), frame)];
+  return [painter.prepare(copyPass(picture), frame, 'over')];
 }
 
 /** Layers that only lie over each other need no frame in between. Everything that can fail happens before the first draw. */
 function showDirectly(scene: Scene, options: ScreenOptions, screen?: RenderTarget): void {
   const { painter, frame } = scene;
   const { layers, isCovered } = shownLayers(scene);
-  const passes = layers.flatMap((layer) => passOf(scene, layer) ?? []).map((pass) => painter.prepare(pass, frame));
-  const background = painter.prepare({ fragment: BACKGROUND_SHADER, pointwise: true }, frame);
+  const passes = layers.flatMap((layer) => passOf(scene, layer) ?? [])
+    .map((pass, index) => painter.prepare(pass, frame, isCovered && index === 0 ? 'replace' : 'over'));
+  const checker = painter.prepare({ fragment: BACKGROUND_SHADER, pointwise: true }, frame, 'replace');
   passes.push(...overlayPasses(scene, options.overlay));
-  if (isCovered) {
-    const [lowest] = passes.splice(0, 1);
-    if (lowest) painter.draw(lowest, frame, screen, 'replace');
-  } else if (options.background === 'black') {
-    painter.clear(screen, 0, 0, 0, 1);
-  } else {
-    painter.draw(background, frame, screen, 'replace');
-  }
-  for (const pass of passes) painter.draw(pass, frame, screen, 'over');
+  if (!isCovered && options.background === 'black') painter.clear(screen, 0, 0, 0, 1);
+  else if (!isCovered) painter.draw(checker, screen);
+  for (const pass of passes) painter.draw(pass, screen);
 }
 
 /** Draws a frame onto the canvas, or into a target that takes its place. */
@@ -61,19 +56,16 @@ export function showFrame(scene: Scene, options: ScreenOptions, screen?: RenderT
   const stage = { texture: target.texture, width: frame.width, height: frame.height, target };
   const overlay = overlayPasses(scene, options.overlay);
   if (background === 'transparent') {
-    for (const pass of overlay) painter.draw(pass, frame, target, 'over');
-    painter.draw(painter.prepare(copyPass({ ...stage, premultiplied: true }), frame), frame, screen, 'replace');
+    for (const pass of overlay) painter.draw(pass, target);
+    painter.draw(painter.prepare(copyPass({ ...stage, premultiplied: true }), frame, 'replace'), screen);
     return;
   }
   const display = painter.prepare({
     fragment: DISPLAY_SHADER,
     pointwise: true,
-    uniforms: [
-      { name: 'u_mode', type: 'float', value: mode },
-      { name: 'u_checker', type: 'float', value: background === 'checker' ? 1 : 0 },
-    ],
+    uniforms: [switchUniform('u_mode', mode), switchUniform('u_checker', background === 'checker')],
     stage,
-  }, frame);
-  painter.draw(display, frame, screen, 'replace');
-  for (const pass of overlay) painter.draw(pass, frame, screen, 'over');
+  }, frame, 'replace');
+  painter.draw(display, screen);
+  for (const pass of overlay) painter.draw(pass, screen);
 }

@@ -5,7 +5,7 @@ import { evalBoolParam, evalNumberParam, evalPointParam } from '../../src/core/m
 import type { EffectSubject } from './effects';
 import { effectPass } from './effects';
 import type { FrameShape, Pass, Picture } from './gpu/painter';
-import { copyPass } from './gpu/painter';
+import { copyPass, uniform } from './gpu/painter';
 import { isOpaque } from './gpu/pictures';
 import type { Motion, Placement, Size } from './placement';
 import { coversFrame, cropped, fillsFrame, FILLING, moved, placed } from './placement';
@@ -107,7 +107,7 @@ function onBackdrop({ painter, frame }: Scene, picture: Picture, size: Size, pla
   const backdrop = painter.drawn({
     fragment: BACKDROP_SHADER,
     pointwise: true,
-    uniforms: [{ name: 'u_cover', type: 'vec2', value: [1 / cover.x[0], 1 / cover.y[1]] }],
+    uniforms: [uniform('u_cover', [1 / cover.x[0], 1 / cover.y[1]])],
     stage: { ...picture, placement: undefined },
   }, small);
   return { fragment: ON_BACKDROP_SHADER, pointwise: true, stage: { ...picture, placement }, stageB: backdrop, opaque: true };

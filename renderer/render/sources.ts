@@ -1,7 +1,7 @@
 import { hexToRgb } from '../../src/core/color/hexColor';
 import type { DecodedFrame, FrameSource } from '../../src/core/model/frameGraph';
 import type { FrameShape, Pass } from './gpu/painter';
-import { copyPass } from './gpu/painter';
+import { copyPass, uniform } from './gpu/painter';
 import type { Scene } from './scene';
 import { BARS_SHADER, LEADER_SHADER, SOLID_SHADER } from './shaders/generators';
 import type { ShaderUniform } from './shaders/params';
@@ -10,7 +10,7 @@ const generated = (fragment: string, uniforms: ShaderUniform[] = [], opaque = tr
   ({ fragment, pointwise: true, uniforms, opaque });
 
 const solid = (red: number, green: number, blue: number, alpha: number): Pass =>
-  generated(SOLID_SHADER, [{ name: 'u_color', type: 'vec4', value: [red, green, blue, alpha] }], alpha === 1);
+  generated(SOLID_SHADER, [uniform('u_color', [red, green, blue, alpha])], alpha === 1);
 
 /** The picture of a synthetic source, or nothing for one that the frame provider answers. */
 function generatorPass({ generator, color, sourceFrame }: FrameSource, fps: number): Pass | undefined {
@@ -22,8 +22,7 @@ function generatorPass({ generator, color, sourceFrame }: FrameSource, fps: numb
     case 'counting-leader': {
       const seconds = sourceFrame / fps;
       return generated(LEADER_SHADER, [
-        { name: 'u_digit', type: 'float', value: Math.max(0, 8 - Math.floor(seconds)) },
-        { name: 'u_sweep', type: 'float', value: seconds - Math.floor(seconds) },
+        uniform('u_digit', Math.max(0, 8 - Math.floor(seconds))), uniform('u_sweep', seconds - Math.floor(seconds)),
       ]);
     }
     default: return undefined;
@@ -42,8 +41,7 @@ function decodedPass({ painter, pictures, frameFor, frame }: Scene, source: Fram
   const { width, height } = pictures.get(decoded);
   const shape: FrameShape = { width, height, scale: frame.scale };
   const mixed = painter.drawn(first, shape);
-  const second = painter.prepare({ ...copyPass(pictures.get(next)), opacity: blendWith.mix }, shape);
-  painter.draw(second, shape, mixed.target, 'mix');
+  painter.draw(painter.prepare({ ...copyPass(pictures.get(next)), opacity: blendWith.mix }, shape, 'mix'), mixed.target);
   return copyPass(mixed);
 }
 

@@ -2,7 +2,7 @@ import type { Placement, Size } from '../placement';
 import { boundsInFrame, coversFrame, density, fillsFrame, FILLING, openWindow } from '../placement';
 import { COPY_SHADER } from '../shaders/build';
 import type { ShaderUniform } from '../shaders/params';
-import { placedVariant } from '../shaders/prelude';
+import { ShaderVariants } from '../shaders/variants';
 import type { Program, Sampler } from './programs';
 import { Programs, SAMPLER_UNITS } from './programs';
 import type { RenderTarget } from './targets';
@@ -17,13 +17,13 @@ export interface Picture extends Size {
   premultiplied?: boolean;
   /** Nothing below shows through where the picture lies. */
   opaque?: boolean;
-  /** Lent by the pool: drawn into again once the pass that reads the picture is drawn. */
+  /** Lent by the pool: drawn into again once the last pass that reads the picture is drawn. */
   target?: RenderTarget;
 }
 
 /**
  * A draw that is still to be made. What a layer looks like stays a pass for as long as possible: its last one draws
- * straight into the frame, which saves a whole picture's worth of writing and reading.
+ * straight into the frame, which saves writing and reading a whole picture.
  */
 export interface Pass {
   fragment: string;
@@ -31,9 +31,8 @@ export interface Pass {
   pointwise: boolean;
   uniforms?: readonly ShaderUniform[];
   stage?: Picture;
+  /** Absent: the stage. */
   stageB?: Picture;
-  /** The picture before an effect whose earlier passes are drawn. */
-  before?: Picture;
   textures?: Partial<Record<Sampler, WebGLTexture>>;
   /** Seconds. */
   time?: number;
@@ -58,22 +57,34 @@ export type Compositing =
   /** The pass's opacity is its share in the mix with what is there. */
   | 'mix';
 
-/** A pass whose program and inputs are ready. */
+/** A pass whose program and inputs are ready: drawing it can't fail any more. */
 export interface PreparedPass extends Pass {
   program: Program;
+  frame: FrameShape;
+  compositing: Compositing;
+  switches: readonly ShaderUniform[];
 }
 
 export const copyPass = (stage: Picture): Pass => ({ fragment: COPY_SHADER, pointwise: true, stage, opaque: stage.opaque });
 
+export const uniform = (name: string, value: ShaderUniform['value']): ShaderUniform => ({
+  name, value, type: typeof value === 'number' ? 'float' : value.length === 2 ? 'vec2' : value.length === 3 ? 'vec3' : 'vec4',
+});
+
+export const switchUniform = (name: string, value: number | boolean): ShaderUniform =>
+  ({ name, type: 'float', value: Number(value), isSwitch: true });
+
+/** One triangle that reaches over the whole target. */
 const CORNERS = new Float32Array([-1, -1, 3, -1, -1, 3]);
 
 /** One filtered sample covers two pixels a side. Denser pictures are averaged from several, or fine detail would flicker. */
-const samplesASide = (density: number) => Math.min(8, Math.ceil(density / 2 - 0.05));
+const samplesASide = (picture: Picture, frame: FrameShape) =>
+  Math.min(8, Math.max(1, Math.ceil(Math.max(...density(picture.placement ?? FILLING, picture, frame)) / 2 - 0.05)));
 
 /** Whether a pass may read the picture at any place as it is. */
 function isFilling(picture: Picture, frame: FrameShape): boolean {
   const { placement = FILLING } = picture;
-  return !picture.premultiplied && fillsFrame(placement) && coversFrame(placement) && samplesASide(Math.max(...density(placement, picture, frame))) <= 1;
+  return !picture.premultiplied && fillsFrame(placement) && coversFrame(placement) && samplesASide(picture, frame) === 1;
 }
 
 /** Draws passes into targets or onto the canvas. */
@@ -82,13 +93,16 @@ export class Painter {
   readonly pool: TargetPool;
   /** Whether new targets hold half-floats. */
   deep = false;
-  private readonly transparent: WebGLTexture;
+  /** A picture of nothing. */
+  readonly nothing: Picture;
   private readonly filters: Record<'nearest' | 'linear', WebGLSampler>;
-  private readonly placedTexts = new Map<string, string>();
+  private readonly variants: ShaderVariants;
 
-  constructor(readonly gl: WebGL2RenderingContext) {
+  /** `isSoftware`: the processor draws, which follows every branch of a shader unless its choices are constants. */
+  constructor(readonly gl: WebGL2RenderingContext, isSoftware: boolean) {
     this.programs = new Programs(gl);
     this.pool = new TargetPool(gl);
+    this.variants = new ShaderVariants(isSoftware);
     gl.bindBuffer(gl.ARRAY_BUFFER, gl.createBuffer());
     gl.bufferData(gl.ARRAY_BUFFER, CORNERS, gl.STATIC_DRAW);
     gl.enableVertexAttribArray(0);
@@ -103,20 +117,13 @@ export class Painter {
       gl.samplerParameteri(sampler, gl.TEXTURE_WRAP_T, gl.CLAMP_TO_EDGE);
       return sampler;
     };
-    this.filters = {
-      nearest: filter(gl.NEAREST),
-      linear: filter(gl.LINEAR),
-    };
+    this.filters = { nearest: filter(gl.NEAREST), linear: filter(gl.LINEAR) };
     for (const unit of Object.values(SAMPLER_UNITS)) gl.bindSampler(unit, this.filters.linear);
 
-    this.transparent = gl.createTexture();
-    gl.bindTexture(gl.TEXTURE_2D, this.transparent);
+    const texture = gl.createTexture();
+    gl.bindTexture(gl.TEXTURE_2D, texture);
     gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, 1, 1, 0, gl.RGBA, gl.UNSIGNED_BYTE, new Uint8Array(4));
-  }
-
-  /** A picture of nothing. */
-  get nothing(): Picture {
-    return { texture: this.transparent, width: 1, height: 1 };
+    this.nothing = { texture, width: 1, height: 1 };
   }
 
   /** What a pass would only copy, wherever it lies in the frame, or else its result in a picture of its own. */
@@ -132,37 +139,48 @@ export class Painter {
   /** The result of a pass in a picture of its own, which fills the frame. */
   drawn(pass: Pass, frame: FrameShape): Picture {
     const target = this.pool.take(frame.width, frame.height, this.deep);
-    this.draw(this.prepare(pass, frame), frame, target, 'replace');
+    this.draw(this.prepare(pass, frame, 'replace'), target);
     return { texture: target.texture, width: frame.width, height: frame.height, target, opaque: pass.opaque };
   }
 
-  /** Does everything that can fail: afterwards the pass can be drawn onto what people see. */
-  prepare(pass: Pass, frame: FrameShape): PreparedPass {
-    const inputs = { stage: pass.stage, stageB: pass.stageB ?? pass.stage };
+  /** Does everything that can fail, so that a pass can then be drawn onto what people see. */
+  prepare(pass: Pass, frame: FrameShape, compositing: Compositing): PreparedPass {
+    let { stage, stageB = stage } = pass;
     if (!pass.pointwise) {
-      inputs.stage = pass.stage && this.filling(pass.stage, frame);
-      inputs.stageB = pass.stageB && pass.stageB !== pass.stage ? this.filling(pass.stageB, frame) : inputs.stage;
+      const isSame = stage === stageB;
+      stage = stage && this.filling(stage, frame);
+      stageB = isSame ? stage : stageB && this.filling(stageB, frame);
     }
-    const isPlaced = [inputs.stage, inputs.stageB].some((picture) => picture && !isFilling(picture, frame));
-    return { ...pass, ...inputs, program: this.programs.get(isPlaced ? this.placedText(pass.fragment) : pass.fragment) };
+    const switches = [
+      switchUniform('u_samples', stage ? samplesASide(stage, frame) : 1),
+      switchUniform('u_samplesB', stageB ? samplesASide(stageB, frame) : 1),
+      switchUniform('u_multiplied', stage?.premultiplied ?? false),
+      switchUniform('u_multipliedB', stageB?.premultiplied ?? false),
+      switchUniform('u_premultiply', compositing === 'over'),
+      switchUniform('u_masked', pass.textures?.u_mask !== undefined),
+      ...pass.uniforms?.filter(({ isSwitch }) => isSwitch) ?? [],
+    ];
+    const isPlaced = [stage, stageB].some((picture) => picture && !isFilling(picture, frame));
+    const program = this.programs.get(this.variants.get(pass.fragment, isPlaced, switches));
+    return { ...pass, stage, stageB, program, frame, compositing, switches };
   }
 
   /** Draws a pass into a target, or without one onto the canvas, and gives back the targets that it was the last to read. */
-  draw(pass: PreparedPass, frame: FrameShape, target: RenderTarget | undefined, compositing: Compositing): void {
+  draw(pass: PreparedPass, target: RenderTarget | undefined): void {
     const { gl } = this;
-    const { program } = pass;
+    const { program, frame } = pass;
     gl.bindFramebuffer(gl.FRAMEBUFFER, target?.framebuffer ?? null);
     gl.viewport(0, 0, frame.width, frame.height);
     gl.useProgram(program.handle);
-    this.setInput(program, 'u_stage', 'u_place', pass.stage, pass.pointwise, frame);
-    this.setInput(program, 'u_stageB', 'u_placeB', pass.stageB, pass.pointwise, frame);
-    this.setTextures(program, pass);
-    this.setUniforms(program, pass, frame, target, compositing);
-    this.setCompositing(pass, frame, target, compositing);
+    this.setInput(pass, 'u_stage', 'u_place', pass.stage);
+    this.setInput(pass, 'u_stageB', 'u_placeB', pass.stageB);
+    this.setTextures(pass);
+    this.setUniforms(pass, target);
+    this.setCompositing(pass, target);
     gl.drawArrays(gl.TRIANGLES, 0, 3);
     gl.disable(gl.SCISSOR_TEST);
 
-    for (const picture of new Set([pass.stage, pass.stageB, pass.before])) {
+    for (const picture of new Set([pass.stage, pass.stageB])) {
       if (picture?.target) this.pool.give(picture.target);
     }
   }
@@ -178,7 +196,7 @@ export class Painter {
   dispose(): void {
     this.programs.dispose();
     this.pool.dispose();
-    this.gl.deleteTexture(this.transparent);
+    this.gl.deleteTexture(this.nothing.texture);
     for (const sampler of Object.values(this.filters)) this.gl.deleteSampler(sampler);
   }
 
@@ -187,74 +205,58 @@ export class Painter {
     return isFilling(picture, frame) ? picture : this.drawn(copyPass(picture), frame);
   }
 
-  private placedText(fragment: string): string {
-    let text = this.placedTexts.get(fragment);
-    if (text === undefined) this.placedTexts.set(fragment, text = placedVariant(fragment));
-    return text;
-  }
-
   private setInput(
-    program: Program, sampler: 'u_stage' | 'u_stageB', place: string, picture: Picture = this.nothing, pointwise: boolean,
-    frame: FrameShape,
+    { program, pointwise, frame }: PreparedPass, sampler: 'u_stage' | 'u_stageB', place: string, picture = this.nothing,
   ): void {
     if (!program.has(sampler)) return;
     const { gl } = this;
-    const { placement = FILLING, width, height, texture, premultiplied } = picture;
-    const isExact = fillsFrame(placement) && pointwise && width === frame.width && height === frame.height;
+    const { placement = FILLING, width, height, texture } = picture;
+    const isExact = pointwise && fillsFrame(placement) && width === frame.width && height === frame.height;
     const unit = SAMPLER_UNITS[sampler];
     gl.bindSampler(unit, isExact ? this.filters.nearest : this.filters.linear);
     gl.activeTexture(gl.TEXTURE0 + unit);
     gl.bindTexture(gl.TEXTURE_2D, texture);
     if (!program.has(place)) return;
     const [across, down] = density(placement, picture, frame);
-    program.set(place, [
-      ...placement.x, 0,
-      ...placement.y, 0,
-      ...openWindow(placement),
-      width / across, height / down, premultiplied ? 1 : 0, samplesASide(Math.max(across, down)),
-    ]);
+    program.set(place, [...placement.x, 0, ...placement.y, 0, ...openWindow(placement), width / across, height / down, 0, 0]);
   }
 
-  private setTextures(program: Program, pass: Pass): void {
+  private setTextures({ program, textures = {} }: PreparedPass): void {
     const { gl } = this;
-    const given: Partial<Record<Sampler, WebGLTexture>> = { ...pass.textures, u_before: pass.before?.texture };
     for (const [sampler, unit] of Object.entries(SAMPLER_UNITS) as [Sampler, number][]) {
-      if (unit < 2 || !program.has(sampler)) continue;
+      if (sampler === 'u_stage' || sampler === 'u_stageB' || !program.has(sampler)) continue;
       gl.activeTexture(gl.TEXTURE0 + unit);
-      gl.bindTexture(gl.TEXTURE_2D, given[sampler] ?? this.transparent);
+      gl.bindTexture(gl.TEXTURE_2D, textures[sampler] ?? this.nothing.texture);
     }
   }
 
-  private setUniforms(
-    program: Program, pass: Pass, frame: FrameShape, target: RenderTarget | undefined, compositing: Compositing,
-  ): void {
+  private setUniforms(pass: PreparedPass, target: RenderTarget | undefined): void {
+    const { program, frame, compositing, opacity = 1 } = pass;
     program.set('u_resolution', [frame.width, frame.height]);
     program.set('u_scale', frame.scale);
     program.set('u_time', pass.time ?? 0);
     program.set('u_pass', pass.index ?? 0);
-    program.set('u_masked', 0);
-    program.set('u_fade', compositing === 'mix' ? 0 : 1 - (pass.opacity ?? 1));
-    program.set('u_premultiply', compositing === 'over' ? 1 : 0);
+    program.set('u_fade', compositing === 'mix' ? 0 : 1 - opacity);
     program.set('u_flip', target ? 0 : 1);
+    for (const { name, value } of pass.switches) program.set(name, value);
     for (const { name, value } of pass.uniforms ?? []) program.set(name, value);
   }
 
-  private setCompositing(pass: Pass, frame: FrameShape, target: RenderTarget | undefined, compositing: Compositing): void {
+  private setCompositing({ compositing, fragment, stage, frame, opacity = 1 }: PreparedPass, target: RenderTarget | undefined): void {
     const { gl } = this;
-    const { stage } = pass;
     if (compositing === 'replace') {
       gl.disable(gl.BLEND);
       return;
     }
     gl.enable(gl.BLEND);
     if (compositing === 'mix') {
-      gl.blendColor(0, 0, 0, pass.opacity ?? 1);
+      gl.blendColor(0, 0, 0, opacity);
       gl.blendFunc(gl.CONSTANT_ALPHA, gl.ONE_MINUS_CONSTANT_ALPHA);
       return;
     }
     gl.blendFunc(gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
     // A copy that lies in a part of the frame leaves the rest alone.
-    if (pass.fragment !== COPY_SHADER || !stage?.placement) return;
+    if (fragment !== COPY_SHADER || !stage?.placement) return;
     const [left, top, right, bottom] = boundsInFrame(stage.placement, frame);
     gl.enable(gl.SCISSOR_TEST);
     gl.scissor(left, target ? top : frame.height - bottom, Math.max(0, right - left), Math.max(0, bottom - top));

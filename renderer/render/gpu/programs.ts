@@ -2,7 +2,7 @@ import { VERTEX_SHADER } from '../shaders/prelude';
 
 /** The fixed texture unit of each sampler. */
 export const SAMPLER_UNITS = {
-  u_stage: 0, u_stageB: 1, u_curves: 2, u_lut: 3, u_look: 4, u_history0: 5, u_history1: 6, u_overlay: 7, u_mask: 8, u_before: 9,
+  u_stage: 0, u_stageB: 1, u_curves: 2, u_lut: 3, u_look: 4, u_history0: 5, u_history1: 6, u_overlay: 7, u_mask: 8,
 } as const;
 
 export type Sampler = keyof typeof SAMPLER_UNITS;

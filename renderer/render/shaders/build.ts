@@ -51,14 +51,12 @@ ${declareParams(params, 'u_fx')}
 vec4 applyEffect(vec4 c, vec2 uv) {
 ${substituteParams(glsl, params, 'u_fx')}
 }
-uniform sampler2D u_before;
 uniform sampler2D u_mask;
 uniform float u_masked;
 void main() {
   vec4 c = stageInput();
   vec4 result = applyEffect(c, v_uv);
-  // 1: this pass reads the picture before the effect; 2: earlier passes did.
-  if (u_masked > 0.5) result = mix(u_masked > 1.5 ? texture(u_before, v_uv) : c, result, texture(u_mask, v_uv).a);
+  if (u_masked > 0.5) result = mix(c, result, texture(u_mask, v_uv).a);
   fragColor = finished(result);
 }
 `);
@@ -115,6 +113,9 @@ void main() { fragColor = finished(applyTransition(stageInput(), stageBInput(), 
     pointwise: isPointwise({ glsl }),
   };
 }
+
+/** An effect whose result is there already, on `u_stageB`: what is left to do is its mask. */
+export const READY_EFFECT = { params: [], glsl: 'return stageBInput();' };
 
 /** Writes `u_stage` unchanged. */
 export const COPY_SHADER = `${SHADER_PRELUDE}

@@ -8,6 +8,8 @@ export interface ShaderUniform {
   name: string;
   type: 'float' | 'vec2' | 'vec3' | 'vec4';
   value: number | readonly number[];
+  /** It chooses what the shader does, not by how much. */
+  isSwitch?: boolean;
 }
 
 /** Uniforms of effects and of transitions begin with one of these, an underscore follows. */
@@ -32,8 +34,8 @@ export function paramUniform(
   const value = stored === undefined ? param.default : evalParam(stored, time);
   const name = `${prefix}_${param.id}`;
   switch (param.type) {
-    case 'bool': return { name, type: 'float', value: value ? 1 : 0 };
-    case 'enum': return { name, type: 'float', value: enumIndex(param, value) };
+    case 'bool': return { name, type: 'float', value: value ? 1 : 0, isSwitch: true };
+    case 'enum': return { name, type: 'float', value: enumIndex(param, value), isSwitch: true };
     case 'point': return { name, type: 'vec2', value: entries(value, [0.5, 0.5]) };
     case 'color': return { name, type: 'vec3', value: hexToRgb(typeof value === 'string' ? value : '#ffffff') };
     case 'wheel': return { name, type: 'vec3', value: entries(value, [0, 0, 0]) };

@@ -51,35 +51,42 @@ vec4 edgeMix(vec4 a, vec4 b, float d, float border, vec3 bcol, float q) {
  * How a pass reads its inputs at its own pixel and hands on its result. With PLACED defined, they lie somewhere in the
  * frame instead of filling it. Each then has four rows: the first two turn a place in the frame into one in the texture;
  * the third is the window of the texture that shows; the fourth holds the pixels of the frame that the texture's sides
- * would cover, whether colours are multiplied by alpha, and how many samples a side a smaller drawing averages.
+ * would cover. `u_samples` a side are averaged where the picture is drawn much smaller than it is.
  */
 const PLACEMENT_GLSL = `
 uniform vec4 u_place[4];
 uniform vec4 u_placeB[4];
+uniform float u_samples;
+uniform float u_samplesB;
+uniform float u_multiplied;
+uniform float u_multipliedB;
 uniform float u_fade;
 uniform float u_premultiply;
 #ifdef PLACED
-vec4 shown(sampler2D picture, vec4 across, vec4 down, vec4 window, vec4 look) {
+vec4 shown(sampler2D picture, vec4 across, vec4 down, vec4 window, vec2 sides, float samples, float multiplied) {
   vec2 p = vec2(dot(across.xyz, vec3(v_uv, 1.0)), dot(down.xyz, vec3(v_uv, 1.0)));
-  vec2 inside = clamp((p - window.xy) * look.xy + 0.5, 0.0, 1.0) * clamp((window.zw - p) * look.xy + 0.5, 0.0, 1.0);
-  float coverage = inside.x * inside.y;
-  if (coverage <= 0.0) return vec4(0.0);
+  vec2 inside = clamp((p - window.xy) * sides + 0.5, 0.0, 1.0) * clamp((window.zw - p) * sides + 0.5, 0.0, 1.0);
   vec4 c = vec4(0.0);
-  if (look.w < 1.5) {
-    c = textureLod(picture, p, 0.0);
-  } else {
-    vec2 right = vec2(across.x, down.x) / (RES.x * look.w), below = vec2(across.y, down.y) / (RES.y * look.w);
-    float middle = (look.w - 1.0) * 0.5;
-    for (float j = 0.0; j < look.w; j++) {
-      for (float i = 0.0; i < look.w; i++) c += textureLod(picture, p + (i - middle) * right + (j - middle) * below, 0.0);
+  if (samples > 1.5) {
+    vec2 right = vec2(across.x, down.x) / (RES.x * samples), below = vec2(across.y, down.y) / (RES.y * samples);
+    float middle = (samples - 1.0) * 0.5;
+    for (float j = 0.0; j < samples; j++) {
+      for (float i = 0.0; i < samples; i++) c += textureLod(picture, p + (i - middle) * right + (j - middle) * below, 0.0);
     }
-    c /= look.w * look.w;
+    c /= samples * samples;
+  } else {
+    c = textureLod(picture, p, 0.0);
   }
-  if (look.z > 0.5) c.rgb /= max(c.a, 0.00001);
-  return vec4(c.rgb, c.a * coverage);
+  if (multiplied > 0.5) c.rgb /= max(c.a, 0.00001);
+  float coverage = inside.x * inside.y;
+  return vec4(c.rgb * step(0.00001, coverage), c.a * coverage);
 }
-vec4 stageInput() { return shown(u_stage, u_place[0], u_place[1], u_place[2], u_place[3]); }
-vec4 stageBInput() { return shown(u_stageB, u_placeB[0], u_placeB[1], u_placeB[2], u_placeB[3]); }
+vec4 stageInput() {
+  return shown(u_stage, u_place[0], u_place[1], u_place[2], u_place[3].xy, u_samples, u_multiplied);
+}
+vec4 stageBInput() {
+  return shown(u_stageB, u_placeB[0], u_placeB[1], u_placeB[2], u_placeB[3].xy, u_samplesB, u_multipliedB);
+}
 #else
 vec4 stageInput() { return texture(u_stage, v_uv); }
 vec4 stageBInput() { return texture(u_stageB, v_uv); }
@@ -144,32 +151,19 @@ vec4 overText(vec4 c, vec4 text) {
   return vec4((text.rgb + c.rgb * below) / max(alpha, 0.00001), alpha);
 }
 ${GUARDED_GLSL}
+// Without branches, which the processor would all follow where it draws.
 vec3 rgb2hsl(vec3 c) {
   float mx = max(c.r, max(c.g, c.b));
   float mn = min(c.r, min(c.g, c.b));
-  float l = (mx + mn) * 0.5;
-  float d = mx - mn;
-  if (d <= 0.00001) return vec3(0.0, 0.0, l);
-  float s = l > 0.5 ? d / max(0.00001, 2.0 - mx - mn) : d / max(0.00001, mx + mn);
-  float h = mx == c.r ? (c.g - c.b) / d + (c.g < c.b ? 6.0 : 0.0)
-    : mx == c.g ? (c.b - c.r) / d + 2.0
-    : (c.r - c.g) / d + 4.0;
-  return vec3(h / 6.0, s, l);
-}
-float hue2rgb(float p, float q, float t) {
-  if (t < 0.0) t += 1.0;
-  if (t > 1.0) t -= 1.0;
-  if (t < 1.0 / 6.0) return p + (q - p) * 6.0 * t;
-  if (t < 0.5) return q;
-  if (t < 2.0 / 3.0) return p + (q - p) * (2.0 / 3.0 - t) * 6.0;
-  return p;
+  float sum = mx + mn, d = mx - mn, colored = step(0.00001, d);
+  float s = d / max(0.00001, min(sum, 2.0 - sum));
+  vec3 turns = vec3(c.g - c.b, c.b - c.r, c.r - c.g) / max(0.00001, d) + vec3(0.0, 2.0, 4.0);
+  float h = mix(mix(turns.z, turns.y, step(mx, c.g)), turns.x, step(mx, c.r));
+  return vec3(fract(h / 6.0 + 1.0) * colored, s * colored, sum * 0.5);
 }
 vec3 hsl2rgb(vec3 hsl) {
-  float h = hsl.x, s = hsl.y, l = hsl.z;
-  if (s < 0.00001) return vec3(l);
-  float q = l < 0.5 ? l * (1.0 + s) : l + s - l * s;
-  float p = 2.0 * l - q;
-  return vec3(hue2rgb(p, q, h + 1.0 / 3.0), hue2rgb(p, q, h), hue2rgb(p, q, h - 1.0 / 3.0));
+  vec3 hue = clamp(abs(mod(hsl.x * 6.0 + vec3(0.0, 4.0, 2.0), 6.0) - 3.0) - 1.0, 0.0, 1.0);
+  return hsl.z + (hue - 0.5) * hsl.y * (1.0 - abs(2.0 * hsl.z - 1.0));
 }
 vec3 rgb2ycbcr(vec3 c) {
   float y = dot(c, vec3(${LUMA_COEFFICIENTS.rec709.join(', ')}));
