@@ -3,9 +3,12 @@ import { KEY_VARIABLE } from '../app-core/helper/messages';
 import { pipePath } from '../app-core/helper/socketPath';
 import { useMediaToolsIn } from '../app-core/media/tools';
 import { endAllJobs } from './jobs';
+import { MATTE_METHODS } from './matte/matteMethods';
 import { MEDIA_METHODS } from './mediaMethods';
 import { readOptions } from './options';
+import { recorder, RECORDING_METHODS } from './recording/recordingMethods';
 import { startServer } from './server';
+import { SPEECH_METHODS } from './speech/speechMethods';
 
 /** The helper program: jobs that need native programs, for one running editor. It ends when the editor does. */
 
@@ -32,7 +35,7 @@ let ending = false;
 async function end(): Promise<void> {
   if (ending) return;
   ending = true;
-  await endAllJobs();
+  await Promise.allSettled([endAllJobs(), recorder.dispose()]);
   process.exit(0);
 }
 
@@ -52,7 +55,7 @@ await startServer({
   socket: pipePath(options.name),
   key,
   singleClient: options.singleClient,
-  methods: MEDIA_METHODS,
+  methods: { ...MEDIA_METHODS, ...MATTE_METHODS, ...SPEECH_METHODS, ...RECORDING_METHODS },
   onAlone: () => { if (options.singleClient) void end(); },
   log,
 });

@@ -14,10 +14,10 @@ export function programPath(name: string): string | null {
 
 const guard = process.platform === 'linux' ? programPath('setpriv') : null;
 
-/** Starts a program that ends with this process, even when this process is killed. It is then asked to end (SIGTERM). */
+/** Starts a program that ends with this process, even when this process is killed. */
 export function startProgram(command: string, args: readonly string[], stdio: StdioOptions): ChildProcess {
   return guard
-    ? spawn(guard, ['--pdeathsig', 'TERM', '--', command, ...args], { stdio })
+    ? spawn(guard, ['--pdeathsig', 'KILL', '--', command, ...args], { stdio })
     : spawn(command, args, { stdio, windowsHide: true });
 }
 

@@ -1,0 +1,58 @@
+import type { ChildProcess } from 'node:child_process';
+import { once } from 'node:events';
+import { appendErrorText } from '../../app-core/media/run';
+import { DEFAULT_TOOLS } from '../../app-core/media/tools';
+import { startProgram } from '../programs';
+
+const PATIENCE_MS = 10_000;
+
+/** The first thing said names the cause, after the name of the part of FFmpeg that says it. */
+const reasonIn = (said: string) => said.trim().split('\n')[0]!.replace(/^\[.*?\] /, '');
+
+/** One uninterrupted stretch of a recording, written by its own FFmpeg. */
+export class Capture {
+  private said = '';
+  private started = 0;
+  private stopped = 0;
+  private readonly ended: Promise<unknown>;
+
+  private constructor(private readonly child: ChildProcess, readonly file: string) {
+    this.ended = new Promise((resolve) => {
+      child.once('close', resolve).once('error', (error) => {
+        this.said = error.message;
+        resolve(null);
+      });
+    });
+    void this.ended.then(() => { this.stopped ||= Date.now(); });
+    child.stderr!.setEncoding('utf8').on('data', (text: string) => { this.said = appendErrorText(this.said, text); });
+  }
+
+  /** Answers once pictures arrive; fails with FFmpeg's reason when none do. */
+  static async start(args: readonly string[], file: string): Promise<Capture> {
+    const child = startProgram(DEFAULT_TOOLS.ffmpeg, args, ['pipe', 'pipe', 'pipe']);
+    child.stdin!.on('error', () => {});
+    const capture = new Capture(child, file);
+    await Promise.race([once(child.stdout!, 'data'), capture.ended]);
+    if (capture.stopped) throw new Error(reasonIn(capture.said) || 'The screen could not be recorded');
+    child.stdout!.resume();
+    capture.started = Date.now();
+    return capture;
+  }
+
+  get running(): boolean {
+    return !this.stopped;
+  }
+
+  get seconds(): number {
+    return ((this.stopped || Date.now()) - this.started) / 1000;
+  }
+
+  /** Lets FFmpeg finish the file. */
+  async stop(): Promise<void> {
+    this.stopped ||= Date.now();
+    this.child.stdin!.write('q');
+    const impatient = setTimeout(() => this.child.kill('SIGKILL'), PATIENCE_MS);
+    await this.ended;
+    clearTimeout(impatient);
+  }
+}

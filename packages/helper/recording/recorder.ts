@@ -1,0 +1,118 @@
+import { open, rename, rm, stat, writeFile } from 'node:fs/promises';
+import path from 'node:path';
+import { writePartial } from '../partialFile';
+import { runFfmpeg } from '../programs';
+import { Capture } from './capture';
+import type { RecordingSpec } from './recordingSpec';
+import { captureArgs } from './recordingSpec';
+import { playsBack, soundSources } from './sources';
+
+export interface RecordingStatus {
+  active: boolean;
+  status: { paused: boolean; seconds: number };
+}
+
+export interface Recorded {
+  output: string;
+  bytes: number;
+  seconds: number;
+}
+
+/** Joins the stretches into one file that can be sought in. The first stretch lies where the whole belongs. */
+async function join(files: readonly string[], output: string): Promise<void> {
+  await writePartial(output, async (partial) => {
+    const list = `${partial}.txt`;
+    try {
+      await writeFile(list, files.map((file) => `file 'file:${file.replaceAll("'", "'\\''")}'\n`).join(''));
+      await runFfmpeg(
+        ['-f', 'concat', '-safe', '0', '-i', list, '-map', '0', '-c', 'copy', '-movflags', '+faststart', partial],
+        new AbortController().signal, () => {},
+      );
+      await rename(partial, output);
+    } finally {
+      await rm(list, { force: true });
+    }
+  });
+  for (const file of files) if (file !== output) await rm(file, { force: true });
+}
+
+/** Records the screen, one recording at a time. A pause ends a stretch, going on starts another. */
+export class Recorder {
+  private spec: RecordingSpec | null = null;
+  private sounds: string[] = [];
+  private captures: Capture[] = [];
+  private paused = false;
+
+  private async capture(spec: RecordingSpec): Promise<void> {
+    const { name, dir, ext } = path.parse(spec.output);
+    const number = this.captures.length + 1;
+    const file = number === 1 ? spec.output : path.join(dir, `${name}.movri-part-${number}${ext}`);
+    if (number > 1) await rm(file, { force: true });
+    this.captures.push(await Capture.start(captureArgs(spec, process.env.DISPLAY ?? '', this.sounds, file), file));
+  }
+
+  async start(spec: RecordingSpec): Promise<null> {
+    if (this.spec) throw new Error('A recording is already running.');
+    this.spec = spec;
+    let mine = false;
+    try {
+      await (await open(spec.output, 'wx')).close();
+      mine = true;
+      // Without a sound server the screen is recorded all the same.
+      const speakers = spec.systemAudio && (await soundSources()).some(playsBack) ? ['@DEFAULT_MONITOR@'] : [];
+      this.sounds = [...speakers, ...spec.microphone ? [spec.microphone] : []];
+      this.captures = [];
+      this.paused = false;
+      await this.capture(spec);
+      return null;
+    } catch (error) {
+      this.spec = null;
+      if (mine) await rm(spec.output, { force: true });
+      throw error;
+    }
+  }
+
+  /** Active until it is stopped, unless the capture ended by itself (a full disk, a lost screen). */
+  status(): RecordingStatus {
+    const seconds = this.captures.reduce((sum, capture) => sum + capture.seconds, 0);
+    return { active: this.spec !== null && (this.paused || this.captures.at(-1)?.running === true), status: { paused: this.paused, seconds } };
+  }
+
+  async pause(): Promise<null> {
+    if (this.spec && !this.paused) {
+      this.paused = true;
+      await this.captures.at(-1)!.stop();
+    }
+    return null;
+  }
+
+  async resume(): Promise<null> {
+    if (this.spec && this.paused) {
+      await this.capture(this.spec);
+      this.paused = false;
+    }
+    return null;
+  }
+
+  /** Finishes the file; null when nothing was being recorded. */
+  async stop(): Promise<Recorded | null> {
+    const { spec } = this;
+    if (!spec) return null;
+    await this.captures.at(-1)!.stop();
+    const { seconds } = this.status().status;
+    this.spec = null;
+    const files = this.captures.map(({ file }) => file);
+    try {
+      await join(files, spec.output);
+    } catch (error) {
+      // A single stretch plays as it is.
+      if (files.length > 1) throw new Error(`Its parts could not be joined and stay in their folder: ${(error as Error).message}`);
+    }
+    return { output: spec.output, bytes: (await stat(spec.output)).size, seconds };
+  }
+
+  /** The program ends: what was recorded so far is finished. */
+  async dispose(): Promise<void> {
+    await this.stop();
+  }
+}

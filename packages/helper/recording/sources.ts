@@ -1,0 +1,65 @@
+import { run } from '../../app-core/media/run';
+import { DEFAULT_TOOLS } from '../../app-core/media/tools';
+import { programPath } from '../programs';
+
+export interface Monitor {
+  index: number;
+  /** The system's handle; here the monitor's number. */
+  hmonitor: number;
+  left: number;
+  top: number;
+  width: number;
+  height: number;
+  name: string;
+  primary: boolean;
+}
+
+export interface SoundSource {
+  id: string;
+  name: string;
+}
+
+/** Reads lines such as ` 0: +*DP-1 1920/527x1080/296+0+0  DP-1`; the star marks the primary monitor. */
+export function monitorsIn(listing: string): Monitor[] {
+  const lines = listing.matchAll(/^\s*(\d+): \+?(\*?)(\S+) (\d+)\/\d+x(\d+)\/\d+\+(\d+)\+(\d+)/gm);
+  const monitors = Array.from(lines, ([, index, star, name, width, height, left, top]): Monitor => ({
+    index: Number(index), hmonitor: Number(index), left: Number(left), top: Number(top), width: Number(width), height: Number(height),
+    name: name!, primary: star === '*',
+  }));
+  if (monitors[0] && !monitors.some(({ primary }) => primary)) monitors[0].primary = true;
+  return monitors;
+}
+
+/** Reads lines such as `* alsa_input.usb [Headset] (none)`. */
+export function soundSourcesIn(listing: string): SoundSource[] {
+  return Array.from(listing.matchAll(/^[* ] (\S+) \[(.*)\]/gm), ([, id, name]) => ({ id: id!, name: name! }));
+}
+
+/** The whole desktop as one monitor, where no program lists them. */
+async function desktopAsMonitor(display: string): Promise<Monitor[]> {
+  const { stderr } = await run(DEFAULT_TOOLS.ffmpeg, ['-hide_banner', '-f', 'x11grab', '-i', display, '-frames:v', '1', '-f', 'null', '-']);
+  const [, width, height] = /Video: rawvideo.*? (\d+)x(\d+)/.exec(stderr) ?? [];
+  return width ? [{ index: 0, hmonitor: 0, left: 0, top: 0, width: Number(width), height: Number(height), name: '', primary: true }] : [];
+}
+
+async function monitors(): Promise<Monitor[]> {
+  const display = process.env.DISPLAY;
+  if (!display) return [];
+  const lister = programPath('xrandr');
+  const found = lister ? monitorsIn((await run(lister, ['--listmonitors'])).stdout.toString()) : [];
+  return found.length > 0 ? found : desktopAsMonitor(display);
+}
+
+/** Everything that can be recorded from, none without a sound server. */
+export async function soundSources(): Promise<SoundSource[]> {
+  const { stdout } = await run(DEFAULT_TOOLS.ffmpeg, ['-hide_banner', '-v', 'error', '-sources', 'pulse']);
+  return soundSourcesIn(stdout.toString());
+}
+
+/** What the speakers play can be recorded like a microphone. */
+export const playsBack = ({ id }: SoundSource): boolean => id.endsWith('.monitor');
+
+export async function recordingSources(): Promise<{ monitors: Monitor[]; microphones: SoundSource[] }> {
+  const [screens, sounds] = await Promise.all([monitors(), soundSources()]);
+  return { monitors: screens, microphones: sounds.filter((sound) => !playsBack(sound)) };
+}

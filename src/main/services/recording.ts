@@ -1,0 +1,145 @@
+import { mkdir } from 'node:fs/promises';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { HelperError } from '../../../packages/app-core/helper/client';
+import { probeMedia } from '../../../packages/app-core/media/probe';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { MainContext } from '../context';
+import type { RequestHandlers } from '../requests';
+import { exists, fieldsOf, listOf, textOf } from './checks';
+import type { Helper } from './helper';
+
+/** The editor window is out of the picture by then. */
+const STEP_ASIDE_MS = 400;
+const STATUS_MS = 500;
+
+type Call = Helper['call'];
+
+/** Whether the helper could not be reached, or went away. */
+const isLost = (error: unknown) => error instanceof HelperError && error.code < 0;
+
+/** The first H.264 encoder that works here, or null. */
+async function h264Encoder(call: Call): Promise<string | null> {
+  const capabilities = await call('media.capabilities').catch(() => null);
+  const encoders = listOf(fieldsOf(capabilities).encoders).map(fieldsOf);
+  const usable = encoders.find(({ codec, ok, works }) => codec === 'h264' && (ok ?? works) !== false);
+  return usable ? textOf(usable.name) : null;
+}
+
+async function nextOutput(folder: string, ending: string): Promise<string> {
+  await mkdir(folder, { recursive: true });
+  for (let number = 1; ; number++) {
+    const output = path.join(folder, `Screen recording ${number}${ending}`);
+    if (!await exists(output)) return output;
+  }
+}
+
+/** Records the screen through the helper: the editor steps aside, and a small window shows the time and can stop. */
+export class Recording {
+  /** The file being recorded, from the request to start until the recording is over. */
+  private output: string | null = null;
+  private ending: Promise<unknown> | null = null;
+
+  constructor(private readonly context: MainContext, private readonly call: Call) {}
+
+  get isActive(): boolean {
+    return this.output !== null;
+  }
+
+  private async start(payload: unknown): Promise<{ output: string }> {
+    if (this.isActive) throw new Error(t('A recording is already running.'));
+    this.output = '';
+    const { editor, recordingControl, projectFolder } = this.context;
+    try {
+      const { source, fps, systemAudio, microphone } = fieldsOf(payload);
+      const encoder = await h264Encoder(this.call);
+      const output = await nextOutput(path.join(projectFolder(), 'Screen recordings'), encoder ? '.mp4' : '.mkv');
+      await editor.minimize();
+      await sleep(STEP_ASIDE_MS);
+      await this.call('rec.start', {
+        spec: {
+          source, fps: Math.min(60, Math.max(15, Number(fps) || 30)), cursor: true, systemAudio: Boolean(systemAudio),
+          microphone: textOf(microphone) || null, output, encoder: encoder ?? 'libvpx-vp9', quality: 23, gameMode: false,
+        },
+      });
+      this.output = output;
+      try {
+        await recordingControl.open();
+      } catch (error) {
+        // Nobody could stop it.
+        await this.call('rec.stop').catch(() => {});
+        throw error;
+      }
+      void this.follow(output);
+      return { output };
+    } catch (error) {
+      this.output = null;
+      await editor.show();
+      throw error;
+    }
+  }
+
+  /** Keeps the control window informed, and ends the recording when it has ended by itself. */
+  private async follow(output: string): Promise<void> {
+    for (;;) {
+      await sleep(STATUS_MS);
+      if (this.ending || this.output !== output) return;
+      try {
+        const status = await this.call('rec.status');
+        if (this.ending || this.output !== output) return;
+        this.context.recordingControl.send('notify:rec', status);
+        if (fieldsOf(status).active === false) break;
+      } catch (error) {
+        if (isLost(error)) break;
+      }
+    }
+    if (this.output === output) await this.stop().catch(() => {});
+  }
+
+  private stop(): Promise<unknown> {
+    if (!this.output) throw new Error(t('No recording is running.'));
+    return this.ending ??= this.end(this.output).finally(() => {
+      this.ending = null;
+      this.output = null;
+    });
+  }
+
+  /** Brings the editor back with whatever was recorded. */
+  private async end(output: string): Promise<unknown> {
+    const { editor, recordingControl, desktop } = this.context;
+    const result = this.result(output);
+    await result.catch(() => {});
+    await recordingControl.close();
+    await editor.show();
+    try {
+      editor.send('notify:recorded', await result);
+    } catch (error) {
+      const reason = (error as Error).message;
+      void desktop.dialogs.message({ type: 'error', message: t('The recording could not be saved: {reason}', { reason }) }).catch(() => {});
+    }
+    return result;
+  }
+
+  private async result(output: string): Promise<unknown> {
+    try {
+      const result = await this.call('rec.stop');
+      if (result !== null) return result;
+    } catch (error) {
+      if (!isLost(error)) throw error;
+    }
+    // The helper that recorded has gone. All but the last seconds are in the file.
+    await probeMedia(output);
+    return { output };
+  }
+
+  readonly handlers: RequestHandlers = {
+    'rec:sources': () => this.call('rec.sources'),
+    'rec:start': (payload) => this.start(payload),
+    'rec:pause': async () => {
+      const { paused } = fieldsOf(fieldsOf(await this.call('rec.status')).status);
+      await this.call(paused === true ? 'rec.resume' : 'rec.pause');
+      return this.call('rec.status');
+    },
+    'rec:stop': async () => this.stop(),
+  };
+}

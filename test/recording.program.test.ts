@@ -1,0 +1,114 @@
+import type { ChildProcess } from 'node:child_process';
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readdirSync } from 'node:fs';
+import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { probeMedia } from '../packages/app-core/media/probe';
+import { run } from '../packages/app-core/media/run';
+import { Helper } from '../src/main/services/helper';
+import { Recording } from '../src/main/services/recording';
+import { TestContext } from '../src/main/services/testContext';
+import { until } from './program';
+
+/** The screen of a display of its own is recorded through the built helper program. */
+
+const SCREEN = { left: 0, top: 0, width: 640, height: 361 };
+const WINDOW = 100;
+
+let context: TestContext;
+let helper: Helper;
+let recording: Recording;
+let ask: (name: string, payload?: unknown) => Promise<unknown>;
+const children: ChildProcess[] = [];
+const start = (command: string, args: readonly string[], stdio: 'ignore' | ['ignore', 'ignore', 'ignore', 'pipe'] = 'ignore') => {
+  const child = spawn(command, args, { stdio });
+  children.push(child);
+  return child;
+};
+
+beforeEach(async () => {
+  const server = start('Xvfb', ['-displayfd', '3', '-screen', '0', `${SCREEN.width}x${SCREEN.height}x24`, '-nolisten', 'tcp'], ['ignore', 'ignore', 'ignore', 'pipe']);
+  const [display] = await once(server.stdio[3]!, 'data') as [Buffer];
+  process.env.DISPLAY = `:${display.toString().trim()}`;
+  process.env.MOVRI_HELPER_EXE = path.resolve(import.meta.dirname, '../dist/helper/movri-helper.js');
+  context = new TestContext();
+  helper = new Helper(context);
+  recording = new Recording(context, (method, params) => helper.call(method, params));
+  ask = async (name, payload) => recording.handlers[name]!(payload);
+});
+
+afterEach(async () => {
+  await helper.stop();
+  for (const child of children.splice(0).reverse()) child.kill('SIGKILL');
+  context.dispose();
+});
+
+/** A white window on the black screen; answers how to move it. */
+async function openWindow(): Promise<(left: number) => void> {
+  start('ffplay', ['-v', 'error', '-noborder', '-left', '0', '-top', '0', '-f', 'lavfi', '-i', `color=white:s=${WINDOW}x${WINDOW}:r=5`]);
+  const find = () => {
+    try {
+      return execFileSync('xdotool', ['search', '--onlyvisible', '--name', 'color=white'], { stdio: ['ignore', 'pipe', 'ignore'] }).toString().trim();
+    } catch {
+      return null;
+    }
+  };
+  const id = await until(find, 'the window to record');
+  return (left) => { execFileSync('xdotool', ['windowmove', id, String(left), '100']); };
+}
+
+/** Left edge of the white window in pixels at a time of the film. */
+async function windowAt(film: string, seconds: number): Promise<number> {
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-ss', String(seconds), '-i', film, '-frames:v', '1', '-vf', 'crop=iw:20:0:140', '-f', 'rawvideo', '-pix_fmt', 'gray', '-']);
+  return stdout.subarray(0, SCREEN.width).findIndex((light) => light > 128);
+}
+
+test('a moving window is recorded with a pause, and the editor steps aside meanwhile', async () => {
+  const move = await openWindow();
+  const { monitors } = await ask('rec:sources') as { monitors: (typeof SCREEN & { primary: boolean })[] };
+  expect(monitors).toMatchObject([{ ...SCREEN, primary: true }]);
+  move(50);
+  const { output } = await ask('rec:start', { source: { kind: 'monitor', ...monitors[0] }, fps: 10, systemAudio: true, microphone: null }) as { output: string };
+  expect(output).toBe(path.join(context.projectFolder(), 'Screen recordings/Screen recording 1.mp4'));
+  await expect(ask('rec:start', { source: monitors[0] })).rejects.toThrow('A recording is already running.');
+  await sleep(1500);
+  expect(await ask('rec:pause')).toMatchObject({ active: true, status: { paused: true } });
+  move(300);
+  await sleep(500);
+  expect(await ask('rec:pause')).toMatchObject({ active: true, status: { paused: false } });
+  await sleep(1000);
+  move(500);
+  await sleep(1000);
+  const result = await ask('rec:stop') as { output: string; seconds: number };
+  const told = context.heard.map((entry) => (entry as unknown[])[0]);
+  expect(told.filter((event, index) => event !== told[index - 1]))
+    .toEqual(['minimize', 'control opens', 'notify:rec', 'control closes', 'show', 'notify:recorded']);
+  expect([result.output, recording.isActive]).toEqual([output, false]);
+
+  const info = await probeMedia(output);
+  expect(info.video).toMatchObject({ codec: 'h264', width: 640, height: 360 });
+  expect(info.durationSeconds).toBeGreaterThan(3);
+  expect(Math.abs(info.durationSeconds - result.seconds)).toBeLessThan(0.5);
+  expect(await windowAt(output, 0.5)).toBe(50);
+  expect(await windowAt(output, 2)).toBe(300);
+  expect(await windowAt(output, info.durationSeconds - 0.3)).toBe(500);
+  expect(readdirSync(path.dirname(output))).toEqual([path.basename(output)]);
+});
+
+test('a refused recording brings the editor back, and a lost helper still gives what it recorded', async () => {
+  const source = { ...SCREEN };
+  await expect(ask('rec:start', { source: { ...source, left: 5000 } })).rejects.toThrow('outside the screen');
+  expect(context.heard).toEqual([['minimize'], ['show']]);
+  expect(readdirSync(path.join(context.projectFolder(), 'Screen recordings'))).toEqual([]);
+
+  const { output } = await ask('rec:start', { source }) as { output: string };
+  await sleep(6000);
+  const ids = execFileSync('pgrep', ['-f', `movri-helper.js serve .*--parent ${process.pid} `]).toString().trim().split('\n');
+  expect(ids).toHaveLength(1);
+  process.kill(Number(ids[0]), 'SIGKILL');
+  await until(() => !recording.isActive, 'the recording to end');
+  expect(context.heard.slice(-3)).toEqual([['control closes'], ['show'], ['notify:recorded', { output }]]);
+  expect((await probeMedia(output)).durationSeconds).toBeGreaterThan(1.9);
+});
