@@ -11,8 +11,7 @@ const known = new WeakMap<object, number>();
  * long as it lives, so that after an edit only what changed is measured. Takes immutable data only.
  */
 export function textLength(value: unknown, depth = 0): number {
-  if (typeof value === 'string') return ESCAPED.test(value) ? JSON.stringify(value).length : value.length + 2;
-  if (typeof value !== 'object' || value === null) return JSON.stringify(value)?.length ?? 0;
+  if (typeof value !== 'object' || value === null) return lengthOfPlain(value);
   const before = known.get(value);
   if (before !== undefined) return before;
   const length = depth === RECORD_DEPTH ? JSON.stringify(value).length : lengthOfMembers(value, depth + 1);
@@ -20,17 +19,30 @@ export function textLength(value: unknown, depth = 0): number {
   return length;
 }
 
+/** 0 for what JSON leaves out. */
+function lengthOfPlain(value: unknown): number {
+  switch (typeof value) {
+    case 'string': return ESCAPED.test(value) ? JSON.stringify(value).length : value.length + 2;
+    case 'number': return Number.isFinite(value) ? String(value).length : 'null'.length;
+    case 'boolean': return String(value).length;
+    default: return value === null ? 'null'.length : 0;
+  }
+}
+
 function lengthOfMembers(value: object, depth: number): number {
   const brackets = 2;
-  if (Array.isArray(value)) {
-    let length = brackets + Math.max(0, value.length - 1);
-    for (const member of value) length += textLength(member, depth) || 'null'.length;
-    return length;
-  }
   let length = brackets;
-  for (const key in value) {
-    const text = textLength((value as Record<string, unknown>)[key], depth);
-    if (text > 0) length += textLength(key) + ':,'.length + text;
+  let members = 0;
+  if (Array.isArray(value)) {
+    for (const member of value) length += textLength(member, depth) || 'null'.length;
+    members = value.length;
+  } else {
+    for (const key of Object.keys(value)) {
+      const text = textLength((value as Record<string, unknown>)[key], depth);
+      if (text === 0) continue;
+      length += lengthOfPlain(key) + ':'.length + text;
+      members++;
+    }
   }
-  return length > brackets ? length - 1 : length;
+  return length + Math.max(0, members - 1);
 }
