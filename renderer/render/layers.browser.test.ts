@@ -1,0 +1,223 @@
+import { afterAll, expect, test } from 'vitest';
+import type { EffectInstance, Mask } from '../../src/core/model/effects';
+import type { FrameLayer, LayerSide, LayerTransition } from '../../src/core/model/frameGraph';
+import type { Transition } from '../../src/core/model/transitions';
+import { GpuCompositor } from './compositor';
+import { registerMatte, releaseMattes } from './files/mattes';
+import { drawn, effect, graph, layer, options, picture, plain } from './testing/graphs';
+
+const compositor = new GpuCompositor(new OffscreenCanvas(16, 16));
+afterAll(() => {
+  compositor.dispose();
+  releaseMattes();
+});
+
+const RED = [255, 0, 0, 255];
+const BLACK = [0, 0, 0, 255];
+const pictures = {
+  red: plain(16, 16, [255, 0, 0, 255]),
+  green: plain(32, 18, [0, 255, 0, 255]),
+  blue: plain(32, 18, [0, 0, 255, 255]),
+  grey: plain(32, 18, [128, 128, 128, 255]),
+  // Left half dark, right half bright.
+  halves: picture(32, 18, (x) => (x < 16 ? [40, 40, 40, 255] : [200, 200, 200, 255])),
+};
+const draw = (layers: FrameLayer[], fields = {}, how = {}) => drawn(compositor, graph(32, 18, layers, fields), options(pictures, how));
+
+const near = (actual: number[], expected: readonly number[], tolerance = 2) =>
+  expect(actual.every((value, index) => Math.abs(value - (expected[index] ?? 0)) <= tolerance), `${actual.join()} ≠ ${expected.join()}`).toBe(true);
+
+const sized = (itemId: string, width: number, height: number) => ({ itemId, path: itemId, sourceFrame: 0, width, height });
+
+test('pictures of another shape are fitted, fill the frame or keep their size', () => {
+  const fitted = draw([layer('red')]);
+  expect([fitted(6, 9), fitted(8, 9), fitted(24, 9), fitted(25, 9)]).toEqual([BLACK, RED, RED, BLACK]);
+  const filling = draw([layer('red', { placement: 'fill-frame' })]);
+  expect([filling(0, 0), filling(31, 17)]).toEqual([RED, RED]);
+  // The item's own size counts, not that of the copy which was decoded, and in a reduced preview its share.
+  const kept = { placement: 'none', source: sized('red', 20, 20) } as const;
+  const own = draw([layer('red', kept)], { scale: 0.5 });
+  expect([own(10, 9), own(11, 4), own(20, 13), own(21, 9), own(16, 3)]).toEqual([BLACK, RED, RED, BLACK, BLACK]);
+  const backdrop = draw([layer('red', { placement: 'fit-blur' })]);
+  near(backdrop(1, 9), [199, 0, 0, 255]);
+  expect(backdrop(16, 9)).toEqual(RED);
+});
+
+test('a moved picture leaves the rest of the frame alone', () => {
+  const motion = effect('motion', { scale: 50, position: [0.25, 0.25], anchorPoint: [0.5, 0.5], uniformScale: true });
+  const at = draw([layer('green'), layer('blue', { effects: [motion] })]);
+  expect([at(1, 1), at(14, 7), at(17, 1), at(1, 10)]).toEqual([[0, 0, 255, 255], [0, 0, 255, 255], [0, 255, 0, 255], [0, 255, 0, 255]]);
+});
+
+test('motion looks the same whether it is drawn or only places the picture', () => {
+  const motion = effect('motion', {
+    scale: 70, rotation: 20, position: [0.4, 0.6], anchorPoint: [0.45, 0.5], uniformScale: false, scaleWidth: 90,
+  });
+  // A filter that does nothing stands before it, so that the second has to be drawn.
+  const placed = draw([layer('halves', { effects: [motion] })]);
+  const asPass = draw([layer('halves', { effects: [effect('horizontal-flip'), effect('horizontal-flip', {}, { id: 'again' }), motion] })]);
+  let differing = 0;
+  for (let x = 0; x < 32; x++) for (let y = 0; y < 18; y++) if (Math.abs((placed(x, y)[0] ?? 0) - (asPass(x, y)[0] ?? 0)) > 12) differing += 1;
+  // Soft edges on one side, hard ones on the other: only pixels on the outline may differ.
+  expect(differing).toBeLessThan(75);
+  expect(placed(12, 11)).toEqual(asPass(12, 11));
+  expect(placed(0, 0)).toEqual(BLACK);
+});
+
+const transition = (effectId: string, progress: number, sides: Partial<LayerTransition>): LayerTransition => ({
+  instance: { id: 't', effectId, params: {}, borderWidth: 0, borderColor: '#000000', antiAliasQuality: 'off' } as unknown as Transition,
+  progress,
+  ...sides,
+});
+const side = (itemId: string, fields: Partial<LayerSide> = {}): LayerSide =>
+  ({ clipId: itemId, source: { itemId, path: itemId, sourceFrame: 0 }, effects: [], clipTime: 0, opacity: 1, ...fields });
+
+test('both sides of a transition bring their own effects, opacity and place', () => {
+  const dark = effect('brightness-contrast', { brightness: -100, contrast: 0 });
+  const mix = (sides: Partial<LayerTransition>, progress = 0.25) => draw([layer('green', { transition: transition('cross-dissolve', progress, sides) })]);
+  near(mix({ outgoingSide: side('green'), incomingSide: side('blue') })(5, 5), [0, 191, 64, 255]);
+  near(mix({ outgoingSide: side('green', { effects: [dark] }), incomingSide: side('blue') })(5, 5), [0, 0, 64, 255], 40);
+  near(mix({ outgoingSide: side('green'), incomingSide: side('blue', { opacity: 0 }) }, 0.5)(5, 5), [0, 128, 0, 255]);
+  near(mix({ outgoingSide: side('green'), incomingSide: side('red') }, 0.5)(1, 5), [0, 128, 0, 255]);
+  const pushed = draw([layer('green', { transition: transition('push', 0.5, { outgoingSide: side('green'), incomingSide: side('blue') }) })]);
+  expect(new Set([pushed(2, 9).join(), pushed(29, 9).join()]).size).toBe(2);
+});
+
+test('a side that the cut lacks is transparent, one that is still being decoded is not missed', () => {
+  const at = (sides: Partial<LayerTransition>) => draw([layer('green', { transition: transition('cross-dissolve', 0.5, sides) })])(5, 5);
+  near(at({ outgoingSide: side('green') }), [0, 128, 0, 255]);
+  expect(at({ outgoingSide: side('green'), incomingSide: side('late') })).toEqual([0, 255, 0, 255]);
+  expect(at({ outgoingSide: side('late'), incomingSide: side('blue') })).toEqual([0, 0, 255, 255]);
+  expect(at({ outgoingSide: side('late') })).toEqual(BLACK);
+});
+
+const mask = (fields: Partial<Mask> = {}): Mask => ({
+  id: 'm', name: '', kind: 'rectangle', points: [[0, 0], [0.5, 1]], feather: 0, opacity: 100, expansion: 0, inverted: false, ...fields,
+});
+const whiten = (masks: Mask[]): EffectInstance => effect('tint', { mapBlack: '#ffffff' }, { masks });
+
+test.each<[string, Mask[], number, number]>([
+  ['one half', [mask()], 255, 0],
+  ['the other half', [mask({ inverted: true })], 0, 255],
+  ['a share of one half', [mask({ opacity: 40 })], 102, 0],
+  ['a share of the other half', [mask({ inverted: true, opacity: 40 })], 0, 102],
+  ['shares that add up', [mask({ opacity: 60 }), mask({ opacity: 60, points: [[0, 0], [1, 1]] })], 255, 153],
+  ['a tracked mask', [mask({ keyframes: { offset: [{ time: 0, value: [0.5, 0], interpolation: 'linear' }] } })], 0, 255],
+  ['a grown mask', [mask({ points: [[0, 0], [0.1, 1]], expansion: 8 })], 255, 0],
+  ['a shrunken mask', [mask({ points: [[0, -2], [2, 3]], expansion: -8 })], 0, 255],
+])('an effect acts on %s', (_, masks, left, right) => {
+  const black = { red: plain(32, 18, [0, 0, 0, 255]) };
+  const at = drawn(compositor, graph(32, 18, [layer('red', { effects: [whiten(masks)] })]), options(black));
+  near([at(7, 9)[0] ?? 0, at(24, 9)[0] ?? 0], [left, right], 2);
+});
+
+test('a masked blur mixes with the sharp picture', () => {
+  const blur = effect('gaussian-blur', { blurriness: 14 }, { masks: [mask({ points: [[0, 0], [1, 0.5]] })] });
+  const at = draw([layer('halves', { effects: [blur] })]);
+  expect([at(15, 14)[0], at(16, 14)[0]]).toEqual([40, 200]);
+  expect(Math.abs((at(15, 3)[0] ?? 0) - (at(16, 3)[0] ?? 0))).toBeLessThan(40);
+});
+
+test('a background matte follows the picture through its placement and motion', () => {
+  const matte = { file: 'a.mvmt', rate: 1, start: 0, count: 2, width: 4, height: 4 };
+  // The subject is the left half at first, the right half a second later.
+  const columns = [[255, 255, 0, 0], [0, 0, 255, 255]].map((row) => [row, row, row, row].flat());
+  registerMatte('a.mvmt', Uint8Array.from(columns.flat()));
+  const removal = effect('alpha-adjust', { opacity: 0 }, { masks: [mask({ kind: 'matte', points: [], inverted: true, matte })] });
+  const flip = effect('motion', { scale: 100, rotation: 180, position: [0.5, 0.5], anchorPoint: [0.5, 0.5], uniformScale: true });
+  const at = (seconds: number, effects: EffectInstance[]) => {
+    const pixel = draw([layer('green'), layer('red', { source: { ...sized('red', 16, 16), sourceSeconds: seconds }, effects })]);
+    return [pixel(9, 9), pixel(22, 9)].map(([red]) => (red ?? 0) > 128);
+  };
+  expect(at(0, [removal])).toEqual([true, false]);
+  expect(at(1, [removal])).toEqual([false, true]);
+  expect(at(0, [flip, removal])).toEqual([false, true]);
+});
+
+test("the simple editor's crop acts on the source, the other one on the frame", () => {
+  const crop = { left: 50, top: 0, right: 0, bottom: 0, zoom: false, edgeFeather: 0 };
+  const onSource = draw([layer('red', { effects: [effect('crop', { ...crop, movriCrop: true })] })]);
+  expect([onSource(14, 9), onSource(17, 9), onSource(23, 9)]).toEqual([BLACK, RED, RED]);
+  const turned = effect('motion', { scale: 100, rotation: 180, position: [0.5, 0.5], anchorPoint: [0.5, 0.5], uniformScale: true });
+  const before = draw([layer('red', { effects: [turned, effect('crop', { ...crop, movriCrop: true })] })]);
+  expect([before(14, 9), before(17, 9)]).toEqual([RED, BLACK]);
+  const after = draw([layer('red', { effects: [turned, effect('crop', crop)] })]);
+  expect([after(14, 9), after(17, 9)]).toEqual([BLACK, RED]);
+});
+
+test('a track matte cuts out the layer above it', () => {
+  const key = effect('track-matte-key', { matte: 1, composite: 'matte-luma', reverse: false });
+  const above = layer('blue', { effects: [key], matteTrackId: 'track-halves', source: sized('blue', 32, 18) });
+  const hidden = layer('halves', { opacity: 0 });
+  const at = draw([hidden, above]);
+  near([at(5, 9)[2] ?? 0, at(25, 9)[2] ?? 0], [40, 200], 6);
+  // A matte that is drawn later has no effect: the layer is its own.
+  expect(draw([above, hidden])(5, 9)).toEqual(draw([{ ...above, matteTrackId: undefined }])(5, 9));
+});
+
+test('adjustment layers act on what lies below, at their own time', () => {
+  const brighten = effect('brightness-contrast', { contrast: 0, brightness: { animated: true, value: 0, keyframes: [
+    { time: 0, value: 0, interpolation: 'linear' }, { time: 10, value: 100, interpolation: 'linear' },
+  ] } });
+  const at = (clipTime: number) => draw([layer('halves', { adjustments: [{ clipId: 'adj', clipTime, effects: [brighten] }] })])(5, 5)[0] ?? 0;
+  expect(at(0)).toBe(40);
+  expect(at(10)).toBeGreaterThan(at(5));
+  expect(at(5)).toBeGreaterThan(60);
+});
+
+test('sequences inside a sequence are drawn with their own layers', () => {
+  const nested = graph(16, 18, [layer('green'), layer('blue', { opacity: 0.5 })]);
+  const at = draw([layer('red', { placement: 'fill-frame' }), layer('inner', { source: { itemId: 'inner', sourceFrame: 0, nested } })]);
+  expect(at(2, 9)).toEqual(RED);
+  near(at(16, 9), [0, 127, 128, 255]);
+});
+
+test('frame blending mixes with the next frame', () => {
+  const source = { itemId: 'x', path: 'x', sourceFrame: 4, blendWith: { sourceFrame: 5, mix: 0.25 } };
+  const how = { frameFor: ({ sourceFrame }: { sourceFrame: number }) => (sourceFrame === 5 ? pictures.blue : pictures.green) };
+  near(draw([layer('x', { source })], {}, how)(5, 5), [0, 191, 64, 255]);
+});
+
+test('an echo remembers what it showed one frame earlier, and only that', () => {
+  const echo = effect('echo', { numberOfEchoes: 1, startingIntensity: 100, decay: 100, operator: 'maximum' });
+  const at = (itemId: string, clipTime: number) =>
+    draw([layer(itemId, { clipId: 'same', effects: [echo], clipTime })])(5, 5).slice(0, 3).map((value) => value > 100);
+  at('green', 3);
+  expect(at('blue', 4)).toEqual([false, true, true]);
+  // Drawn again, it remembers the same; after a jump it remembers nothing.
+  expect(at('blue', 4)).toEqual([false, true, true]);
+  expect(at('blue', 9)).toEqual([false, false, true]);
+});
+
+test('generators', () => {
+  const made = (fields: object) => draw([layer('x', { source: { itemId: 'x', sourceFrame: 0, ...fields } })], {}, { background: 'checker', fps: 25 });
+  expect(made({ generator: 'black' })(3, 3)).toEqual(BLACK);
+  expect(made({ generator: 'color-matte', color: '#336699' })(3, 3)).toEqual([0x33, 0x66, 0x99, 255]);
+  expect(made({ generator: 'transparent' })(0, 17)).toEqual([33, 33, 33, 255]);
+  const bars = made({ generator: 'bars-and-tone' });
+  near(bars(7, 3), [191, 191, 0, 255]);
+  near(bars(7, 16), [255, 255, 255, 255]);
+});
+
+test('the counting leader is round, counts its own frames and sweeps clockwise', () => {
+  const leader = (sourceFrame: number) => drawn(compositor,
+    graph(160, 90, [layer('x', { source: { itemId: 'x', sourceFrame, generator: 'counting-leader' } })]), options({}, { fps: 25 }));
+  const start = leader(0);
+  // The ring's radius is 0.45 of the shorter side, across and down.
+  for (const [x, y] of [[80 + 40, 40], [80 - 40, 40], [76, 45 + 40], [76, 45 - 40]] as const) expect(start(x, y)[0]).toBe(255);
+  const half = leader(12);
+  near([half(100, 30)[0] ?? 0, half(60, 30)[0] ?? 0], [179, 51]);
+  // A 7 has no stroke at its lower left, the 0 at the end has.
+  expect([leader(25)(75, 50)[0], leader(25 * 30)(75, 50)[0]]).toEqual([51, 255]);
+});
+
+test('text effects write on the picture', () => {
+  const text = (effectId: string, params: EffectInstance['params']) => {
+    const at = drawn(compositor, graph(160, 90, [layer('grey', { effects: [effect(effectId, params)] })]), options(pictures));
+    return Array.from({ length: 160 * 90 }, (_, pixel) => at(pixel % 160, Math.floor(pixel / 160))[0] ?? 0).filter((value) => value > 220).length;
+  };
+  const look = { position: [0.5, 0.5], size: 30, textColor: '#ffffff', opacity: 100, showBox: false };
+  expect(text('simple-text', { ...look, text: 'M' })).toBeGreaterThan(50);
+  expect(text('simple-text', { ...look, text: '' })).toBe(0);
+  expect(text('timecode', look)).toBeGreaterThan(100);
+});
