@@ -11,7 +11,26 @@ export interface ChannelBuffer {
 export interface EffectChainEntry {
   /** The processing kind of the effect's definition. */
   dsp: string;
+  /** Every parameter of the definition, with its keyframes. */
   params: Record<string, StoredParam>;
+}
+
+/** The whole clip behind a part. Its effects run over the clip, whatever part of it is asked for. */
+export interface ClipSpan {
+  /** Samples between the clip's start and the part's. */
+  offsetSamples: number;
+  lengthSamples: number;
+  /** Seconds in the source at the clip's first sample. From there the clip runs by its speed and direction. */
+  sourceSeconds: number;
+  /** With a speed ramp: seconds in the source at every frame from the clip's start to its end. */
+  ramp?: Float64Array;
+}
+
+/** Channels of a source that a clip plays, counted through all its streams of sound. */
+export interface SourceChannels {
+  wanted: number[];
+  /** The six channels of a surround sound are folded into two. Effects turn the four of a sound field into two. */
+  kind?: 'surround' | 'field';
 }
 
 /** The part of one clip that sounds in a range. */
@@ -21,21 +40,26 @@ export interface MixSource {
   trackId: string;
   /** Absent for items without media. */
   path?: string;
+  /** The clip plays another sequence. Whoever mixes gives it a path under which its sound is answered. */
+  nestedSequenceId?: string;
   /** Where the part begins in the range. */
   offsetSamples: number;
-  /** Where the part's sound begins in the media file. */
+  /** Where the part's sound begins in the source. A reversed part ends there. */
   sourceStartSeconds: number;
   durationSamples: number;
+  /** How much faster than the source's own time the clip runs. */
   speed: number;
   reverse: boolean;
   maintainPitch: boolean;
   gainDb: number;
   channelMap?: number[];
-  /** dB, one value per frame of the part: all enabled volume effects together. */
+  /** dB at every frame of the part and at its end: all enabled volume effects together. */
   levelEnvelope?: Float32Array;
-  /** Linear gain, one value per frame of the part. */
+  /** Linear gain at every frame of the part and at its end. */
   transitionEnvelope?: Float32Array;
   effects: EffectChainEntry[];
+  channels: SourceChannels;
+  clip: ClipSpan;
 }
 
 export interface MixSend {
@@ -59,22 +83,49 @@ export interface MixStrip {
   sends: MixSend[];
   /** A submix; absent: the master. */
   outputId?: string;
-  /** One value per frame of the range. */
+  /** dB at every frame of the range and at its end. */
   volumeEnvelope?: Float32Array;
   panEnvelope?: Float32Array;
+  /** 1 is muted. */
   muteEnvelope?: Float32Array;
+}
+
+/** A submix with its effects as the mixer runs them. */
+export interface MixSubmix extends Pick<Submix, 'id' | 'volumeDb' | 'pan' | 'muted' | 'outputId'> {
+  inserts: EffectChainEntry[];
 }
 
 /** What sounds in a range of frames. */
 export interface MixGraph {
   sampleRate: number;
+  /** With fractions: 1601.6 at 48 kHz and 29.97 frames per second. */
+  samplesPerFrame: number;
+  startFrame: number;
   startSample: number;
   lengthSamples: number;
   sources: MixSource[];
   strips: MixStrip[];
-  submixes: Submix[];
+  submixes: MixSubmix[];
   master: { volumeDb: number; inserts: EffectChainEntry[] };
 }
+
+/** Samples of a file, wanted at some rate. */
+export interface SoundRequest {
+  path: string;
+  /** Distinct channels, counted through all the file's streams of sound. */
+  channels: number[];
+  sampleRate: number;
+  /** Counted from the file's time 0 at that rate, never negative. */
+  startSample: number;
+  length: number;
+}
+
+/**
+ * Answers with one array for each wanted channel, to be kept by the asker. They may be shorter where the sound ends. A
+ * channel that the file lacks is its first; a file without sound gives an empty list. Rejects when the sound can't be
+ * read or decoded.
+ */
+export type ReadSound = (request: SoundRequest) => Promise<Float32Array[]>;
 
 /** Loudness of a programme. What could not be measured, for want of sound or length, is minus infinity. */
 export interface LoudnessReading {

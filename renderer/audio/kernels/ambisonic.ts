@@ -7,17 +7,16 @@ export function rotateAmbisonic(channels: Float32Array[], pan: number, tilt: num
   const [cosYaw, sinYaw] = circle(pan);
   const [cosPitch, sinPitch] = circle(tilt);
   const [cosRoll, sinRoll] = circle(roll);
-  const rows = [
-    [cosYaw * cosPitch, cosYaw * sinPitch * sinRoll - sinYaw * cosRoll, cosYaw * sinPitch * cosRoll + sinYaw * sinRoll],
-    [sinYaw * cosPitch, sinYaw * sinPitch * sinRoll + cosYaw * cosRoll, sinYaw * sinPitch * cosRoll - cosYaw * sinRoll],
-    [-sinPitch, cosPitch * sinRoll, cosPitch * cosRoll],
-  ] as const;
+  const toX = [cosYaw * cosPitch, cosYaw * sinPitch * sinRoll - sinYaw * cosRoll, cosYaw * sinPitch * cosRoll + sinYaw * sinRoll] as const;
+  const toY = [sinYaw * cosPitch, sinYaw * sinPitch * sinRoll + cosYaw * cosRoll, sinYaw * sinPitch * cosRoll - cosYaw * sinRoll] as const;
+  const toZ = [-sinPitch, cosPitch * sinRoll, cosPitch * cosRoll] as const;
   for (let i = 0; i < sideways.length; i++) {
-    const [x, y, z] = [forwards[i]!, sideways[i]!, upwards[i]!];
-    const turned = (row: readonly [number, number, number]) => row[0] * x + row[1] * y + row[2] * z;
-    forwards[i] = turned(rows[0]);
-    sideways[i] = turned(rows[1]);
-    upwards[i] = turned(rows[2]);
+    const x = forwards[i]!;
+    const y = sideways[i]!;
+    const z = upwards[i]!;
+    forwards[i] = toX[0] * x + toX[1] * y + toX[2] * z;
+    sideways[i] = toY[0] * x + toY[1] * y + toY[2] * z;
+    upwards[i] = toZ[0] * x + toZ[1] * y + toZ[2] * z;
   }
 }
 

@@ -64,11 +64,13 @@ export interface PhaserSettings {
   centerHz: number;
   /** 0 to 1. */
   mix: number;
+  /** Radians. */
+  phase?: number;
 }
 
 /** Notches that sweep through the sound: all-pass stages, tuned by a slow wave, mixed with the dry signal. */
 export function phaser(samples: Float32Array, sampleRate: number, settings: PhaserSettings): void {
-  const { depth, centerHz, mix } = settings;
+  const { depth, centerHz, mix, phase = 0 } = settings;
   const stages = Math.min(12, Math.max(2, Math.round(settings.stages)));
   const feedback = Math.min(0.75, Math.max(-0.75, settings.feedback));
   const step = 2 * Math.PI * settings.rateHz / sampleRate;
@@ -76,7 +78,7 @@ export function phaser(samples: Float32Array, sampleRate: number, settings: Phas
   const outputs = new Float64Array(stages);
   let last = 0;
   for (let i = 0; i < samples.length; i++) {
-    const center = Math.max(40, centerHz * 2 ** (Math.sin(step * i) * depth * 2));
+    const center = Math.max(40, centerHz * 2 ** (Math.sin(step * i + phase) * depth * 2));
     const tangent = Math.tan(Math.PI * Math.min(center, sampleRate / 2 - 100) / sampleRate);
     const coefficient = (tangent - 1) / (tangent + 1);
     let value = samples[i]! + last * feedback;

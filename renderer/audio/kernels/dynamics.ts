@@ -43,9 +43,12 @@ export function followPeaks(
   release: number,
   levels: Float32Array,
 ): number {
+  // Both speeds in one formula: noise makes a choice between them unpredictable, which costs more than the arithmetic.
+  const steady = 1 - (attack + release) / 2;
+  const rising = (release - attack) / 2;
   for (let i = 0; i < samples.length; i++) {
-    const level = Math.abs(samples[i]!);
-    envelope = level + (envelope - level) * (level > envelope ? attack : release);
+    const gap = Math.abs(samples[i]!) - envelope;
+    envelope += gap * steady + Math.abs(gap) * rising;
     levels[i] = envelope;
   }
   return envelope;

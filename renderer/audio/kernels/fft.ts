@@ -68,7 +68,8 @@ function reorder(values: Float64Array, reversed: Uint32Array): void {
 /** The first pass, whose factors are all 1. */
 function joinNeighbours(values: Float64Array): void {
   for (let i = 0; i < values.length; i += 2) {
-    const [a, b] = [values[i]!, values[i + 1]!];
+    const a = values[i]!;
+    const b = values[i + 1]!;
     values[i] = a + b;
     values[i + 1] = a - b;
   }

@@ -1,5 +1,5 @@
-/** Fraction bits of a 32-bit number that remain below a node: 128 nodes to the octave. */
-const FINE_BITS = 16;
+/** Fraction bits of a 32-bit number that remain below a node: 64 nodes to the octave. */
+const FINE_BITS = 17;
 const float = new Float32Array(1);
 const bits = new Int32Array(float.buffer);
 

@@ -9,7 +9,7 @@ const clampShare = (value: number): number => Math.min(1, Math.max(0, value));
 /** For each frequency the level that a tenth of all frames stay below: what sounds when nobody speaks. */
 export function noiseFloor(samples: Float32Array, sampleRate: number, fftSize = 2048): Float32Array {
   const frames: Float32Array[] = [];
-  readSpectrum(samples, sampleRate, fftSize, (magnitudes) => frames.push(Float32Array.from(magnitudes)));
+  readSpectrum(samples, sampleRate, fftSize, (magnitudes) => frames.push(new Float32Array(magnitudes)));
   const levels = new Float32Array(frames.length);
   return (frames[0] ?? new Float32Array()).map((_, bin) => {
     for (let frame = 0; frame < frames.length; frame++) levels[frame] = frames[frame]![bin]!;

@@ -37,9 +37,19 @@ export function reverb(channels: Float32Array[], sampleRate: number, settings: R
   });
 }
 
+function feedbackOf({ roomSize, decay = roomSize }: Pick<ReverbSettings, 'roomSize' | 'decay'>): number {
+  return Math.min(0.985, Math.max(0.3, 0.7 + 0.2 * clampShare(roomSize) + 0.085 * clampShare(decay)));
+}
+
+/** Seconds until a room has fallen by 60 dB. */
+export function reverbSeconds(settings: Pick<ReverbSettings, 'roomSize' | 'decay' | 'preDelayMs'>): number {
+  const longest = COMBS.at(-1)! / 44_100;
+  return settings.preDelayMs / 1000 + longest * Math.log(0.001) / Math.log(feedbackOf(settings));
+}
+
 function roomSound(samples: Float32Array, sampleRate: number, settings: ReverbSettings, channel: number): Float32Array {
   const size = clampShare(settings.roomSize);
-  const feedback = Math.min(0.985, Math.max(0.3, 0.7 + 0.2 * size + 0.085 * clampShare(settings.decay ?? size)));
+  const feedback = feedbackOf(settings);
   const preDelay = Math.max(0, Math.round(settings.preDelayMs / 1000 * sampleRate));
   const spread = channel === 0 ? 0 : SPREAD;
   const lineFor = (length: number) => new Float32Array(Math.max(8, Math.round((length + spread) * sampleRate / 44_100)));

@@ -31,8 +31,11 @@ class FrameWalk {
     this.read(frame + 1, imaginary);
     fft(real, imaginary);
     for (let k = 0; k <= size / 2; k++) {
-      const mirrored = (size - k) % size;
-      const [ar, ai, br, bi] = [real[k]!, imaginary[k]!, real[mirrored]!, imaginary[mirrored]!];
+      const mirrored = k === 0 ? 0 : size - k;
+      const ar = real[k]!;
+      const ai = imaginary[k]!;
+      const br = real[mirrored]!;
+      const bi = imaginary[mirrored]!;
       magnitudes[k] = Math.sqrt((ar + br) ** 2 + (ai - bi) ** 2) / 2;
       nextMagnitudes[k] = Math.sqrt((ai + bi) ** 2 + (ar - br) ** 2) / 2;
     }
@@ -42,11 +45,17 @@ class FrameWalk {
   resynthesise(frame: number, gains: Float64Array, nextGains: Float64Array, output: Float64Array): void {
     const { real, imaginary, size } = this;
     for (let k = 0; k <= size / 2; k++) {
-      const mirrored = (size - k) % size;
-      const [ar, ai, br, bi] = [real[k]!, imaginary[k]!, real[mirrored]!, imaginary[mirrored]!];
-      const [gain, nextGain] = [gains[k]! / 2, nextGains[k]! / 2];
-      const [pr, pi] = [(ar + br) * gain, (ai - bi) * gain];
-      const [qr, qi] = [(ai + bi) * nextGain, (br - ar) * nextGain];
+      const mirrored = k === 0 ? 0 : size - k;
+      const ar = real[k]!;
+      const ai = imaginary[k]!;
+      const br = real[mirrored]!;
+      const bi = imaginary[mirrored]!;
+      const gain = gains[k]! / 2;
+      const nextGain = nextGains[k]! / 2;
+      const pr = (ar + br) * gain;
+      const pi = (ai - bi) * gain;
+      const qr = (ai + bi) * nextGain;
+      const qi = (br - ar) * nextGain;
       real[k] = pr - qi;
       imaginary[k] = pi + qr;
       real[mirrored] = pr + qi;

@@ -1,0 +1,79 @@
+import { reverbSeconds } from '../kernels/reverb';
+import type { EffectChainEntry } from '../types';
+import { ParamReader } from './params';
+
+/** Seconds of sound around an instant that shape what an effect makes of it. */
+export interface Reach {
+  before: number;
+  after: number;
+}
+
+/** No effect is given more. What an echo or a room still does after this is too quiet to join badly. */
+const LONGEST = 6;
+
+const past = (before: number): Reach => ({ before, after: 0 });
+
+/** A level that falls with this release has settled. */
+const settled = (releaseMs: number): Reach => past(0.05 + 5 * releaseMs / 1000);
+
+/** A spectrum is read in frames of up to 8192 samples. */
+const FRAME = 0.2;
+const SPECTRAL: Reach = { before: FRAME, after: FRAME };
+
+/** Until the echoes have fallen by 60 dB. */
+function echoes(seconds: number, feedback: number): Reach {
+  const returns = feedback > 0 ? Math.log(0.001) / Math.log(Math.min(0.99, feedback)) : 0;
+  return past(seconds * (1 + returns));
+}
+
+const REACHES: Record<string, (params: ParamReader) => Reach> = {
+  compressor: (params) => settled(params.number('release', 100)),
+  'tube-compressor': (params) => settled(params.number('release', 120)),
+  dynamics: (params) => settled(Math.max(params.number('compRelease', 100), params.number('gateRelease', 100))),
+  limiter: (params) => ({ ...settled(params.number('release', 100)), after: params.number('lookAhead', 7) / 1000 }),
+  'multiband-compressor': () => settled(120),
+  delay: (params) => echoes(params.number('delay', 0.5), params.share('feedback', 20)),
+  'analog-delay': (params) => echoes(params.number('delay', 300) / 1000 * 1.2, params.share('feedback', 30)),
+  chorus: (params) => echoes(params.number('delay', 20) / 1000 * 4, params.share('feedback', 0)),
+  flanger: (params) => echoes(params.number('delay', 2) / 1000 * 2, Math.abs(params.share('feedback', 40))),
+  phaser: () => past(0.1),
+  reverb: (params) => past(reverbSeconds({
+    roomSize: params.share('size', 50), decay: params.share('decay', 40), preDelayMs: params.number('preDelay', 20),
+  })),
+  'convolution-reverb': (params) => past(params.text('impulse', '') ? LONGEST : reverbSeconds({
+    roomSize: params.share('roomSize', 50), preDelayMs: params.number('preDelay', 10),
+  })),
+  highpass: () => past(0.2),
+  lowpass: () => past(0.2),
+  biquad: () => past(0.2),
+  'scientific-filter': () => past(0.2),
+  'parametric-eq': () => past(0.2),
+  'graphic-eq': () => past(0.2),
+  // Narrow filters ring long.
+  notch: () => past(1),
+  deesser: () => past(0.3),
+  'fft-filter': () => SPECTRAL,
+  denoise: () => SPECTRAL,
+  dereverb: () => ({ before: 1, after: FRAME }),
+  'pitch-shifter': () => ({ before: FRAME, after: 0.4 }),
+  declick: () => ({ before: 0.001, after: 0.001 }),
+  distortion: () => past(0.01),
+  'guitar-suite': () => settled(80),
+  'vocal-enhancer': () => settled(80),
+  mastering: (params) => past(params.number('reverb') > 0 ? reverbSeconds({ roomSize: 0.6, preDelayMs: 15 }) : 1),
+  'ambisonic-binauralizer': () => past(0.01),
+};
+
+/** Nothing around an instant matters to a level or a pan. */
+export function reachOf({ dsp, params }: EffectChainEntry): Reach {
+  const { before, after } = REACHES[dsp]?.(new ParamReader(params)) ?? past(0);
+  return { before: Math.min(LONGEST, before), after };
+}
+
+export function reachOfChain(chain: readonly EffectChainEntry[]): Reach {
+  const reaches = chain.map(reachOf);
+  return {
+    before: Math.min(LONGEST, reaches.reduce((sum, { before }) => sum + before, 0)),
+    after: reaches.reduce((sum, { after }) => sum + after, 0),
+  };
+}

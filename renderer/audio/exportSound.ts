@@ -1,0 +1,61 @@
+import { makeChannelBuffer } from './kernels/levels';
+import { LoudnessMeter } from './loudness/loudness';
+import type { Film, SoundMixer } from './soundMixer';
+import type { ChannelBuffer, LoudnessReading } from './types';
+
+export interface ExportSoundOptions {
+  signal?: AbortSignal;
+  /** Seconds of film in each piece; 1 when absent. */
+  pieceSeconds?: number;
+}
+
+/**
+ * The sound of a film from `start` up to `end`, piece by piece, the next one being mixed while the last is used. Silence
+ * comes as samples, so that the pieces add up to the film's length. Fails when a file can't be read, naming it.
+ */
+export async function* exportSound(
+  mixer: SoundMixer,
+  film: Film,
+  start: number,
+  end: number,
+  { signal, pieceSeconds = 1 }: ExportSoundOptions = {},
+): AsyncGenerator<ChannelBuffer> {
+  const { timebase, audioSampleRate } = film.sequence.settings;
+  const sampleAt = (frame: number) => Math.round(frame * audioSampleRate * timebase.den / timebase.num);
+  const frames = Math.max(1, Math.round(pieceSeconds * timebase.num / timebase.den));
+  const mix = async (from: number): Promise<ChannelBuffer | undefined> => {
+    if (from >= end || signal?.aborted) return undefined;
+    const to = Math.min(end, from + frames);
+    return await mixer.render(film, from, to - from, { strict: true })
+      ?? makeChannelBuffer(2, sampleAt(to) - sampleAt(from), audioSampleRate);
+  };
+  let next = mix(start);
+  for (let frame = start; frame < end; frame += frames) {
+    const piece = await next;
+    signal?.throwIfAborted();
+    next = mix(frame + frames);
+    // Its failure is met when it is its turn.
+    next.catch(() => undefined);
+    if (piece) yield piece;
+  }
+}
+
+/** Measures a film as it will be exported. `onProgress` gets the share that is done. */
+export async function measureFilm(
+  mixer: SoundMixer,
+  film: Film,
+  start: number,
+  end: number,
+  { signal, onProgress }: { signal?: AbortSignal; onProgress?: (share: number) => void } = {},
+): Promise<LoudnessReading> {
+  const meter = new LoudnessMeter(film.sequence.settings.audioSampleRate, 2);
+  const pieceSeconds = 4;
+  const { num, den } = film.sequence.settings.timebase;
+  let done = 0;
+  for await (const { channels } of exportSound(mixer, film, start, end, { signal, pieceSeconds })) {
+    meter.add(channels);
+    done += pieceSeconds * num / den;
+    onProgress?.(Math.min(1, done / (end - start)));
+  }
+  return meter.reading();
+}

@@ -1,0 +1,74 @@
+import type { MixGraph, MixSource, ReadSound, SoundRequest } from '../types';
+import { ByteCache, bytesOfChannels } from './byteCache';
+import { ClipSounds } from './clipSounds';
+import type { Port } from './portCalls';
+import { PortCalls } from './portCalls';
+import { finishMix, renderStrips } from './renderMix';
+
+/** Mix some strips of a graph, as {@link renderStrips} does. */
+export interface StripsJob {
+  graph: MixGraph;
+  /** A source that can't be read fails the mix. Otherwise it is silent. */
+  strict: boolean;
+}
+
+/** Finish a mix from what groups of strips have fed, and answer the wanted samples: the rest is lead-in and run-out. */
+export interface FinishJob {
+  graph: MixGraph;
+  fed: Float32Array[][];
+  from: number;
+  length: number;
+}
+
+export type MixJob = StripsJob | FinishJob;
+
+/** Of what clips sound like. */
+const CLIP_BYTES = 96 * 2 ** 20;
+const IMPULSE_BYTES = 16 * 2 ** 20;
+/** Seconds of an impulse file that are heard. */
+const LONGEST_IMPULSE = 10;
+
+/** Does the work of a mixer, and keeps what it learned about clips for the next job. */
+class MixRenderer {
+  private readonly clipSounds: ClipSounds;
+  private readonly impulses = new ByteCache<Float32Array[]>(IMPULSE_BYTES, bytesOfChannels);
+
+  constructor(private readonly read: ReadSound) {
+    this.clipSounds = new ClipSounds(read, this.readImpulse, CLIP_BYTES);
+  }
+
+  async run(job: MixJob): Promise<Float32Array[]> {
+    const options = { readImpulse: this.readImpulse };
+    if (!('fed' in job)) return renderStrips(job.graph, this.providerFor(job), options);
+    const { channels } = await finishMix(job.graph, job.fed, options);
+    return channels.map((samples) => samples.subarray(job.from, job.from + job.length));
+  }
+
+  private providerFor({ strict }: StripsJob) {
+    return async (source: MixSource, graph: MixGraph, outputs: number): Promise<Float32Array[]> => {
+      try {
+        const { sampleRate, samplesPerFrame } = graph;
+        return await this.clipSounds.part(source, { sampleRate, samplesPerFrame }, outputs);
+      } catch (error) {
+        if (strict) throw error;
+        return [];
+      }
+    };
+  }
+
+  /** Without its file a room is worked out. */
+  private readonly readImpulse = async (path: string, sampleRate: number): Promise<Float32Array | undefined> => {
+    const request = { path, channels: [0], sampleRate, startSample: 0, length: LONGEST_IMPULSE * sampleRate };
+    try {
+      return (await this.impulses.get(`${sampleRate} ${path}`, () => this.read(request)))[0];
+    } catch {
+      return undefined;
+    }
+  };
+}
+
+/** Mixes for the other end of a port, and asks it for the sound of files. */
+export function serveMixes(port: Port): void {
+  const renderer = new MixRenderer((request) => calls.ask(request));
+  const calls = new PortCalls<SoundRequest, MixJob>(port, (job) => renderer.run(job));
+}

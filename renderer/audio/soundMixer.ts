@@ -1,0 +1,147 @@
+import { t } from '../../packages/app-core/i18n/translator';
+import type { Project } from '../../src/core/model/project';
+import type { Sequence } from '../../src/core/model/sequence';
+import { baseName } from '../bridge/files';
+import type { Reach } from './effects/reach';
+import { busReach } from './mix/busReach';
+import { ByteCache, bytesOfChannels } from './mix/byteCache';
+import { buildMixGraph } from './mix/mixGraph';
+import type { MixJob } from './mix/mixRenderer';
+import type { Port } from './mix/portCalls';
+import { PortCalls } from './mix/portCalls';
+import { soundRevision } from './mix/soundRevision';
+import { cutFromStretches } from './mix/stretches';
+import type { ChannelBuffer, ReadSound, SoundRequest } from './types';
+
+/** A sequence as one version of its project has it. Versions are told apart by identity: never change one in place. */
+export interface Film {
+  project: Project;
+  sequence: Sequence;
+}
+
+export interface MixOptions {
+  /** Fails, naming the file, when a source can't be read. Otherwise that source is silent. */
+  strict?: boolean;
+}
+
+/** A film at the rate of the mix that it is heard in. */
+interface Listening extends Film {
+  sampleRate: number;
+  strict: boolean;
+  /** The sequences that play this one. */
+  around: readonly Sequence[];
+}
+
+/** How much is mixed at once where tracks, submixes or the master remember what they heard: 4 s at 48 kHz. */
+const WINDOW = { length: 3 * 2 ** 16, seam: 1024 };
+const WINDOW_BYTES = 32 * 2 ** 20;
+/** Versions of nested sequences that mixes under way may still ask for. */
+const NESTED_KEPT = 500;
+
+const MOST_WORKERS = 4;
+
+function startWorkers(): Port[] {
+  const count = Math.min(MOST_WORKERS, Math.max(1, Math.floor(navigator.hardwareConcurrency / 2)));
+  return Array.from({ length: count }, () => new Worker(new URL('./mix/mix.worker.ts', import.meta.url), { type: 'module' }));
+}
+
+/**
+ * Mixes films in workers of its own. A moment sounds the same whatever range it is asked for with: in a short block of
+ * a preview as in an export.
+ */
+export class SoundMixer {
+  private readonly workers: PortCalls<MixJob, SoundRequest>[];
+  private readonly windows = new ByteCache<Float32Array[]>(WINDOW_BYTES, bytesOfChannels);
+  private readonly nested = new Map<string, Listening>();
+
+  constructor(private readonly read: ReadSound, private readonly ports = startWorkers()) {
+    this.workers = ports.map((port) => new PortCalls(port, (request) => this.readSource(request)));
+    for (const port of ports) port.onerror = ({ message }) => this.fail(message);
+  }
+
+  /** Two channels of the frames from `startFrame` on, or null where nothing sounds. */
+  async render(film: Film, startFrame: number, frameCount: number, options: MixOptions = {}): Promise<ChannelBuffer | null> {
+    const { timebase, audioSampleRate: sampleRate } = film.sequence.settings;
+    const sampleAt = (frame: number) => Math.round(frame * sampleRate * timebase.den / timebase.num);
+    const [from, to] = [sampleAt(startFrame), sampleAt(startFrame + frameCount)];
+    if (to <= from) return null;
+    const channels = await this.range({ ...film, sampleRate, strict: options.strict ?? false, around: [] }, from, to);
+    return channels.length ? { channels, sampleRate } : null;
+  }
+
+  dispose(): void {
+    for (const port of this.ports) port.terminate?.();
+    this.fail('The mixer was closed.');
+  }
+
+  private fail(message: string): void {
+    for (const worker of this.workers) worker.fail(new Error(message));
+  }
+
+  private async range(heard: Listening, from: number, to: number): Promise<Float32Array[]> {
+    const reach = busReach(heard.sequence);
+    if (!reach.before && !reach.after) return this.mix(heard, from, to, reach);
+    const name = nameOf(heard);
+    const channels = await cutFromStretches(from, to, WINDOW, (index) => this.windows.get(`${name} ${index}`, () => {
+      const start = index * WINDOW.length;
+      return this.mix(heard, start, start + WINDOW.length + WINDOW.seam, reach);
+    }));
+    return channels.map((samples) => samples.slice());
+  }
+
+  private async mix(heard: Listening, from: number, to: number, reach: Reach): Promise<Float32Array[]> {
+    const { project, sequence, sampleRate, strict } = heard;
+    const { num, den } = sequence.settings.timebase;
+    const frameAt = (sample: number) => sample / sampleRate * num / den;
+    const start = Math.max(0, Math.floor(frameAt(from - reach.before * sampleRate)));
+    const end = Math.ceil(frameAt(to + reach.after * sampleRate));
+    const graph = buildMixGraph(project, sequence, start, end - start, sampleRate);
+    if (graph.sources.length === 0) return [];
+    for (const source of graph.sources) {
+      if (source.nestedSequenceId) source.path = this.pathOfNested(heard, source.nestedSequenceId);
+    }
+    // Tracks are shared out by their place, so that each worker knows the clips of its own.
+    const fed = await Promise.all(this.workers.map((worker, i) => {
+      const strips = graph.strips.filter((_, track) => track % this.workers.length === i);
+      const ids = new Set(strips.map((strip) => strip.trackId));
+      const sources = graph.sources.filter((source) => ids.has(source.trackId));
+      return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, strict }) : [];
+    }));
+    if (fed.flat().every((samples) => samples.length === 0)) return [];
+    const finish = { graph: { ...graph, strips: [], sources: [] }, fed, from: from - graph.startSample, length: to - from };
+    return this.workers[0]!.ask(finish, fed.flat());
+  }
+
+  /** The worker asks for a nested sequence as if it were a file. One that plays itself is silent. */
+  private pathOfNested({ sequence, around, ...heard }: Listening, id: string): string | undefined {
+    const outer = [...around, sequence];
+    const nested = heard.project.sequences[id];
+    if (!nested || outer.some((other) => other.id === id)) return undefined;
+    const listening = { ...heard, sequence: nested, around: outer };
+    const path = nameOf(listening);
+    this.nested.delete(path);
+    this.nested.set(path, listening);
+    if (this.nested.size > NESTED_KEPT) this.nested.delete(this.nested.keys().next().value ?? '');
+    return path;
+  }
+
+  private async readSource(request: SoundRequest): Promise<Float32Array[]> {
+    const { path, startSample, length, channels } = request;
+    const nested = this.nested.get(path);
+    if (nested) {
+      const sound = await this.range(nested, startSample, startSample + length);
+      return sound.length ? channels.map((channel) => sound[channel] ?? sound[0]!) : [];
+    }
+    try {
+      return await this.read(request);
+    } catch (error) {
+      const reason = error instanceof Error ? error.message : String(error);
+      throw new Error(t("The sound of {file} can't be read: {reason}", { file: baseName(path), reason }));
+    }
+  }
+}
+
+/** Equal for everything that sounds the same. */
+function nameOf({ project, sequence, sampleRate, strict }: Listening): string {
+  return `sequence ${soundRevision(project, sequence)} ${sampleRate} ${strict}`;
+}
