@@ -1,12 +1,19 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { deepCopy } from '../../../src/core/model/copy';
 import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { createTrack } from '../../../src/core/model/sequence';
+import { clipEnd, sequenceDuration } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
 
-/** Which track is which lane. Video tracks after `text` are text lanes too. */
+/** Which track is which lane. Video tracks after `text` are text lanes too; audio tracks after `sound` hold speech. */
 export const LANES = { video: 0, overlay: 1, text: 2, voice: 0, music: 1, sound: 2 } as const;
+
+/** The lanes' names by track. Read when tracks are made: a name stays in the language in which it was given. */
+export const laneNames = (): Record<Track['kind'], string[]> =>
+  ({ video: [t('Video'), t('Overlay'), t('Text')], audio: [t('Voice'), t('Music'), t('Sound')] });
 
 /** The sequence that the simple editor edits. */
 export function seqOf(project: Project): Sequence {
@@ -15,13 +22,41 @@ export function seqOf(project: Project): Sequence {
   return sequence;
 }
 
+/** The first frame after every clip; 0 for an empty film. */
+export const filmLength = (sequence: Sequence): number => sequenceDuration(sequence);
+
+function laneAt(tracks: readonly Track[], index: number): Track {
+  const track = tracks[index];
+  if (!track) throw new Error(`The film has no lane ${index}; opening it adds what is missing`);
+  return track;
+}
+
+export const mainTrack = (sequence: Sequence): Track => laneAt(sequence.videoTracks, LANES.video);
+export const overlayTrack = (sequence: Sequence): Track => laneAt(sequence.videoTracks, LANES.overlay);
 export const textTracks = (sequence: Sequence): Track[] => sequence.videoTracks.slice(LANES.text);
+export const voiceTrack = (sequence: Sequence): Track => laneAt(sequence.audioTracks, LANES.voice);
+export const musicTrack = (sequence: Sequence): Track => laneAt(sequence.audioTracks, LANES.music);
+export const soundTrack = (sequence: Sequence): Track => laneAt(sequence.audioTracks, LANES.sound);
+
+/** Lanes for speech beside the voice lane. */
+export const extraVoiceTracks = (sequence: Sequence): Track[] => sequence.audioTracks.slice(LANES.sound + 1);
+
+/** Gives a sequence that was made elsewhere the lanes that it lacks. */
+export function addMissingLanes(sequence: Sequence): void {
+  const names = laneNames();
+  for (const kind of ['video', 'audio'] as const) {
+    const tracks = kind === 'video' ? sequence.videoTracks : sequence.audioTracks;
+    for (let index = tracks.length; index < names[kind].length; index++) {
+      tracks.push(createTrack(kind, index, { name: names[kind][index], targeted: false }));
+    }
+  }
+}
 
 /** Adds a text lane above all others, with the settings of the one below it. */
 export function newTextLane(sequence: Sequence, name?: string): Track {
   const { videoTracks } = sequence;
   const index = videoTracks.length;
-  const track: Track = {
+  videoTracks.push({
     ...deepCopy(videoTracks.at(-1)!),
     id: newId('track'),
     name: name ?? t('Text {n}', { n: index - LANES.text + 1 }),
@@ -30,9 +65,16 @@ export function newTextLane(sequence: Sequence, name?: string): Track {
     transitions: [],
     locked: false,
     hidden: false,
-  };
-  videoTracks.push(track);
-  return track;
+  });
+  return videoTracks.at(-1)!;
+}
+
+/** Adds a lane for speech after the last. */
+export function newVoiceLane(sequence: Sequence): Track {
+  const { audioTracks } = sequence;
+  const index = audioTracks.length;
+  audioTracks.push(createTrack('audio', index, { name: t('Voice {n}', { n: index - LANES.sound + 1 }), targeted: false }));
+  return audioTracks.at(-1)!;
 }
 
 /** Adds a clip where its start belongs. Clips that come in order cost nothing more with every clip on the lane. */
@@ -41,3 +83,17 @@ export function addInOrder(track: Track, clip: Clip): void {
   while (at > 0 && track.clips[at - 1]!.start > clip.start) at--;
   track.clips.splice(at, 0, clip);
 }
+
+/** The first frame at or after the wanted one where a clip of this length fits between the track's clips. */
+export function freeStart(track: Track, wanted: number, length: number): number {
+  let start = Math.max(0, Math.round(wanted));
+  for (const clip of [...forReading(track.clips)].sort((a, b) => a.start - b.start)) {
+    if (start + length <= clip.start) break;
+    start = Math.max(start, clipEnd(clip));
+  }
+  return start;
+}
+
+/** Whether no clip of the track reaches into [start, end). */
+export const isFree = (track: Track, start: number, end: number): boolean =>
+  forReading(track.clips).every((clip) => clip.start >= end || clipEnd(clip) <= start);

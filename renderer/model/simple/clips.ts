@@ -1,0 +1,50 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
+import { itemOf } from '../time/shownClip';
+import { allTracks, findClip, trackOfClip } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { LANES, mainTrack } from './lanes';
+import { isStill } from './media';
+
+export { clipEnd } from '../timeline/lookup';
+
+/** What a clip is to the panels. */
+export type SimpleRole = 'text' | 'sticker' | 'music' | 'voice' | 'sound' | 'photo' | 'video' | 'overlay';
+
+/** Whole frames of the sequence, to the nearest. */
+export const frames = (sequence: Sequence, seconds: number): number => secondsToFrames(seconds, sequence.settings.timebase);
+export const seconds = (sequence: Sequence, frame: number): number => framesToSeconds(frame, sequence.settings.timebase);
+
+/** Pictures, then sounds, track by track. */
+export const allClips = (sequence: Sequence): Clip[] => allTracks(sequence).flatMap((track) => track.clips);
+
+export const clipById = (sequence: Sequence, id: string): Clip | undefined => findClip(sequence, id);
+export const trackOf = (sequence: Sequence, id: string): Track | undefined => trackOfClip(sequence, id);
+
+export const isMain = (sequence: Sequence, clip: Clip): boolean =>
+  forReading(mainTrack(sequence).clips).some(({ id }) => id === clip.id);
+
+/** The other clips that share its link: a picture's own sound, a sound's picture. */
+export function linked(sequence: Sequence, clip: Clip): Clip[] {
+  const { id, linkId } = clip;
+  if (!linkId) return [];
+  return allTracks(sequence).flatMap((track) => forReading(track.clips).flatMap((other, at) =>
+    (other.linkId === linkId && other.id !== id ? track.clips[at]! : [])));
+}
+
+export function roleOf(project: Project, sequence: Sequence, clip: Clip): SimpleRole {
+  const item = itemOf(project, clip.itemId);
+  if (item?.kind === 'graphic') {
+    const layer = project.graphics[item.graphicId ?? '']?.layers[0];
+    return layer && layer.kind !== 'text' ? 'sticker' : 'text';
+  }
+  const track = trackOf(sequence, clip.id);
+  if (track?.kind === 'audio') {
+    if (track.index === LANES.music) return 'music';
+    return track.index === LANES.voice ? 'voice' : 'sound';
+  }
+  if (track?.index !== LANES.video) return 'overlay';
+  return isStill(item) ? 'photo' : 'video';
+}

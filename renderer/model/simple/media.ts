@@ -1,0 +1,149 @@
+import type { AudioStreamInfo, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
+import { newId } from '../../../src/core/model/ids';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import { rational } from '../../../src/core/time/rational';
+import { FPS } from './project';
+
+/** What the media reader finds in a file. */
+export interface MediaFacts {
+  /** Seconds. */
+  duration: number;
+  hasVideo: boolean;
+  hasAudio: boolean;
+  /** Pixels as shown; 0 without a picture. */
+  width: number;
+  height: number;
+  /** Frames per second. */
+  frameRate: number;
+  videoCodec: string | null;
+  audioCodec: string | null;
+  /** Hz; 0 without sound. */
+  sampleRate: number;
+  channels: number;
+  /** Whether the window can decode every track. */
+  decodable: boolean;
+}
+
+/** How an import looks into files. */
+export interface MediaSource {
+  /** Rejects for a file that can't be read, with a reason for the person. */
+  readFacts(path: string): Promise<MediaFacts>;
+  /** By which moved files are found again; null for one that can't be read. */
+  fingerprints(paths: string[]): Promise<(string | null)[]>;
+}
+
+export interface ImportResult {
+  added: ProjectItem[];
+  failed: { path: string; reason: string }[];
+}
+
+export type MediaKind = 'photo' | 'audio' | 'video';
+
+const PHOTO = /\.(jpe?g|png|webp|gif|bmp|hei[cf]|avif)$/i;
+const SOUND = /\.(mp3|m4a|aac|wav|flac|ogg|opus|wma)$/i;
+
+/** What a file's ending promises. Whatever is unknown is offered to the media reader as a video. */
+export function kindOf(path: string): MediaKind {
+  if (PHOTO.test(path)) return 'photo';
+  return SOUND.test(path) ? 'audio' : 'video';
+}
+
+/** Whether an item is a still picture. Photos from the advanced editor are told by their file's ending. */
+export const isStill = (item: ProjectItem | undefined): boolean =>
+  !!item?.media && (item.media.still ?? kindOf(item.media.path) === 'photo');
+
+const PHOTO_SECONDS = 5;
+const STREAM = { pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false } as const;
+
+function photoInfo(): Partial<MediaInfo> {
+  const video: VideoStreamInfo = {
+    ...STREAM, index: 0, codec: 'image', width: 0, height: 0, frameRate: rational(FPS), durationSeconds: PHOTO_SECONDS,
+  };
+  return { container: 'image', durationSeconds: PHOTO_SECONDS, still: true, video };
+}
+
+/** The cover picture of a song makes it no video. */
+function fileInfo(path: string, facts: MediaFacts): Partial<MediaInfo> {
+  const { duration: durationSeconds, decodable, width, height, channels, sampleRate } = facts;
+  const info: Partial<MediaInfo> = { durationSeconds, decodable };
+  if (facts.hasVideo && kindOf(path) !== 'audio') {
+    const frameRate = rational(Math.round((facts.frameRate || FPS) * 1000), 1000);
+    info.video = { ...STREAM, index: 0, codec: facts.videoCodec ?? '', width, height, frameRate, durationSeconds };
+  }
+  if (facts.hasAudio) {
+    const layout = channels === 1 ? 'mono' : 'stereo';
+    const audio: AudioStreamInfo = { index: 1, codec: facts.audioCodec ?? '', channels, sampleRate, layout, durationSeconds };
+    info.audio = [audio];
+  }
+  return info;
+}
+
+async function readItem(path: string, parentId: string, { readFacts }: MediaSource): Promise<ProjectItem> {
+  const fileName = path.split(/[\\/]/).at(-1) ?? path;
+  const info = kindOf(path) === 'photo' ? photoInfo() : fileInfo(path, await readFacts(path));
+  const media: MediaInfo = {
+    path,
+    fileName,
+    container: fileName.split('.').at(-1) ?? fileName,
+    sizeBytes: 0,
+    durationSeconds: 0,
+    startTimecode: '00:00:00:00',
+    audio: [],
+    ...info,
+  };
+  return {
+    id: newId('item'),
+    kind: 'media',
+    name: fileName,
+    parentId,
+    durationFrames: Math.max(1, Math.round(media.durationSeconds * FPS)),
+    frameRate: rational(FPS),
+    createdAt: Date.now(),
+    media,
+  };
+}
+
+const pathsOf = (project: Project): Set<string> =>
+  new Set(Object.values(project.items).flatMap((item) => item.media?.path ?? []));
+
+/**
+ * Looks into the files that the project doesn't have yet, one after the other, and makes an item of each. The project
+ * may change meanwhile: {@link addMedia} puts the items into it.
+ */
+export async function readMedia(project: Project, paths: readonly string[], source: MediaSource): Promise<ImportResult> {
+  const known = pathsOf(project);
+  const result: ImportResult = { added: [], failed: [] };
+  for (const path of paths) {
+    if (known.has(path)) continue;
+    known.add(path);
+    try {
+      result.added.push(await readItem(path, project.rootBinId, source));
+    } catch (error) {
+      result.failed.push({ path, reason: error instanceof Error ? error.message : String(error) });
+    }
+  }
+  // Without fingerprints only the search for moved files suffers.
+  const fingerprints = await source.fingerprints(result.added.map(({ media }) => media!.path)).catch(() => []);
+  for (const [i, { media }] of result.added.entries()) {
+    const fingerprint = fingerprints[i];
+    if (fingerprint) Object.assign(media!, { fingerprint, sizeBytes: Number.parseInt(fingerprint, 10) });
+  }
+  return result;
+}
+
+/** Files items in the root bin, without those whose file came in by another road meanwhile. Answers the new ones. */
+export function addMedia(project: Project, items: readonly ProjectItem[]): ProjectItem[] {
+  const known = pathsOf(project);
+  const added = items.filter(({ media }) => !known.has(media?.path ?? ''));
+  for (const item of added) {
+    project.items[item.id] = item;
+    project.items[project.rootBinId]?.children?.push(item.id);
+  }
+  return added;
+}
+
+/** Reads files into a project that nobody else holds. */
+export async function importMedia(project: Project, paths: readonly string[], source: MediaSource): Promise<ImportResult> {
+  const { added, failed } = await readMedia(project, paths, source);
+  return { added: addMedia(project, added), failed };
+}

@@ -1,0 +1,39 @@
+import type { Project, ProjectModeInfo, ShapeId } from '../../../src/core/model/project';
+import { createProject } from '../../../src/core/model/project';
+import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
+import { parseProjectFile, serializeProject } from '../../../src/core/project/file';
+import { rational } from '../../../src/core/time/rational';
+import { laneNames } from './lanes';
+
+/** Frames per second of the films that start here. One from the advanced editor may have another rate. */
+export const FPS = 30;
+
+/** The shapes offered, with their frame sizes in pixels. */
+export const SHAPES: Readonly<Record<ShapeId, { frameWidth: number; frameHeight: number }>> = {
+  '16:9': { frameWidth: 1920, frameHeight: 1080 },
+  '9:16': { frameWidth: 1080, frameHeight: 1920 },
+  '1:1': { frameWidth: 1080, frameHeight: 1080 },
+  '4:5': { frameWidth: 1080, frameHeight: 1350 },
+};
+
+export function newProject(name: string, shape: ShapeId): Project {
+  const project = createProject(name, '');
+  const settings = defaultSequenceSettings({ timebase: rational(FPS), ...SHAPES[shape] });
+  const sequence = createSequence(name, settings);
+  const names = laneNames();
+  for (const track of [...sequence.videoTracks, ...sequence.audioTracks]) track.name = names[track.kind][track.index]!;
+  project.sequences[sequence.id] = sequence;
+  project.activeSequenceId = sequence.id;
+  project.movri = { shape, mode: 'simple' };
+  return project;
+}
+
+export const shapeOf = (project: Project): NonNullable<ProjectModeInfo['shape']> => project.movri?.shape ?? '16:9';
+
+/** Whether the advanced editor has had the project. The clips of its main lane then keep their places. */
+export const advancedEdited = (project: Project): boolean => project.movri?.advancedEdited === true;
+
+/** The text of a project file. Large projects are written without holding up the page by `projectFileText`. */
+export const toText = (project: Project, appVersion: string): string => serializeProject(project, appVersion);
+
+export const fromText = (text: string): Project => parseProjectFile(text);

@@ -1,0 +1,52 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { addInOrder, extraVoiceTracks, isFree, LANES, mainTrack, newVoiceLane } from './lanes';
+
+/** Answers how firmly a sound stands where it is: the higher number makes room. */
+function firmness(sequence: Sequence): (clip: Clip) => number {
+  const mainStarts = new Map(forReading(mainTrack(sequence).clips).map(({ linkId, start }) => [linkId, start]));
+  return ({ linkId, start }) => {
+    if (!linkId) return 2;
+    const picture = mainStarts.get(linkId);
+    if (picture === undefined) return 3;
+    return picture === start ? 0 : 1;
+  };
+}
+
+/** The clips that have to leave their lane so that nothing overlaps. */
+function sitOuts({ clips }: Track, firmnessOf: (clip: Clip) => number): Clip[] {
+  const leaving: Clip[] = [];
+  let last: Clip | undefined;
+  for (const clip of forReading(clips)) {
+    const overlaps = last && clip.start < clipEnd(last);
+    if (last && overlaps) leaving.push(firmnessOf(clip) < firmnessOf(last) ? last : clip);
+    if (!last || !overlaps || leaving.at(-1) === last) last = clip;
+  }
+  return leaving;
+}
+
+/** Where a sound goes that has to leave: speech stays on lanes that lower the music, an overlay's sound does no harm there. */
+function laneFor(sequence: Sequence, home: Track, clip: Clip): Track {
+  const lanes = home.index === LANES.music || home.index === LANES.sound ? [] : [sequence.audioTracks[LANES.voice]!];
+  return [...lanes, ...extraVoiceTracks(sequence)].find((lane) =>
+    lane.id !== home.id && !lane.locked && isFree(lane, clip.start, clipEnd(clip))) ?? newVoiceLane(sequence);
+}
+
+/**
+ * Lets no two sounds of a lane lie over each other. A main clip's own sound stays; voice-overs and the like give way to
+ * it, and an overlay's sound to all others. They keep their time and go to a free lane for speech, or to a new one.
+ */
+export function makeRoomForSound(sequence: Sequence): void {
+  let firmnessOf: ((clip: Clip) => number) | undefined;
+  for (const track of sequence.audioTracks) {
+    const clips = forReading(track.clips);
+    if (!clips.some((clip, i) => i > 0 && clip.start < clipEnd(clips[i - 1]!))) continue;
+    firmnessOf ??= firmness(sequence);
+    for (const { id } of sitOuts(track, firmnessOf)) {
+      const [clip] = track.clips.splice(forReading(track.clips).findIndex((other) => other.id === id), 1);
+      if (clip) addInOrder(laneFor(sequence, track, clip), clip);
+    }
+  }
+}
