@@ -1,32 +1,224 @@
 import { afterAll, expect, test } from 'vitest';
+import { effectById } from '../../src/core/catalogue/effectRegistry';
+import { rec709Oetf, decodeSLog3 } from '../../src/core/color/cameraLog';
+import { bakeLookLut, formatCubeLut } from '../../src/core/color/cubeLut';
+import { applyLook, CREATIVE_LOOKS } from '../../src/core/color/looks';
+import type { DecodedFrame, FrameLayer } from '../../src/core/model/frameGraph';
+import { defaultParamValues } from '../../src/core/model/params';
 import { GpuCompositor } from './compositor';
+import { registerLutFile, releaseLutFiles } from './files/lutFiles';
 import { drawn, effect, graph, layer, options, picture, plain } from './testing/graphs';
 
 const compositor = new GpuCompositor(new OffscreenCanvas(16, 16));
 afterAll(() => compositor.dispose());
 
-const RED = [255, 0, 0, 255] as const;
-const BLUE = [0, 0, 255, 255] as const;
+const near = (actual: readonly number[], expected: readonly number[], tolerance = 2) =>
+  expect(expected.every((value, index) => Math.abs(value - (actual[index] ?? 0)) <= tolerance), `${actual.join()} ≠ ${expected.join()}`).toBe(true);
 
 test('a picture keeps its top row at the top, also when read back', () => {
-  const frame = graph(8, 4, [layer('a')]);
-  const at = drawn(compositor, frame, options({ a: picture(8, 4, (x, y) => [x * 30, y * 60, 7, 255]) }));
+  const at = drawn(compositor, graph(8, 4, [layer('a')]), options({ a: picture(8, 4, (x, y) => [x * 30, y * 60, 7, 255]) }));
   expect([at(0, 0), at(7, 0), at(7, 3)]).toEqual([[0, 0, 7, 255], [210, 0, 7, 255], [210, 180, 7, 255]]);
   expect(compositor.pickPixel(7, 3)?.map((value) => Math.round(value * 255))).toEqual([210, 180, 7, 255]);
-  expect(compositor.pickPixel(8, 0)).toBeNull();
-  expect(compositor.pickPixel(0, -1)).toBeNull();
+  expect([compositor.pickPixel(8, 0), compositor.pickPixel(0, -1), compositor.pickPixel(0, 4)]).toEqual([null, null, null]);
 });
 
-test('half-transparent layers lie over each other once', () => {
-  const pictures = { a: plain(4, 4, RED), b: plain(4, 4, BLUE) };
-  const at = drawn(compositor, graph(4, 4, [layer('a', { opacity: 0.5 }), layer('b', { opacity: 0.5 })]), options(pictures));
-  expect(at(1, 1)).toEqual([64, 0, 128, 255]);
-  const alone = graph(4, 4, [layer('a', { opacity: 0.5 })]);
-  expect(drawn(compositor, alone, options(pictures, { background: 'transparent' }))(1, 1)).toEqual([255, 0, 0, 128]);
+test('half-transparent layers lie over each other once, on any background', () => {
+  const pictures = { red: plain(24, 24, [255, 0, 0, 255]), blue: plain(24, 24, [0, 0, 255, 255]) };
+  const half = (itemId: string) => layer(itemId, { opacity: 0.5 });
+  const at = (layers: FrameLayer[], background: 'black' | 'checker' | 'transparent') =>
+    drawn(compositor, graph(24, 24, layers), options(pictures, { background }))(1, 22);
+  near(at([half('red'), half('blue')], 'black'), [64, 0, 128, 255], 1);
+  near(at([half('red')], 'checker'), [144, 17, 17, 255], 1);
+  near(at([half('red')], 'transparent'), [255, 0, 0, 128], 1);
+  near(at([half('red'), half('blue')], 'transparent'), [85, 0, 170, 191], 1);
+  // Many layers take another road to the same picture.
+  near(at(Array.from({ length: 6 }, () => half('red')), 'checker'), [252, 1, 1, 255], 1);
 });
 
-test('effects', () => {
-  const at = drawn(compositor, graph(8, 8, [layer('a', { effects: [effect('horizontal-flip'), effect('gaussian-blur', { blurriness: 0 })] })]),
-    options({ a: picture(8, 8, (x) => [x * 30, 0, 0, 255]) }));
-  expect(at(0, 0)).toEqual([210, 0, 0, 255]);
+test.each([
+  ['composite', [[144, 97, 17], [144, 97, 17], [144, 97, 17]]],
+  ['alpha', [[128, 128, 128], [128, 128, 128], [128, 128, 128]]],
+  ['all-channels', [[255, 0, 0], [0, 160, 0], [128, 128, 128]]],
+  ['green', [[17, 97, 17], [17, 97, 17], [17, 97, 17]]],
+  ['luma', [[101, 101, 101], [101, 101, 101], [101, 101, 101]]],
+  ['unheard of', [[144, 97, 17], [144, 97, 17], [144, 97, 17]]],
+])('display mode %s', (displayMode, expected) => {
+  const layers = [layer('a', { opacity: 0.5 })];
+  const at = drawn(compositor, graph(48, 48, layers), options({ a: plain(48, 48, [255, 160, 0, 255]) }, { displayMode, background: 'checker' }));
+  // Dark cells of the checkerboard in three quarters.
+  [at(1, 13), at(25, 13), at(37, 25)].forEach((color, index) => near(color, [...expected[index] ?? [], 255]));
+});
+
+test('what lies over the picture keeps its soft edges, in every mode', () => {
+  const overlay = new OffscreenCanvas(8, 8);
+  const context = overlay.getContext('2d');
+  if (!context) throw new Error('no 2D canvas');
+  context.fillStyle = 'rgba(255, 255, 255, 0.5)';
+  context.fillRect(0, 0, 8, 2);
+  const pictures = { a: plain(8, 8, [100, 0, 0, 255]) };
+  for (const displayMode of ['composite', 'red']) {
+    const at = drawn(compositor, graph(8, 8, [layer('a')]), options(pictures, { overlay, displayMode }));
+    near(at(3, 1), [178, 128, 128, 255]);
+    expect(at(3, 4)).toEqual([100, 0, 0, 255]);
+  }
+  // The canvas is read anew, a record isn't.
+  context.clearRect(0, 0, 8, 8);
+  expect(drawn(compositor, graph(8, 8, [layer('a')]), options(pictures, { overlay }))(3, 1)).toEqual([100, 0, 0, 255]);
+});
+
+test('a frame that fails leaves the one before on the canvas and says why', () => {
+  const frame = graph(8, 8, [layer('a'), layer('b')]);
+  drawn(compositor, frame, options({ a: plain(8, 8, [9, 99, 199, 255]) }));
+  compositor.render(frame, options({}, { frameFor: ({ itemId }) => {
+    if (itemId === 'b') throw new Error('disk on fire');
+    return plain(8, 8, [1, 2, 3, 255]);
+  } }));
+  expect(compositor.lastError).toBe('disk on fire');
+  expect(Array.from(compositor.readPixels().subarray(0, 4))).toEqual([9, 99, 199, 255]);
+  compositor.render(graph(8, 8, []), options({}));
+  expect(compositor.lastError).toBeNull();
+});
+
+test('a lost graphics card is reported, and drawing goes on when it is back', async () => {
+  const own = new GpuCompositor(new OffscreenCanvas(4, 4));
+  const frame = graph(4, 4, [layer('a')]);
+  const how = options({ a: plain(4, 4, [10, 20, 30, 255]) });
+  drawn(own, frame, how);
+  const context = own.canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context');
+  const lost = new Promise((resolve) => { own.canvas.addEventListener('webglcontextlost', resolve); });
+  context?.loseContext();
+  await lost;
+  own.render(frame, how);
+  expect(own.lastError).toContain('graphics card');
+  const restored = new Promise<void>((resolve) => { own.onRestored = resolve; });
+  setTimeout(() => context?.restoreContext());
+  await restored;
+  expect(drawn(own, frame, how)(2, 2)).toEqual([10, 20, 30, 255]);
+  own.dispose();
+});
+
+test('a half-size preview looks like the full picture', () => {
+  const bars = picture(64, 36, (x, y) => [x % 16 < 8 ? 220 : 30, y * 7, 90, 255]);
+  const ruled = (id: string, params: object, masks?: object) => effect(id, params as never, masks as never);
+  const masks = [{
+    id: 'm', name: '', kind: 'ellipse', points: [[0.2, 0.2], [0.7, 0.9]], feather: 6, opacity: 100, expansion: 2, inverted: false,
+  }];
+  const layers = [layer('a', {
+    placement: 'none',
+    source: { itemId: 'a', path: 'a', sourceFrame: 0, width: 56, height: 30 },
+    effects: [ruled('gaussian-blur', { blurriness: 5 }), ruled('tint', { mapWhite: '#ff0000' }, { masks })],
+  })];
+  const full = drawn(compositor, graph(64, 36, layers), options({ a: bars }));
+  const half = drawn(compositor, graph(32, 18, layers, { scale: 0.5 }), options({ a: bars }));
+  let sum = 0;
+  for (let x = 0; x < 32; x++) {
+    for (let y = 0; y < 18; y++) {
+      const four = [full(2 * x, 2 * y), full(2 * x + 1, 2 * y), full(2 * x, 2 * y + 1), full(2 * x + 1, 2 * y + 1)];
+      for (const channel of [0, 1, 2]) {
+        const mean = four.reduce((total, color) => total + (color[channel] ?? 0) / 4, 0);
+        sum += Math.abs(mean - (half(x, y)[channel] ?? 0)) / (32 * 18 * 3);
+      }
+    }
+  }
+  expect(sum).toBeLessThan(3);
+});
+
+const grade = (values: object = {}) => {
+  const definition = effectById('ruzudod');
+  if (!definition) throw new Error('no grade');
+  const params = defaultParamValues(definition);
+  for (const [id, value] of Object.entries(values)) params[id] = value as never;
+  return effect('ruzudod', params);
+};
+const swatches = picture(16, 16, (x, y) => [x * 17, y * 17, (x * y * 5) % 256, 255]);
+const graded = (values?: object) => drawn(compositor, graph(16, 16, [layer('a', { effects: [grade(values)] })]), options({ a: swatches }));
+const swatch = (x: number, y: number): [number, number, number] => [x * 17 / 255, y * 17 / 255, (x * y * 5) % 256 / 255];
+
+test('a fresh grade changes nothing', () => {
+  const at = graded();
+  for (let x = 0; x < 16; x++) for (let y = 0; y < 16; y++) near(at(x, y), [...swatch(x, y).map((value) => value * 255), 255], 0.51);
+});
+
+test('a grade bends curves, reads camera logs, applies looks and the tables of files', () => {
+  const bent = graded({ rgbCurve: [0, 1, 1, 0] });
+  near(bent(3, 4), swatch(3, 4).map((value) => (1 - value) * 255), 2);
+
+  const log = graded({ inputLUT: 'slog3-rec709' });
+  // Where the table's points are dense enough for the curve.
+  near(log(7, 8), swatch(7, 8).map((value) => Math.min(1, Math.max(0, rec709Oetf(decodeSLog3(value)))) * 255), 6);
+
+  const look = CREATIVE_LOOKS.find(({ id }) => id === 'mv-gold');
+  if (!look) throw new Error('no look');
+  near(graded({ look: 'mv-gold', lookIntensity: 100 })(9, 5), applyLook(look, swatch(9, 5)).map((value) => value * 255), 3);
+
+  registerLutFile('/luts/swap.cube', formatCubeLut(bakeLookLut(([red, green, blue]) => [blue, red, green], 5)));
+  registerLutFile('/luts/half.cube', 'LUT_1D_SIZE 2\n0 0 0\n0.5 0.5 0.5');
+  const [red, green, blue] = swatch(11, 3).map((value) => value * 255) as [number, number, number];
+  near(graded({ inputLUT: 'custom', inputLUTFile: '/luts/swap.cube' })(11, 3), [blue, red, green]);
+  near(graded({ look: 'custom', lookFile: '/luts/half.cube' })(11, 3), [red / 2, green / 2, blue / 2]);
+  near(graded({ inputLUT: 'custom', inputLUTFile: '/luts/gone.cube' })(11, 3), [red, green, blue]);
+  releaseLutFiles();
+});
+
+/** A video frame of one colour, as decoders make them. */
+function videoFrame(luma: number, blue: number, red: number, size = 16): VideoFrame {
+  const data = new Uint8Array(size * size * 1.5).fill(luma, 0, size * size).fill(blue, size * size, size * size * 1.25).fill(red, size * size * 1.25);
+  return new VideoFrame(data, {
+    format: 'I420', codedWidth: size, codedHeight: size, timestamp: 0,
+    colorSpace: { matrix: 'bt709', primaries: 'bt709', transfer: 'bt709', fullRange: false },
+  });
+}
+
+test('a video frame has the same colours by either road', async () => {
+  const record = (): DecodedFrame => ({ data: new Uint8Array(0), image: videoFrame(173, 42, 26), width: 16, height: 16, at: 0 });
+  const frame = graph(16, 16, [layer('a')]);
+  const [direct, prepared] = [options({ a: record() }), options({ a: record() })];
+  const expected = drawn(compositor, frame, direct)(4, 4);
+  // Rec.709 green, as well as the browser can: a wrong matrix is further off.
+  near(expected, [0, 255, 0, 255], 12);
+  await compositor.prepare(frame, prepared);
+  near(drawn(compositor, frame, prepared)(4, 4), expected, 3);
+  for (const { frameFor } of [direct, prepared]) (frameFor({ itemId: 'a', sourceFrame: 0 })?.image as VideoFrame).close();
+  // What was uploaded outlives the frame it came from.
+  expect(drawn(compositor, frame, prepared)(4, 4)[1]).toBe(255);
+});
+
+// Code values of Rec.709, limited range.
+test.each([
+  [[0, 255, 0], [173, 42, 26]], [[255, 0, 0], [63, 102, 240]], [[0, 0, 255], [32, 240, 118]], [[255, 255, 255], [235, 128, 128]],
+])('%j reaches the encoder as %j', async ([red = 0, green = 0, blue = 0], planes) => {
+  const filmed = await compositor.film(graph(16, 16, [layer('a')]), options({ a: plain(16, 16, [red, green, blue, 255]) }), { timestamp: 40_000, duration: 20_000 });
+  if (!filmed) throw new Error(compositor.lastError ?? 'nothing filmed');
+  expect([filmed.timestamp, filmed.duration, filmed.codedWidth]).toEqual([40_000, 20_000, 16]);
+  const bytes = new Uint8Array(filmed.allocationSize());
+  const layout = await filmed.copyTo(bytes);
+  near(layout.map(({ offset }) => bytes[offset] ?? 0), planes, 1);
+  filmed.close();
+});
+
+test('an encoder frame has every pixel in its place, whatever its size', async () => {
+  const { width, height } = { width: 22, height: 10 };
+  const frame = graph(width, height, [layer('a')]);
+  const how = options({ a: picture(width, height, (x, y) => [x * 11, y * 25, x < 12 ? 0 : 255, 255]) });
+  const filmed = await compositor.film(frame, how, { timestamp: 0 });
+  if (!filmed) throw new Error(compositor.lastError ?? 'nothing filmed');
+  const rgba = new Uint8Array(filmed.allocationSize({ format: 'RGBA' }));
+  await filmed.copyTo(rgba, { format: 'RGBA' });
+  filmed.close();
+  const luma = (pixels: ArrayLike<number>, at: number) => 0.2126 * (pixels[at] ?? 0) + 0.7152 * (pixels[at + 1] ?? 0) + 0.0722 * (pixels[at + 2] ?? 0);
+  for (const [x, y] of [[0, 0], [21, 0], [0, 9], [21, 9], [10, 4]] as const) {
+    const at = (y * width + x) * 4;
+    expect(Math.abs(luma(rgba, at) - luma([x * 11, y * 25, x < 12 ? 0 : 255], 0))).toBeLessThan(6);
+  }
+});
+
+test('deep frames and those of a large stack of pictures stay within their memory', () => {
+  const layers = Array.from({ length: 12 }, (_, index) => layer(`p${index}`, { opacity: 0.9, effects: [effect('tint'), effect('gaussian-blur', { blurriness: 2 })] }));
+  const pictures = Object.fromEntries(layers.map(({ source }, index) => [source.itemId, plain(64, 64, [index * 20, 0, 0, 255])]));
+  const own = new GpuCompositor(new OffscreenCanvas(4, 4));
+  const at = drawn(own, graph(64, 64, layers), options(pictures, { maxBitDepth: true }));
+  expect(at(5, 5)[0]).toBeGreaterThan(40);
+  // Twelve pictures, and few targets however many layers and effects there are.
+  expect(own.memory).toBeLessThan(64 * 64 * (12 * 4 + 6 * 8));
+  own.dispose();
 });

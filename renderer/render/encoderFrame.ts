@@ -1,5 +1,5 @@
 import type { Painter, Picture } from './gpu/painter';
-import { uniform } from './gpu/painter';
+import { switchUniform, uniform } from './gpu/painter';
 import { I420_SHADER } from './shaders/i420';
 
 export interface EncoderPlanes {
@@ -27,23 +27,25 @@ export async function readPlanes(painter: Painter, picture: Picture): Promise<En
   const { gl, pool } = painter;
   const { width, height } = picture;
   const stride = Math.ceil(width / 8) * 8;
-  const chromaRows = Math.ceil(height / 2);
-  const packed = { width: stride / 4, height: height + chromaRows, scale: 1 };
-  const target = pool.take(packed.width, packed.height, false);
-  painter.draw(painter.prepare({
-    fragment: I420_SHADER,
-    pointwise: true,
-    uniforms: [uniform('u_size', [width, height])],
-    stage: picture,
-  }, packed, 'replace'), target);
-
-  const length = stride * packed.height;
+  const chromaRows = Math.ceil(height / 4);
   const buffer = gl.createBuffer();
+  const length = stride * (height + 2 * chromaRows);
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, buffer);
   gl.bufferData(gl.PIXEL_PACK_BUFFER, length, gl.STREAM_READ);
-  gl.readPixels(0, 0, packed.width, packed.height, gl.RGBA, gl.UNSIGNED_BYTE, 0);
+  if (picture.target) pool.share(picture.target);
+  for (const [isChroma, rows, offset] of [[false, height, 0], [true, 2 * chromaRows, stride * height]] as const) {
+    const packed = { width: stride / 4, height: rows, scale: 1 };
+    const target = pool.take(packed.width, packed.height, false);
+    painter.draw(painter.prepare({
+      fragment: I420_SHADER,
+      pointwise: true,
+      uniforms: [uniform('u_size', [width, height]), switchUniform('u_chroma', isChroma)],
+      stage: picture,
+    }, packed, 'replace'), target);
+    gl.readPixels(0, 0, packed.width, packed.height, gl.RGBA, gl.UNSIGNED_BYTE, offset);
+    pool.give(target);
+  }
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
-  pool.give(target);
 
   await finished(gl);
   const data = new Uint8Array(length);
@@ -51,14 +53,16 @@ export async function readPlanes(painter: Painter, picture: Picture): Promise<En
   gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, data);
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
   gl.deleteBuffer(buffer);
-  const luma = stride * height;
+  const blue = stride * height;
   return {
     data,
     format: {
       format: 'I420',
       codedWidth: width,
       codedHeight: height,
-      layout: [{ offset: 0, stride }, { offset: luma, stride }, { offset: luma + stride / 2, stride }],
+      layout: [
+        { offset: 0, stride }, { offset: blue, stride: stride / 2 }, { offset: blue + stride * chromaRows, stride: stride / 2 },
+      ],
       colorSpace: { primaries: 'bt709', transfer: 'bt709', matrix: 'bt709', fullRange: false },
       timestamp: 0,
     },
