@@ -1,0 +1,110 @@
+import { expect, test } from 'vitest';
+import type { Clip } from '../../../src/core/model/clip';
+import { rational } from '../../../src/core/time/rational';
+import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
+import type { EditContext } from './edit';
+import { flattenMulticam } from './flattenMulticam';
+import { enableMulticam, multicamAngleAt, switchCameraAngle } from './multicamAngles';
+import { createMulticamSequence } from './multicamSequence';
+import { makeSubsequence, nestClips } from './nesting';
+import type { TestClip } from './testTimeline';
+import { addTestItem, layout, testClip, testTimeline } from './testTimeline';
+import { applyTransition } from './transitions';
+
+const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, itemId: id, ...fields });
+
+test('nested clips play in their place, picture and sound, with their dissolves', () => {
+  const context = testTimeline({
+    V1: [clip('before', 0, 100), clip('a', 100, 150, { linkId: 'l' }), clip('b', 150, 170), clip('cut away', 180, 300)],
+    V3: [clip('c', 120, 200)], A1: [clip('talk', 0, 300)], A2: [clip('d', 100, 150, { linkId: 'l' })],
+  });
+  const [track] = context.sequence.videoTracks;
+  for (const cutAt of [100, 150]) applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt, durationFrames: 10 });
+  const { sequence, result } = nestClips(context, ['a', 'b', 'c']);
+  const nested = { ...context, sequence };
+  expect(['V1', 'V2', 'A1'].map((name) => layout(nested, name))).toEqual([['0-50@0', '50-70@0'], ['20-100@0'], ['0-50@0']]);
+  expect(sequence.videoTracks[0]!.transitions).toMatchObject([{ cutAt: 50, start: 45, trackId: sequence.videoTracks[0]!.id }]);
+  expect(['V1', 'V3', 'A1', 'A2'].map((name) => layout(context, name)))
+    .toEqual([['0-100@0', '100-200@0', '200-300@20'], [], ['0-300@0'], ['100-200@0']]);
+  expect(result.created).toMatchObject([{ kind: 'video', nestedSequenceId: sequence.id }, { kind: 'audio', sourceDuration: 100 }]);
+  expect(result.created[0]!.linkId).toBe(result.created[1]!.linkId);
+  expect(context.project.items[result.created[0]!.itemId!]).toMatchObject({ kind: 'sequence', name: 'Nested Sequence 2', durationFrames: 100 });
+  expect(context.project.sequences[sequence.id]).toBe(sequence);
+});
+
+test('nesting nothing does nothing; sounds alone leave the picture', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100)], A1: [clip('b', 0, 50)] });
+  expect(nestClips(context, ['gone'])).toMatchObject({ sequence: { id: context.sequence.id }, result: { created: [] } });
+  expect(nestClips(context, ['b'], 'Sounds').sequence.name).toBe('Sounds');
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-100@0'], ['0-50@0']]);
+});
+
+test('a subsequence copies a range and leaves the film as it is', () => {
+  const context = testTimeline({ V1: [clip('a', 40, 100, { inPoint: 10 }), clip('r', 100, 120, { reverse: true })], A1: [clip('b', 0, 60)] });
+  const before = JSON.stringify(context.sequence);
+  const copied = (...ids: string[]) => {
+    const { sequence } = makeSubsequence(context, ids);
+    return ['V1', 'A1'].map((name) => layout({ ...context, sequence }, name));
+  };
+  expect(copied()).toEqual([['40-100@10', '100-120@0'], ['0-60@0']]);
+  expect(copied('a')).toEqual([['0-60@10'], ['0-20@40']]);
+  expect(JSON.stringify(context.sequence)).toBe(before);
+  Object.assign(context.sequence, { inPoint: 50, outPoint: 105 });
+  expect(copied()).toEqual([['0-50@20', '50-55@15'], ['0-10@50']]);
+});
+
+function cameras(options: Parameters<typeof createMulticamSequence>[2], ...items: object[]): EditContext & { starts: number[] } {
+  const context = testTimeline({});
+  const ids = items.map((fields, i) => addTestItem(context, { id: `camera ${i}`, durationFrames: 100, frameRate: rational(25), ...fields }).id);
+  const { sequence } = createMulticamSequence(context, ids, options);
+  return { ...context, sequence, starts: sequence.videoTracks.map((track) => track.clips[0]!.start) };
+}
+
+const timecode = (startTimecode: string, rate = rational(25)) => ({ interpret: { startTimecode, frameRate: rate } });
+const ntsc = rational(30000, 1001);
+
+test.each([
+  ['timecode', { syncPoint: 'timecode' }, [timecode('01:00:10:00'), timecode('01:00:12:12')], [0, 62]],
+  ['timecode without hours', { syncPoint: 'timecode', ignoreHours: true }, [timecode('02:00:10:00'), timecode('01:00:12:12')], [0, 62]],
+  // Ten minutes of drop-frame timecode are ten minutes of film.
+  ['drop-frame timecode', { syncPoint: 'timecode' }, [timecode('00:00:00;00', ntsc), timecode('00:10:00;00', ntsc)], [0, 15000]],
+  ['unreadable timecode', { syncPoint: 'timecode' }, [timecode('noon'), {}], [0, 0]],
+  ['a marker in each', { syncPoint: 'clip-marker' }, [{ markers: [{ start: 50 }] }, { markers: [{ start: 20 }] }], [0, 30]],
+  ['sound', { syncPoint: 'audio', audioOffsets: { 'camera 0': 0, 'camera 1': -25 } }, [{}, {}], [25, 0]],
+  ['nothing', { syncPoint: 'none' }, [{}, {}], [0, 0]],
+] as const)('cameras line up by %s', (_name, options, items, starts) => {
+  expect(cameras(options, ...items).starts).toEqual(starts);
+});
+
+test('a multi-camera sequence knows itself and can be heard through its first camera', () => {
+  const { project, sequence } = cameras({ syncPoint: 'none', audio: 'camera-1' }, {}, {}, {});
+  expect(sequence).toMatchObject({ name: 'camera 0 Multicam', multicamSourceId: sequence.id });
+  expect(sequence.audioTracks.map((track) => track.muted)).toEqual([false, true, true]);
+  expect(Object.values(project.items).at(-1)).toMatchObject({ kind: 'sequence', sequenceId: sequence.id, durationFrames: 100 });
+});
+
+test('a flattened multi-camera clip shows what it showed', () => {
+  const { project, sequence: source } = cameras({ syncPoint: 'audio', audioOffsets: { 'camera 1': 7 } }, {}, {}, {});
+  const context = { project, sequence: testTimeline({ V1: [] }).sequence };
+  const item = Object.values(project.items).find(({ sequenceId }) => sequenceId === source.id)!;
+  const [track] = context.sequence.videoTracks;
+  const show = (fields: TestClip) => {
+    const multi = clip('multi', 10, 60, { itemId: item.id, inPoint: 2, ...fields });
+    enableMulticam(multi, 3);
+    track!.clips = [multi];
+    switchCameraAngle(context, 'multi', 50, 2);
+    switchCameraAngle(context, 'multi', 30, 1);
+  };
+  const shown = () => Array.from({ length: 60 }, (_, frame) =>
+    buildFrameGraph(project, context.sequence, frame).layers.map((layer) => [layer.source.itemId, layer.source.sourceFrame]));
+  for (const fields of [{}, { reverse: true }, { rate: 1.5 }, { rate: 0.5, reverse: true }]) {
+    show(fields);
+    const before = shown();
+    const { created } = flattenMulticam(context, 'multi');
+    expect(created.length).toBeGreaterThanOrEqual(3);
+    expect(shown()).toEqual(before);
+  }
+  show({});
+  expect([multicamAngleAt(track!.clips[0]!, 0), multicamAngleAt(track!.clips[0]!, 49), multicamAngleAt({} as Clip, 5)]).toEqual([0, 1, 0]);
+  expect(flattenMulticam(context, 'gone').created).toEqual([]);
+});

@@ -1,0 +1,105 @@
+import { expect, test } from 'vitest';
+import { remappedSourceFrame } from '../time/sourceMoment';
+import { addFrameHold, insertFrameHoldSegment, removeFrameHold, setFrameHold } from './frameHold';
+import type { ClipSpeedRequest } from './speed';
+import { rateStretch, setClipSpeed } from './speed';
+import type { TestClip } from './testTimeline';
+import { layout, testClip, testTimeline } from './testTimeline';
+import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, timeRemapEffect } from './timeRemapping';
+import { applyTransition } from './transitions';
+
+const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
+
+test.each<[string, ClipSpeedRequest, number, string[]]>([
+  ['slower, over what follows', { speed: 0.5 }, 0.5, ['0-200@0', '200-250@50']],
+  ['slower, moving what follows', { speed: 0.5, rippleTrailing: true }, 0.5, ['0-200@0', '250-350@0']],
+  ['faster, with a gap', { speed: 2 }, 2, ['0-50@0', '150-250@0']],
+  ['a new length', { durationFrames: 40 }, 2.5, ['0-40@0', '150-250@0']],
+  ['no speed at all', { speed: 0, rippleTrailing: true }, 0.01, ['0-10000@0', '10050-10150@0']],
+  ['only the direction', { reverse: true }, 1, ['0-100@0', '150-250@0']],
+])('a clip gets %s', (_name, request, rate, clips) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 150, 250)] });
+  setClipSpeed(context, ['a'], request);
+  expect(layout(context, 'V1')).toEqual(clips);
+  expect(context.sequence.videoTracks[0]!.clips[0]!.speed).toMatchObject({ rate, reverse: !!request.reverse, maintainAudioPitch: true });
+});
+
+test('linked clips change speed together, once, unless told otherwise or locked', () => {
+  const timeline = () => testTimeline({ V1: [clip('a', 0, 100, { linkId: 'l' })], A1: [clip('b', 0, 100, { linkId: 'l' })] });
+  const both = timeline();
+  setClipSpeed(both, ['a', 'b'], { speed: 2 });
+  expect([layout(both, 'V1'), layout(both, 'A1')]).toEqual([['0-50@0'], ['0-50@0']]);
+  const one = timeline();
+  setClipSpeed(one, ['a'], { speed: 2, linkedChange: false });
+  one.sequence.videoTracks[0]!.locked = true;
+  setClipSpeed(one, ['b'], { speed: 0.5 });
+  expect([layout(one, 'V1'), layout(one, 'A1')]).toEqual([['0-50@0'], ['0-200@0']]);
+});
+
+test('a clip sped up and back again ends with its source', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 105, { sourceDuration: 105 })] });
+  setClipSpeed(context, ['a'], { speed: 10 });
+  setClipSpeed(context, ['a'], { speed: 1 });
+  expect(layout(context, 'V1')).toEqual(['0-105@0']);
+});
+
+test('rate stretching keeps the other end and stops at the neighbour', () => {
+  const stretched = (frames: number, side?: 'in' | 'out') => {
+    const context = testTimeline({ V1: [clip('x', 0, 20), clip('a', 100, 200), clip('y', 230, 240)] });
+    rateStretch(context, 'a', frames, side);
+    const [, { start, duration, speed }] = context.sequence.videoTracks[0]!.clips as [unknown, ReturnType<typeof clip>];
+    return [start, start + duration, Number(speed.rate.toFixed(4))];
+  };
+  expect([stretched(50, 'in'), stretched(50), stretched(500), stretched(500, 'in')])
+    .toEqual([[150, 200, 2], [100, 150, 2], [100, 230, 0.7692], [20, 200, 0.5556]]);
+});
+
+test('a clip takes its speed ramp\'s length, the same the second time, and its transition stays at the cut', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)] });
+  const [track] = context.sequence.videoTracks;
+  const [a] = track!.clips;
+  applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: 100, durationFrames: 10 });
+  applyTimeRemapDuration(context, 'a');
+  expect([layout(context, 'V1')[0], a!.effects]).toEqual(['0-100@0', []]);
+  setSpeedKeyframe(a!, 0, 200);
+  for (let i = 0; i < 2; i++) applyTimeRemapDuration(context, 'a');
+  expect(layout(context, 'V1')).toEqual(['0-50@0', '50-150@0']);
+  expect(track!.transitions).toMatchObject([{ cutAt: 50, start: 45 }]);
+  expect(remappedSourceFrame(a!, 49)).toBe(98);
+  expect(timeRemapEffect(a!)).toMatchObject({ effectId: 'time-remapping', fixed: true, enabled: true });
+  clearTimeRemap(a!);
+  expect([a!.effects.length, remappedSourceFrame(a!, 49)]).toEqual([1, 49]);
+});
+
+test.each([
+  [{}, 'in-point', 10], [{}, 'sequence-timecode', 10], [{}, 'out-point', 59], [{}, 'playhead', 30],
+  [{ reverse: true }, 'in-point', 59], [{ reverse: true }, 'out-point', 10], [{ reverse: true }, 'playhead', 39],
+] as const)('a clip %o holds its frame at the %s: %i', (fields, reference, frame) => {
+  const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 10, ...fields })] });
+  const held = () => context.sequence.videoTracks[0]!.clips[0]!.frameHold;
+  context.sequence.playhead = 20;
+  const request = { reference, holdFilters: false, deinterlace: false };
+  setFrameHold(context, ['a', 'gone'], { ...request, frame: 3 });
+  setFrameHold(context, ['a'], request);
+  expect(held()).toEqual({ ...request, frame });
+  removeFrameHold(context, ['a']);
+  expect(held()).toBeUndefined();
+});
+
+test('a hold is added for the rest of a clip, or inserted', () => {
+  const timeline = (playhead: number, fields: TestClip = {}) => {
+    const context = testTimeline({ V1: [clip('a', 0, 100, fields), clip('b', 100, 120)] });
+    context.sequence.playhead = playhead;
+    return context;
+  };
+  const rest = timeline(40);
+  expect(addFrameHold(rest, 'a').created).toMatchObject([{ start: 40, duration: 60, frameHold: { frame: 40 } }]);
+  expect(addFrameHold(timeline(0), 'a').created).toEqual([]);
+  const inserted = timeline(40);
+  expect(insertFrameHoldSegment(inserted, 'a').created).toMatchObject([{ start: 40, frameHold: { frame: 40 } }, { start: 90 }]);
+  expect(layout(inserted, 'V1')).toEqual(['0-40@0', '40-90@40', '90-150@40', '150-170@0']);
+  const reversed = timeline(40, { reverse: true });
+  insertFrameHoldSegment(reversed, 'a', 10);
+  const shown = [39, 40, 49, 50].map((frame) => remappedSourceFrame(reversed.sequence.videoTracks[0]!.clips.findLast(({ start }) => start <= frame)!, frame));
+  expect(shown).toEqual([60, 59, 59, 59]);
+});
