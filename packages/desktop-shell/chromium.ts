@@ -2,6 +2,7 @@ import { spawn } from 'node:child_process';
 import type { ChildProcess } from 'node:child_process';
 import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
+import { blankThemeEnvironment } from './blankTheme';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 
@@ -16,16 +17,6 @@ export function findChromium(environment: NodeJS.ProcessEnv = process.env): stri
   throw new Error('Chromium is needed to show the window. Install it with: sudo apt-get install chromium');
 }
 
-/** A colour like "#10142b", or one for each of the desktop's light and dark modes. */
-export type Background = string | { light: string; dark: string };
-
-/** An empty page in the theme's colour, shown until the first page is drawn. */
-export function blankPage(title: string, background: Background): string {
-  const color = typeof background === 'string' ? background : `light-dark(${background.light},${background.dark})`;
-  const style = `:root{color-scheme:light dark;background:${color}}`;
-  return `data:text/html,${encodeURIComponent(`<!doctype html><title>${title}</title><style>${style}</style>`)}`;
-}
-
 export interface ChromiumOptions {
   /** Folder of everything that the browser keeps. */
   profile: string;
@@ -36,7 +27,10 @@ export interface ChromiumOptions {
   host: string;
   port: number;
   size: readonly [width: number, height: number];
+  /** Of the first window. */
   startPage: string;
+  /** Of the first window; without it the browser takes the desktop's own colour. */
+  background?: string;
   /** Lets other programs of this user attach to the page. */
   devtools: boolean;
 }
@@ -75,9 +69,11 @@ function prepareProfile(profile: string): void {
 
 /** Starts the browser with its debugging pipe as the streams 3 and 4. */
 export function launchChromium(options: ChromiumOptions): ChildProcess {
-  prepareProfile(options.profile);
+  const { profile, background, environment } = options;
+  prepareProfile(profile);
+  const theme = background ? blankThemeEnvironment(path.join(profile, 'theme'), background) : {};
   return spawn(findChromium(), launchArguments(options), {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: { ...process.env, ...options.environment },
+    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: { ...process.env, ...theme, ...environment },
   });
 }
 

@@ -19,6 +19,7 @@ const LARGEST_MESSAGE = 1024 ** 3;
  */
 export class PrivateOrigin {
   readonly secret = randomBytes(32).toString('hex');
+  private readonly held = new Map<string, Promise<string>>();
   private readonly server = http.createServer((request, reply) => void this.answer(request, reply));
   private readonly sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: LARGEST_MESSAGE });
   private readonly host: string;
@@ -48,6 +49,22 @@ export class PrivateOrigin {
     });
   }
 
+  /**
+   * An address that a window can be opened with before the browser knows the secret. It leads to a page, but only once
+   * the answered function names it.
+   */
+  holdPage(): { url: string; release: (page: string) => void } {
+    const address = `/desktop-shell/start-${randomBytes(8).toString('hex')}`;
+    let release: (page: string) => void = () => undefined;
+    this.held.set(address, new Promise((resolve) => {
+      release = (page) => {
+        resolve(page);
+        this.held.delete(address);
+      };
+    }));
+    return { url: `${this.origin}${address}`, release };
+  }
+
   close(): void {
     for (const socket of this.sockets.clients) socket.terminate();
     this.server.close();
@@ -62,6 +79,8 @@ export class PrivateOrigin {
   }
 
   private async answer(request: http.IncomingMessage, reply: http.ServerResponse): Promise<void> {
+    const held = request.headers.host === this.host ? this.held.get(request.url ?? '') : undefined;
+    if (held) return void held.then((page) => reply.writeHead(302, { Location: page, 'Cache-Control': 'no-store' }).end());
     if (!this.admits(request)) return void reply.writeHead(403).end();
     try {
       const url = new URL(request.url ?? '/', this.origin);

@@ -2,8 +2,7 @@ import type { ChildProcess } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import type { Readable, Writable } from 'node:stream';
-import { blankPage, launchChromium, openAppWindow } from './chromium';
-import type { Background } from './chromium';
+import { launchChromium, openAppWindow } from './chromium';
 import { DebugPipe } from './debugPipe';
 import { START_KEY } from './messages';
 import type { PageStart } from './messages';
@@ -12,6 +11,9 @@ import type { Route } from './privateOrigin';
 import { ShellWindow } from './shellWindow';
 import type { Answer } from './shellWindow';
 import { WindowHints } from './x11/windowHints';
+
+/** A colour like "#10142b", or one for each of the desktop's light and dark modes. */
+export type Background = string | { light: string; dark: string };
 
 export interface ShellOptions {
   /** Such as "http://my-app.localhost". Values kept by the window belong to it, so it never changes. */
@@ -31,7 +33,6 @@ export interface ShellOptions {
 }
 
 export interface WindowOptions {
-  title: string;
   /** Path and fragment on the origin. */
   page: string;
   /** Colour of the window until its page is drawn. */
@@ -85,20 +86,22 @@ export class DesktopShell {
   /** Opens a window; the first one starts the browser. */
   async openWindow(options: WindowOptions): Promise<ShellWindow> {
     const known = new Set((await Promise.all(this.frames.values())).filter((frame) => frame !== null));
-    const target = await this.openBlank(options);
+    if (!this.browser) await this.origin.listen();
+    const start = this.origin.holdPage();
+    const target = await this.openTarget(options, start.url);
     const pipe = this.pipe!;
     const { sessionId } = await pipe.send('Target.attachToTarget', { targetId: target.targetId, flatten: true });
     const window = new ShellWindow({
       pipe, openExternal: this.options.openExternal, systemTheme: (dark) => this.setDark(dark),
     }, target.targetId, String(sessionId), options.answer);
-    const start: PageStart = {
+    const pageStart: PageStart = {
       key: randomBytes(16).toString('hex'), platform: process.platform, requests: [...options.requests], devtools: this.options.devtools,
     };
     this.windows.set(target.targetId, window);
-    this.byKey.set(start.key, window);
+    this.byKey.set(pageStart.key, window);
     this.frames.set(window, this.dressFrame(options, known));
     window.onClosed(() => {
-      this.byKey.delete(start.key);
+      this.byKey.delete(pageStart.key);
       this.frames.delete(window);
     });
     const [dark, screenWidth, screenHeight] = JSON.parse(String((await window.evaluate(SURROUNDINGS)).value)) as [boolean, number, number];
@@ -110,7 +113,8 @@ export class DesktopShell {
       await window.setBounds({ width, height, left: 0, top: 0 });
     }
     const background = typeof options.background === 'string' ? options.background : options.background[dark ? 'dark' : 'light'];
-    await window.load(`${this.options.origin}${options.page}`, `globalThis.${START_KEY}=${JSON.stringify(start)}`, background);
+    await window.prepare(`globalThis.${START_KEY}=${JSON.stringify(pageStart)}`, background);
+    start.release(options.page);
     return window;
   }
 
@@ -153,17 +157,16 @@ export class DesktopShell {
     return frame;
   }
 
-  private async openBlank({ title, background, size }: WindowOptions): Promise<Target> {
-    const startPage = blankPage(title, background);
+  private async openTarget({ background, size }: WindowOptions, startPage: string): Promise<Target> {
     const opened = new Promise<Target>((resolve) => { this.expected = resolve; });
     if (this.browser) {
       openAppWindow(this.options.profile, startPage);
       return opened;
     }
-    await this.origin.listen();
     const { profile, className, environment, devtools, origin, permissions } = this.options;
     const browser = launchChromium({
       profile, className, environment, devtools, startPage, size, host: new URL(origin).hostname, port: this.origin.port,
+      background: typeof background === 'string' ? background : undefined,
     });
     this.browser = browser;
     const failed = new Promise<never>((_, reject) => {
@@ -188,7 +191,7 @@ export class DesktopShell {
     pipe.on('Target.targetCreated', ({ targetInfo }) => {
       const target = targetInfo as Target;
       if (target.type !== 'page') return;
-      if (this.expected && target.url.startsWith('data:')) {
+      if (this.expected) {
         this.expected(target);
         this.expected = undefined;
       } else if (!this.windows.has(target.targetId)) {

@@ -120,14 +120,13 @@ export class ShellWindow {
     if (!this.closed) await this.command('Page.close');
   }
 
-  /** @internal Loads the page, which then connects its socket. */
-  async load(url: string, startScript: string, background: string): Promise<void> {
+  /** @internal Before the page loads, which then connects its socket. */
+  async prepare(startScript: string, background: string): Promise<void> {
     // The pipe keeps the order, so these travel together.
     await Promise.all([
       this.command('Page.enable'),
       this.setBackground(background),
       this.command('Page.addScriptToEvaluateOnNewDocument', { source: startScript }),
-      this.command('Page.navigate', { url }),
     ]);
   }
 

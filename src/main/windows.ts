@@ -32,7 +32,7 @@ export class Windows {
 
   async openEditor(dialogs: Dialogs): Promise<void> {
     const window = await this.shell.openWindow({
-      title: NAME, page: '/', size: [1440, 900], minimumSize: [1024, 680], requests: CHANNELS, answer: this.answer,
+      page: '/', size: [1440, 900], minimumSize: [1024, 680], requests: CHANNELS, answer: this.answer,
       background: this.themeSetting() === 'system' ? BACKGROUNDS : BACKGROUNDS[this.theme],
     });
     this.editorWindow = window;
@@ -77,7 +77,7 @@ export class Windows {
     open: async () => {
       if (this.controlWindow) return;
       const window = await this.shell.openWindow({
-        title: NAME, page: '/#hud', size: [280, 56], floating: true, requests: CHANNELS, answer: this.answer, background: BACKGROUNDS.dark,
+        page: '/#hud', size: [280, 56], floating: true, requests: CHANNELS, answer: this.answer, background: BACKGROUNDS.dark,
       });
       this.controlWindow = window;
       window.onClosed(() => { this.controlWindow = undefined; });
