@@ -2,7 +2,7 @@ import { afterAll, describe, expect, test } from 'vitest';
 import type { AnimatedParam, Keyframe } from '../../src/core/model/animation';
 import { defaultClipSpeed } from '../../src/core/model/clip';
 import { rational } from '../../src/core/time/rational';
-import { peakOf } from './kernels/levels';
+import { dbToGain, peakOf } from './kernels/levels';
 import type { Film } from './soundMixer';
 import { effect, filmOf, mixerHere, recordings } from './testing/films';
 import { difference, noise } from './testing/signals';
@@ -18,6 +18,20 @@ const mixer = mixerHere(recordings({
   hiss: (sample, channel) => hiss[(sample + 999 * channel) % hiss.length]!,
 }));
 afterAll(() => mixer.dispose());
+
+/** How sharply a sound bends at most, as a share of what a tone bends: a click is a sharp bend. */
+function sharpestBend(sound: Float32Array, hz: number, level: number): number {
+  let most = 0;
+  for (let i = 2; i < sound.length; i++) most = Math.max(most, Math.abs(sound[i]! - 2 * sound[i - 1]! + sound[i - 2]!));
+  return most / (level * (2 * Math.PI * hz / 48_000) ** 2);
+}
+
+/** The lowest peak of any 10 ms. */
+function quietestMoment(sound: Float32Array): number {
+  let least = Infinity;
+  for (let i = 0; i + 480 <= sound.length; i += 480) least = Math.min(least, peakOf(sound.subarray(i, i + 480)));
+  return least;
+}
 
 const animated = (...keys: [time: number, value: number][]): AnimatedParam => ({
   animated: true,
@@ -63,7 +77,7 @@ describe.each(Object.entries(FILMS))('%s', (_, make) => {
     const { num, den } = film.sequence.settings.timebase;
     const rate = film.sequence.settings.audioSampleRate;
     // In an order in which nobody plays a film.
-    for (const [from, to] of [[490, 500], [0, 1], [200, 215], [215, 230], [118, 240], [330, 331], [1, 150]] as const) {
+    for (const [from, to] of [[490, 500], [0, 1], [327, 328], [200, 215], [122, 123], [118, 240], [1, 150]] as const) {
       const piece = await mixer.render(film, from, to - from);
       const start = Math.round(from * rate * den / num);
       whole!.channels.forEach((samples, channel) => {
@@ -73,5 +87,130 @@ describe.each(Object.entries(FILMS))('%s', (_, make) => {
         expect(difference(part, samples.subarray(start, start + part.length))).toBeLessThan(2e-6);
       });
     }
+  });
+});
+
+const cleanUp = ['highpass', 'dehummer', 'denoise', 'vocal-enhancer', 'single-band-compressor'];
+
+test.each([
+  ['cuts', 0.4, [{ duration: 90 }, { start: 90, inPoint: 90, duration: 410 }]],
+  ['a faster clip', 0.4, [{ duration: 500, speed: fast(1.25) }]],
+  ['a slower clip', 0.4, [{ duration: 500, speed: fast(0.7) }]],
+  ['an echo', 0.2, [{ duration: 500, effects: [effect('delay', { mix: 50 })] }]],
+  ['a compressor and a limiter', 0.2, [{ duration: 500, effects: [effect('single-band-compressor'), effect('hard-limiter', { inputBoost: 6 })] }]],
+  ['voice clean-up', 0.02, [{ duration: 500, effects: cleanUp.map((id) => effect(id)) }]],
+  ['a moving equaliser', 0.3, [{ duration: 500, effects: [effect('parametric-eq', { band1Freq: animated([0, 300], [500, 900]), band1Gain: 6 })] }]],
+])('a tone goes through %s without a click or a hole', async (_, level, clips) => {
+  const sound = await mixer.render(filmOf([clips]), 0, 500);
+  for (const samples of sound!.channels) {
+      // Its beginning is heard once more in an echo.
+    const inside = samples.subarray(200_000, -9600);
+    expect(quietestMoment(inside)).toBeGreaterThan(level * 0.8);
+    expect(sharpestBend(inside, 440, peakOf(inside))).toBeLessThan(2);
+  }
+});
+
+const peaks = async (film: Film, from = 0, count = 30): Promise<number[]> =>
+  (await mixer.render(film, from, count))?.channels.map(peakOf) ?? [];
+
+describe('the way of a sound', () => {
+  const submix = (id: string, fields = {}) => ({
+    id, name: id, channelLayout: 'stereo' as const, volumeDb: 0, pan: 0, muted: false, solo: false, inserts: [], sends: [],
+    outputId: null, automationMode: 'read' as const, ...fields,
+  });
+  const send = { id: 's', submixId: 'room', level: 0, pan: 0, prefader: false, enabled: true };
+
+  test('a send to a submix doubles a track, a submix can silence it', async () => {
+    const film = filmOf([[{ duration: 30 }]]);
+    film.sequence.submixes = [submix('room')];
+    film.sequence.audioTracks[0]!.sends = [null, send];
+    expect((await peaks(film))[0]).toBeCloseTo(0.8, 3);
+    film.sequence.submixes = [submix('room', { muted: true })];
+    expect((await peaks(film))[0]).toBeCloseTo(0.4, 3);
+    film.sequence.audioTracks[0]!.outputId = 'room';
+    expect((await peaks(film))[0]).toBe(0);
+  });
+
+  test('a submix is heard by later ones only, and by the master when its output is gone', async () => {
+    const film = filmOf([[{ duration: 30 }]]);
+    film.sequence.audioTracks[0]!.outputId = 'first';
+    film.sequence.submixes = [submix('first', { outputId: 'second' }), submix('second', { volumeDb: -6, outputId: 'first' })];
+    expect((await peaks(film))[0]).toBe(0);
+    film.sequence.submixes = [submix('first', { outputId: 'second' }), submix('second', { volumeDb: -6, outputId: 'gone' })];
+    expect((await peaks(film))[0]).toBeCloseTo(0.4 * dbToGain(-6), 3);
+  });
+
+  test('gain, level, pan and the master\'s volume add up', async () => {
+    const film = filmOf([[{ duration: 30, gainDb: 6, effects: [effect('volume', { level: -12 }), effect('panner', { balance: -100 })] }]]);
+    film.sequence.master.volumeDb = -6;
+    film.sequence.audioTracks[0]!.volumeDb = 3;
+    const [left, right] = await peaks(film);
+    expect(left).toBeCloseTo(0.4 * dbToGain(6 - 12 - 6 + 3) * Math.SQRT2, 3);
+    expect(right).toBeCloseTo(0, 6);
+  });
+
+  test('automation can pan and mute', async () => {
+    const film = filmOf([[{ duration: 90 }]]);
+    film.sequence.audioTracks[0]!.keyframes = {
+      pan: animated([0, -100], [60, 100]).keyframes, mute: animated([80, 0], [81, 1]).keyframes,
+    };
+    expect((await peaks(film, 0, 1))[1]).toBeLessThan(0.02);
+    expect((await peaks(film, 60, 10))[0]).toBeLessThan(1e-6);
+    expect(await peaks(film, 81, 9)).toEqual([0, 0]);
+  });
+
+  test('nothing sounds where no clip is, and what is muted is silent', async () => {
+    const film = filmOf([[{ start: 30, duration: 30 }]]);
+    expect(await mixer.render(film, 0, 30)).toBeNull();
+    expect(await mixer.render(film, 60, 30)).toBeNull();
+    film.sequence.audioTracks[0]!.muted = true;
+    expect(await mixer.render(film, 30, 30)).toBeNull();
+  });
+});
+
+describe('sources', () => {
+  const frequencies = async (film: Film): Promise<number[]> => {
+    const sound = await mixer.render(film, 0, 60);
+    return sound!.channels.map((samples) => {
+      let crossings = 0;
+      for (let i = 1; i < samples.length; i++) if (samples[i - 1]! < 0 && samples[i]! >= 0) crossings++;
+      return Math.round(crossings / 2);
+    });
+  };
+
+  test('a channel map chooses what each side plays', async () => {
+    expect(await frequencies(filmOf([[{ itemId: 'sides', duration: 60 }]]))).toEqual([440, 880]);
+    expect(await frequencies(filmOf([[{ itemId: 'sides', duration: 60, channelMap: [1, 1] }]]))).toEqual([880, 880]);
+    expect(await frequencies(filmOf([[{ itemId: 'sides', duration: 60, channelMap: [1, 0] }]]))).toEqual([880, 440]);
+  });
+
+  test('a speed ramp bends the sound as it bends the picture', async () => {
+    const speed = { animated: true, value: 100, keyframes: animated([0, 100], [60, 200]).keyframes.map((key) => ({ ...key, interpolation: 'hold' as const })) };
+    const ramped = { duration: 120, effects: [effect('time-remapping', { speed }, { fixed: true })] };
+    const film = filmOf([[{ ...ramped, speed: fast(1, { maintainAudioPitch: false }) }]]);
+    expect(await frequencies(film)).toEqual([440, 440]);
+    const [later] = (await mixer.render(film, 62, 20))!.channels;
+    const expected = later!.map((_, i) => tone(440)(2 * 48_000 + 2 * (2 * 1600 + i), 0, 48_000));
+    expect(difference(later!, expected)).toBeLessThan(0.001);
+  });
+
+  test('a nested sequence sounds as it does by itself, through the clip that plays it', async () => {
+    const film = filmOf([[{ itemId: undefined, duration: 100, inPoint: 30, effects: [effect('volume', { level: -20 })] }]]);
+    const inner = filmOf([[{ start: 10, duration: 200 }], [{ itemId: 'bass', duration: 200 }]], { timebase: rational(25), audioSampleRate: 44_100 });
+    Object.assign(film.project.items, inner.project.items);
+    film.project.sequences[inner.sequence.id] = inner.sequence;
+    film.sequence.audioTracks[0]!.clips[0]!.nestedSequenceId = inner.sequence.id;
+    const [sound] = (await mixer.render(film, 0, 90))!.channels;
+    const expected = sound!.map((_, i) => 0.1 * (tone(440)(i + 48_000 - 19_200, 0, 48_000) + tone(110)(i + 48_000, 0, 48_000)));
+    expect(difference(sound!, expected)).toBeLessThan(1e-4);
+    // One that plays itself ends there.
+    inner.sequence.audioTracks[0]!.clips[0]!.nestedSequenceId = inner.sequence.id;
+    expect((await mixer.render({ ...film, project: { ...film.project, items: { ...film.project.items } } }, 0, 30))!.channels[0]!.length).toBe(48_000);
+  });
+
+  test('a file that can\'t be read is silent in a preview and fails an export by name', async () => {
+    const film = filmOf([[{ duration: 30 }], [{ itemId: '/films/lost.mp3', duration: 30 }]]);
+    expect((await peaks(film))[0]).toBeCloseTo(0.4, 3);
+    await expect(mixer.render(film, 0, 30, { strict: true })).rejects.toThrow("The sound of lost.mp3 can't be read: no such file");
   });
 });

@@ -33,7 +33,7 @@ interface Listening extends Film {
 }
 
 /** How much is mixed at once where tracks, submixes or the master remember what they heard: 4 s at 48 kHz. */
-const WINDOW = { length: 3 * 2 ** 16, seam: 1024 };
+const WINDOW = { length: 3 * 2 ** 16, seam: 2048 };
 const WINDOW_BYTES = 32 * 2 ** 20;
 /** Versions of nested sequences that mixes under way may still ask for. */
 const NESTED_KEPT = 500;

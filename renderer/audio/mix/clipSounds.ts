@@ -15,7 +15,7 @@ const FRAME = 8192;
 const LONG_STRETCH = 64 * FRAME;
 /** Where no sample depends on its neighbours a stretch only saves seeking. */
 const SHORT_STRETCH = 16 * FRAME;
-const SEAM = 1024;
+const SEAM = FRAME;
 /** Seconds until windows laid over each other have found their places. */
 const STRETCHING: Reach = { before: 0.1, after: 0.05 };
 

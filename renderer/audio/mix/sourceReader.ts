@@ -1,4 +1,3 @@
-import { addScaled } from '../kernels/levels';
 import { resample, RESAMPLE_REACH } from '../kernels/resample';
 import { stretchTime } from '../kernels/stretch';
 import type { MixSource, ReadSound } from '../types';

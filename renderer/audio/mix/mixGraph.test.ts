@@ -1,0 +1,139 @@
+import { expect, test } from 'vitest';
+import type { Keyframe } from '../../../src/core/model/animation';
+import { defaultClipSpeed } from '../../../src/core/model/clip';
+import type { Transition } from '../../../src/core/model/transitions';
+import { rational } from '../../../src/core/time/rational';
+import { effect, filmOf } from '../testing/films';
+import { AUTOMATION_MODES, isAutomationWriteMode, writeAutomationPoint } from './automation';
+import { buildMixGraph } from './mixGraph';
+
+const keys = (...points: [time: number, value: number][]): Keyframe[] =>
+  points.map(([time, value]) => ({ time, value, interpolation: 'linear' }));
+
+const transition = (fields: Partial<Transition>): Transition => ({
+  id: 'tr', effectId: 'constant-power', trackId: '', kind: 'audio', start: 0, duration: 10, alignment: 'center-at-cut',
+  side: 'both', params: {}, cutAt: 0, startSlider: 0, endSlider: 100, showActualSources: false, borderWidth: 0,
+  borderColor: '#000000', antiAliasQuality: 'off', reverse: false, ...fields,
+});
+
+test('ranges that meet in frames meet in samples, also after an hour', () => {
+  const { project, sequence } = filmOf([[{ duration: 200_000 }]], { timebase: rational(30_000, 1001), audioSampleRate: 44_100 });
+  let end = 0;
+  for (const frame of [0, 1, 2, 17, 107_892, 107_893]) {
+    const { startSample, lengthSamples } = buildMixGraph(project, sequence, frame, 1);
+    expect(startSample).toBe(Math.round(frame * 1471.47));
+    if (frame < 3) expect(startSample).toBe(end);
+    end = startSample + lengthSamples;
+  }
+});
+
+test.each([
+  ['forwards', {}, 2 + 30 / 30],
+  ['faster', { rate: 1.25 }, 2 + 30 * 1.25 / 30],
+  // Of 125 source frames, the part from frame 30 to 40 of the clip is played from its end.
+  ['backwards', { rate: 1.25, reverse: true }, 2 + (125 - 40 * 1.25) / 30],
+])('the part of a clip running %s begins at its exact second', (_, speed, seconds) => {
+  const film = filmOf([[{ start: 100, duration: 100, inPoint: 60, speed: { ...defaultClipSpeed(), ...speed } }]]);
+  const [source] = buildMixGraph(film.project, film.sequence, 130, 10).sources;
+  expect(source!.sourceStartSeconds).toBeCloseTo(seconds, 9);
+  expect(source).toMatchObject({ offsetSamples: 0, durationSamples: 16_000, clip: { offsetSamples: 48_000, lengthSamples: 160_000 } });
+});
+
+test('footage interpreted at another rate runs at that speed', () => {
+  const film = filmOf([[{ duration: 100, inPoint: 30 }]]);
+  const item = film.project.items.tone!;
+  item.media!.video = {
+    index: 0, codec: 'h264', width: 1, height: 1, frameRate: rational(60), pixelAspect: rational(1),
+    fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false, durationSeconds: 100,
+  };
+  item.interpret = { frameRate: rational(30) };
+  expect(buildMixGraph(film.project, film.sequence, 0, 10).sources[0]).toMatchObject({ speed: 0.5, sourceStartSeconds: 0.5 });
+});
+
+test('only enabled clips that reach into the range sound, each where it begins', () => {
+  const { project, sequence } = filmOf([[{ start: 0, duration: 10 }, { start: 10, duration: 10 }, { start: 25, duration: 10 }, { start: 40, duration: 5, enabled: false }]]);
+  expect(buildMixGraph(project, sequence, 15, 15).sources.map(({ offsetSamples, durationSamples }) => [offsetSamples, durationSamples]))
+    .toEqual([[0, 8000], [16_000, 8000]]);
+  expect(buildMixGraph(project, sequence, 36, 100).sources).toEqual([]);
+});
+
+test('all volume effects make one level, whatever else is between them', () => {
+  const ducking = { animated: true, value: 0, keyframes: keys([0, 0], [10, -12]) };
+  const { project, sequence } = filmOf([[{
+    duration: 100,
+    effects: [
+      effect('volume', { level: -6 }, { fixed: true }), effect('delay'), effect('volume', { level: ducking }, { name: 'Ducking' }),
+      effect('volume', { level: 9, bypass: true }), effect('volume', { level: 9 }, { enabled: false }),
+    ],
+  }]]);
+  const [source] = buildMixGraph(project, sequence, 5, 10).sources;
+  expect([...source!.levelEnvelope!]).toEqual([5, 6, 7, 8, 9, 10, 10, 10, 10, 10, 10].map((time) => Math.fround(-6 - time * 1.2)));
+  expect(source!.effects.map(({ dsp }) => dsp)).toEqual(['delay']);
+});
+
+test('what every clip has follows the effects that were added to it', () => {
+  const { project, sequence } = filmOf([[{
+    duration: 10, effects: [effect('panner', { balance: 50 }, { fixed: true }), effect('channel-volume', {}, { fixed: true }), effect('highpass')],
+  }]]);
+  const [source] = buildMixGraph(project, sequence, 0, 1).sources;
+  expect(source!.effects).toEqual([
+    { dsp: 'highpass', params: { cutoff: 80, q: 0.707 } },
+    { dsp: 'pan', params: { balance: 50 } },
+    { dsp: 'channel-gain', params: { bypass: false, left: 0, right: 0 } },
+  ]);
+});
+
+test('a cross-fade hands over at the cut, a fade arrives where its clip ends', () => {
+  const { project, sequence } = filmOf([[{ duration: 100 }, { start: 100, duration: 100 }]]);
+  sequence.audioTracks[0]!.transitions = [
+    transition({ start: 90, duration: 20, cutAt: 100 }),
+    transition({ start: 180, duration: 20, cutAt: 200, effectId: 'constant-gain' }),
+  ];
+  const gains = buildMixGraph(project, sequence, 80, 120).sources.map((source) => source.transitionEnvelope!);
+  const at = (clip: number, frame: number) => gains[clip]![frame - [80, 100][clip]!];
+  expect([at(0, 80), at(0, 90)]).toEqual([1, 1]);
+  expect(at(0, 100)).toBeCloseTo(Math.SQRT1_2, 6);
+  expect(at(1, 100)).toBeCloseTo(Math.SQRT1_2, 6);
+  expect([at(1, 110), at(1, 180), at(1, 190), at(1, 200)]).toEqual([1, 1, 0.5, 0]);
+});
+
+test('solo mutes the other tracks, and centres its own unless it plays in place', () => {
+  const { project, sequence } = filmOf([[], [], []]);
+  const [first, second] = sequence.audioTracks;
+  Object.assign(first!, { solo: true, pan: 40 });
+  second!.keyframes = { mute: keys([0, 0]) };
+  const strips = () => buildMixGraph(project, sequence, 0, 10).strips;
+  expect(strips().map((strip) => [strip.muted, strip.muteEnvelope, strip.pan])).toEqual([[false, undefined, 40], [true, undefined, 0], [true, undefined, 0]]);
+  sequence.master.soloInPlace = false;
+  expect(strips()[0]!.pan).toBe(0);
+});
+
+test('automation moves a track unless it is off', () => {
+  const { project, sequence } = filmOf([[]]);
+  const [track] = sequence.audioTracks;
+  Object.assign(track!, { volumeDb: -3, keyframes: { volume: keys([0, 0], [10, -10]) } });
+  expect([...buildMixGraph(project, sequence, 2, 3).strips[0]!.volumeEnvelope!]).toEqual([-2, -3, -4, -5]);
+  track!.automationMode = 'off';
+  expect(buildMixGraph(project, sequence, 2, 3).strips[0]).toMatchObject({ volumeDb: -3, volumeEnvelope: undefined });
+});
+
+test('channels are those that the clip plays, or all of a surround sound', () => {
+  const { project, sequence } = filmOf([[{ duration: 10, channelMap: [3, 3] }, { start: 10, duration: 10 }]]);
+  const channels = () => buildMixGraph(project, sequence, 0, 20).sources.map((source) => source.channels);
+  expect(channels()).toEqual([{ wanted: [3] }, { wanted: [0, 1] }]);
+  project.items.tone!.media!.audio[0]!.channels = 6;
+  expect(channels()[1]).toEqual({ wanted: [0, 1, 2, 3, 4, 5], kind: 'surround' });
+});
+
+test('moving a control records it only on a track that is written', () => {
+  const [track] = filmOf([[]]).sequence.audioTracks;
+  writeAutomationPoint(track!, 'volume', 10, 0);
+  expect(track!.keyframes).toEqual({});
+  track!.automationMode = 'touch';
+  writeAutomationPoint(track!, 'volume', 20, -6);
+  writeAutomationPoint(track!, 'volume', 20, -5);
+  writeAutomationPoint(track!, 'volume', 10, 0);
+  writeAutomationPoint(track!, 'volume', 30, 3, { touchRelease: true });
+  expect(track!.keyframes!.volume).toEqual(keys([10, 0], [20, -5], [30, 3], [31, -5]));
+  expect(AUTOMATION_MODES.filter(({ id }) => isAutomationWriteMode(id)).map(({ id }) => id)).toEqual(['latch', 'touch', 'write']);
+});
