@@ -110,6 +110,14 @@ test.each([
   }
 });
 
+test('two halves of a clip that was cut go on as one, also where frames are no whole samples', async () => {
+  const film = filmOf([[{ start: 1, duration: 76, inPoint: 9 }, { start: 77, duration: 123, inPoint: 85 }, { start: 200, duration: 60, inPoint: 208 }]], {
+    timebase: rational(30_000, 1001),
+  });
+  const [sound] = (await mixer.render(film, 2, 250))!.channels;
+  expect(sharpestBend(sound!, 440, 0.4)).toBeLessThan(1.01);
+});
+
 const peaks = async (film: Film, from = 0, count = 30): Promise<number[]> =>
   (await mixer.render(film, from, count))?.channels.map(peakOf) ?? [];
 

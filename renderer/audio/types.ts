@@ -21,7 +21,7 @@ export interface ClipSpan {
   offsetSamples: number;
   lengthSamples: number;
   /** Seconds in the source at the clip's first sample. From there the clip runs by its speed and direction. */
-  sourceSeconds: number;
+  sourceStartSeconds: number;
   /** With a speed ramp: seconds in the source at every frame from the clip's start to its end. */
   ramp?: Float64Array;
 }
@@ -44,8 +44,6 @@ export interface MixSource {
   nestedSequenceId?: string;
   /** Where the part begins in the range. */
   offsetSamples: number;
-  /** Where the part's sound begins in the source. A reversed part ends there. */
-  sourceStartSeconds: number;
   durationSamples: number;
   /** How much faster than the source's own time the clip runs. */
   speed: number;

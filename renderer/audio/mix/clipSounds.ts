@@ -5,24 +5,29 @@ import { reachOfChain } from '../effects/reach';
 import { addScaled, dbToGain, scale } from '../kernels/levels';
 import type { MixSource, ReadSound } from '../types';
 import { ByteCache, bytesOfChannels } from './byteCache';
+import type { MixClock } from './sourceReader';
 import { highestSpeed, keepsPitch, SourceReader } from './sourceReader';
 import type { StretchLayout } from './stretches';
 import { cutFromStretches } from './stretches';
 
-/** Spectral effects read frames of up to so many samples. Stretches begin at multiples, so that all read the same. */
+/** Spectral effects read up to so many samples at once. Stretches begin at multiples, so that all read the same. */
 const FRAME = 8192;
 /** About 11 s at 48 kHz: long enough to learn the noise of a room from. */
 const LONG_STRETCH = 64 * FRAME;
-/** Where no sample depends on its neighbours a stretch only saves seeking. */
+/** Where no sample depends on its neighbours, stretches only save seeking. */
 const SHORT_STRETCH = 16 * FRAME;
-const SEAM = FRAME;
 /** Seconds until windows laid over each other have found their places. */
-const STRETCHING: Reach = { before: 0.1, after: 0.05 };
+const WINDOWS: Reach = { before: 0.1, after: 0.05 };
 
-/** How the samples of a mix are counted. */
-export interface MixClock {
-  sampleRate: number;
-  samplesPerFrame: number;
+/** A part of a clip that is rendered at once, in samples of the clip. */
+interface Stretch {
+  source: MixSource;
+  clock: MixClock;
+  /** Channels of the mix. */
+  outputs: number;
+  start: number;
+  end: number;
+  reach: Reach;
 }
 
 /**
@@ -42,81 +47,64 @@ export class ClipSounds {
   /** One part of a clip in the channels of the mix, or no channels at all. Not to be changed: it may be kept. */
   async part(source: MixSource, clock: MixClock, outputs: number): Promise<Float32Array[]> {
     if (source.path === undefined) return [];
-    const { offsetSamples } = source.clip;
+    const { offsetSamples, lengthSamples } = source.clip;
     const reach = reachOfSource(source);
-    const layout = layoutFor(source, reach, clock);
+    const layout = layoutFor(source, clock, reach);
     return cutFromStretches(offsetSamples, offsetSamples + source.durationSamples, layout, (index) => {
       const start = index * layout.length;
-      const end = Math.min(source.clip.lengthSamples, start + layout.length + layout.seam);
-      return this.stretches.get(stretchKey(source, clock, outputs, start, end, reach), () =>
-        this.render(source, clock, outputs, start, end, reach));
+      const end = Math.min(lengthSamples, start + layout.length + layout.seam);
+      const stretch = { source, clock, outputs, start, end, reach };
+      return this.stretches.get(keyOf(stretch), () => this.render(stretch));
     });
   }
 
-  private async render(
-    source: MixSource,
-    clock: MixClock,
-    outputs: number,
-    start: number,
-    end: number,
-    reach: Reach,
-  ): Promise<Float32Array[]> {
+  private async render({ source, clock, outputs, start, end, reach }: Stretch): Promise<Float32Array[]> {
     const { sampleRate, samplesPerFrame } = clock;
-    const { lengthSamples } = source.clip;
-    // Around the clip is silence, of which an effect needs no more than a frame.
+    const { effects, gainDb, clip: { lengthSamples } } = source;
     const before = Math.ceil(reach.before * sampleRate / FRAME) * FRAME;
-    const from = Math.max(start - before, before && -FRAME);
-    const to = Math.min(end + Math.ceil(reach.after * sampleRate), lengthSamples + (reach.after && FRAME));
-    const [first, last] = [Math.max(0, from), Math.min(lengthSamples, to)];
-    const read = await this.reader.along(source, first, last, sampleRate, samplesPerFrame);
+    const after = Math.ceil(reach.after * sampleRate);
+    // Around the clip is silence, of which no effect needs more than a frame.
+    const from = Math.max(start - before, before > 0 ? -FRAME : 0);
+    const to = Math.min(end + after, after > 0 ? lengthSamples + FRAME : lengthSamples);
+    const first = Math.max(0, from);
+    const read = await this.reader.along(source, clock, first, Math.min(lengthSamples, to));
     if (read.length === 0) return [];
     const channels = channelsOf(source, read, outputs);
-    if (source.effects.length === 0 && source.gainDb === 0) {
-      return channels.map((samples) => samples.subarray(start - first, end - first));
-    }
-    const sound = { sampleRate, channels: channels.map((samples) => placed(samples, first - from, to - from, source.gainDb)) };
-    await runChain(source.effects, sound, { startFrame: from / samplesPerFrame, samplesPerFrame }, this.readImpulse);
+    if (effects.length === 0 && gainDb === 0) return channels.map((samples) => samples.subarray(start - first, end - first));
+    const sound = {
+      sampleRate,
+      channels: channels.map((samples) => {
+        const placed = new Float32Array(to - from);
+        placed.set(samples, first - from);
+        scale(placed, dbToGain(gainDb));
+        return placed;
+      }),
+    };
+    await runChain(effects, sound, { startFrame: from / samplesPerFrame, samplesPerFrame }, this.readImpulse);
     return sound.channels.map((samples) => samples.slice(start - from, end - from));
   }
 }
 
-/** A copy at its place in a longer sound. */
-function placed(samples: Float32Array, start: number, length: number, gainDb: number): Float32Array {
-  const result = new Float32Array(length);
-  result.set(samples, start);
-  scale(result, dbToGain(gainDb));
-  return result;
-}
-
 function reachOfSource(source: MixSource): Reach {
-  const { before, after } = reachOfChain(source.effects);
-  if (!keepsPitch(source)) return { before, after };
-  return { before: before + STRETCHING.before, after: after + STRETCHING.after };
+  const reach = reachOfChain(source.effects);
+  if (!keepsPitch(source)) return reach;
+  return { before: reach.before + WINDOWS.before, after: reach.after + WINDOWS.after };
 }
 
-/** Fast clips come in shorter stretches: each reads as much more of its source. */
-function layoutFor(source: MixSource, { before, after }: Reach, { sampleRate, samplesPerFrame }: MixClock): StretchLayout {
-  const joined = before > 0 || after > 0;
-  const speed = Math.max(1, highestSpeed(source, samplesPerFrame / sampleRate));
-  const frames = Math.max(1, Math.floor((joined ? LONG_STRETCH : SHORT_STRETCH) / FRAME / speed));
-  return { length: frames * FRAME, seam: joined ? SEAM : 0 };
+/** Fast clips come in shorter stretches, since each reads as much more of its source. */
+function layoutFor(source: MixSource, clock: MixClock, { before, after }: Reach): StretchLayout {
+  const remembers = before > 0 || after > 0;
+  const frames = (remembers ? LONG_STRETCH : SHORT_STRETCH) / FRAME / Math.max(1, highestSpeed(source, clock));
+  return { length: Math.max(1, Math.floor(frames)) * FRAME, seam: remembers ? FRAME : 0 };
 }
 
 /** Everything that shapes a stretch. Where the clip ends matters only if the stretch comes near its end. */
-function stretchKey(
-  source: MixSource,
-  clock: MixClock,
-  outputs: number,
-  start: number,
-  end: number,
-  reach: Reach,
-): string {
+function keyOf({ source, clock, outputs, start, end, reach }: Stretch): string {
   const { path, speed, reverse, maintainPitch, gainDb, channelMap, effects, channels, clip } = source;
-  const heardEnd = Math.min(clip.lengthSamples, end + Math.ceil(reach.after * clock.sampleRate) + FRAME);
-  const { ramp, sourceSeconds } = clip;
+  const clipEnd = Math.min(clip.lengthSamples, end + Math.ceil(reach.after * clock.sampleRate) + FRAME);
   return JSON.stringify([
-    path, speed, reverse, maintainPitch, gainDb, channelMap, effects, channels, sourceSeconds, ramp && [...ramp],
-    clock, outputs, start, end, heardEnd,
+    path, speed, reverse, maintainPitch, gainDb, channelMap, effects, channels, clip.sourceStartSeconds,
+    clip.ramp && [...clip.ramp], clock.sampleRate, clock.samplesPerFrame, outputs, start, end, clipEnd,
   ]);
 }
 
@@ -125,7 +113,8 @@ function channelsOf({ channelMap, channels }: MixSource, read: Float32Array[], o
   if (channels.kind === 'field') return read;
   if (channels.kind === 'surround' && outputs === 2) return foldSurround(read);
   return Array.from({ length: outputs }, (_, output) => {
-    const wanted = channelMap?.length ? channelMap[Math.min(output, channelMap.length - 1)]! : Math.min(output, read.length - 1);
+    if (!channelMap?.length) return read[Math.min(output, read.length - 1)]!;
+    const wanted = channelMap[Math.min(output, channelMap.length - 1)]!;
     return read[channels.wanted.indexOf(wanted)] ?? read[0]!;
   });
 }

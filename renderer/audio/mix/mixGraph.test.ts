@@ -28,14 +28,14 @@ test('ranges that meet in frames meet in samples, also after an hour', () => {
 });
 
 test.each([
-  ['forwards', {}, 2 + 30 / 30],
-  ['faster', { rate: 1.25 }, 2 + 30 * 1.25 / 30],
-  // Of 125 source frames, the part from frame 30 to 40 of the clip is played from its end.
-  ['backwards', { rate: 1.25, reverse: true }, 2 + (125 - 40 * 1.25) / 30],
-])('the part of a clip running %s begins at its exact second', (_, speed, seconds) => {
+  ['forwards', {}, 60],
+  ['faster', { rate: 1.25 }, 60],
+  // Of 125 source frames it begins with the last.
+  ['backwards', { rate: 1.25, reverse: true }, 60 + 125],
+])('a clip that runs %s begins at its exact place in the source', (_, speed, frame) => {
   const film = filmOf([[{ start: 100, duration: 100, inPoint: 60, speed: { ...defaultClipSpeed(), ...speed } }]]);
   const [source] = buildMixGraph(film.project, film.sequence, 130, 10).sources;
-  expect(source!.sourceStartSeconds).toBeCloseTo(seconds, 9);
+  expect(source!.clip.sourceStartSeconds).toBeCloseTo(frame / 30, 9);
   expect(source).toMatchObject({ offsetSamples: 0, durationSamples: 16_000, clip: { offsetSamples: 48_000, lengthSamples: 160_000 } });
 });
 
@@ -47,7 +47,8 @@ test('footage interpreted at another rate runs at that speed', () => {
     fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false, durationSeconds: 100,
   };
   item.interpret = { frameRate: rational(30) };
-  expect(buildMixGraph(film.project, film.sequence, 0, 10).sources[0]).toMatchObject({ speed: 0.5, sourceStartSeconds: 0.5 });
+  expect(buildMixGraph(film.project, film.sequence, 0, 10).sources[0])
+    .toMatchObject({ speed: 0.5, clip: { sourceStartSeconds: 0.5 } });
 });
 
 test('only enabled clips that reach into the range sound, each where it begins', () => {

@@ -12,7 +12,7 @@ import { clipEnd } from '../../model/timeline/lookup';
 import { transitionGains, transitionProgress } from '../../model/timeline/transitionProgress';
 import type { EffectChainEntry, MixGraph, MixSource, MixStrip, SourceChannels } from '../types';
 import { sampleEnvelope } from './automation';
-import { clipSpan, sourceSpeed } from './clipSpan';
+import { sourcePath, sourceSpeed } from './sourcePath';
 import { nestedSequenceOf } from './soundRevision';
 
 /** A range of frames, measured in samples. Ranges that meet in frames meet in samples, however long the film. */
@@ -76,9 +76,6 @@ function mixSource(project: Project, sequence: Sequence, track: Track, clip: Cli
   const offsetSamples = from - sampleAt(range, clip.start);
   const lengthSamples = sampleAt(range, clipEnd(clip)) - sampleAt(range, clip.start);
   const { timebase } = sequence.settings;
-  const span = { offsetSamples, lengthSamples, ...clipSpan(clip, item, timebase) };
-  const speed = sourceSpeed(clip, item, timebase);
-  const passed = (clip.speed.reverse ? -(offsetSamples + to - from) : offsetSamples) / range.sampleRate * speed;
   const effects = clipEffects(clip);
   return {
     clipId: clip.id,
@@ -87,9 +84,8 @@ function mixSource(project: Project, sequence: Sequence, track: Track, clip: Cli
     path: item?.media?.path,
     nestedSequenceId: nestedSequenceOf(project, clip),
     offsetSamples: from - sampleAt(range, range.start),
-    sourceStartSeconds: span.sourceSeconds + passed,
     durationSamples: to - from,
-    speed,
+    speed: sourceSpeed(clip, item, timebase),
     reverse: clip.speed.reverse,
     maintainPitch: clip.speed.maintainAudioPitch,
     gainDb: clip.gainDb ?? 0,
@@ -98,7 +94,7 @@ function mixSource(project: Project, sequence: Sequence, track: Track, clip: Cli
     transitionEnvelope: transitionEnvelope(track, clip, start, end),
     effects,
     channels: sourceChannels(clip, item, effects),
-    clip: span,
+    clip: { offsetSamples, lengthSamples, ...sourcePath(clip, item, timebase, range.sampleRate) },
   };
 }
 

@@ -23,13 +23,20 @@ export const sourceSpeed = (clip: Clip, item: ProjectItem | undefined, timebase:
 const ramps = new WeakMap<Clip, Float64Array>();
 
 /** Where a clip's sound runs through its source. A frame hold stops the picture only. */
-export function clipSpan(clip: Clip, item: ProjectItem | undefined, timebase: Rational): Pick<ClipSpan, 'sourceSeconds' | 'ramp'> {
+export function sourcePath(
+  clip: Clip,
+  item: ProjectItem | undefined,
+  timebase: Rational,
+  sampleRate: number,
+): Pick<ClipSpan, 'sourceStartSeconds' | 'ramp'> {
   const running = clip.frameHold ? { ...clip, frameHold: undefined } : clip;
   const secondsAt = (frame: number) =>
     framesToSeconds(sourceMoment(running, momentOf(frame)).at, timebase) * interpretedSpeed(item, timebase);
-  const sourceSeconds = secondsAt(clip.start);
-  if (!hasSpeedRamp(clip)) return { sourceSeconds };
+  // The clip begins on the sample next to its frame. Read from there, two clips that were one still meet exactly.
+  const firstSample = Math.round(framesToSeconds(clip.start, timebase) * sampleRate);
+  const sourceStartSeconds = secondsAt(firstSample / sampleRate * timebase.num / timebase.den);
+  if (!hasSpeedRamp(clip)) return { sourceStartSeconds };
   const ramp = ramps.get(clip) ?? Float64Array.from({ length: clip.duration + 1 }, (_, i) => secondsAt(clip.start + i));
   if (Object.isFrozen(clip)) ramps.set(clip, ramp);
-  return { sourceSeconds, ramp };
+  return { sourceStartSeconds, ramp };
 }
