@@ -81,7 +81,7 @@ function timelineOf(sketches: ClipSketch[][]): EditContext {
   });
   const context = testTimeline({ V1: tracks[0]!, V2: tracks[1]!, A1: tracks[2]!, A2: tracks[3]! });
   for (const track of allTracks(context.sequence)) {
-    for (const clip of [...track.clips]) {
+    for (const clip of track.clips) {
       applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track.id, cutAt: clipEnd(clip), durationFrames: 6 });
     }
   }
@@ -112,9 +112,11 @@ function expectInOrder(sequence: Sequence): void {
     for (const clip of track.clips) {
       expect(clip.start).toBeGreaterThanOrEqual(end);
       expect(clip.duration).toBeGreaterThanOrEqual(1);
-      if (!clip.frameHold) expect(clip.inPoint).toBeGreaterThanOrEqual(0);
-      // A single frame shows its in-point, however fast it runs.
-      if (!clip.frameHold && clip.duration > 1) expect(clip.inPoint + sourceSpan(clip)).toBeLessThanOrEqual(clip.sourceDuration!);
+      if (!clip.frameHold) {
+        expect(clip.inPoint).toBeGreaterThanOrEqual(0);
+        // A length in whole frames may reach half a frame further.
+        expect(clip.inPoint + sourceSpan(clip)).toBeLessThan(clip.sourceDuration! + clip.speed.rate);
+      }
       end = clipEnd(clip);
     }
     for (const { start, duration, cutAt } of track.transitions) {

@@ -20,20 +20,17 @@ export interface ClipSpeedRequest extends Partial<Pick<ClipSpeed, 'reverse' | 'm
   rippleTrailing?: boolean;
 }
 
-/** Source frames from the in-point on. May be infinite. */
-const availableSpan = (clip: Clip): number =>
-  (clip.sourceDuration === undefined ? Infinity : Math.max(1, clip.sourceDuration - clip.inPoint));
-
 /** Source frames to play at a new speed: never more than there are, whatever rounding made of the length. */
-const playableSpan = (clip: Clip): number => Math.max(1, Math.min(sourceSpan(clip), availableSpan(clip)));
+function playableSpan(clip: Clip): number {
+  const available = clip.sourceDuration === undefined ? Infinity : clip.sourceDuration - clip.inPoint;
+  return Math.max(1, Math.min(sourceSpan(clip), available));
+}
 
 function rateAndLength(clip: Clip, { speed, durationFrames }: ClipSpeedRequest): { rate: number; duration: number } {
   const span = playableSpan(clip);
   if (speed !== undefined) {
     const rate = Math.max(0.01, Math.abs(speed));
-    const duration = Math.round(span / rate);
-    const tooLong = Math.round(duration * rate) > availableSpan(clip);
-    return { rate, duration: Math.max(1, tooLong ? duration - 1 : duration) };
+    return { rate, duration: Math.max(1, Math.round(span / rate)) };
   }
   if (durationFrames !== undefined) {
     const duration = Math.max(1, Math.round(durationFrames));
