@@ -3,7 +3,7 @@ import { effectById } from '../../src/core/catalogue/effectRegistry';
 import { rec709Oetf, decodeSLog3 } from '../../src/core/color/cameraLog';
 import { bakeLookLut, formatCubeLut } from '../../src/core/color/cubeLut';
 import { applyLook, CREATIVE_LOOKS } from '../../src/core/color/looks';
-import type { DecodedFrame, FrameLayer } from '../../src/core/model/frameGraph';
+import type { FrameLayer } from '../../src/core/model/frameGraph';
 import { defaultParamValues } from '../../src/core/model/params';
 import { GpuCompositor } from './compositor';
 import { registerLutFile, releaseLutFiles } from './files/lutFiles';
@@ -170,21 +170,22 @@ function videoFrame(luma: number, blue: number, red: number, size = 16): VideoFr
 }
 
 test('a video frame has the same colours by either road', async () => {
-  const record = (): DecodedFrame => ({ data: new Uint8Array(0), image: videoFrame(173, 42, 26), width: 16, height: 16, at: 0 });
+  const images = [videoFrame(173, 42, 26), videoFrame(173, 42, 26)];
   const frame = graph(16, 16, [layer('a')]);
-  const [direct, prepared] = [options({ a: record() }), options({ a: record() })];
+  const [direct, prepared] = images.map((image) => options({ a: { data: new Uint8Array(0), image, width: 16, height: 16, at: 0 } }));
+  if (!direct || !prepared) throw new Error('no pictures');
   const expected = drawn(compositor, frame, direct)(4, 4);
   // Rec.709 green, as well as the browser can: a wrong matrix is further off.
   near(expected, [0, 255, 0, 255], 12);
   await compositor.prepare(frame, prepared);
   near(drawn(compositor, frame, prepared)(4, 4), expected, 3);
-  for (const { frameFor } of [direct, prepared]) (frameFor({ itemId: 'a', sourceFrame: 0 })?.image as VideoFrame).close();
+  for (const image of images) image.close();
   // What was uploaded outlives the frame it came from.
   expect(drawn(compositor, frame, prepared)(4, 4)[1]).toBe(255);
 });
 
-// Code values of Rec.709, limited range.
-test.each([
+// Code values of Rec.709, limited range. With a graphics card the encoder converts the canvas itself.
+test.runIf(compositor.isSoftware).each([
   [[0, 255, 0], [173, 42, 26]], [[255, 0, 0], [63, 102, 240]], [[0, 0, 255], [32, 240, 118]], [[255, 255, 255], [235, 128, 128]],
 ])('%j reaches the encoder as %j', async ([red = 0, green = 0, blue = 0], planes) => {
   const filmed = await compositor.film(graph(16, 16, [layer('a')]), options({ a: plain(16, 16, [red, green, blue, 255]) }), { timestamp: 40_000, duration: 20_000 });

@@ -39,6 +39,7 @@ export async function readPlanes(painter: Painter, picture: Picture): Promise<En
     painter.draw(painter.prepare({
       fragment: I420_SHADER,
       pointwise: true,
+      isExact: !isChroma,
       uniforms: [uniform('u_size', [width, height]), switchUniform('u_chroma', isChroma)],
       stage: picture,
     }, packed, 'replace'), target);

@@ -43,6 +43,48 @@ test('pictures of another shape are fitted, fill the frame or keep their size', 
   expect(backdrop(16, 9)).toEqual(RED);
 });
 
+/** A video frame of 8 by 4 pixels with bright ones, counted row by row, to be turned for viewing. */
+function turnedFrame(rotation: number, flip: boolean, bright = [0, 1, 8, 9]): VideoFrame {
+  const data = new Uint8Array(48).fill(60, 0, 32).fill(128, 32);
+  for (const at of bright) data[at] = 235;
+  const stored = new VideoFrame(data, { format: 'I420', codedWidth: 8, codedHeight: 4, timestamp: 0 });
+  const turned: VideoFrameInit & { rotation: number; flip: boolean } = { rotation, flip };
+  const frame = new VideoFrame(stored, turned);
+  stored.close();
+  return frame;
+}
+
+test.each([0, 90, 180, 270].flatMap((rotation) => [[rotation, false], [rotation, true]] as const))(
+  'a film stored turned by %i°, mirrored: %s, stands as the browser shows it', async (rotation, flip) => {
+    const image = turnedFrame(rotation, flip);
+    const { displayWidth: width, displayHeight: height } = image;
+    const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
+    if (!context) throw new Error('no 2D canvas');
+    context.drawImage(image, 0, 0);
+    const expected = context.getImageData(0, 0, width, height).data;
+    for (const isPrepared of [false, true]) {
+      const how = options({ a: { data: new Uint8Array(0), image, width, height, at: 0 } });
+      const frame = graph(width, height, [layer('a')]);
+      if (isPrepared) await compositor.prepare(frame, how);
+      const at = drawn(compositor, frame, how);
+      for (const [x, y] of [[0, 0], [width - 1, 0], [0, height - 1], [width - 1, height - 1]] as const) {
+        near(at(x, y), Array.from(expected.subarray((y * width + x) * 4, (y * width + x) * 4 + 4)), 8);
+      }
+    }
+    image.close();
+  });
+
+test('an upright film that is stored lying down has an upright backdrop', async () => {
+  // Turned clockwise, the left half of what is stored comes to lie on top.
+  const image = turnedFrame(90, false, Array.from({ length: 32 }, (_, at) => at).filter((at) => at % 8 < 4));
+  const how = options({ a: { data: new Uint8Array(0), image, width: 4, height: 8, at: 0 } });
+  const frame = graph(32, 18, [layer('a', { placement: 'fit-blur' })]);
+  await compositor.prepare(frame, how);
+  const at = drawn(compositor, frame, how);
+  image.close();
+  expect([at(16, 2), at(16, 15), at(2, 2), at(2, 15)].map(([red]) => (red ?? 0) > 120)).toEqual([true, false, true, false]);
+});
+
 test('a moved picture leaves the rest of the frame alone', () => {
   const motion = effect('motion', { scale: 50, position: [0.25, 0.25], anchorPoint: [0.5, 0.5], uniformScale: true });
   const at = draw([layer('green'), layer('blue', { effects: [motion] })]);

@@ -42,6 +42,38 @@ export function placed(source: Size, frame: Size, scaling: FrameScaling | undefi
   return { x: [1 / width, 0, 0.5 - 0.5 / width], y: [0, 1 / height, 0.5 - 0.5 / height], window: WHOLE };
 }
 
+/**
+ * How an upright picture lies in one that is stored turned: by `rotation` clockwise degrees to set it upright, and then
+ * mirrored.
+ */
+export function stored(rotation: number, isMirrored: boolean): Placement {
+  const quarter = Math.round(rotation / 90) & 3;
+  const [x, y] = ([
+    [[1, 0, 0], [0, 1, 0]], [[0, 1, 0], [-1, 0, 1]], [[-1, 0, 1], [0, -1, 1]], [[0, -1, 1], [1, 0, 0]],
+  ] as const)[quarter] ?? [FILLING.x, FILLING.y];
+  const mirrored = ([across, down, offset]: Placement['x']) => (isMirrored ? [-across, down, offset + across] as const : [across, down, offset] as const);
+  return { x: mirrored(x), y: mirrored(y), window: WHOLE };
+}
+
+/** Whether the picture lies on its side. */
+export const isTurned = ({ x }: Placement): boolean => Math.abs(x[1]) > Math.abs(x[0]);
+
+/** The pixels of a picture as it is seen. */
+export const uprightSize = ({ width, height, placement }: Size & { placement?: Placement }): Size =>
+  (placement && isTurned(placement) ? { width: height, height: width } : { width, height });
+
+/** Places a picture that is itself only a part, or a turned form, of a stored one. */
+export function within(outer: Placement, inner: Placement): Placement {
+  const through = ([across, down, offset]: Placement['x']) =>
+    [0, 1, 2].map((term) => across * (outer.x[term] ?? 0) + down * (outer.y[term] ?? 0) + (term === 2 ? offset : 0)) as unknown as Placement['x'];
+  const [left, top, right, bottom] = outer.window;
+  const at = ([across, down, offset]: Placement['x'], u: number, v: number) => across * u + down * v + offset;
+  const [x1, x2] = [at(inner.x, left, top), at(inner.x, right, bottom)];
+  const [y1, y2] = [at(inner.y, left, top), at(inner.y, right, bottom)];
+  const window = [Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)] as const;
+  return { x: through(inner.x), y: through(inner.y), window: intersection(window, inner.window) };
+}
+
 const intersection = (a: Placement['window'], b: Placement['window']): Placement['window'] =>
   [Math.max(a[0], b[0]), Math.max(a[1], b[1]), Math.min(a[2], b[2]), Math.min(a[3], b[3])];
 

@@ -8,7 +8,7 @@ import type { FrameShape, Pass, Picture } from './gpu/painter';
 import { copyPass, uniform } from './gpu/painter';
 import { isOpaque } from './gpu/pictures';
 import type { Motion, Placement, Size } from './placement';
-import { coversFrame, cropped, fillsFrame, FILLING, moved, placed } from './placement';
+import { coversFrame, cropped, fillsFrame, FILLING, moved, placed, uprightSize, within } from './placement';
 import type { Scene } from './scene';
 import { BACKDROP_SHADER, ON_BACKDROP_SHADER } from './shaders/backdrop';
 import { hasOwnSize, sourcePass } from './sources';
@@ -103,14 +103,17 @@ function sourceShape(picture: Size, placement: Placement, frame: FrameShape): Fr
 function onBackdrop({ painter, frame }: Scene, picture: Picture, size: Size, placement: Placement): Pass {
   const small = { width: Math.ceil(frame.width / 12), height: Math.ceil(frame.height / 12), scale: frame.scale / 12 };
   const cover = placed(size, frame, 'fill-frame', 1);
+  const { placement: inStored = FILLING } = picture;
   if (picture.target) painter.pool.share(picture.target);
   const backdrop = painter.drawn({
     fragment: BACKDROP_SHADER,
     pointwise: true,
     uniforms: [uniform('u_cover', [1 / cover.x[0], 1 / cover.y[1]])],
-    stage: { ...picture, placement: undefined },
+    stage: { ...picture, placement: within(cover, inStored) },
   }, small);
-  return { fragment: ON_BACKDROP_SHADER, pointwise: true, stage: { ...picture, placement }, stageB: backdrop, opaque: true };
+  return {
+    fragment: ON_BACKDROP_SHADER, pointwise: true, stage: { ...picture, placement: within(placement, inStored) }, stageB: backdrop, opaque: true,
+  };
 }
 
 /**
@@ -122,7 +125,7 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture): Pass |
   const { clipId, clipTime, source } = side;
   let pass = sourcePass(scene, source);
   if (!pass) return undefined;
-  const decoded: Size = pass.stage ?? frame;
+  const decoded = pass.stage ? uprightSize(pass.stage) : frame;
   const size = source.width && source.height ? { width: source.width, height: source.height } : decoded;
   const { placement, onSource, onFrame } = layoutOf(side, frame, size);
 
@@ -136,7 +139,8 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture): Pass |
     pass = onBackdrop(scene, painter.picture(pass, frame), size, placement);
   } else if (!fillsFrame(placement) || !coversFrame(placement)) {
     const picture = painter.picture(pass, frame);
-    pass = { ...copyPass({ ...picture, placement }), opaque: picture.opaque && coversFrame(placement) };
+    const inStored = within(placement, picture.placement ?? FILLING);
+    pass = { ...copyPass({ ...picture, placement: inStored }), opaque: picture.opaque && coversFrame(placement) };
   }
   for (const effect of onFrame) pass = effectPass(scene, pass, effect, subject);
   return pass;

@@ -2,6 +2,7 @@ import { hexToRgb } from '../../src/core/color/hexColor';
 import type { DecodedFrame, FrameSource } from '../../src/core/model/frameGraph';
 import type { FrameShape, Pass } from './gpu/painter';
 import { copyPass, uniform } from './gpu/painter';
+import { uprightSize } from './placement';
 import type { Scene } from './scene';
 import { BARS_SHADER, LEADER_SHADER, SOLID_SHADER } from './shaders/generators';
 import type { ShaderUniform } from './shaders/params';
@@ -38,8 +39,7 @@ function decodedPass({ painter, pictures, frameFor, frame }: Scene, source: Fram
   const { blendWith, ...plain } = source;
   const next = blendWith && frameFor({ ...plain, sourceFrame: blendWith.sourceFrame });
   if (!blendWith || !next) return first;
-  const { width, height } = pictures.get(decoded);
-  const shape: FrameShape = { width, height, scale: frame.scale };
+  const shape: FrameShape = { ...uprightSize(pictures.get(decoded)), scale: frame.scale };
   const mixed = painter.drawn(first, shape);
   painter.draw(painter.prepare({ ...copyPass(pictures.get(next)), opacity: blendWith.mix }, shape, 'mix'), mixed.target);
   return copyPass(mixed);

@@ -34,6 +34,8 @@ export interface Pass {
   /** Absent: the stage. */
   stageB?: Picture;
   textures?: Partial<Record<Sampler, WebGLTexture>>;
+  /** Reads whole pixels of its input. */
+  isExact?: boolean;
   /** Seconds. */
   time?: number;
   /** Counted from 0 where an effect is drawn in several passes. */
@@ -206,14 +208,14 @@ export class Painter {
   }
 
   private setInput(
-    { program, pointwise, frame }: PreparedPass, sampler: 'u_stage' | 'u_stageB', place: string, picture = this.nothing,
+    { program, pointwise, isExact, frame }: PreparedPass, sampler: 'u_stage' | 'u_stageB', place: string, picture = this.nothing,
   ): void {
     if (!program.has(sampler)) return;
     const { gl } = this;
     const { placement = FILLING, width, height, texture } = picture;
-    const isExact = pointwise && fillsFrame(placement) && width === frame.width && height === frame.height;
+    const isSameSize = fillsFrame(placement) && width === frame.width && height === frame.height;
     const unit = SAMPLER_UNITS[sampler];
-    gl.bindSampler(unit, isExact ? this.filters.nearest : this.filters.linear);
+    gl.bindSampler(unit, isExact || (pointwise && isSameSize) ? this.filters.nearest : this.filters.linear);
     gl.activeTexture(gl.TEXTURE0 + unit);
     gl.bindTexture(gl.TEXTURE_2D, texture);
     if (!program.has(place)) return;

@@ -1,4 +1,6 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
+import type { Placement } from '../placement';
+import { stored } from '../placement';
 import type { Surface } from './context';
 
 /** A picture on the graphics card. Its first row is the picture's top row. */
@@ -10,6 +12,8 @@ export interface PictureTexture {
   premultiplied: boolean;
   /** Nothing below shows through. */
   opaque: boolean;
+  /** Present when the picture is stored turned: phones film lying down. */
+  placement?: Placement;
 }
 
 interface Entry extends PictureTexture {
@@ -18,7 +22,7 @@ interface Entry extends PictureTexture {
 }
 
 type Pixels = Exclude<DecodedFrame['image'], undefined>;
-type Facts = Pick<PictureTexture, 'width' | 'height' | 'premultiplied' | 'opaque'>;
+type Facts = Omit<PictureTexture, 'texture'>;
 
 const isVideoFrame = (image: unknown): image is VideoFrame => typeof VideoFrame !== 'undefined' && image instanceof VideoFrame;
 const isCanvas = (image: Pixels): image is Surface => !isVideoFrame(image) && !(image instanceof ImageBitmap);
@@ -26,6 +30,13 @@ const hasAlphaPlane = (frame: VideoFrame) => /A(P\d+)?$/.test(frame.format ?? ''
 
 /** Whether nothing below the picture shows through, as far as its format tells. */
 export const isOpaque = ({ image }: DecodedFrame): boolean => isVideoFrame(image) && !hasAlphaPlane(image);
+
+/** How a video frame's upright picture lies in its bytes. Handed over whole, a frame comes upright. */
+function turnOf(frame: VideoFrame): Placement | undefined {
+  // The types don't know these two yet.
+  const { rotation = 0, flip = false } = frame as { rotation?: number; flip?: boolean };
+  return rotation !== 0 || flip ? stored(rotation, flip) : undefined;
+}
 
 const sizeOf = (image: Pixels): [width: number, height: number] =>
   (isVideoFrame(image) ? [image.displayWidth, image.displayHeight] : [image.width, image.height]);
@@ -91,7 +102,7 @@ export class PictureTextures {
     if (!isVideoFrame(image) || this.find(record)) return;
     const { width, height } = image.visibleRect ?? { width: 0, height: 0 };
     if (!width || !height || Math.max(width, height) > this.limits.side) return;
-    const facts = { width, height, premultiplied: false, opaque: isOpaque(record) };
+    const facts = { width, height, premultiplied: false, opaque: isOpaque(record), placement: turnOf(image) };
     try {
       const length = width * height * 4;
       const bytes = this.scratch.length >= length ? this.scratch : new Uint8Array(length);
