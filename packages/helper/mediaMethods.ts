@@ -1,4 +1,4 @@
-import { availableEncoders, ffmpegVersion, hardwareSupport } from '../app-core/media/abilities';
+import { ffmpegVersion, hardwareSupport } from '../app-core/media/abilities';
 import { probeMedia } from '../app-core/media/probe';
 import { lastLine, run } from '../app-core/media/run';
 import { DEFAULT_TOOLS } from '../app-core/media/tools';
@@ -16,16 +16,14 @@ const ENCODERS = [
 ] as const;
 const SOUND: ReadonlySet<string> = new Set(['aac', 'opus', 'mp3']);
 
-/** A build may list an encoder that does not run, so each encodes a moment of nothing. */
+/** A build may list an encoder that does not run: each encodes a moment of nothing. */
 async function works(codec: string, name: string): Promise<boolean> {
   const [source, option] = SOUND.has(codec) ? ['anullsrc=d=0.1', '-c:a'] : ['color=s=256x256:d=0.1', '-c:v'];
   return (await run(DEFAULT_TOOLS.ffmpeg, ['-v', 'error', '-f', 'lavfi', '-i', source!, option!, name, '-f', 'null', '-'])).code === 0;
 }
 
 async function capabilities() {
-  const listed = new Set(await availableEncoders());
-  const encoders = ENCODERS.filter(({ name }) => listed.has(name));
-  return { encoders: await Promise.all(encoders.map(async ({ codec, name }) => ({ codec, name, ok: await works(codec, name) }))) };
+  return { encoders: await Promise.all(ENCODERS.map(async ({ codec, name }) => ({ codec, name, ok: await works(codec, name) }))) };
 }
 
 /** A small JPEG of the picture at a time, as a data URL. */

@@ -12,11 +12,12 @@ const reasonIn = (said: string) => said.trim().split('\n')[0]!.replace(/^\[.*?\]
 /** One uninterrupted stretch of a recording, written by its own FFmpeg. */
 export class Capture {
   private said = '';
-  private started = 0;
+  /** When the first picture was taken: sooner than FFmpeg reports it, for the sound devices open after the screen. */
+  private started = Infinity;
   private stopped = 0;
   private readonly ended: Promise<unknown>;
 
-  private constructor(private readonly child: ChildProcess, readonly file: string) {
+  private constructor(private readonly child: ChildProcess, readonly file: string, fps: number) {
     this.ended = new Promise((resolve) => {
       child.once('close', resolve).once('error', (error) => {
         this.said = error.message;
@@ -24,18 +25,20 @@ export class Capture {
       });
     });
     void this.ended.then(() => { this.stopped ||= Date.now(); });
+    child.stdout!.setEncoding('utf8').on('data', (report: string) => {
+      const pictures = /^frame=(\d+)/m.exec(report);
+      if (pictures) this.started = Math.min(this.started, Date.now() - 1000 * Number(pictures[1]) / fps);
+    });
     child.stderr!.setEncoding('utf8').on('data', (text: string) => { this.said = appendErrorText(this.said, text); });
   }
 
   /** Answers once pictures arrive; fails with FFmpeg's reason when none do. */
-  static async start(args: readonly string[], file: string): Promise<Capture> {
+  static async start(args: readonly string[], file: string, fps: number): Promise<Capture> {
     const child = startProgram(DEFAULT_TOOLS.ffmpeg, args, ['pipe', 'pipe', 'pipe']);
     child.stdin!.on('error', () => {});
-    const capture = new Capture(child, file);
+    const capture = new Capture(child, file, fps);
     await Promise.race([once(child.stdout!, 'data'), capture.ended]);
     if (capture.stopped) throw new Error(reasonIn(capture.said) || 'The screen could not be recorded');
-    child.stdout!.resume();
-    capture.started = Date.now();
     return capture;
   }
 
@@ -44,7 +47,7 @@ export class Capture {
   }
 
   get seconds(): number {
-    return ((this.stopped || Date.now()) - this.started) / 1000;
+    return Math.max(0, (this.stopped || Date.now()) - this.started) / 1000;
   }
 
   /** Lets FFmpeg finish the file. */

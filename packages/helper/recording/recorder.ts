@@ -36,6 +36,9 @@ async function join(files: readonly string[], output: string): Promise<void> {
   for (const file of files) if (file !== output) await rm(file, { force: true });
 }
 
+// Sound that arrives late would be missing at the end of a recording.
+process.env.PULSE_LATENCY_MSEC ||= '50';
+
 /** Records the screen, one recording at a time. A pause ends a stretch, going on starts another. */
 export class Recorder {
   private spec: RecordingSpec | null = null;
@@ -48,7 +51,7 @@ export class Recorder {
     const number = this.captures.length + 1;
     const file = number === 1 ? spec.output : path.join(dir, `${name}.movri-part-${number}${ext}`);
     if (number > 1) await rm(file, { force: true });
-    this.captures.push(await Capture.start(captureArgs(spec, process.env.DISPLAY ?? '', this.sounds, file), file));
+    this.captures.push(await Capture.start(captureArgs(spec, process.env.DISPLAY ?? '', this.sounds, file), file, spec.fps));
   }
 
   async start(spec: RecordingSpec): Promise<null> {

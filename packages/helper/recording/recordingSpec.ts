@@ -44,15 +44,16 @@ export function captureArgs(spec: RecordingSpec, display: string, sounds: readon
   const live = ['-thread_queue_size', '1024', '-probesize', '32', '-analyzeduration', '0'];
   // Sound starts when its device answers: it keeps its place beside the picture.
   const inputs = sounds.flatMap((sound) => [...live, '-isync', '0', '-f', 'pulse', '-i', sound]);
-  const mix = sounds.length > 1
-    ? ['-filter_complex', `${sounds.map((_, index) => `[${index + 1}:a]`).join('')}amix=inputs=${sounds.length}:normalize=0[a]`, '-map', '[a]']
-    : sounds.length === 1 ? ['-map', '1:a'] : [];
+  // Gaps between pieces of sound, and before the first, are filled with silence.
+  const steady = sounds.map((_, index) => `[${index + 1}:a]aresample=async=1000:first_pts=0[s${index}]`);
+  const mixed = `${sounds.map((_, index) => `[s${index}]`).join('')}amix=inputs=${sounds.length}:normalize=0[sound]`;
+  const sound = sounds.length > 0 ? ['-filter_complex', [...steady, mixed].join(';'), '-map', '[sound]'] : [];
   const h264 = encoder === 'libx264';
   return [
     '-v', 'error', '-y', '-progress', 'pipe:1', '-stats_period', '0.1',
     ...live, '-f', 'x11grab', '-framerate', String(fps), '-video_size', `${width}x${height}`, '-draw_mouse', cursor ? '1' : '0',
     '-i', `${display}+${left},${top}`, ...inputs,
-    '-map', '0:v', ...mix, '-pix_fmt', 'yuv420p', '-g', String(Math.round(2 * fps)), '-c:v', encoder, '-crf', String(quality),
+    '-map', '0:v', ...sound, '-pix_fmt', 'yuv420p', '-g', String(Math.round(2 * fps)), '-c:v', encoder, '-crf', String(quality),
     ...h264 ? ['-preset', 'veryfast'] : ['-b:v', '0', '-deadline', 'realtime', '-cpu-used', '8', '-row-mt', '1'],
     ...sounds.length > 0 ? ['-c:a', h264 ? 'aac' : 'libopus', '-b:a', '160k'] : [],
     // Written in fragments and at once, a film that was cut off by a crash still plays.

@@ -1,0 +1,106 @@
+import { execFileSync, spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { connect } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { HelperClient } from '../packages/app-core/helper/client';
+import { KEY_VARIABLE } from '../packages/app-core/helper/messages';
+import { pipePath, sessionSocketName } from '../packages/app-core/helper/socketPath';
+import { run } from '../packages/app-core/media/run';
+import { Helper } from '../src/main/services/helper';
+import { TestContext } from '../src/main/services/testContext';
+import { until } from './program';
+
+const PROGRAM = path.resolve(import.meta.dirname, '../dist/helper/movri-helper.js');
+
+const films = mkdtempSync(path.join(tmpdir(), 'movri-films-'));
+const [SHORT, LONG] = ['short.mp4', 'long.mp4'].map((name) => path.join(films, name)) as [string, string];
+beforeAll(async () => {
+  await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc=s=640x360:r=30:d=60', '-c:v', 'libx264', '-preset', 'ultrafast', LONG]);
+  await run('ffmpeg', ['-v', 'error', '-i', LONG, '-t', '1', '-c', 'copy', SHORT]);
+});
+afterAll(() => rmSync(films, { recursive: true, force: true }));
+
+let context: TestContext;
+let helper: Helper;
+beforeEach(() => {
+  process.env.MOVRI_HELPER_EXE = PROGRAM;
+  context = new TestContext();
+  helper = new Helper(context);
+});
+afterEach(async () => {
+  await helper.stop();
+  context.dispose();
+});
+
+const ask = async (method: string, params: object = {}) => await helper.handlers.helper!({ method, params }) as Record<string, unknown>;
+const job = (input: string) => ({
+  spec: { input, output: context.at('film.webm'), video: { encoder: 'libvpx-vp9', quality: 34, maxHeight: 720 } },
+});
+const alive = (pid: number) => {
+  try {
+    return process.kill(pid, 0);
+  } catch {
+    return false;
+  }
+};
+
+test('the window’s calls reach the helper, and an update waits for open jobs', async () => {
+  await expect(ask('rec.start')).rejects.toThrow('not allowed');
+  expect(await ask('media.probe', { path: LONG })).toMatchObject({ video: { width: 640 }, durationSeconds: 60 });
+  expect(await ask('media.thumbnail', { path: LONG, seconds: 2 })).toEqual({ image: expect.stringMatching(/^data:image\/jpeg;base64,\/9j/) as string });
+  expect([await ask('bg.ready'), await ask('cap.ready')]).toMatchObject([{ ready: true }, { built: true }]);
+  const started = await ask('media.job.start', job(SHORT));
+  expect([Object.keys(started), context.activity.safe]).toEqual([['job'], false]);
+  const done = await until(async () => {
+    const status = await ask('media.job.status', started);
+    return status.state !== 'running' && status;
+  }, 'the job');
+  expect(done).toMatchObject({ state: 'done', output: context.at('film.webm'), bytes: expect.any(Number) as number });
+  expect(context.activity.safe).toBe(true);
+  await ask('media.job.close', started);
+  expect(await ask('media.job.status', started)).toMatchObject({ state: 'failed', message: 'This job was lost. Please start it again.' });
+
+  const long = await ask('media.job.start', job(LONG));
+  await ask('media.job.cancel', long);
+  await until(async () => (await ask('media.job.status', long)).state === 'cancelled', 'the job to be cancelled');
+  expect([readdirSync(context.root).filter((name) => name.startsWith('film')), context.activity.safe]).toEqual([['film.webm'], true]);
+});
+
+test('a lost helper is replaced at the next call, and its programs end with it', async () => {
+  await ask('media.job.start', job(LONG));
+  const workers = () => execFileSync('pgrep', ['-f', `ffmpeg .*${context.root}/film.movri-making`]).toString().trim().split('\n').map(Number);
+  const [worker] = await until(() => { try { return workers(); } catch { return null; } }, 'the job’s program');
+  const [pid] = execFileSync('pgrep', ['-f', `movri-helper.js serve .*--parent ${process.pid} `]).toString().trim().split('\n').map(Number);
+  const waiting = ask('media.engine');
+  process.kill(pid!, 'SIGKILL');
+  await expect(waiting).rejects.toMatchObject({ code: -2 });
+  await until(() => !alive(worker!), 'the program to end');
+  expect(await ask('media.engine')).toMatchObject({ ffmpeg: 'ffmpeg' });
+});
+
+test('the helper serves only who started it, and ends with that process', async () => {
+  const parent = spawn('sleep', ['60']);
+  const name = sessionSocketName('test');
+  const program = spawn(process.execPath, [PROGRAM, 'serve', '--name', name, '--single-client', '--parent', String(parent.pid)], {
+    env: { ...process.env, [KEY_VARIABLE]: 'secret' }, stdio: 'ignore',
+  });
+  const ended = once(program, 'exit');
+  const client = new HelperClient(pipePath(name), 'secret');
+  const stranger = async () => {
+    const socket = connect(pipePath(name));
+    socket.on('error', () => {}).write('{"jsonrpc":"2.0","id":1,"method":"media.engine"}\n');
+    let heard = '';
+    socket.on('data', (text) => { heard += text.toString(); });
+    await once(socket, 'close');
+    return heard;
+  };
+  await client.connect();
+  expect(await client.call('media.engine')).toMatchObject({ ffprobe: 'ffprobe' });
+  expect(await stranger()).toBe('');
+  await expect(client.call('no.such')).rejects.toMatchObject({ code: -32601 });
+  parent.kill('SIGKILL');
+  expect(await ended).toEqual([0, null]);
+});
