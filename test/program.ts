@@ -64,6 +64,7 @@ export class Program {
   private screen?: ChildProcess;
   private main?: ChildProcess;
   private browser?: Browser;
+  private port = '';
   /** What the program wrote to its console. */
   output = '';
 
@@ -80,12 +81,18 @@ export class Program {
     this.main = main;
     const port = await until(() => {
       if (main.exitCode !== null) throw new Error(`The program ended with code ${main.exitCode}:\n${this.output}`);
-      return existsSync(portFile) && readFileSync(portFile, 'utf8').split('\n')[0];
+      return existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n')[0] : '';
     }, 'the window');
-    const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-    this.browser = browser;
-    this.page = await this.pageAt((url) => url.protocol === 'http:' && url.hash !== '#hud');
+    this.port = port;
+    await this.reattach();
     await this.place();
+  }
+
+  /** Connects to the editor's page anew, as after a crash of the page. */
+  async reattach(): Promise<void> {
+    await this.browser?.close();
+    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
+    this.page = await this.pageAt((url) => url.protocol === 'http:' && url.hash !== '#hud');
   }
 
   /** The page of a window, once its address passes the test. */
@@ -120,7 +127,16 @@ export class Program {
 
   /** Real keys and mouse, also for dialogs outside the page: `xdotool('key', 'Return')`. */
   xdotool(...args: readonly string[]): string {
-    return execFileSync('xdotool', args, { env: this.environment, encoding: 'utf8' }).trim();
+    return execFileSync('xdotool', args, { env: this.environment, encoding: 'utf8', stdio: 'pipe' }).trim();
+  }
+
+  /** The number of the visible window of a class, such as a dialog's "zenity", or an empty text. */
+  findWindow(className: string): string {
+    try {
+      return this.xdotool('search', '--onlyvisible', '--class', className).split('\n').at(-1) ?? '';
+    } catch {
+      return '';
+    }
   }
 
   /** A picture of the whole screen, dialogs and window frames included, as a PNG. */

@@ -206,6 +206,9 @@ export class DesktopShell {
       window.ended();
       if (this.windows.size === 0) this.allClosed();
     });
+    pipe.on('Target.targetCrashed', ({ targetId }) => {
+      this.windows.get(String(targetId))?.crashed().catch(() => undefined);
+    });
     pipe.on('Page.javascriptDialogOpening', ({ type }, sessionId) => {
       const window = [...this.windows.values()].find((candidate) => candidate.sessionId === sessionId);
       if (type === 'beforeunload') window?.objects().catch(() => undefined);

@@ -22,6 +22,8 @@ interface Bounds {
   height?: number;
 }
 
+const CRASH_PAUSE_MS = 10_000;
+
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
 /** "#10142b" as the browser takes it. */
@@ -38,6 +40,7 @@ export class ShellWindow {
   private forced = false;
   private asking = false;
   private dialogs = 0;
+  private lastCrash = 0;
   private nextPlace?: { left: number; top: number };
   closed = false;
 
@@ -153,6 +156,13 @@ export class ShellWindow {
     } finally {
       this.asking = false;
     }
+  }
+
+  /** @internal The page's process is gone. It starts again, unless it just did: then the browser's own page offers it. */
+  async crashed(): Promise<void> {
+    const again = Date.now() - this.lastCrash > CRASH_PAUSE_MS;
+    this.lastCrash = Date.now();
+    if (again) await this.command('Page.reload');
   }
 
   /** @internal */

@@ -1,0 +1,148 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import http from 'node:http';
+import path from 'node:path';
+import { afterEach, expect, test } from 'vitest';
+import type { Program } from './program';
+import { closePrograms, startProgram, until } from './program';
+
+afterEach(closePrograms);
+
+interface Movri {
+  invoke(name: string, payload?: unknown): Promise<unknown>;
+  on(name: string, listener: (payload: unknown) => void): () => void;
+  pathForFile(file: File): string;
+}
+
+/** One request of the page, as the program's own screens make it. */
+const invoke = ({ page }: Program, name: string, payload?: unknown) => page.evaluate(
+  ([request, value]) => (globalThis as unknown as { movri: Movri }).movri.invoke(request as string, value), [name, payload],
+);
+
+test('the window opens in the chosen theme and language, and settings survive a restart', async () => {
+  const program = await startProgram({ settings: { theme: 'light', language: 'ar-XB' } });
+  const document = () => program.page.evaluate(() => {
+    const { lang, dir, dataset } = globalThis.document.documentElement;
+    return { lang, dir, product: dataset.product };
+  });
+  expect(await document()).toEqual({ lang: 'en', dir: 'rtl', product: 'editor' });
+  expect(await invoke(program, 'app:info')).toMatchObject({ name: 'Movri Video Editor', theme: 'light' });
+
+  await invoke(program, 'settings:set', { theme: 'dark', language: 'en', versions: 7 });
+  await program.page.evaluate(() => { localStorage.setItem('kept', 'by the window'); });
+  await program.quit();
+  await program.start();
+  expect(await document()).toEqual({ lang: 'en', dir: 'ltr', product: 'editor' });
+  expect(await invoke(program, 'settings:get')).toMatchObject({ theme: 'dark', language: 'en', versions: 7 });
+  expect(await program.page.evaluate(() => localStorage.getItem('kept'))).toBe('by the window');
+});
+
+test('a second start hands its files over and brings the window forward', async () => {
+  const program = await startProgram();
+  const films = ['one.mp4', 'ä 2.mov'].map((name) => path.join(program.folder, name));
+  for (const film of films) writeFileSync(film, '');
+  await program.page.evaluate(() => {
+    const received: unknown[] = [];
+    Object.assign(globalThis, { received });
+    (globalThis as unknown as { movri: Movri }).movri.on('notify:files', (files) => received.push(files));
+  });
+  const editor = program.findWindow('movri-video-editor');
+  const focused = () => program.xdotool('getwindowfocus', '-f');
+  program.xdotool('windowfocus', program.xdotool('search', '--maxdepth', '0', ''));
+  expect(focused()).not.toBe(editor);
+  expect(await program.startAgain([films[0]!, path.join(program.folder, 'missing.mp4'), films[1]!])).toBe(0);
+  expect(await until(
+    () => program.page.evaluate(() => (globalThis as unknown as { received: unknown[] }).received[0]), 'the files',
+  )).toEqual(films);
+  await until(() => focused() === editor, 'the window to come forward');
+});
+
+/** What every local program can see: the command lines of all others. */
+const commandLines = () => readdirSync('/proc').filter((name) => /^\d+$/.test(name)).map((pid) => {
+  try {
+    return readFileSync(`/proc/${pid}/cmdline`, 'utf8');
+  } catch {
+    return '';
+  }
+});
+
+test('another local program that knocks at the port gets nothing', async () => {
+  const program = await startProgram();
+  const port = commandLines().filter((line) => line.includes(program.userData))
+    .map((line) => /MAP movri-app\.localhost 127\.0\.0\.1:(\d+)/.exec(line)?.[1]).find(Boolean);
+  const url = await invoke(program, 'media:url', '/etc/hostname') as string;
+  const knock = (address: string, headers: Record<string, string> = {}) => new Promise<[number | undefined, string]>((resolve, reject) => {
+    http.get({ port, path: address, headers: { host: 'movri-app.localhost', ...headers } }, (reply) => {
+      let body = '';
+      reply.setEncoding('utf8').on('data', (text: string) => { body += text; }).on('end', () => resolve([reply.statusCode, body]));
+    }).on('error', reject);
+  });
+  expect(await program.page.evaluate(async (address) => (await fetch(address)).status, url)).toBe(200);
+  expect(await knock('/')).toEqual([403, '']);
+  expect(await knock(new URL(url).pathname)).toEqual([403, '']);
+  expect(await knock('/desktop-shell/socket', { connection: 'upgrade', upgrade: 'websocket', origin: 'http://movri-app.localhost' }))
+    .toEqual([403, '']);
+});
+
+test('closing with unsaved work asks first, and only "Close without saving" ends the program', async () => {
+  const program = await startProgram();
+  const { page } = program;
+  await page.evaluate(() => { addEventListener('beforeunload', (event) => event.preventDefault()); });
+  // A page that nobody has touched may not object.
+  await page.mouse.click(700, 20);
+  const question = () => program.findWindow('zenity');
+
+  await page.close({ runBeforeUnload: true });
+  const first = await until(question, 'the question');
+  program.xdotool('windowfocus', '--sync', first, 'key', 'Return');
+  await until(() => question() === '', 'the question to go');
+  expect(await page.evaluate(() => document.visibilityState)).toBe('visible');
+
+  await page.close({ runBeforeUnload: true });
+  const second = await until(question, 'the question again');
+  program.xdotool('windowfocus', '--sync', second, 'key', 'Tab', 'Return');
+  expect(await program.ended()).toBe(0);
+});
+
+test('the page learns the paths of files that are given to it, and the browser does nothing of its own', async () => {
+  const program = await startProgram();
+  const { page } = program;
+  const film = path.join(program.folder, 'ä film.mp4');
+  writeFileSync(film, '');
+  await page.evaluate(() => {
+    const seen: string[] = [];
+    Object.assign(globalThis, { seen });
+    const { movri } = globalThis as unknown as { movri: Movri };
+    const note = (event: string, files: FileList | null | undefined) => seen.push(event, ...[...files ?? []].map((file) => movri.pathForFile(file)));
+    const input = Object.assign(document.createElement('input'), { type: 'file', id: 'chooser', multiple: true });
+    input.addEventListener('change', () => note('chosen', input.files));
+    const target = document.createElement('div');
+    target.style.cssText = 'position: fixed; inset: 300px 400px 400px 300px; z-index: 9';
+    target.addEventListener('dragover', (event) => event.preventDefault());
+    target.addEventListener('drop', (event) => note('dropped', event.dataTransfer?.files));
+    document.body.append(input, target);
+  });
+  await program.chooseFiles('#chooser', [film, '/etc/hostname']);
+  await program.dropFiles(500, 400, [film, '/etc']);
+  await program.dropFiles(20, 880, [film]);
+  const { seen } = await page.waitForFunction(() => (globalThis as unknown as { seen: string[] }).seen.length >= 6 && globalThis).then(
+    (handle) => handle.evaluate((global) => ({ seen: (global as unknown as { seen: string[] }).seen })),
+  );
+  expect(seen).toEqual(['chosen', film, '/etc/hostname', 'dropped', film, '/etc']);
+
+  program.xdotool('mousemove', '700', '20', 'click', '1', 'key', 'ctrl+r', 'ctrl+w', 'F5', 'alt+Left', 'ctrl+plus', 'ctrl+t', 'ctrl+p');
+  await page.evaluate(() => { location.href = 'https://www.example.org/'; });
+  expect(await page.evaluate(() => [(globalThis as unknown as { seen: string[] }).seen.length, location.href, devicePixelRatio]))
+    .toEqual([6, 'http://movri-app.localhost/', 1]);
+});
+
+test('a page that crashes starts again, and its dump stays on this computer', async () => {
+  const program = await startProgram();
+  const { page } = program;
+  await page.evaluate(() => { Object.assign(globalThis, { before: true }); });
+  const session = await page.context().newCDPSession(page);
+  void session.send('Page.crash').catch(() => undefined);
+  await until(() => readdirSync(path.join(program.userData, 'crashes/pending')).some((name) => name.endsWith('.dmp')), 'the dump');
+  await program.reattach();
+  expect(await program.page.evaluate(() => 'before' in globalThis)).toBe(false);
+  expect(await invoke(program, 'app:info')).toMatchObject({ name: 'Movri Video Editor' });
+});
