@@ -7,8 +7,13 @@ import { fileURLToPath } from 'node:url';
 
 export const ROOT = path.resolve(path.dirname(fileURLToPath(import.meta.url)), '..');
 
-/** Program looked for on PATH, and the Debian package that brings it. */
-const TO_RUN = { chromium: 'chromium', ffmpeg: 'ffmpeg', ffprobe: 'ffmpeg', zenity: 'zenity', xclip: 'xclip', gio: 'libglib2.0-bin' };
+/** Program looked for on PATH, or a file as seen from a program's folder, and the Debian package that brings it. */
+const TO_RUN = {
+  chromium: 'chromium', ffmpeg: 'ffmpeg', ffprobe: 'ffmpeg', zenity: 'zenity', xclip: 'xclip', gio: 'libglib2.0-bin',
+  // Captions from speech, photos of phones, and the list of screens to record.
+  pocketsphinx_batch: 'pocketsphinx', '../share/pocketsphinx/model/en-us/en-us.lm.bin': 'pocketsphinx-en-us',
+  'heif-convert': 'libheif-examples', xrandr: 'x11-xserver-utils',
+};
 const TO_TEST = { Xvfb: 'xvfb', xdotool: 'xdotool' };
 
 const onPath = (name) => (process.env.PATH ?? '').split(path.delimiter).some((folder) => existsSync(path.join(folder, name)));
