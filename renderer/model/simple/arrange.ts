@@ -21,20 +21,23 @@ function gapsOf({ clips }: Track): Gaps {
   }));
 }
 
-/**
- * Lays the main lane's clips one after the other, in the order of their list, and answers how far each link's picture
- * went. What an edit inserted starts where its sound does.
- */
-function layOutMainLane(lane: Track, gaps?: Gaps): Map<string, number> {
-  const distances = new Map<string, number>();
+/** Lays the main lane's clips one after the other, in the order of their list. */
+function packMainLane(lane: Track, gaps?: Gaps): void {
   let end = 0;
-  for (const [at, { id, start, duration, linkId }] of forReading(lane.clips).entries()) {
+  for (const [at, { id, start, duration }] of forReading(lane.clips).entries()) {
     const place = end + (gaps?.get(id) ?? 0);
     if (place !== start) lane.clips[at]!.start = place;
-    if (linkId && !distances.has(linkId)) distances.set(linkId, place - start);
     end = place + duration;
   }
-  return distances;
+}
+
+/** Where the picture of each link starts. */
+function pictureStarts(sequence: Sequence): Map<string, number> {
+  const starts = new Map<string, number>();
+  for (const { clips } of forReading(sequence).videoTracks) {
+    for (const { linkId, start } of clips) if (linkId && !starts.has(linkId)) starts.set(linkId, start);
+  }
+  return starts;
 }
 
 /** Moves a sound with its picture. What would lie before the film's beginning is cut off. */
@@ -45,11 +48,11 @@ function carry(clip: Clip, distance: number): void {
   else clip.start = 0;
 }
 
-function carrySounds(sequence: Sequence, distances: ReadonlyMap<string, number>): void {
+function carrySounds(sequence: Sequence, before: ReadonlyMap<string, number>, after: ReadonlyMap<string, number>): void {
   for (const track of sequence.audioTracks) {
-    for (const [at, { linkId }] of forReading(track.clips).entries()) {
-      const distance = linkId && distances.get(linkId);
-      if (distance) carry(track.clips[at]!, distance);
+    for (const [at, { linkId = '' }] of forReading(track.clips).entries()) {
+      const distance = (after.get(linkId) ?? 0) - (before.get(linkId) ?? 0);
+      if (distance !== 0 && after.has(linkId)) carry(track.clips[at]!, distance);
     }
     sortClips(track);
   }
@@ -57,17 +60,21 @@ function carrySounds(sequence: Sequence, distances: ReadonlyMap<string, number>)
 
 function arrangeLanes<T>(sequence: Sequence, gaps: Gaps | undefined, edit: (sequence: Sequence) => T): T {
   const joints = jointsOf(sequence);
+  const startsBefore = pictureStarts(sequence);
   const result = edit(sequence);
-  carrySounds(sequence, layOutMainLane(mainTrack(sequence), gaps));
+  // The sound of a new picture was put where the edit put the picture.
+  const before = new Map([...pictureStarts(sequence), ...startsBefore]);
+  packMainLane(mainTrack(sequence), gaps);
+  carrySounds(sequence, before, pictureStarts(sequence));
   makeRoomForSound(sequence);
   for (const track of allTracks(sequence)) restoreJoints(track, joints);
   return result;
 }
 
 /**
- * Runs an edit of clips and puts the film in order again: the main lane is packed in the order of its list, each clip's
- * own sound goes as far as its picture went, sounds in its way make room, and transitions stay with the clip before
- * their cut. Everything that adds, moves, cuts or removes clips runs in it.
+ * Runs an edit of clips and puts the film in order again: the main lane is packed in the order of its list, a picture's
+ * own sound goes as far as the picture went, sounds in its way make room, and transitions stay with the clip before
+ * their cut. Everything that adds, moves, resizes or removes clips runs in it, and leaves all that to it.
  *
  * In a project that the advanced editor has had, the main lane's clips keep the gaps in front of them.
  */

@@ -85,13 +85,20 @@ export function addInOrder(track: Track, clip: Clip): void {
 }
 
 /** The first frame at or after the wanted one where a clip of this length fits between the track's clips. */
-export function freeStart(track: Track, wanted: number, length: number): number {
+export function freeStart(track: Pick<Track, 'clips'>, wanted: number, length: number): number {
   let start = Math.max(0, Math.round(wanted));
-  for (const clip of [...forReading(track.clips)].sort((a, b) => a.start - b.start)) {
+  for (const clip of forReading(track.clips)) {
     if (start + length <= clip.start) break;
     start = Math.max(start, clipEnd(clip));
   }
   return start;
+}
+
+/** Where in the main lane's order a clip goes that is dropped at a frame: in front of the clip on whose left half it is. */
+export function mainIndexAt(sequence: Sequence, frame: number): number {
+  const clips = forReading(mainTrack(sequence).clips);
+  const index = clips.findIndex(({ start, duration }) => start + duration / 2 > frame);
+  return index < 0 ? clips.length : index;
 }
 
 /** Whether no clip of the track reaches into [start, end). */

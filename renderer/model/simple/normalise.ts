@@ -1,12 +1,18 @@
 import type { Project } from '../../../src/core/model/project';
+import { allTracks } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
 import { compact } from './arrange';
+import { applyDucking } from './ducking';
+import { fitFades } from './fades';
+import { fitKenBurns } from './kenBurns';
 import { addMissingLanes, seqOf } from './lanes';
 import { advancedEdited } from './project';
 import { animateTitles } from './titles/animateText';
 
 /**
- * Derives again what follows from other settings. Runs after every edit and on every project that is opened, writes only
- * what differs, and changes nothing the second time.
+ * Derives again what follows from other settings: the main lane's packing, and the keyframes of titles, slow zooms, fades
+ * and lowered music. Runs after every edit and on every project that is opened, writes only what differs, and changes
+ * nothing the second time.
  */
 export function normalise(project: Project): void {
   const sequence = seqOf(project);
@@ -15,4 +21,10 @@ export function normalise(project: Project): void {
   if (!project.movri?.shape && !advancedEdited(project)) project.movri = { ...project.movri, advancedEdited: true };
   if (!advancedEdited(project)) compact(sequence);
   animateTitles(project);
+  fitKenBurns(sequence);
+  const tracks = allTracks(sequence);
+  for (const [i, { clips }] of allTracks(forReading(sequence)).entries()) {
+    for (const [at, clip] of clips.entries()) fitFades(sequence, clip, () => tracks[i]!.clips[at]!);
+  }
+  applyDucking(sequence);
 }

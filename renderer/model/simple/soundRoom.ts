@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
-import { addInOrder, extraVoiceTracks, isFree, LANES, mainTrack, newVoiceLane } from './lanes';
+import { addInOrder, extraVoiceTracks, isFree, mainTrack, newVoiceLane, voiceTrack } from './lanes';
 
 /** Answers how firmly a sound stands where it is: the higher number makes room. */
 function firmness(sequence: Sequence): (clip: Clip) => number {
@@ -27,16 +27,15 @@ function sitOuts({ clips }: Track, firmnessOf: (clip: Clip) => number): Clip[] {
   return leaving;
 }
 
-/** Where a sound goes that has to leave: speech stays on lanes that lower the music, an overlay's sound does no harm there. */
-function laneFor(sequence: Sequence, home: Track, clip: Clip): Track {
-  const lanes = home.index === LANES.music || home.index === LANES.sound ? [] : [sequence.audioTracks[LANES.voice]!];
-  return [...lanes, ...extraVoiceTracks(sequence)].find((lane) =>
-    lane.id !== home.id && !lane.locked && isFree(lane, clip.start, clipEnd(clip))) ?? newVoiceLane(sequence);
-}
+/** The first lane for speech that is free there, or a new one. */
+export const speechLaneFor = (sequence: Sequence, start: number, end: number): Track =>
+  [voiceTrack(sequence), ...extraVoiceTracks(sequence)].find((lane) => !lane.locked && isFree(lane, start, end))
+    ?? newVoiceLane(sequence);
 
 /**
  * Lets no two sounds of a lane lie over each other. A main clip's own sound stays; voice-overs and the like give way to
- * it, and an overlay's sound to all others. They keep their time and go to a free lane for speech, or to a new one.
+ * it, and an overlay's sound to all others. They keep their time and go to a free lane for speech, where a linked sound
+ * lowers no music, or to a new one.
  */
 export function makeRoomForSound(sequence: Sequence): void {
   let firmnessOf: ((clip: Clip) => number) | undefined;
@@ -46,7 +45,7 @@ export function makeRoomForSound(sequence: Sequence): void {
     firmnessOf ??= firmness(sequence);
     for (const { id } of sitOuts(track, firmnessOf)) {
       const [clip] = track.clips.splice(forReading(track.clips).findIndex((other) => other.id === id), 1);
-      if (clip) addInOrder(laneFor(sequence, track, clip), clip);
+      if (clip) addInOrder(speechLaneFor(sequence, clip.start, clipEnd(clip)), clip);
     }
   }
 }

@@ -1,0 +1,64 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { createClip } from '../../../src/core/model/clip';
+import { newId } from '../../../src/core/model/ids';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Track } from '../../../src/core/model/sequence';
+import { generatorOfItem } from '../frameGraph/frameSource';
+import { itemDurationFrames } from '../timeline/items';
+import { clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { arrange } from './arrange';
+import { addInOrder, freeStart, mainTrack, musicTrack, seqOf, voiceTrack } from './lanes';
+import { isStill } from './media';
+import { frameScalingOf } from './fit';
+import { speechLaneFor } from './soundRoom';
+
+/** The first frame after the track's last clip. */
+export const trackEnd = ({ clips }: Track): number => forReading(clips).reduce((end, clip) => Math.max(end, clipEnd(clip)), 0);
+
+/** What every clip of an item has: the whole of it, in frames of the film. */
+export function clipFields(project: Project, item: ProjectItem): Partial<Clip> & { duration: number } {
+  const duration = Math.max(1, itemDurationFrames(project, item, seqOf(project).settings.timebase));
+  const endless = isStill(item) || generatorOfItem(item) !== undefined;
+  const fields = { itemId: item.id, name: item.name, duration, ...!endless && { sourceDuration: duration } };
+  return item.sequenceId === undefined ? fields : { ...fields, nestedSequenceId: item.sequenceId };
+}
+
+export const isSoundOnly = ({ media }: ProjectItem): boolean => !!media && !media.video;
+
+export interface AddOptions {
+  /** Where a sound goes. Absent: after the last song. */
+  frame?: number;
+  /** Where in the main lane's order a picture goes. Absent: at the end. */
+  index?: number;
+}
+
+/** Adds a picture with its sound to the main lane, or a sound to the music lane. Answers the new clips, picture first. */
+export function addItem(project: Project, item: ProjectItem, { frame, index }: AddOptions = {}): Clip[] {
+  const fields = clipFields(project, item);
+  if (isSoundOnly(item)) {
+    const music = musicTrack(seqOf(project));
+    const song = createClip({ ...fields, kind: 'audio', start: freeStart(music, frame ?? trackEnd(music), fields.duration) });
+    addInOrder(music, song);
+    return [song];
+  }
+  return arrange(project, (sequence) => {
+    const lane = mainTrack(sequence);
+    const at = Math.max(0, Math.min(lane.clips.length, index ?? lane.clips.length));
+    const placed = { ...fields, start: lane.clips[at]?.start ?? trackEnd(lane), linkId: newId('link') };
+    const picture = createClip({ ...placed, kind: 'video', ...frameScalingOf(project) });
+    lane.clips.splice(at, 0, picture);
+    if (!item.media?.audio.length) return [picture];
+    const sound = createClip({ ...placed, kind: 'audio' });
+    addInOrder(voiceTrack(sequence), sound);
+    return [picture, sound];
+  });
+}
+
+/** Adds a recording where it was spoken: on the voice lane, or beside it where that is taken. */
+export function addVoiceOver(project: Project, item: ProjectItem, frame: number): Clip {
+  const fields = clipFields(project, item);
+  const clip = createClip({ ...fields, kind: 'audio', start: Math.max(0, Math.round(frame)) });
+  addInOrder(speechLaneFor(seqOf(project), clip.start, clipEnd(clip)), clip);
+  return clip;
+}

@@ -1,0 +1,139 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
+import { newId } from '../../../src/core/model/ids';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { itemOf } from '../time/shownClip';
+import type { PlacedClip } from '../timeline/lookup';
+import { allTracks, clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { arrange } from './arrange';
+import {
+  addInOrder, freeStart, isFree, LANES, mainIndexAt, mainTrack, musicTrack, newTextLane, overlayTrack, seqOf, soundTrack, textTracks,
+  voiceTrack,
+} from './lanes';
+import { forkGraphic } from './titles/shareTitle';
+
+/** A clip on the clipboard, with the sound that belongs to a picture. */
+interface CopiedClip {
+  clip: Clip;
+  lane: 'main' | 'free';
+  trackIndex: number;
+  kind: Track['kind'];
+  /** Frames from the earliest copied clip's start. */
+  offset: number;
+  linked: Clip[];
+}
+
+export interface CopiedClips {
+  clips: CopiedClip[];
+}
+
+/** The clips of a sequence by id and, sounds only, by link. Only for reading. */
+function index(sequence: Sequence) {
+  const byId = new Map<string, PlacedClip>();
+  const sounds = new Map<string, PlacedClip[]>();
+  for (const track of allTracks(forReading(sequence))) {
+    for (const clip of track.clips) {
+      byId.set(clip.id, { clip, track });
+      if (clip.linkId && track.kind === 'audio') sounds.set(clip.linkId, [...sounds.get(clip.linkId) ?? [], { clip, track }]);
+    }
+  }
+  return { byId, soundsOf: ({ kind, linkId = '' }: Clip) => (kind === 'audio' ? [] : sounds.get(linkId) ?? []) };
+}
+
+/** The named clips in the given order, without the sound of pictures that are named too: it goes with them. */
+function chosenClips(sequence: Sequence, ids: readonly string[]) {
+  const { byId, soundsOf } = index(sequence);
+  const found = [...new Set(ids)].flatMap((id) => byId.get(id) ?? []);
+  const carried = new Set(found.flatMap(({ clip }) => soundsOf(clip).map((sound) => sound.clip.id)));
+  return found.filter(({ clip }) => !carried.has(clip.id)).map((placed) => ({ ...placed, sounds: soundsOf(placed.clip) }));
+}
+
+/** A copy of a clip at another place, linked to nothing. */
+function copyAt(clip: Clip, start: number): Clip {
+  const { linkId: _link, ...copy } = deepCopy(clip);
+  return { ...copy, id: newId('clip'), start };
+}
+
+/** Puts copies of a picture's sounds beside the copy of the picture. `trackOf` answers each one's lane. */
+function addSounds(picture: Clip, original: Clip, sounds: readonly Clip[], trackOf: (sound: Clip) => Track): void {
+  if (!sounds.length) return;
+  picture.linkId = newId('link');
+  for (const sound of sounds) {
+    const copy = { ...copyAt(sound, picture.start + sound.start - original.start), linkId: picture.linkId };
+    addInOrder(trackOf(sound), copy);
+  }
+}
+
+const sameTrack = (sequence: Sequence, { kind, index: at }: Track): Track =>
+  (kind === 'video' ? sequence.videoTracks : sequence.audioTracks)[at]!;
+
+/** Puts a copy of each clip after it, or at the first free place from there. Answers the copies' ids. */
+export function duplicate(project: Project, ids: readonly string[]): string[] {
+  return arrange(project, (sequence) => chosenClips(sequence, ids).flatMap(({ clip, track, sounds }) => {
+    if (track.locked) return [];
+    const lane = sameTrack(sequence, track);
+    const isMain = lane.id === mainTrack(sequence).id;
+    const copy = copyAt(clip, isMain ? clipEnd(clip) : freeStart(lane, clipEnd(clip), clip.duration));
+    if (isMain) lane.clips.splice(forReading(lane.clips).findIndex(({ id }) => id === clip.id) + 1, 0, copy);
+    else addInOrder(lane, copy);
+    const homes = new Map(sounds.map((sound) => [sound.clip.id, sameTrack(sequence, sound.track)]));
+    addSounds(copy, clip, sounds.map((sound) => sound.clip), (sound) => homes.get(sound.id)!);
+    forkGraphic(project, copy);
+    return copy.id;
+  }));
+}
+
+/** What {@link pasteClips} needs to put the clips down again, also after they were deleted. */
+export function copyClips(project: Project, ids: readonly string[]): CopiedClips {
+  const chosen = chosenClips(seqOf(project), ids);
+  const earliest = Math.min(...chosen.map(({ clip }) => clip.start));
+  return {
+    clips: chosen.map(({ clip, track, sounds }) => ({
+      clip: deepCopy(clip),
+      lane: track.kind === 'video' && track.index === LANES.video ? 'main' : 'free',
+      trackIndex: track.index,
+      kind: track.kind,
+      offset: clip.start - earliest,
+      linked: sounds.map((sound) => deepCopy(sound.clip)),
+    })),
+  };
+}
+
+/** Puts copied clips down at a frame, main ones together into the main lane. Answers the new clips' ids. */
+export function pasteClips(project: Project, copied: CopiedClips, frame: number): string[] {
+  return arrange(project, (sequence) => {
+    const { byId } = index(sequence);
+    const homeOf = (fallback: Track) => (sound: Clip) => {
+      const home = byId.get(sound.id)?.track;
+      return home ? sameTrack(sequence, home) : fallback;
+    };
+    let at = mainIndexAt(sequence, frame);
+    return [...copied.clips].sort((a, b) => a.offset - b.offset).flatMap(({ clip, lane, trackIndex, kind, offset, linked }) => {
+      const item = itemOf(project, clip.itemId);
+      if (!item) return [];
+      const start = Math.max(0, Math.round(frame + offset));
+      const end = start + clip.duration;
+      if (item.kind === 'graphic') {
+        const title = copyAt(clip, start);
+        forkGraphic(project, title);
+        addInOrder(textTracks(sequence).find((track) => !track.locked && isFree(track, start, end)) ?? newTextLane(sequence), title);
+        return title.id;
+      }
+      if (lane === 'main') {
+        const copy = copyAt(clip, start);
+        mainTrack(sequence).clips.splice(at++, 0, copy);
+        addSounds(copy, clip, linked, homeOf(voiceTrack(sequence)));
+        return copy.id;
+      }
+      const track = kind === 'audio'
+        ? sequence.audioTracks[trackIndex] ?? musicTrack(sequence)
+        : sequence.videoTracks[trackIndex] ?? overlayTrack(sequence);
+      const copy = copyAt(clip, freeStart(track, start, clip.duration));
+      addInOrder(track, copy);
+      addSounds(copy, clip, linked, homeOf(soundTrack(sequence)));
+      return copy.id;
+    });
+  });
+}

@@ -1,0 +1,86 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import type { FrameRange } from '../timeline/gaps';
+import { mergedRanges } from '../timeline/gaps';
+import { relinkPieces } from '../timeline/links';
+import { allTracks, clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { arrange } from './arrange';
+import { clipById, isMain } from './clips';
+import { mainTrack, seqOf } from './lanes';
+import { splitClip } from './pieces';
+
+const holds = (clip: Clip, frame: number): boolean => clip.start < frame && frame < clipEnd(clip);
+
+/** The named clips and what is linked to them; of `from` only, if given, links count. */
+export function withLinked(sequence: Sequence, ids: readonly string[], from: (clip: Clip) => boolean = () => true): Set<string> {
+  const chosen = new Set(ids);
+  const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips);
+  const links = new Set(clips.flatMap((clip) => (clip.linkId && chosen.has(clip.id) && from(clip) ? clip.linkId : [])));
+  return new Set(clips.flatMap(({ id, linkId = '' }) => (chosen.has(id) || links.has(linkId) ? id : [])));
+}
+
+/** Cuts clips at some frames, those of locked lanes excepted. Answers the ids of what lies right of each cut. */
+function cutClips(project: Project, ids: ReadonlySet<string>, frames: readonly number[]): string[] {
+  const sequence = seqOf(project);
+  const latestFirst = [...frames].sort((a, b) => b - a);
+  const pieces = relinkPieces(sequence, () => allTracks(sequence).filter(({ locked }) => !locked).flatMap((track) => {
+    const cut = forReading(track.clips).flatMap((clip, at) =>
+      (ids.has(clip.id) && latestFirst.some((frame) => holds(clip, frame)) ? track.clips[at]! : []));
+    return cut.flatMap((clip) => latestFirst.flatMap((frame) => splitClip(project, track, clip, frame)?.id ?? []));
+  }));
+  // Nothing moved, but a short half shortens the transition at its other end.
+  if (pieces.length) arrange(project, () => {});
+  return pieces;
+}
+
+/**
+ * Cuts clips in two at a frame, pictures and their sound together: the named ones, else the main lane's. Answers the ids
+ * of the right halves.
+ */
+export function split(project: Project, frame: number, ids?: readonly string[]): string[] {
+  const sequence = seqOf(project);
+  const chosen = ids ?? forReading(mainTrack(sequence).clips).filter((clip) => holds(clip, frame)).map(({ id }) => id);
+  return cutClips(project, withLinked(sequence, chosen), [frame]);
+}
+
+/** Takes clips out, and the transitions at their cuts. With `ripple`, what follows on their lanes closes the holes. */
+function takeOut(sequence: Sequence, ids: ReadonlySet<string>, ripple: boolean): void {
+  const main = mainTrack(sequence).id;
+  const pictures = new Set(sequence.videoTracks.flatMap(({ clips }) => forReading(clips).map(({ linkId }) => linkId)));
+  for (const track of allTracks(sequence)) {
+    const removed = forReading(track.clips).filter((clip) => ids.has(clip.id));
+    if (track.locked || !removed.length) continue;
+    const edges = new Set(removed.flatMap((clip) => [clip.start, clipEnd(clip)]));
+    track.clips = track.clips.filter((clip) => !ids.has(clip.id));
+    if (track.transitions.length) track.transitions = track.transitions.filter(({ cutAt }) => !edges.has(cutAt));
+    if (!ripple || track.id === main) continue;
+    for (const [at, { start, linkId }] of forReading(track.clips).entries()) {
+      // Sound that belongs to a picture goes where that goes.
+      if (track.kind === 'audio' && linkId && pictures.has(linkId)) continue;
+      const closed = removed.filter((clip) => clipEnd(clip) <= start).reduce((sum, clip) => sum + clip.duration, 0);
+      if (closed > 0) track.clips[at]!.start = start - closed;
+    }
+  }
+}
+
+/** Removes clips, pictures with their own sound. Clips on locked lanes stay. With `ripple` their lanes close up. */
+export function remove(project: Project, ids: readonly string[], ripple = false): void {
+  arrange(project, (sequence) => takeOut(sequence, withLinked(sequence, ids, ({ kind }) => kind !== 'audio'), ripple));
+}
+
+/** Cuts ranges out of a main clip, in frames from its start. Answers how many frames went. */
+export function removeRanges(project: Project, id: string, ranges: readonly FrameRange[]): number {
+  const sequence = seqOf(project);
+  const clip = clipById(sequence, id);
+  if (!clip || !isMain(sequence, clip) || mainTrack(sequence).locked) return 0;
+  const [start, end] = [clip.start, clipEnd(clip)];
+  const within = (frame: number) => Math.max(start, Math.min(end, start + Math.round(frame)));
+  const gone = mergedRanges(ranges.map(([from, to]): FrameRange => [within(from), within(to)]).filter(([from, to]) => to > from));
+  const whole = withLinked(sequence, [id]);
+  const pieces = new Set([...whole, ...cutClips(project, whole, gone.flat())]);
+  const isGone = (piece: Clip) => gone.some(([from, to]) => from <= piece.start && clipEnd(piece) <= to);
+  remove(project, forReading(mainTrack(sequence).clips).filter((piece) => pieces.has(piece.id) && isGone(piece)).map((piece) => piece.id));
+  return gone.reduce((sum, [from, to]) => sum + to - from, 0);
+}

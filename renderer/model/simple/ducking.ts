@@ -1,0 +1,58 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence } from '../../../src/core/model/sequence';
+import type { FrameRange } from '../timeline/gaps';
+import { mergedRanges } from '../timeline/gaps';
+import { clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { frames } from './clips';
+import { animated, findEffect, isSame, NAMES, newEffect, placeEffect, removeEffect } from './effects';
+import { extraVoiceTracks, musicTrack, voiceTrack } from './lanes';
+
+/** dB. */
+const LOWERED = -12;
+/** Seconds that the music takes to go down and to come back. */
+const SLOPE = 0.3;
+
+/** Lowers a song while someone talks. */
+export function setDucking(clip: Clip, on: boolean): void {
+  clip.movriDuck = on;
+}
+
+export const isDucking = (clip: Clip): boolean => clip.movriDuck === true;
+
+/** When someone talks: voice-overs and detached sound. Between sentences the music doesn't come back. */
+export function speechRanges(sequence: Sequence): FrameRange[] {
+  const pause = 2 * frames(sequence, SLOPE) - 1;
+  const speech = [voiceTrack(sequence), ...extraVoiceTracks(sequence)]
+    .flatMap((track) => track.clips.filter(({ enabled, linkId }) => enabled && !linkId));
+  return mergedRanges(speech.map((clip) => [clip.start, clipEnd(clip) + pause])).map(([from, to]) => [from, to - pause]);
+}
+
+/** The levels of a song by the clip's frames; nothing while nobody talks. */
+function duckingCurve(sequence: Sequence, song: Clip, speech: readonly FrameRange[]) {
+  const slope = frames(sequence, SLOPE);
+  const within = (frame: number) => Math.max(0, Math.min(song.duration, frame));
+  const steps = speech
+    .map(([from, to]) => [from - song.start, to - song.start] as const)
+    .filter(([from, to]) => to > 0 && from < song.duration)
+    .flatMap(([from, to]): [number, number][] =>
+      [[within(from - slope), 0], [within(from), LOWERED], [within(to), LOWERED], [within(to + slope), 0]]);
+  return steps.length ? animated<number>([0, 0], ...steps) : undefined;
+}
+
+/** Derives the lowering of every song anew. */
+export function applyDucking(sequence: Sequence): void {
+  const now = forReading(sequence);
+  const music = musicTrack(now);
+  const speech = music.clips.some(isDucking) ? speechRanges(now) : [];
+  for (const [i, track] of now.audioTracks.entries()) {
+    for (const [k, clip] of track.clips.entries()) {
+      const level = track === music && isDucking(clip) ? duckingCurve(now, clip, speech) : undefined;
+      const present = findEffect(clip, 'volume', NAMES.ducking);
+      if (isSame(present?.params.level, level)) continue;
+      const changed = sequence.audioTracks[i]!.clips[k]!;
+      removeEffect(changed, 'volume', NAMES.ducking);
+      if (level) placeEffect(changed, newEffect('volume', NAMES.ducking, { level }));
+    }
+  }
+}

@@ -1,0 +1,119 @@
+import type { AnimatedParam, Keyframe, StoredParam } from '../../../src/core/model/animation';
+import type { Clip, ClipFades } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { forReading } from '../timeline/reading';
+import { frames, linked } from './clips';
+import { effect, findEffect, isSame, NAMES, newEffect, placeEffect } from './effects';
+
+/** dB at which a sound counts as silent. */
+export const SILENCE = -96;
+
+/** What a clip fades: a picture its opacity in percent, a sound its level in dB. */
+interface Fadeable {
+  param: string;
+  /** Its value where the clip is faded out, and of a clip that was never changed. */
+  quiet: number;
+  full: number;
+  find(clip: Clip): EffectInstance | undefined;
+  make(clip: Clip): EffectInstance;
+}
+
+/** The volume that a person sets; lowering music has one of its own. */
+export const ownVolume = (clip: Clip): EffectInstance | undefined =>
+  clip.effects.find(({ effectId, name }) => effectId === 'volume' && name !== NAMES.ducking);
+
+const OPACITY: Fadeable = {
+  param: 'opacity', quiet: 0, full: 100,
+  find: (clip) => findEffect(clip, 'opacity'),
+  make: (clip) => effect(clip, 'opacity'),
+};
+
+const LEVEL: Fadeable = {
+  param: 'level', quiet: SILENCE, full: 0,
+  find: ownVolume,
+  make: (clip) => ownVolume(clip) ?? placeEffect(clip, newEffect('volume')),
+};
+
+export const fadeableOf = (clip: Clip): Fadeable => (clip.kind === 'audio' ? LEVEL : OPACITY);
+
+/** A parameter without its fades: one value, or what a person animated. */
+export type OwnValue = number | AnimatedParam<number>;
+
+const key = (time: number, value: number): Keyframe<number> => ({ time, value, interpolation: 'linear' });
+
+const curve = (keyframes: Keyframe<number>[]): AnimatedParam<number> =>
+  ({ value: keyframes[0]!.value, animated: true, keyframes });
+
+/** Takes off the fades that were laid over a value. */
+export function withoutFades(stored: StoredParam | undefined, { fadeIn, fadeOut }: ClipFades, { quiet, full }: Fadeable): OwnValue {
+  if (!isAnimatedParam(stored) || !stored.animated || !stored.keyframes?.length) return evalNumberParam(stored, 0, full);
+  const keys = [...stored.keyframes].sort((a, b) => a.time - b.time) as Keyframe<number>[];
+  if (fadeIn > 0 && keys.length > 1 && keys[0]!.time === 0 && keys[0]!.value === quiet) keys.shift();
+  if (fadeOut > 0 && keys.length > 1 && keys.at(-1)!.value === quiet) keys.pop();
+  return keys.every(({ value }) => value === keys[0]!.value) ? keys[0]!.value : curve(keys);
+}
+
+/** How many frames a fade takes: half of a short clip at most. */
+export const fadeFrames = (sequence: Sequence, duration: number, seconds: number): number =>
+  Math.min(frames(sequence, seconds), Math.floor(duration / 2));
+
+/** Lays fades over a value. They end at what it is there. */
+export function withFades(sequence: Sequence, own: OwnValue, duration: number, fades: ClipFades, { quiet }: Fadeable): StoredParam {
+  const fadedIn = fadeFrames(sequence, duration, fades.fadeIn);
+  const out = duration - fadeFrames(sequence, duration, fades.fadeOut);
+  if (fadedIn <= 0 && out >= duration) return own;
+  const at = (time: number) => key(time, evalNumberParam(own, time));
+  const between = typeof own === 'number' ? [] : own.keyframes;
+  return curve([
+    ...fadedIn > 0 ? [key(0, quiet), at(fadedIn)] : between.length ? [] : [at(0)],
+    ...between.filter(({ time }) => (fadedIn <= 0 || time > fadedIn) && (out >= duration || time < out)),
+    ...out < duration ? [at(out), key(duration, quiet)] : [],
+  ]);
+}
+
+const NONE: Readonly<ClipFades> = { fadeIn: 0, fadeOut: 0 };
+
+/** Seconds. */
+export const getFades = (clip: Clip): ClipFades => clip.movriFades ?? { ...NONE };
+
+const isFaded = ({ movriFades }: Clip): boolean => !!movriFades && (movriFades.fadeIn > 0 || movriFades.fadeOut > 0);
+
+/**
+ * What a clip's faded parameter has to be at its present length. `before` are the fades that lie over it now. Nothing
+ * when it is so already.
+ */
+function dueCurve(sequence: Sequence, clip: Clip, before: ClipFades): { value: StoredParam } | undefined {
+  const fadeable = fadeableOf(clip);
+  const instance = fadeable.find(clip);
+  if (!instance && !isFaded(clip)) return undefined;
+  const stored = instance?.params[fadeable.param];
+  const value = withFades(sequence, withoutFades(stored, before, fadeable), clip.duration, getFades(clip), fadeable);
+  return isSame(stored, value) ? undefined : { value };
+}
+
+function writeCurve(clip: Clip, due: { value: StoredParam } | undefined): void {
+  const { make, param } = fadeableOf(clip);
+  if (due) make(clip).params[param] = due.value;
+}
+
+/** Gives a clip other fades; those that it shares a link with keep theirs. */
+export function setOwnFades(sequence: Sequence, clip: Clip, fades: ClipFades): void {
+  const before = getFades(clip);
+  clip.movriFades = { ...fades };
+  writeCurve(clip, dueCurve(sequence, forReading(clip), before));
+}
+
+/** Sets the fades of a clip and of those linked to it. Seconds. */
+export function setFades(sequence: Sequence, clip: Clip, part: Partial<ClipFades>): void {
+  const fades = { ...getFades(clip), ...part };
+  for (const each of [clip, ...linked(sequence, clip)]) setOwnFades(sequence, each, fades);
+}
+
+/** Fits a clip's fades to its present length. `now` is the clip as it reads, `clip` answers the one to change. */
+export function fitFades(sequence: Sequence, now: Clip, clip: () => Clip): void {
+  if (!isFaded(now)) return;
+  const due = dueCurve(sequence, now, getFades(now));
+  if (due) writeCurve(clip(), due);
+}

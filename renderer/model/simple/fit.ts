@@ -1,0 +1,54 @@
+import type { Clip, FrameScaling } from '../../../src/core/model/clip';
+import type { Project, ProjectModeInfo } from '../../../src/core/model/project';
+import { clipFrameSource } from '../frameGraph/frameSource';
+import { forReading } from '../timeline/reading';
+import { mainTrack, overlayTrack, seqOf } from './lanes';
+import { reshapeGraphic } from './titles/reshapeGraphic';
+
+/** How clips of another shape sit in the frame: with bars, over a blurred copy of themselves, or filling it. */
+export type FitChoice = NonNullable<ProjectModeInfo['fit']>;
+
+const SCALINGS: Record<FitChoice, FrameScaling | undefined> = { fit: undefined, blur: 'fit-blur', fill: 'fill-frame' };
+
+/** Null until the person was asked. */
+export const fitChoiceOf = (project: Project): FitChoice | null => project.movri?.fit ?? null;
+
+/** What a new picture takes from the project's choice. */
+export function frameScalingOf(project: Project): Pick<Clip, 'frameScaling'> {
+  const scaling = SCALINGS[fitChoiceOf(project) ?? 'fit'];
+  return scaling ? { frameScaling: scaling } : {};
+}
+
+/** Sets how one clip sits in the frame. */
+export function setClipFit(clip: Clip, choice: FitChoice): void {
+  const scaling = SCALINGS[choice];
+  if (scaling) clip.frameScaling = scaling;
+  else delete clip.frameScaling;
+}
+
+/** Sets how all pictures sit in the frame, but for those that keep their own size. */
+export function setFitChoice(project: Project, choice: FitChoice): void {
+  project.movri = { ...project.movri, fit: choice };
+  const sequence = seqOf(project);
+  for (const track of [mainTrack(sequence), overlayTrack(sequence)]) {
+    for (const [at, { frameScaling }] of forReading(track.clips).entries()) {
+      if (frameScaling !== 'none' && frameScaling !== SCALINGS[choice]) setClipFit(track.clips[at]!, choice);
+    }
+  }
+}
+
+/** Changes the frame's size in pixels. Titles and stickers keep their places and proportions. */
+export function setShape(project: Project, width: number, height: number, shape: NonNullable<ProjectModeInfo['shape']>): void {
+  Object.assign(seqOf(project).settings, { frameWidth: width, frameHeight: height });
+  for (const graphic of Object.values(project.graphics)) reshapeGraphic(graphic, width, height);
+  project.movri = { mode: 'simple', ...project.movri, shape };
+}
+
+/** How many of the main lane's pictures have another shape than a frame of this size. Photos of unknown size don't count. */
+export function misfits(project: Project, width: number, height: number): number {
+  const sequence = seqOf(project);
+  return mainTrack(sequence).clips.filter((clip) => {
+    const source = clipFrameSource(project, sequence, clip, clip.start);
+    return source?.width && source.height && Math.abs(source.width / source.height - width / height) > 0.02;
+  }).length;
+}

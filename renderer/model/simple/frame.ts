@@ -1,0 +1,80 @@
+import type { ParamValue } from '../../../src/core/model/animation';
+import type { Clip } from '../../../src/core/model/clip';
+import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { clampNumber } from './clampNumber';
+import {
+  effect, effectDefinition, findEffect, isUntouched, NAMES, newEffect, ownMotion, paramNumber, placeEffect, removeEffect, removeEffects,
+  setParams,
+} from './effects';
+import { setClipFit } from './fit';
+
+/** How a clip's picture lies in the frame. */
+export interface FrameSettings {
+  /** Degrees, from -180 to below 180. */
+  rotation: number;
+  flipH: boolean;
+  flipV: boolean;
+  /** The frame filled, with the picture's edges cut off. */
+  fill: boolean;
+  /** Percent, 10 to 400. */
+  zoom: number;
+  /** The picture's centre in fractions of the frame, -0.5 to 1.5. */
+  x: number;
+  y: number;
+}
+
+/** An animated position reads as the middle. */
+export function getFrame(clip: Clip): FrameSettings {
+  const motion = ownMotion(clip);
+  const position = motion?.params.position;
+  const [x = 0.5, y = 0.5] = isAnimatedParam(position) && position.animated ? [] : evalPointParam(position, 0, [0.5, 0.5]);
+  return {
+    rotation: paramNumber(motion, 'rotation', 0),
+    flipH: !!findEffect(clip, 'horizontal-flip'),
+    flipV: !!findEffect(clip, 'vertical-flip'),
+    fill: clip.frameScaling === 'fill-frame',
+    zoom: paramNumber(motion, 'scale', 100),
+    x,
+    y,
+  };
+}
+
+/** Mirrors a pan that follows the action, so that it still does. */
+function mirrorPan(clip: Clip): void {
+  const motion = ownMotion(clip);
+  const position = motion?.name === NAMES.follow ? motion.params.position : undefined;
+  if (!isAnimatedParam(position)) return;
+  position.keyframes = position.keyframes.map((key) => {
+    const [x = 0.5, y = 0.5] = evalPointParam(key.value);
+    return { ...key, value: [1 - x, y] };
+  });
+}
+
+function setFlip(clip: Clip, id: 'horizontal-flip' | 'vertical-flip', on: boolean): void {
+  if (on === !!findEffect(clip, id)) return;
+  if (on) effect(clip, id);
+  else removeEffect(clip, id);
+  if (id === 'horizontal-flip') mirrorPan(clip);
+}
+
+/** Changes what is named; all else stays, an animated pan too. */
+export function setFrame(clip: Clip, part: Partial<FrameSettings>): void {
+  const { rotation, flipH, flipV, fill, zoom, x, y } = part;
+  if (flipH !== undefined) setFlip(clip, 'horizontal-flip', flipH);
+  if (flipV !== undefined) setFlip(clip, 'vertical-flip', flipV);
+  if (fill) setClipFit(clip, 'fill');
+  else if (fill === false && clip.frameScaling !== 'fit-blur') setClipFit(clip, 'fit');
+
+  const params: Record<string, ParamValue> = {};
+  if (rotation !== undefined) params.rotation = ((rotation % 360) + 540) % 360 - 180;
+  if (zoom !== undefined) params.scale = clampNumber(zoom, 10, 400);
+  if (x !== undefined || y !== undefined) {
+    const now = getFrame(clip);
+    params.position = [clampNumber(x ?? now.x, -0.5, 1.5), clampNumber(y ?? now.y, -0.5, 1.5)];
+  }
+  if (!Object.keys(params).length) return;
+  const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
+  setParams(motion, params);
+  if (params.position && motion.name === NAMES.follow) motion.name = effectDefinition('motion').name;
+  if (isUntouched(motion)) removeEffects(clip, ({ id }) => id === motion.id);
+}

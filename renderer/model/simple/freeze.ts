@@ -1,0 +1,53 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import { evalParam, interpolateKeyframes } from '../../../src/core/model/keyframes';
+import type { Project } from '../../../src/core/model/project';
+import { remappedSourceFrame } from '../time/sourceMoment';
+import { pieceOf } from '../timeline/cutting';
+import { clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { arrange } from './arrange';
+import { frames } from './clips';
+import { split } from './cut';
+import { effectDefinition, NAMES } from './effects';
+import { mainTrack, seqOf } from './lanes';
+
+/** The effect as it is at one frame, without movement. */
+function heldEffect(effect: EffectInstance, time: number): EffectInstance {
+  const params = Object.fromEntries(Object.entries(effect.params).map(([id, stored]) => [id, evalParam(stored, time)]));
+  const masks = effect.masks?.map((mask) => {
+    const value = interpolateKeyframes(mask.keyframes?.offset ?? [], time);
+    return value ? { ...mask, keyframes: { offset: [{ time: 0, value, interpolation: 'linear' as const }] } } : mask;
+  });
+  // A slow zoom would begin anew.
+  const name = effect.name === NAMES.kenBurns ? effectDefinition(effect.effectId).name : effect.name;
+  return { ...effect, name, params, ...masks && { masks } };
+}
+
+function heldClip(clip: Clip, frame: number, duration: number): Clip {
+  const held = remappedSourceFrame(clip, frame);
+  const { linkId: _link, movriFades: _fades, movriPip: _pip, ...still } = pieceOf(clip, frame, frame + 1);
+  return {
+    ...still,
+    duration,
+    inPoint: held,
+    effects: still.effects.map((effect) => heldEffect(effect, frame - clip.start)),
+    frameHold: { reference: 'source-timecode', frame: held, holdFilters: false, deinterlace: false },
+  };
+}
+
+/** Lets a main clip's picture stand still at a frame, in silence. Answers the still's id; null unless the clip is there. */
+export function freezeFrame(project: Project, id: string, frame: number, seconds = 3): string | null {
+  const sequence = seqOf(project);
+  const { clips, locked } = forReading(mainTrack(sequence));
+  const clip = clips.find((each) => each.id === id);
+  if (!clip || locked || frame < clip.start || frame >= clipEnd(clip)) return null;
+  const still = heldClip(clip, frame, Math.max(1, frames(sequence, seconds)));
+  split(project, frame, [id]);
+  return arrange(project, () => {
+    const lane = mainTrack(sequence);
+    const before = forReading(lane.clips).findIndex(({ start }) => start >= frame);
+    lane.clips.splice(before < 0 ? lane.clips.length : before, 0, still);
+    return still.id;
+  });
+}

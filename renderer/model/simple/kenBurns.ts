@@ -1,0 +1,71 @@
+import type { AnimatedParam } from '../../../src/core/model/animation';
+import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { sourceSpan } from '../time/clipSpeed';
+import { clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { animated, findEffect, isSame, NAMES, newEffect, removeEffect, setParams } from './effects';
+import { mainTrack } from './lanes';
+
+/** Where a picture stands while it is larger than the frame, by its place in the film: left, right, up, down by turns. */
+const DRIFTS: readonly [x: number, y: number][] = [[0.48, 0.5], [0.52, 0.5], [0.5, 0.48], [0.5, 0.52]];
+/** Percent. */
+const ZOOMED = 112;
+
+/** A shot's slow move: in for every other one, out for those between. It stands in the middle when it just fills the frame. */
+function slowMove(index: number, frames: number, passed = 0): Record<'scale' | 'position', AnimatedParam> {
+  const times = [-passed, frames - passed] as const;
+  const near = { scale: ZOOMED, position: DRIFTS[index % 4]! };
+  const far = { scale: 100, position: [0.5, 0.5] };
+  const [from, to] = index % 2 === 0 ? [far, near] : [near, far];
+  return {
+    scale: animated([times[0], from.scale], [times[1], to.scale]),
+    position: animated([times[0], [...from.position]], [times[1], [...to.position]]),
+  };
+}
+
+/** A slow zoom and drift for the picture at a place in the film. */
+export const kenBurns = (index: number, frames: number): EffectInstance =>
+  newEffect('motion', NAMES.kenBurns, slowMove(index, frames));
+
+export const hasKenBurns = (clip: Clip): boolean => !!findEffect(clip, 'motion', NAMES.kenBurns);
+
+/** Turns the slow zoom and drift of a main clip on or off. */
+export function setKenBurns(sequence: Sequence, clip: Clip, on: boolean): void {
+  removeEffect(clip, 'motion', NAMES.kenBurns);
+  if (on) clip.effects.push(kenBurns(forReading(mainTrack(sequence).clips).findIndex(({ id }) => id === clip.id), clip.duration));
+}
+
+/** Whether a clip goes on where the one before stops, as halves of a cut clip do. */
+function continues(clip: Clip, before: Clip): boolean {
+  if (clip.itemId !== before.itemId || clip.start !== clipEnd(before) || clip.frameHold || before.frameHold) return false;
+  const [first, second] = clip.speed.reverse ? [clip, before] : [before, clip];
+  return second.inPoint === first.inPoint + sourceSpan(first) && clip.speed.rate === before.speed.rate
+    && clip.speed.reverse === before.speed.reverse;
+}
+
+/** Fits every slow move to its shot's place and length. Pieces that go on from each other move as one shot. */
+export function fitKenBurns(sequence: Sequence): void {
+  const clips = forReading(mainTrack(sequence).clips);
+  if (!clips.some(hasKenBurns)) return;
+  const shots: Clip[][] = [];
+  for (const [at, clip] of clips.entries()) {
+    if (at > 0 && continues(clip, clips[at - 1]!)) shots.at(-1)!.push(clip);
+    else shots.push([clip]);
+  }
+  let at = 0;
+  for (const [index, shot] of shots.entries()) {
+    const length = shot.reduce((sum, { duration }) => sum + duration, 0);
+    let passed = 0;
+    for (const clip of shot) {
+      const present = findEffect(clip, 'motion', NAMES.kenBurns)?.params;
+      const due = slowMove(index, length, passed);
+      if (present && !(isSame(present.scale, due.scale) && isSame(present.position, due.position))) {
+        setParams(findEffect(mainTrack(sequence).clips[at]!, 'motion', NAMES.kenBurns)!, due);
+      }
+      passed += clip.duration;
+      at++;
+    }
+  }
+}

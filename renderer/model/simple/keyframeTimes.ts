@@ -1,0 +1,73 @@
+import type { Keyframe } from '../../../src/core/model/animation';
+import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance, Mask } from '../../../src/core/model/effects';
+import { isAnimatedParam } from '../../../src/core/model/keyframes';
+import { TIME_REMAPPING } from '../time/speedRamp';
+import { forReading } from '../timeline/reading';
+import { NAMES } from './effects';
+
+type Change = (keyframes: readonly Keyframe[]) => Keyframe[];
+
+/** Changes the lists of keyframes of an effect and of its masks. `which` leaves out effects or masks. */
+function changeKeyframes(clip: Clip, change: Change, which: (effect: EffectInstance, mask?: Mask) => boolean): void {
+  for (const effect of clip.effects) {
+    // A speed ramp counts source frames.
+    if (effect.effectId === TIME_REMAPPING) continue;
+    for (const stored of which(effect) ? Object.values(effect.params) : []) {
+      if (isAnimatedParam(stored) && stored.keyframes?.length) stored.keyframes = change(forReading(stored.keyframes));
+    }
+    for (const mask of effect.masks ?? []) {
+      const offset = mask.keyframes?.offset;
+      if (offset?.length && which(effect, mask)) mask.keyframes!.offset = change(forReading(offset)) as Keyframe<number[]>[];
+    }
+  }
+}
+
+/** What belongs to a clip's start wherever that lies, or follows from its place: not what was animated on its picture. */
+const isOnPicture = ({ name }: EffectInstance): boolean =>
+  name !== NAMES.pip && name !== NAMES.kenBurns && name !== NAMES.ducking;
+
+/** Keeps every keyframe at its picture when the clip begins `frames` later. */
+export function shiftKeyframes(clip: Clip, frames: number): void {
+  if (frames === 0) return;
+  changeKeyframes(clip, (keys) => keys.map((key) => ({ ...key, time: key.time - frames })), isOnPicture);
+}
+
+/** Keeps every keyframe at its picture when that comes at `factor` times its time. */
+export function stretchKeyframes(clip: Clip, factor: number): void {
+  if (factor === 1) return;
+  const stretched = (handle: [number, number]): [number, number] => [handle[0] * factor, handle[1]];
+  changeKeyframes(clip, (keys) => keys.map(({ inHandle, outHandle, ...key }) => ({
+    ...key,
+    time: key.time * factor,
+    ...inHandle && { inHandle: stretched(inHandle) },
+    ...outHandle && { outHandle: stretched(outHandle) },
+  })), isOnPicture);
+}
+
+/** Turns round what was measured on the picture. What a person animated goes on in the film's direction. */
+export function reverseMeasured(clip: Clip): void {
+  const last = clip.duration - 1;
+  changeKeyframes(
+    clip,
+    (keys) => keys.map((key) => ({ ...key, time: last - key.time })).reverse(),
+    ({ effectId, name }, mask) => (mask ? mask.tracked === true : effectId === 'warp-stabilizer' || name === NAMES.follow),
+  );
+}
+
+/** Frames around a piece for which it keeps keyframes, so that it can be made longer again. */
+const HANDLE = 300;
+
+/**
+ * Leaves a piece of a clip the keyframes that it needs: those of the piece [from, to), some frames around it, and the
+ * next one on either side. Hundreds of pieces of one stabilised clip would otherwise keep all of them each. The piece
+ * then counts them from its own start.
+ */
+export function cutKeyframes(clip: Clip, from: number, to: number): void {
+  changeKeyframes(clip, (keys) => {
+    const sorted = keys.every((key, i) => i === 0 || keys[i - 1]!.time <= key.time) ? keys : [...keys].sort((a, b) => a.time - b.time);
+    const first = sorted.findLastIndex(({ time }) => time <= from - HANDLE);
+    const last = sorted.findIndex(({ time }) => time >= to + HANDLE);
+    return sorted.slice(Math.max(0, first), last < 0 ? undefined : last + 1).map((key) => ({ ...key, time: key.time - from }));
+  }, () => true);
+}

@@ -1,0 +1,102 @@
+import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import type { Track } from '../../../src/core/model/sequence';
+import { sourceSpan } from '../time/clipSpeed';
+import { headHandle, tailHandle } from '../timeline/handles';
+import { clipEnd, clipNeighbours, placedClip } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { arrange } from './arrange';
+import { linked } from './clips';
+import { clampNumber } from './clampNumber';
+import { reverseMeasured, stretchKeyframes } from './keyframeTimes';
+import { mainTrack, seqOf } from './lanes';
+import { fitEntrance } from './pip';
+import { resizeClip, underFades } from './pieces';
+
+/** How far an edge can go: as the sources allow, and on free lanes up to the neighbours. Frames; positive is later. */
+function trimRange(group: readonly Clip[], side: 'start' | 'end', neighbours?: { prev?: Clip; next?: Clip }): [number, number] {
+  const clip = group[0]!;
+  const shortest = Math.min(...group.map(({ duration }) => duration)) - 1;
+  if (side === 'start') {
+    const head = Math.min(...group.map(headHandle));
+    const room = neighbours ? clip.start - (neighbours.prev ? clipEnd(neighbours.prev) : 0) : Infinity;
+    return [-Math.min(Number.isFinite(head) ? head : clip.start, room), shortest];
+  }
+  const room = neighbours?.next ? neighbours.next.start - clipEnd(clip) : Infinity;
+  return [-shortest, Math.min(room, ...group.map(tailHandle))];
+}
+
+/**
+ * Moves an edge of a clip by some frames, as far as its source and its neighbours allow, and that of a picture's sound
+ * with it. The main lane closes up behind. Answers false when nothing moved.
+ */
+export function trim(project: Project, id: string, side: 'start' | 'end', delta: number): boolean {
+  const sequence = seqOf(project);
+  const placed = placedClip(sequence, id);
+  if (!placed || placed.track.locked) return false;
+  const { clip, track } = placed;
+  const isMain = track.id === mainTrack(sequence).id;
+  const group = clip.kind === 'audio' ? [clip] : [clip, ...linked(sequence, clip)];
+  const [least, most] = trimRange(group, side, isMain ? undefined : clipNeighbours(track, clip));
+  const moved = Math.round(clampNumber(delta, least, Math.max(least, most)));
+  if (moved === 0) return false;
+  arrange(project, () => {
+    for (const each of group) {
+      const { start } = each;
+      if (side === 'start') resizeClip(sequence, each, start + moved, clipEnd(each));
+      else resizeClip(sequence, each, start, clipEnd(each) + moved);
+      each.start = start;
+    }
+    if (side === 'start' && !isMain) clip.start += moved;
+  });
+  return true;
+}
+
+export interface SpeedOptions {
+  keepPitch?: boolean;
+  reverse?: boolean;
+}
+
+const SLOWEST = 0.1;
+const FASTEST = 10;
+
+/** Plays the same source at another speed, never more of it than there is. */
+function changeSpeed(clip: Clip, rate: number, { keepPitch, reverse }: SpeedOptions): void {
+  const available = clip.frameHold || clip.sourceDuration === undefined ? Infinity : Math.max(1, clip.sourceDuration - clip.inPoint);
+  const span = Math.min(sourceSpan(clip), available);
+  const duration = Math.round(span / rate);
+  if (reverse !== undefined && reverse !== clip.speed.reverse) reverseMeasured(clip);
+  stretchKeyframes(clip, clip.speed.rate / rate);
+  clip.duration = Math.max(1, Math.round(duration * rate) > available ? duration - 1 : duration);
+  const speed: Partial<ClipSpeed> = { rate };
+  if (keepPitch !== undefined) speed.maintainAudioPitch = keepPitch;
+  if (reverse !== undefined) speed.reverse = reverse;
+  Object.assign(clip.speed, speed);
+}
+
+/** Moves later what a longer clip would cover. Sound that belongs to a picture stays with it. */
+function pushFollowing(track: Track, clip: Clip): void {
+  let end = clipEnd(clip);
+  for (const [at, { id, start, duration, linkId }] of forReading(track.clips).entries()) {
+    if (start < clip.start || id === clip.id) continue;
+    if (start >= end || (track.kind === 'audio' && linkId)) break;
+    track.clips[at]!.start = end;
+    end += duration;
+  }
+}
+
+/** Plays a clip and what is linked to it at another speed, 0.1 to 10 times. What follows makes room or closes up. */
+export function setSpeed(project: Project, id: string, rate: number, options: SpeedOptions = {}): void {
+  const wanted = clampNumber(rate, SLOWEST, FASTEST);
+  arrange(project, (sequence) => {
+    const placed = placedClip(sequence, id);
+    if (!placed) return;
+    const { clip, track } = placed;
+    for (const each of [clip, ...linked(sequence, clip)]) {
+      const { duration } = each;
+      underFades(sequence, each, () => changeSpeed(each, wanted, options));
+      fitEntrance(sequence, each, duration);
+    }
+    if (track.id !== mainTrack(sequence).id) pushFollowing(track, clip);
+  });
+}

@@ -1,0 +1,88 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { allTracks, clipEnd, placedClip, trackById } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { arrange } from './arrange';
+import { linked } from './clips';
+import { NAMES, removeEffect } from './effects';
+import { addInOrder, freeStart, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+
+function takeFrom(track: Track, id: string): Clip | undefined {
+  const at = forReading(track.clips).findIndex((clip) => clip.id === id);
+  return at < 0 ? undefined : track.clips.splice(at, 1)[0];
+}
+
+/**
+ * Moves a main clip in front of the one that is now at an index, or to the end. The transitions at its old cuts go.
+ * Answers false when it is there already: returned from an edit, that leaves no undo step.
+ */
+export function reorder(project: Project, id: string, newIndex: number): boolean {
+  const lane = mainTrack(seqOf(project));
+  const clips = forReading(lane.clips);
+  const from = clips.findIndex((clip) => clip.id === id);
+  const to = Math.max(0, Math.min(clips.length - 1, newIndex > from ? newIndex - 1 : newIndex));
+  if (from < 0 || lane.locked || to === from) return false;
+  const edges = [clips[from]!.start, clipEnd(clips[from]!)];
+  lane.transitions = lane.transitions.filter(({ cutAt }) => !edges.includes(cutAt));
+  arrange(project, () => { lane.clips.splice(to, 0, ...lane.clips.splice(from, 1)); });
+  return true;
+}
+
+/**
+ * Moves a clip that is not on the main lane to a frame, or to the first free place after it, and to another lane of its
+ * kind if that is named. A picture's sound goes along on the same lane; a clip that changes lanes loses its link.
+ * Answers false when nothing moved.
+ */
+export function moveFree(project: Project, id: string, frame: number, trackId?: string): boolean {
+  const sequence = seqOf(project);
+  const placed = placedClip(sequence, id);
+  const main = mainTrack(sequence);
+  if (!placed || placed.track.locked || placed.track.id === main.id) return false;
+  const { clip, track: home } = placed;
+  const wanted = trackId === undefined ? undefined : trackById(sequence, trackId);
+  const target = wanted && wanted.kind === home.kind && wanted.id !== main.id && !wanted.locked ? wanted : home;
+  const others = { clips: forReading(target.clips).filter((other) => other.id !== id) };
+  const start = freeStart(others, frame, clip.duration);
+  if (target.id === home.id && start === clip.start) return false;
+  arrange(project, () => {
+    takeFrom(home, id);
+    clip.start = start;
+    if (target.id !== home.id) delete clip.linkId;
+    addInOrder(target, clip);
+  });
+  return true;
+}
+
+function moveSounds(sequence: Sequence, picture: Clip, target: Track): void {
+  for (const { id, kind } of linked(sequence, picture)) {
+    if (kind !== 'audio') continue;
+    const home = allTracks(sequence).find((track) => forReading(track.clips).some((clip) => clip.id === id));
+    const sound = home && takeFrom(home, id);
+    if (sound) addInOrder(target, sound);
+  }
+}
+
+/** Lifts a main clip over the others. Its sound goes to the sound lane. */
+export function toOverlay(project: Project, id: string): void {
+  arrange(project, (sequence) => {
+    const clip = takeFrom(mainTrack(sequence), id);
+    if (!clip) return;
+    const overlay = overlayTrack(sequence);
+    moveSounds(sequence, clip, soundTrack(sequence));
+    clip.start = freeStart(overlay, clip.start, clip.duration);
+    addInOrder(overlay, clip);
+  });
+}
+
+/** Puts an overlay back between the main clips, where it lies, in its full size. Its sound goes to the voice lane. */
+export function toMain(project: Project, id: string): void {
+  arrange(project, (sequence) => {
+    const clip = takeFrom(overlayTrack(sequence), id);
+    if (!clip) return;
+    delete clip.movriPip;
+    removeEffect(clip, 'motion', NAMES.pip);
+    moveSounds(sequence, clip, voiceTrack(sequence));
+    mainTrack(sequence).clips.splice(mainIndexAt(sequence, clip.start), 0, clip);
+  });
+}

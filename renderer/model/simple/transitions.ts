@@ -1,0 +1,112 @@
+import { markMessage } from '../../../packages/app-core/i18n/translator';
+import type { ParamValue } from '../../../src/core/model/animation';
+import type { Clip } from '../../../src/core/model/clip';
+import { evalParam } from '../../../src/core/model/keyframes';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Transition } from '../../../src/core/model/transitions';
+import { clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { applyTransition, clipsAtCut } from '../timeline/transitions';
+import { frames } from './clips';
+import { clampNumber } from './clampNumber';
+import { mainTrack, seqOf, voiceTrack } from './lanes';
+
+export interface SimpleTransition {
+  id: string;
+  /** English; translated where it is shown. */
+  name: string;
+  /** Of the transition catalogue. */
+  effectId: string;
+  params: Readonly<Record<string, ParamValue>>;
+}
+
+const transition = (id: string, name: string, effectId: string, params: SimpleTransition['params'] = {}): SimpleTransition =>
+  ({ id, name, effectId, params });
+
+export const TRANSITIONS: readonly SimpleTransition[] = [
+  transition('dissolve', markMessage('Cross dissolve'), 'cross-dissolve'),
+  transition('black', markMessage('Fade through black'), 'dip-to-black'),
+  transition('white', markMessage('Fade through white'), 'dip-to-white'),
+  transition('slide-left', markMessage('Slide left'), 'slide', { direction: 'east-west' }),
+  transition('slide-right', markMessage('Slide right'), 'slide', { direction: 'west-east' }),
+  transition('slide-up', markMessage('Slide up'), 'slide', { direction: 'south-north' }),
+  transition('slide-down', markMessage('Slide down'), 'slide', { direction: 'north-south' }),
+  transition('push', markMessage('Push left'), 'push', { direction: 'east-west' }),
+  transition('push-right', markMessage('Push right'), 'push', { direction: 'west-east' }),
+  transition('wipe', markMessage('Wipe right'), 'wipe', { angle: 90 }),
+  transition('wipe-left', markMessage('Wipe left'), 'wipe', { angle: 270 }),
+  transition('wipe-up', markMessage('Wipe up'), 'wipe', { angle: 0 }),
+  transition('wipe-down', markMessage('Wipe down'), 'wipe', { angle: 180 }),
+  transition('zoom', markMessage('Zoom in'), 'cross-zoom'),
+  transition('blur', markMessage('Blur'), 'vr-spherical-blur'),
+  transition('spin', markMessage('Spin'), 'pinwheel'),
+];
+
+/** Where a transition can be: the starts of all main clips but the first. */
+export const cuts = (sequence: Sequence): number[] => forReading(mainTrack(sequence).clips).slice(1).map(({ start }) => start);
+
+export const transitionAtCut = (sequence: Sequence, cut: number): Transition | null =>
+  mainTrack(sequence).transitions.find(({ cutAt }) => cutAt === cut) ?? null;
+
+const rowOf = ({ effectId, params }: Transition): SimpleTransition | undefined => TRANSITIONS.find((row) =>
+  row.effectId === effectId && Object.entries(row.params).every(([id, value]) => evalParam(params[id]) === value));
+
+/** English; for the translator. */
+export const transitionName = (given: Transition): string => rowOf(given)?.name ?? markMessage('Transition');
+export const transitionIdOf = (given: Transition): string => rowOf(given)?.id ?? 'dissolve';
+
+const soundOf = (voice: Track, { linkId }: Clip, meets: (sound: Clip) => boolean): Clip | undefined =>
+  (linkId ? voice.clips.find((sound) => sound.linkId === linkId && meets(sound)) : undefined);
+
+/** Joins the clips at a cut, and their sounds where they meet there too. */
+function join(sequence: Sequence, cutAt: number, { effectId, params }: SimpleTransition, seconds: number): void {
+  const [lane, voice] = [mainTrack(sequence), voiceTrack(sequence)];
+  const { outgoing, incoming } = clipsAtCut(lane, cutAt);
+  if (!outgoing || !incoming) return;
+  const wished = frames(sequence, clampNumber(seconds, 0.2, 3));
+  const place = {
+    cutAt, alignment: 'center-at-cut', durationFrames: Math.max(2, Math.min(wished, outgoing.duration, incoming.duration)),
+  } as const;
+  const made = applyTransition(sequence, { ...place, effectId, trackId: lane.id });
+  if (!made) return;
+  made.movriOut = outgoing.id;
+  Object.assign(made.params, params);
+
+  if (!voice.locked) voice.transitions = voice.transitions.filter((other) => other.cutAt !== cutAt);
+  const leaving = soundOf(voice, outgoing, (sound) => clipEnd(sound) === cutAt);
+  const coming = soundOf(voice, incoming, (sound) => sound.start === cutAt);
+  const crossfade = leaving && coming && applyTransition(sequence, { ...place, effectId: 'constant-power', trackId: voice.id });
+  if (crossfade) crossfade.movriOut = leaving.id;
+}
+
+/** Joins the clips at each of the cuts. Works on plain records: thousands of cuts take milliseconds. */
+function joinAll(project: Project, at: readonly number[], id: string, seconds: number): void {
+  const row = TRANSITIONS.find((each) => each.id === id);
+  const sequence = seqOf(project);
+  if (!row || !at.length) return;
+  const now = forReading(sequence);
+  const [lane, voice] = [{ ...mainTrack(now) }, { ...voiceTrack(now) }];
+  const plain: Sequence = { ...now, videoTracks: [lane], audioTracks: [voice] };
+  for (const cut of at) join(plain, cut, row, seconds);
+  mainTrack(sequence).transitions = lane.transitions;
+  voiceTrack(sequence).transitions = voice.transitions;
+}
+
+/** Joins the main clips at a cut in place of what joined them. Null where no cut is. */
+export function setTransition(project: Project, cut: number, id: string, seconds = 1): Transition | null {
+  const sequence = seqOf(project);
+  if (!TRANSITIONS.some((row) => row.id === id) || !cuts(sequence).includes(cut) || mainTrack(sequence).locked) return null;
+  joinAll(project, [cut], id, seconds);
+  return transitionAtCut(sequence, cut);
+}
+
+export const applyToAllCuts = (project: Project, id: string, seconds = 1): void =>
+  joinAll(project, cuts(seqOf(project)), id, seconds);
+
+export function removeTransitionAt(project: Project, cut: number): void {
+  const sequence = seqOf(project);
+  for (const track of [mainTrack(sequence), voiceTrack(sequence)]) {
+    if (track.transitions.some(({ cutAt }) => cutAt === cut)) track.transitions = track.transitions.filter(({ cutAt }) => cutAt !== cut);
+  }
+}

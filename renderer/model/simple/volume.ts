@@ -1,0 +1,51 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { evalNumberParam } from '../../../src/core/model/keyframes';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { linked } from './clips';
+import { fadeableOf, getFades, ownVolume, SILENCE, withFades, withoutFades } from './fades';
+import type { OwnValue } from './fades';
+
+/** The sounds that a setting of the clip acts on: itself, or a picture's own sound. */
+export const audioOf = (sequence: Sequence, clip: Clip): Clip[] =>
+  (clip.kind === 'audio' ? [clip] : linked(sequence, clip).filter(({ kind }) => kind === 'audio'));
+
+const decibels = (percent: number): number => (percent > 0 ? Math.max(SILENCE, 20 * Math.log10(percent / 100)) : SILENCE);
+
+/** The level without the fades over it. */
+const levelOf = (clip: Clip): OwnValue => withoutFades(ownVolume(clip)?.params.level, getFades(clip), fadeableOf(clip));
+
+/** A sound's volume in percent, 100 being unchanged. Of an animated one that at its start. */
+export function getVolume(clip: Clip): number {
+  const level = evalNumberParam(levelOf(clip));
+  return level <= SILENCE ? 0 : Math.round(10 ** (level / 20) * 100);
+}
+
+/** Changes a level as a whole: one that was animated keeps its ups and downs. */
+function movedLevel(own: OwnValue, level: number): OwnValue {
+  if (typeof own === 'number') return level;
+  const distance = level - evalNumberParam(own);
+  const moved = (value: number) => Math.max(SILENCE, value + distance);
+  return { ...own, value: moved(own.value), keyframes: own.keyframes.map((each) => ({ ...each, value: moved(each.value) })) };
+}
+
+/** Sets the volume of the clip's sound in percent. 0 is silence. */
+export function setVolume(sequence: Sequence, clip: Clip, percent: number): void {
+  for (const sound of audioOf(sequence, clip)) {
+    const fadeable = fadeableOf(sound);
+    const level = movedLevel(levelOf(sound), decibels(percent));
+    const { params } = fadeable.make(sound);
+    params.level = withFades(sequence, level, sound.duration, getFades(sound), fadeable);
+    params.movriPercent = percent;
+  }
+}
+
+export function setMuted(sequence: Sequence, clip: Clip, muted: boolean): void {
+  for (const sound of audioOf(sequence, clip)) sound.enabled = !muted;
+}
+
+export const isMuted = (sequence: Sequence, clip: Clip): boolean => audioOf(sequence, clip).some(({ enabled }) => !enabled);
+
+/** Lets a picture and its sound go their own ways. The sound then counts as speech where it lies on a voice lane. */
+export function detachAudio(sequence: Sequence, clip: Clip): void {
+  for (const each of [clip, ...linked(sequence, clip)]) delete each.linkId;
+}
