@@ -14,7 +14,8 @@ test('the pieces of an export add up to its length, silence included', async () 
   const film = filmOf([[{ start: 100, duration: 20 }]], { timebase: rational(30_000, 1001) });
   const pieces: ChannelBuffer[] = [];
   for await (const piece of exportSound(mixer, film, 7, 200)) pieces.push(piece);
-  expect(pieces.reduce((sum, { channels }) => sum + channels[0]!.length, 0)).toBe(Math.round(200 * 1601.6) - Math.round(7 * 1601.6));
+  const length = pieces.reduce((sum, { channels }) => sum + channels[0]!.length, 0);
+  expect(length).toBe(Math.round(200 * 1601.6) - Math.round(7 * 1601.6));
   expect(pieces).toHaveLength(7);
   expect(pieces.every(({ channels }) => channels.length === 2)).toBe(true);
 });
@@ -24,7 +25,9 @@ test('an export stops when it is cancelled and fails where a file is missing', a
   const film = filmOf([[{ duration: 300 }, { itemId: 'lost.wav', start: 300, duration: 30 }]]);
   let pieces = 0;
   await expect(async () => {
-    for await (const _ of exportSound(mixer, film, 0, 300, { signal: cancel.signal })) if (++pieces === 2) cancel.abort();
+    for await (const _ of exportSound(mixer, film, 0, 300, { signal: cancel.signal })) {
+      if (++pieces === 2) cancel.abort();
+    }
   }).rejects.toThrow('aborted');
   expect(pieces).toBe(2);
   await expect(measureFilm(mixer, film, 250, 330)).rejects.toThrow('lost.wav');
@@ -32,7 +35,8 @@ test('an export stops when it is cancelled and fails where a file is missing', a
 
 test('a film measures as its sound does', async () => {
   const shares: number[] = [];
-  const reading = await measureFilm(mixer, filmOf([[{ duration: 300 }]]), 0, 300, { onProgress: (share) => shares.push(share) });
+  const onProgress = (share: number) => shares.push(share);
+  const reading = await measureFilm(mixer, filmOf([[{ duration: 300 }]]), 0, 300, { onProgress });
   const tone = sine(480_000, 1000, 0.1);
   expect(reading.integrated).toBeCloseTo(measureLoudness({ channels: [tone, tone], sampleRate: 48_000 }).integrated, 3);
   expect(shares).toEqual([0.4, 0.8, 1]);

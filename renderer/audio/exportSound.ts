@@ -1,5 +1,6 @@
 import { makeChannelBuffer } from './kernels/levels';
 import { LoudnessMeter } from './loudness/loudness';
+import { sampleAt } from './mix/frameSamples';
 import type { Film, SoundMixer } from './soundMixer';
 import type { ChannelBuffer, LoudnessReading } from './types';
 
@@ -10,8 +11,8 @@ export interface ExportSoundOptions {
 }
 
 /**
- * The sound of a film from `start` up to `end`, piece by piece, the next one being mixed while the last is used. Silence
- * comes as samples, so that the pieces add up to the film's length. Fails when a file can't be read, naming it.
+ * The sound of a film from frame `start` up to `end`, piece by piece. The next piece is mixed while the last is used.
+ * Silence comes as samples, so that the pieces add up to the film's length. Fails when a file can't be read, naming it.
  */
 export async function* exportSound(
   mixer: SoundMixer,
@@ -21,13 +22,12 @@ export async function* exportSound(
   { signal, pieceSeconds = 1 }: ExportSoundOptions = {},
 ): AsyncGenerator<ChannelBuffer> {
   const { timebase, audioSampleRate } = film.sequence.settings;
-  const sampleAt = (frame: number) => Math.round(frame * audioSampleRate * timebase.den / timebase.num);
   const frames = Math.max(1, Math.round(pieceSeconds * timebase.num / timebase.den));
   const mix = async (from: number): Promise<ChannelBuffer | undefined> => {
     if (from >= end || signal?.aborted) return undefined;
     const to = Math.min(end, from + frames);
     return await mixer.render(film, from, to - from, { strict: true })
-      ?? makeChannelBuffer(2, sampleAt(to) - sampleAt(from), audioSampleRate);
+      ?? makeChannelBuffer(2, sampleAt(to, audioSampleRate, timebase) - sampleAt(from, audioSampleRate, timebase));
   };
   let next = mix(start);
   for (let frame = start; frame < end; frame += frames) {

@@ -115,8 +115,8 @@ export class SoundPlayback {
   private schedule({ frame, sound }: Block): void {
     if (!sound || this.stopped) return;
     const { sampleRate } = sound;
-    const samples = Math.round(frame * sampleRate / this.framesPerSecond) - Math.round(this.start * sampleRate / this.framesPerSecond);
-    const time = this.startedAt + samples / sampleRate;
+    const sampleOf = (of: number) => Math.round(of * sampleRate / this.framesPerSecond);
+    const time = this.startedAt + (sampleOf(frame) - sampleOf(this.start)) / sampleRate;
     const late = Math.max(0, this.context.currentTime - time);
     const source = new AudioBufferSourceNode(this.context, { buffer: audioBufferOf(sound) });
     source.connect(this.gain);

@@ -1,13 +1,15 @@
 import { afterAll, describe, expect, test } from 'vitest';
 import type { AnimatedParam, Keyframe } from '../../src/core/model/animation';
+import type { Clip } from '../../src/core/model/clip';
 import { defaultClipSpeed } from '../../src/core/model/clip';
+import type { Submix } from '../../src/core/model/sequence';
 import { rational } from '../../src/core/time/rational';
 import { dbToGain, peakOf } from './kernels/levels';
 import type { Film } from './soundMixer';
 import { effect, filmOf, mixerHere, recordings } from './testing/films';
 import { difference, noise } from './testing/signals';
 
-const tone = (hz: number) => (sample: number, _channel: number, rate: number): number =>
+const tone = (hz: number) => (sample: number, _channel = 0, rate = 48_000): number =>
   0.4 * Math.sin(2 * Math.PI * hz * sample / rate);
 const hiss = noise(2 ** 20, 0.3);
 
@@ -18,6 +20,65 @@ const mixer = mixerHere(recordings({
   hiss: (sample, channel) => hiss[(sample + 999 * channel) % hiss.length]!,
 }));
 afterAll(() => mixer.dispose());
+
+const moving = (...keys: [time: number, value: number][]): AnimatedParam => ({
+  animated: true,
+  value: keys[0]![1],
+  keyframes: keys.map(([time, value]): Keyframe => ({ time, value, interpolation: 'linear' })),
+});
+
+const running = (speed: Partial<Clip['speed']>): Clip['speed'] => ({ ...defaultClipSpeed(), ...speed });
+const cleanUp = ['highpass', 'dehummer', 'denoise', 'vocal-enhancer', 'single-band-compressor'].map((id) => effect(id));
+const NTSC = { timebase: rational(30_000, 1001) };
+
+/** Films of 500 frames, longer than what is rendered at once. */
+const FILMS: Record<string, () => Film> = {
+  'plain clips': () => filmOf([
+    [{ start: 3, duration: 400 }, { start: 403, duration: 100, inPoint: 50 }],
+    [{ itemId: 'bass', start: 20, duration: 500 }],
+  ]),
+  'frames of uneven length': () =>
+    filmOf([[{ start: 3, duration: 500, inPoint: 17 }]], { ...NTSC, audioSampleRate: 44_100 }),
+  'a faster clip at its pitch': () => filmOf([[{ duration: 500, speed: running({ rate: 1.25 }) }]]),
+  'a slower clip': () => filmOf([[{ duration: 500, speed: running({ rate: 0.5, maintainAudioPitch: false }) }]]),
+  'a reversed clip': () => filmOf([[{ duration: 500, speed: running({ reverse: true }) }]]),
+  'voice clean-up': () => filmOf([[{ itemId: 'hiss', duration: 500, effects: cleanUp }]]),
+  'an echo on a clip': () =>
+    filmOf([[{ itemId: 'hiss', duration: 500, effects: [effect('delay'), effect('chorus')] }]]),
+  'effects on tracks and the master': () => {
+    const film = filmOf([[{ itemId: 'hiss', start: 10, duration: 480 }], [{ duration: 490 }]]);
+    const inserts = [effect('parametric-eq', { band1Gain: 9 }), null, effect('single-band-compressor')];
+    film.sequence.audioTracks[0]!.inserts = inserts;
+    film.sequence.master.inserts = [effect('studio-reverb')];
+    return film;
+  },
+  'fades, automation and a moving filter': () => {
+    const fades = effect('volume', { level: moving([0, -96], [30, -6], [470, -6], [500, -96]) });
+    const sweep = effect('lowpass', { cutoff: moving([100, 400], [200, 8000]) });
+    const film = filmOf([[{ itemId: 'hiss', duration: 500, effects: [fades, sweep] }]]);
+    film.sequence.audioTracks[0]!.keyframes = {
+      volume: moving([0, 0], [250, -20]).keyframes, pan: moving([0, -100], [400, 100]).keyframes,
+    };
+    return film;
+  },
+};
+
+test.each(Object.entries(FILMS))('%s sound the same in pieces as in one', async (_, make) => {
+  const film = make();
+  const whole = await mixer.render(film, 0, 500);
+  const { timebase, audioSampleRate } = film.sequence.settings;
+  const sampleAt = (frame: number) => Math.round(frame * audioSampleRate * timebase.den / timebase.num);
+  // In an order in which nobody plays a film, and with ends where what is rendered at once ends.
+  for (const [from, to] of [[490, 500], [0, 1], [327, 328], [200, 215], [122, 123], [118, 240], [1, 150]] as const) {
+    const piece = await mixer.render(film, from, to - from);
+    const length = sampleAt(to) - sampleAt(from);
+    whole!.channels.forEach((samples, channel) => {
+      const part = piece?.channels[channel] ?? new Float32Array(length);
+      expect(part).toHaveLength(length);
+      expect(difference(part, samples.subarray(sampleAt(from), sampleAt(to)))).toBeLessThan(2e-6);
+    });
+  }
+});
 
 /** How sharply a sound bends at most, as a share of what a tone bends: a click is a sharp bend. */
 function sharpestBend(sound: Float32Array, hz: number, level: number): number {
@@ -33,87 +94,28 @@ function quietestMoment(sound: Float32Array): number {
   return least;
 }
 
-const animated = (...keys: [time: number, value: number][]): AnimatedParam => ({
-  animated: true,
-  value: keys[0]![1],
-  keyframes: keys.map(([time, value]): Keyframe => ({ time, value, interpolation: 'linear' })),
-});
+const sweep = moving([0, 300], [500, 900]);
 
-const fast = (rate: number, fields = {}) => ({ ...defaultClipSpeed(), rate, ...fields });
-
-const FILMS: Record<string, () => Film> = {
-  'plain clips': () => filmOf([[{ start: 3, duration: 400 }, { start: 403, duration: 100, inPoint: 50 }], [{ itemId: 'bass', start: 20, duration: 500 }]]),
-  'frames of uneven length': () => filmOf([[{ start: 3, duration: 500, inPoint: 17 }]], { timebase: rational(30_000, 1001), audioSampleRate: 44_100 }),
-  'a faster clip at its pitch': () => filmOf([[{ duration: 500, speed: fast(1.25) }]]),
-  'a slower clip with its pitch': () => filmOf([[{ duration: 500, speed: fast(0.5, { maintainAudioPitch: false }) }]]),
-  'a reversed clip': () => filmOf([[{ duration: 500, speed: fast(1, { reverse: true }) }]]),
-  'voice clean-up': () => filmOf([[{
-    itemId: 'hiss', duration: 500,
-    effects: [effect('highpass'), effect('dehummer'), effect('denoise'), effect('vocal-enhancer'), effect('single-band-compressor')],
-  }]]),
-  'an echo on a clip': () => filmOf([[{ itemId: 'hiss', duration: 500, effects: [effect('delay'), effect('chorus')] }]]),
-  'effects on tracks and the master': () => {
-    const film = filmOf([[{ itemId: 'hiss', start: 10, duration: 480 }], [{ duration: 490 }]]);
-    film.sequence.audioTracks[0]!.inserts = [effect('parametric-eq', { band1Gain: 9 }), null, effect('single-band-compressor')];
-    film.sequence.master.inserts = [effect('studio-reverb')];
-    return film;
-  },
-  'fades, automation and a moving filter': () => {
-    const film = filmOf([[{
-      itemId: 'hiss', duration: 500,
-      effects: [effect('volume', { level: animated([0, -96], [30, -6], [470, -6], [500, -96]) }), effect('lowpass', { cutoff: animated([100, 400], [200, 8000]) })],
-    }]]);
-    Object.assign(film.sequence.audioTracks[0]!, {
-      keyframes: { volume: animated([0, 0], [250, -20]).keyframes, pan: animated([0, -100], [400, 100]).keyframes },
-    });
-    return film;
-  },
-};
-
-describe.each(Object.entries(FILMS))('%s', (_, make) => {
-  test('sound the same in pieces as in one', async () => {
-    const film = make();
-    const whole = await mixer.render(film, 0, 500);
-    const { num, den } = film.sequence.settings.timebase;
-    const rate = film.sequence.settings.audioSampleRate;
-    // In an order in which nobody plays a film.
-    for (const [from, to] of [[490, 500], [0, 1], [327, 328], [200, 215], [122, 123], [118, 240], [1, 150]] as const) {
-      const piece = await mixer.render(film, from, to - from);
-      const start = Math.round(from * rate * den / num);
-      whole!.channels.forEach((samples, channel) => {
-        const length = Math.round(to * rate * den / num) - start;
-        const part = piece?.channels[channel] ?? new Float32Array(length);
-        expect(part).toHaveLength(length);
-        expect(difference(part, samples.subarray(start, start + part.length))).toBeLessThan(2e-6);
-      });
-    }
-  });
-});
-
-const cleanUp = ['highpass', 'dehummer', 'denoise', 'vocal-enhancer', 'single-band-compressor'];
-
-test.each([
-  ['cuts', 0.4, [{ duration: 90 }, { start: 90, inPoint: 90, duration: 410 }]],
-  ['a faster clip', 0.4, [{ duration: 500, speed: fast(1.25) }]],
-  ['a slower clip', 0.4, [{ duration: 500, speed: fast(0.7) }]],
-  ['an echo', 0.2, [{ duration: 500, effects: [effect('delay', { mix: 50 })] }]],
-  ['a compressor and a limiter', 0.2, [{ duration: 500, effects: [effect('single-band-compressor'), effect('hard-limiter', { inputBoost: 6 })] }]],
-  ['voice clean-up', 0.02, [{ duration: 500, effects: cleanUp.map((id) => effect(id)) }]],
-  ['a moving equaliser', 0.3, [{ duration: 500, effects: [effect('parametric-eq', { band1Freq: animated([0, 300], [500, 900]), band1Gain: 6 })] }]],
-])('a tone goes through %s without a click or a hole', async (_, level, clips) => {
-  const sound = await mixer.render(filmOf([clips]), 0, 500);
+test.each<[string, number, Partial<Clip>]>([
+  ['a faster clip', 0.4, { speed: running({ rate: 1.25 }) }],
+  ['a slower clip', 0.4, { speed: running({ rate: 0.7 }) }],
+  ['an echo', 0.2, { effects: [effect('delay', { mix: 50 })] }],
+  ['a limiter', 0.4, { effects: [effect('hard-limiter', { inputBoost: 12 })] }],
+  ['voice clean-up', 0.02, { effects: cleanUp }],
+  ['a moving equaliser', 0.3, { effects: [effect('parametric-eq', { band1Freq: sweep, band1Gain: 6 })] }],
+])('a tone goes through %s without a click or a hole', async (_, level, clip) => {
+  const sound = await mixer.render(filmOf([[{ duration: 500, ...clip }]]), 0, 500);
   for (const samples of sound!.channels) {
-      // Its beginning is heard once more in an echo.
+    // Its beginning is heard once more in an echo.
     const inside = samples.subarray(200_000, -9600);
     expect(quietestMoment(inside)).toBeGreaterThan(level * 0.8);
     expect(sharpestBend(inside, 440, peakOf(inside))).toBeLessThan(2);
   }
 });
 
-test('two halves of a clip that was cut go on as one, also where frames are no whole samples', async () => {
-  const film = filmOf([[{ start: 1, duration: 76, inPoint: 9 }, { start: 77, duration: 123, inPoint: 85 }, { start: 200, duration: 60, inPoint: 208 }]], {
-    timebase: rational(30_000, 1001),
-  });
+test('the pieces of a clip that was cut go on as one, also where frames are no whole samples', async () => {
+  const pieces = [{ start: 1, duration: 76 }, { start: 77, duration: 123 }, { start: 200, duration: 60 }];
+  const film = filmOf([pieces.map((piece) => ({ ...piece, inPoint: piece.start + 8 }))], NTSC);
   const [sound] = (await mixer.render(film, 2, 250))!.channels;
   expect(sharpestBend(sound!, 440, 0.4)).toBeLessThan(1.01);
 });
@@ -122,34 +124,36 @@ const peaks = async (film: Film, from = 0, count = 30): Promise<number[]> =>
   (await mixer.render(film, from, count))?.channels.map(peakOf) ?? [];
 
 describe('the way of a sound', () => {
-  const submix = (id: string, fields = {}) => ({
-    id, name: id, channelLayout: 'stereo' as const, volumeDb: 0, pan: 0, muted: false, solo: false, inserts: [], sends: [],
-    outputId: null, automationMode: 'read' as const, ...fields,
+  const submix = (id: string, fields: Partial<Submix> = {}): Submix => ({
+    id, name: id, channelLayout: 'stereo', volumeDb: 0, pan: 0, muted: false, solo: false, inserts: [], sends: [],
+    outputId: null, automationMode: 'read', ...fields,
   });
-  const send = { id: 's', submixId: 'room', level: 0, pan: 0, prefader: false, enabled: true };
 
   test('a send to a submix doubles a track, a submix can silence it', async () => {
     const film = filmOf([[{ duration: 30 }]]);
+    const [track] = film.sequence.audioTracks;
     film.sequence.submixes = [submix('room')];
-    film.sequence.audioTracks[0]!.sends = [null, send];
+    track!.sends = [null, { id: 's', submixId: 'room', level: 0, pan: 0, prefader: false, enabled: true }];
     expect((await peaks(film))[0]).toBeCloseTo(0.8, 3);
     film.sequence.submixes = [submix('room', { muted: true })];
     expect((await peaks(film))[0]).toBeCloseTo(0.4, 3);
-    film.sequence.audioTracks[0]!.outputId = 'room';
+    track!.outputId = 'room';
     expect((await peaks(film))[0]).toBe(0);
   });
 
   test('a submix is heard by later ones only, and by the master when its output is gone', async () => {
     const film = filmOf([[{ duration: 30 }]]);
     film.sequence.audioTracks[0]!.outputId = 'first';
-    film.sequence.submixes = [submix('first', { outputId: 'second' }), submix('second', { volumeDb: -6, outputId: 'first' })];
+    const first = submix('first', { outputId: 'second' });
+    film.sequence.submixes = [first, submix('second', { volumeDb: -6, outputId: 'first' })];
     expect((await peaks(film))[0]).toBe(0);
-    film.sequence.submixes = [submix('first', { outputId: 'second' }), submix('second', { volumeDb: -6, outputId: 'gone' })];
+    film.sequence.submixes = [first, submix('second', { volumeDb: -6, outputId: 'gone' })];
     expect((await peaks(film))[0]).toBeCloseTo(0.4 * dbToGain(-6), 3);
   });
 
-  test('gain, level, pan and the master\'s volume add up', async () => {
-    const film = filmOf([[{ duration: 30, gainDb: 6, effects: [effect('volume', { level: -12 }), effect('panner', { balance: -100 })] }]]);
+  test('gain, level, pan and the volumes add up', async () => {
+    const effects = [effect('volume', { level: -12 }), effect('panner', { balance: -100 })];
+    const film = filmOf([[{ duration: 30, gainDb: 6, effects }]]);
     film.sequence.master.volumeDb = -6;
     film.sequence.audioTracks[0]!.volumeDb = 3;
     const [left, right] = await peaks(film);
@@ -160,14 +164,14 @@ describe('the way of a sound', () => {
   test('automation can pan and mute', async () => {
     const film = filmOf([[{ duration: 90 }]]);
     film.sequence.audioTracks[0]!.keyframes = {
-      pan: animated([0, -100], [60, 100]).keyframes, mute: animated([80, 0], [81, 1]).keyframes,
+      pan: moving([0, -100], [60, 100]).keyframes, mute: moving([80, 0], [81, 1]).keyframes,
     };
     expect((await peaks(film, 0, 1))[1]).toBeLessThan(0.02);
     expect((await peaks(film, 60, 10))[0]).toBeLessThan(1e-6);
     expect(await peaks(film, 81, 9)).toEqual([0, 0]);
   });
 
-  test('nothing sounds where no clip is, and what is muted is silent', async () => {
+  test('where no clip is, or a muted one, nothing sounds', async () => {
     const film = filmOf([[{ start: 30, duration: 30 }]]);
     expect(await mixer.render(film, 0, 30)).toBeNull();
     expect(await mixer.render(film, 60, 30)).toBeNull();
@@ -177,48 +181,59 @@ describe('the way of a sound', () => {
 });
 
 describe('sources', () => {
-  const frequencies = async (film: Film): Promise<number[]> => {
-    const sound = await mixer.render(film, 0, 60);
+  /** Hz by channel, over two seconds. */
+  async function pitches(clip: Partial<Clip>): Promise<number[]> {
+    const sound = await mixer.render(filmOf([[{ duration: 60, ...clip }]]), 0, 60);
     return sound!.channels.map((samples) => {
       let crossings = 0;
       for (let i = 1; i < samples.length; i++) if (samples[i - 1]! < 0 && samples[i]! >= 0) crossings++;
       return Math.round(crossings / 2);
     });
-  };
+  }
 
   test('a channel map chooses what each side plays', async () => {
-    expect(await frequencies(filmOf([[{ itemId: 'sides', duration: 60 }]]))).toEqual([440, 880]);
-    expect(await frequencies(filmOf([[{ itemId: 'sides', duration: 60, channelMap: [1, 1] }]]))).toEqual([880, 880]);
-    expect(await frequencies(filmOf([[{ itemId: 'sides', duration: 60, channelMap: [1, 0] }]]))).toEqual([880, 440]);
+    expect(await pitches({ itemId: 'sides' })).toEqual([440, 880]);
+    expect(await pitches({ itemId: 'sides', channelMap: [1, 1] })).toEqual([880, 880]);
+    expect(await pitches({ itemId: 'sides', channelMap: [1, 0] })).toEqual([880, 440]);
   });
 
   test('a speed ramp bends the sound as it bends the picture', async () => {
-    const speed = { animated: true, value: 100, keyframes: animated([0, 100], [60, 200]).keyframes.map((key) => ({ ...key, interpolation: 'hold' as const })) };
-    const ramped = { duration: 120, effects: [effect('time-remapping', { speed }, { fixed: true })] };
-    const film = filmOf([[{ ...ramped, speed: fast(1, { maintainAudioPitch: false }) }]]);
-    expect(await frequencies(film)).toEqual([440, 440]);
-    const [later] = (await mixer.render(film, 62, 20))!.channels;
-    const expected = later!.map((_, i) => tone(440)(2 * 48_000 + 2 * (2 * 1600 + i), 0, 48_000));
-    expect(difference(later!, expected)).toBeLessThan(0.001);
+    const speed = moving([0, 100], [60, 200]);
+    for (const key of speed.keyframes) key.interpolation = 'hold';
+    const ramp = effect('time-remapping', { speed }, { fixed: true });
+    const film = filmOf([[{ duration: 120, effects: [ramp], speed: running({ maintainAudioPitch: false }) }]]);
+    const [before] = (await mixer.render(film, 0, 59))!.channels;
+    expect(difference(before!, before!.map((_, i) => tone(440)(i)))).toBeLessThan(0.001);
+    const [after] = (await mixer.render(film, 62, 20))!.channels;
+    expect(difference(after!, after!.map((_, i) => tone(440)(96_000 + 2 * (3200 + i))))).toBeLessThan(0.001);
   });
 
   test('a nested sequence sounds as it does by itself, through the clip that plays it', async () => {
-    const film = filmOf([[{ itemId: undefined, duration: 100, inPoint: 30, effects: [effect('volume', { level: -20 })] }]]);
-    const inner = filmOf([[{ start: 10, duration: 200 }], [{ itemId: 'bass', duration: 200 }]], { timebase: rational(25), audioSampleRate: 44_100 });
+    const effects = [effect('volume', { level: -20 })];
+    const film = filmOf([[{ itemId: undefined, duration: 100, inPoint: 30, effects }]]);
+    const inner = filmOf(
+      [[{ start: 10, duration: 200 }], [{ itemId: 'bass', duration: 200 }]],
+      { timebase: rational(25), audioSampleRate: 44_100 },
+    );
     Object.assign(film.project.items, inner.project.items);
     film.project.sequences[inner.sequence.id] = inner.sequence;
     film.sequence.audioTracks[0]!.clips[0]!.nestedSequenceId = inner.sequence.id;
     const [sound] = (await mixer.render(film, 0, 90))!.channels;
-    const expected = sound!.map((_, i) => 0.1 * (tone(440)(i + 48_000 - 19_200, 0, 48_000) + tone(110)(i + 48_000, 0, 48_000)));
+    const expected = sound!.map((_, i) => 0.1 * (tone(440)(i + 48_000 - 19_200) + tone(110)(i + 48_000)));
     expect(difference(sound!, expected)).toBeLessThan(1e-4);
-    // One that plays itself ends there.
-    inner.sequence.audioTracks[0]!.clips[0]!.nestedSequenceId = inner.sequence.id;
-    expect((await mixer.render({ ...film, project: { ...film.project, items: { ...film.project.items } } }, 0, 30))!.channels[0]!.length).toBe(48_000);
+  });
+
+  test('a sequence that plays itself is silent inside', async () => {
+    const film = filmOf([[{ duration: 60 }, { start: 60, duration: 60 }]]);
+    film.sequence.audioTracks[0]!.clips[1]!.nestedSequenceId = film.sequence.id;
+    expect((await peaks(film, 0))[0]).toBeCloseTo(0.4, 3);
+    expect(await peaks(film, 60)).toEqual([]);
   });
 
   test('a file that can\'t be read is silent in a preview and fails an export by name', async () => {
     const film = filmOf([[{ duration: 30 }], [{ itemId: '/films/lost.mp3', duration: 30 }]]);
     expect((await peaks(film))[0]).toBeCloseTo(0.4, 3);
-    await expect(mixer.render(film, 0, 30, { strict: true })).rejects.toThrow("The sound of lost.mp3 can't be read: no such file");
+    await expect(mixer.render(film, 0, 30, { strict: true }))
+      .rejects.toThrow('The sound of lost.mp3 can\'t be read: no such file');
   });
 });

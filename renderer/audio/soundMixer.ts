@@ -5,6 +5,7 @@ import { baseName } from '../bridge/files';
 import type { Reach } from './effects/reach';
 import { busReach } from './mix/busReach';
 import { ByteCache, bytesOfChannels } from './mix/byteCache';
+import { sampleAt, samplesPerFrame } from './mix/frameSamples';
 import { buildMixGraph } from './mix/mixGraph';
 import type { MixJob } from './mix/mixRenderer';
 import type { Port } from './mix/portCalls';
@@ -42,7 +43,8 @@ const MOST_WORKERS = 4;
 
 function startWorkers(): Port[] {
   const count = Math.min(MOST_WORKERS, Math.max(1, Math.floor(navigator.hardwareConcurrency / 2)));
-  return Array.from({ length: count }, () => new Worker(new URL('./mix/mix.worker.ts', import.meta.url), { type: 'module' }));
+  return Array.from({ length: count }, () =>
+    new Worker(new URL('./mix/mix.worker.ts', import.meta.url), { type: 'module' }));
 }
 
 /**
@@ -56,22 +58,27 @@ export class SoundMixer {
 
   constructor(private readonly read: ReadSound, private readonly ports = startWorkers()) {
     this.workers = ports.map((port) => new PortCalls(port, (request) => this.readSource(request)));
-    for (const port of ports) port.onerror = ({ message }) => this.fail(message);
+    for (const port of ports) port.onerror = () => this.fail(t('The sound mixer stopped. Start the program again.'));
   }
 
   /** Two channels of the frames from `startFrame` on, or null where nothing sounds. */
-  async render(film: Film, startFrame: number, frameCount: number, options: MixOptions = {}): Promise<ChannelBuffer | null> {
+  async render(
+    film: Film,
+    startFrame: number,
+    frameCount: number,
+    { strict = false }: MixOptions = {},
+  ): Promise<ChannelBuffer | null> {
     const { timebase, audioSampleRate: sampleRate } = film.sequence.settings;
-    const sampleAt = (frame: number) => Math.round(frame * sampleRate * timebase.den / timebase.num);
-    const [from, to] = [sampleAt(startFrame), sampleAt(startFrame + frameCount)];
+    const from = sampleAt(startFrame, sampleRate, timebase);
+    const to = sampleAt(startFrame + frameCount, sampleRate, timebase);
     if (to <= from) return null;
-    const channels = await this.range({ ...film, sampleRate, strict: options.strict ?? false, around: [] }, from, to);
+    const channels = await this.range({ ...film, sampleRate, strict, around: [] }, from, to);
     return channels.length ? { channels, sampleRate } : null;
   }
 
   dispose(): void {
     for (const port of this.ports) port.terminate?.();
-    this.fail('The mixer was closed.');
+    this.fail('The sound mixer was closed.');
   }
 
   private fail(message: string): void {
@@ -91,10 +98,9 @@ export class SoundMixer {
 
   private async mix(heard: Listening, from: number, to: number, reach: Reach): Promise<Float32Array[]> {
     const { project, sequence, sampleRate, strict } = heard;
-    const { num, den } = sequence.settings.timebase;
-    const frameAt = (sample: number) => sample / sampleRate * num / den;
-    const start = Math.max(0, Math.floor(frameAt(from - reach.before * sampleRate)));
-    const end = Math.ceil(frameAt(to + reach.after * sampleRate));
+    const frame = samplesPerFrame(sampleRate, sequence.settings.timebase);
+    const start = Math.max(0, Math.floor((from - reach.before * sampleRate) / frame));
+    const end = Math.ceil((to + reach.after * sampleRate) / frame);
     const graph = buildMixGraph(project, sequence, start, end - start, sampleRate);
     if (graph.sources.length === 0) return [];
     for (const source of graph.sources) {
@@ -108,8 +114,8 @@ export class SoundMixer {
       return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, strict }) : [];
     }));
     if (fed.flat().every((samples) => samples.length === 0)) return [];
-    const finish = { graph: { ...graph, strips: [], sources: [] }, fed, from: from - graph.startSample, length: to - from };
-    return this.workers[0]!.ask(finish, fed.flat());
+    const buses = { ...graph, strips: [], sources: [] };
+    return this.workers[0]!.ask({ graph: buses, fed, from: from - graph.startSample, length: to - from }, fed.flat());
   }
 
   /** The worker asks for a nested sequence as if it were a file. One that plays itself is silent. */

@@ -2,7 +2,9 @@
 export function wavHeader(length: number, sampleRate: number, channels = 2): Uint8Array {
   const blockAlign = 2 * channels;
   const view = new DataView(new ArrayBuffer(44));
-  const text = (at: number, letters: string) => [...letters].forEach((letter, i) => view.setUint8(at + i, letter.charCodeAt(0)));
+  const text = (at: number, letters: string) => {
+    for (const [i, letter] of [...letters].entries()) view.setUint8(at + i, letter.charCodeAt(0));
+  };
   text(0, 'RIFF');
   view.setUint32(4, 36 + length * blockAlign, true);
   text(8, 'WAVEfmt ');

@@ -13,7 +13,9 @@ import type { EffectParams } from './params';
 const stereo = (length = 24_000): ChannelBuffer =>
   ({ channels: [noise(length, 0.3, 1), noise(length, 0.3, 2)], sampleRate: 48_000 });
 
-test.each(AUDIO_EFFECTS.map((definition) => [definition.id, definition] as const))('%s keeps a sound sound', (_, definition) => {
+const everyEffect = AUDIO_EFFECTS.map((definition) => [definition.id, definition] as const);
+
+test.each(everyEffect)('%s leaves a sound of its length', (_, definition) => {
   const sound = stereo(48_000);
   expect(applyDsp(definition.dsp!, defaultParamValues(definition), sound)).toBe(sound);
   expect(sound.channels).toHaveLength(2);
@@ -75,7 +77,8 @@ describe('filters', () => {
   });
 
   test('a whole equaliser answers as FFmpeg\'s', () => {
-    const params = { hpEnabled: true, hpFreq: 100, band1Freq: 300, band1Gain: 6, band1Q: 2, band4Freq: 5000, band4Gain: -9, output: 2 };
+    const bands = { band1Freq: 300, band1Gain: 6, band1Q: 2, band4Freq: 5000, band4Gain: -9 };
+    const params = { hpEnabled: true, hpFreq: 100, ...bands, output: 2 };
     const sound = applyDsp('parametric-eq', params, { channels: [noise(24_000)], sampleRate: 48_000 });
     const judge = runFilter('[0]highpass=f=100:t=q:w=0.707:r=f64,equalizer=f=300:t=q:w=2:g=6:r=f64,'
       + 'equalizer=f=5000:t=q:w=1:g=-9:r=f64,volume=2dB:precision=double', [[noise(24_000)]]).samples;

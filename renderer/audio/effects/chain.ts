@@ -1,7 +1,9 @@
-import { evalParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalParam } from '../../../src/core/model/keyframes';
 import { addScaled } from '../kernels/levels';
 import type { ChannelBuffer, EffectChainEntry } from '../types';
 import { applyDsp } from './applyDsp';
+import type { EffectParams } from './params';
+import { isMoving } from './params';
 import { reachOf } from './reach';
 import type { EffectContext } from './sound';
 import { WholeSound } from './sound';
@@ -64,7 +66,7 @@ function fade(samples: Float32Array, from: number, to: number, level: 0 | 1): vo
 
 /** Parameters that hold from one sample to another, coming in from `rise` on and gone at `fall`. */
 interface Settings {
-  params: Record<string, EffectChainEntry['params'][string]>;
+  params: EffectParams;
   rise: number;
   from: number;
   to: number;
@@ -74,10 +76,10 @@ interface Settings {
 /** The values that an effect's parameters take while a sound lasts. Neighbours blend into each other. */
 function settingsOver({ dsp, params }: EffectChainEntry, sound: ChannelBuffer, clock: EffectClock): Settings[] {
   const length = sound.channels[0]?.length ?? 0;
-  const moving = Object.values(params).filter((param) => isAnimatedParam(param) && param.animated && param.keyframes?.length);
+  const moving = Object.values(params).filter(isMoving);
   if (moving.length === 0 || length === 0) return [{ params, rise: 0, from: 0, to: length, fall: length }];
 
-  const keyTimes = moving.flatMap((param) => isAnimatedParam(param) ? param.keyframes.map((key) => Math.round(key.time)) : []);
+  const keyTimes = moving.flatMap((param) => param.keyframes.map((key) => Math.round(key.time)));
   const nearKey = new Set(keyTimes.flatMap((time) => [time - 1, time, time + 1]));
   // Each value costs its lead-in, so an effect that rings long is asked less often.
   const framesPerSecond = sound.sampleRate / clock.samplesPerFrame;

@@ -129,6 +129,7 @@ export const CHARACTER_EFFECTS: Record<string, EffectProcessor> = {
   },
 
   declick({ channels }, params) {
-    for (const samples of channels) removeClicks(samples, params.share('threshold', 30), params.number('complexity', 16));
+    const complexity = params.number('complexity', 16);
+    for (const samples of channels) removeClicks(samples, params.share('threshold', 30), complexity);
   },
 };

@@ -38,12 +38,13 @@ export const DYNAMICS_EFFECTS: Record<string, EffectProcessor> = {
   },
 
   dynamics({ channels, sampleRate }, params) {
-    const gateAttack = params.number('gateAttack', 1);
-    const gateRelease = params.number('gateRelease', 100);
+    const attack = params.number('gateAttack', 1);
+    const release = params.number('gateRelease', 100);
     for (const samples of channels) {
-      if (params.isOn('autoGate')) gate(samples, sampleRate, params.number('gateThreshold', -40), gateAttack, gateRelease);
+      if (params.isOn('autoGate')) gate(samples, sampleRate, params.number('gateThreshold', -40), attack, release);
       if (params.isOn('expander')) {
-        expand(samples, sampleRate, params.number('expThreshold', -30), params.number('expRatio', 2), gateAttack, gateRelease);
+        const [threshold, ratio] = [params.number('expThreshold', -30), params.number('expRatio', 2)];
+        expand(samples, sampleRate, threshold, ratio, attack, release);
       }
       if (params.isOn('compressor', true)) {
         compress(samples, sampleRate, {
@@ -74,7 +75,9 @@ export const DYNAMICS_EFFECTS: Record<string, EffectProcessor> = {
   },
 
   'multiband-compressor'({ channels, sampleRate }, params) {
-    const crossovers = [params.number('crossover1', 120), params.number('crossover2', 800), params.number('crossover3', 5000)];
+    const crossovers = [
+      params.number('crossover1', 120), params.number('crossover2', 800), params.number('crossover3', 5000),
+    ];
     for (const samples of channels) {
       const bands = splitBands(samples, sampleRate, crossovers);
       bands.forEach((band, i) => compress(band, sampleRate, {

@@ -65,13 +65,16 @@ export const FILTER_EFFECTS: Record<string, EffectProcessor> = {
     }
     for (const notch of [1, 2, 3]) {
       const frequency = params.number(`freq${notch}`);
-      if (frequency !== 0) filter(sound, 'peaking', frequency, params.number('q', 10), params.number(`gain${notch}`, -30));
+      if (frequency === 0) continue;
+      filter(sound, 'peaking', frequency, params.number('q', 10), params.number(`gain${notch}`, -30));
     }
   },
 
   'scientific-filter'(sound, params) {
-    const sections = filterSectionQs(params.text('type', 'butterworth'), params.number('order', 4), params.number('ripple', 1));
-    for (const q of sections) filter(sound, params.text('mode', 'lowpass'), params.number('cutoff', 1000), q);
+    const type = params.text('type', 'butterworth');
+    for (const q of filterSectionQs(type, params.number('order', 4), params.number('ripple', 1))) {
+      filter(sound, params.text('mode', 'lowpass'), params.number('cutoff', 1000), q);
+    }
   },
 
   'fft-filter'({ channels, sampleRate }, params) {

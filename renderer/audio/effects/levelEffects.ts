@@ -55,12 +55,12 @@ export const LEVEL_EFFECTS: Record<string, EffectProcessor> = {
     const [left, right] = channels;
     if (!left || !right) return;
     const width = 1 + params.share('stereoExpand', 0);
-    const [leftGain, rightGain] = panGains(params.number('centerChannel')).map((gain) => gain * Math.SQRT2) as [number, number];
+    const [leftGain, rightGain] = panGains(params.number('centerChannel'));
     for (let i = 0; i < left.length; i++) {
       const middle = (left[i]! + right[i]!) / 2;
       const side = (left[i]! - right[i]!) / 2 * width;
-      left[i] = middle * leftGain + side;
-      right[i] = middle * rightGain - side;
+      left[i] = middle * leftGain * Math.SQRT2 + side;
+      right[i] = middle * rightGain * Math.SQRT2 - side;
     }
   },
 };

@@ -1,9 +1,14 @@
-import type { ParamValue, StoredParam } from '../../../src/core/model/animation';
+import type { AnimatedParam, ParamValue, StoredParam } from '../../../src/core/model/animation';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 
 export type EffectParams = Readonly<Record<string, StoredParam>>;
 
-const stillValue = (param: StoredParam | undefined): ParamValue | undefined => isAnimatedParam(param) ? param.value : param;
+/** Whether a parameter follows keyframes. */
+export const isMoving = (param: StoredParam): param is AnimatedParam =>
+  isAnimatedParam(param) && param.animated && Boolean(param.keyframes?.length);
+
+const stillValue = (param: StoredParam | undefined): ParamValue | undefined =>
+  isAnimatedParam(param) ? param.value : param;
 
 /** A flag reads as 1 or 0. */
 export function readNumberParam(params: EffectParams, id: string, fallback = 0): number {

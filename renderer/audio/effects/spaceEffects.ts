@@ -28,8 +28,9 @@ function ageEcho(sound: ChannelBuffer, mode: string): void {
 /** Echoes, moving delays and rooms. */
 export const SPACE_EFFECTS: Record<string, EffectProcessor> = {
   delay({ channels, sampleRate }, params) {
+    const seconds = params.number('delay', 0.5);
     for (const samples of channels) {
-      feedbackDelay(samples, sampleRate, params.number('delay', 0.5), params.share('feedback', 20), params.share('mix', 50));
+      feedbackDelay(samples, sampleRate, seconds, params.share('feedback', 20), params.share('mix', 50));
     }
   },
 

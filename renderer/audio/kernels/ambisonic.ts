@@ -7,8 +7,12 @@ export function rotateAmbisonic(channels: Float32Array[], pan: number, tilt: num
   const [cosYaw, sinYaw] = circle(pan);
   const [cosPitch, sinPitch] = circle(tilt);
   const [cosRoll, sinRoll] = circle(roll);
-  const toX = [cosYaw * cosPitch, cosYaw * sinPitch * sinRoll - sinYaw * cosRoll, cosYaw * sinPitch * cosRoll + sinYaw * sinRoll] as const;
-  const toY = [sinYaw * cosPitch, sinYaw * sinPitch * sinRoll + cosYaw * cosRoll, sinYaw * sinPitch * cosRoll - cosYaw * sinRoll] as const;
+  const toX = [
+    cosYaw * cosPitch, cosYaw * sinPitch * sinRoll - sinYaw * cosRoll, cosYaw * sinPitch * cosRoll + sinYaw * sinRoll,
+  ] as const;
+  const toY = [
+    sinYaw * cosPitch, sinYaw * sinPitch * sinRoll + cosYaw * cosRoll, sinYaw * sinPitch * cosRoll - cosYaw * sinRoll,
+  ] as const;
   const toZ = [-sinPitch, cosPitch * sinRoll, cosPitch * cosRoll] as const;
   for (let i = 0; i < sideways.length; i++) {
     const x = forwards[i]!;

@@ -63,7 +63,9 @@ function shelf(a: number, cos: number, alpha: number): BiquadCoefficients {
   );
 }
 
-function normalised([b0, b1, b2]: [number, number, number], [a0, a1, a2]: [number, number, number]): BiquadCoefficients {
+type Three = [number, number, number];
+
+function normalised([b0, b1, b2]: Three, [a0, a1, a2]: Three): BiquadCoefficients {
   return { b0: b0 / a0, b1: b1 / a0, b2: b2 / a0, a1: a1 / a0, a2: a2 / a0 };
 }
 

@@ -14,7 +14,7 @@ test.each([
   [-20, -20, 4, 12, -21.125],
   [-14, -20, 4, 12, -18.5],
   [0, -20, 30, 6, -19.333],
-])('a steady level of %i dB over a threshold of %i at ratio %i, knee %i', (level, thresholdDb, ratio, kneeDb, expected) => {
+])('%i dB meet a threshold of %i at ratio %i, knee %i', (level, thresholdDb, ratio, kneeDb, expected) => {
   const samples = steady(level);
   compress(samples, 48_000, { thresholdDb, ratio, attackMs: 5, releaseMs: 50, makeupDb: 3, kneeDb });
   expect(levelAfter(samples)).toBeCloseTo(expected + 3, 2);

@@ -57,7 +57,7 @@ test('early reflections come before the room', () => {
   expect(channels[0]!.findIndex((sample) => sample !== 0)).toBe(336);
 });
 
-test.each(['soft', 'hard', 'tube', 'fuzz'])('the %s curve bends a loud sound and leaves nothing above its end', (curve) => {
+test.each(['soft', 'hard', 'tube', 'fuzz'])('the %s curve bends a loud sound down to its end', (curve) => {
   const samples = sine(4800, 100, 1);
   saturate(samples, 0.5, curve, 1);
   expect(peakOf(samples)).toBeCloseTo(1 / Math.tanh(1), 2);

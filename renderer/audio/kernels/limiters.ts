@@ -107,7 +107,8 @@ const MAXIMIZER_TARGET = 0.25;
 export function maximizeLoudness(channels: Float32Array[], sampleRate: number, amount: number): void {
   if (amount <= 0) return;
   const share = 1 - 1 / (1 + 3 * amount);
-  const curve = new LevelCurve((level) => level > 1e-5 && level < MAXIMIZER_TARGET ? (MAXIMIZER_TARGET / level) ** share : 1);
+  const curve = new LevelCurve((level) =>
+    level > 1e-5 && level < MAXIMIZER_TARGET ? (MAXIMIZER_TARGET / level) ** share : 1);
   const attack = followerCoefficient(5, sampleRate);
   const release = followerCoefficient(200, sampleRate);
   for (const samples of channels) {

@@ -80,7 +80,7 @@ export function dereverbSpectrum(
   });
 }
 
-/** Replaces single samples that stand out from their surroundings. `complexity` is how many on each side are compared. */
+/** Replaces single samples that stand out from those around them, of which `complexity` are compared on each side. */
 export function removeClicks(samples: Float32Array, threshold: number, complexity: number): void {
   const radius = Math.min(32, Math.max(1, Math.round(complexity)));
   const factor = 1 + 8 * threshold;
@@ -97,9 +97,10 @@ export function removeClicks(samples: Float32Array, threshold: number, complexit
   }
 }
 
-/** `broadband` lowers the whole voice while it hisses, otherwise only the hiss; `sibilanceOnly` lets it be heard alone. */
 export interface DeEssOptions {
+  /** Lowers the whole voice while it hisses, not the hiss alone. */
   broadband?: boolean;
+  /** Lets only the lowered hiss be heard. */
   sibilanceOnly?: boolean;
 }
 
@@ -114,7 +115,8 @@ export function deEss(
   { broadband = false, sibilanceOnly = false }: DeEssOptions = {},
 ): void {
   const band = samples.slice();
-  runBiquad(band, biquadCoefficients('bandpass', centerHz, Math.max(0.3, centerHz / Math.max(50, bandwidthHz)), sampleRate));
+  const q = Math.max(0.3, centerHz / Math.max(50, bandwidthHz));
+  runBiquad(band, biquadCoefficients('bandpass', centerHz, q, sampleRate));
   const gains = new Float32Array(samples.length);
   followPeaks(band, 0, followerCoefficient(1, sampleRate), followerCoefficient(50, sampleRate), gains);
   const strength = clampShare(amount);

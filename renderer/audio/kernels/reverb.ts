@@ -52,7 +52,8 @@ function roomSound(samples: Float32Array, sampleRate: number, settings: ReverbSe
   const feedback = feedbackOf(settings);
   const preDelay = Math.max(0, Math.round(settings.preDelayMs / 1000 * sampleRate));
   const spread = channel === 0 ? 0 : SPREAD;
-  const lineFor = (length: number) => new Float32Array(Math.max(8, Math.round((length + spread) * sampleRate / 44_100)));
+  const lineFor = (length: number) =>
+    new Float32Array(Math.max(8, Math.round((length + spread) * sampleRate / 44_100)));
   const input = new Float32Array(samples.length);
   for (let i = preDelay; i < input.length; i++) input[i] = samples[i - preDelay]! * TANK_GAIN;
   const sound = new Float32Array(samples.length);
@@ -67,7 +68,13 @@ function roomSound(samples: Float32Array, sampleRate: number, settings: ReverbSe
   return sound;
 }
 
-function addComb(input: Float32Array, output: Float32Array, line: Float32Array, feedback: number, damping: number): void {
+function addComb(
+  input: Float32Array,
+  output: Float32Array,
+  line: Float32Array,
+  feedback: number,
+  damping: number,
+): void {
   let place = 0;
   let kept = 0;
   for (let i = 0; i < input.length; i++) {

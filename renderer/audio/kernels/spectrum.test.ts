@@ -71,7 +71,8 @@ test('denoising lowers the hiss between words and keeps the words', () => {
 });
 
 test('dereverberation takes the tail, not the beat', () => {
-  const beat = noise(48_000, 0.5).map((sample, i) => i % 24_000 < 2400 ? sample : sample * Math.exp(-(i % 24_000 - 2400) / 4000) * 0.5);
+  const room = (since: number) => since < 2400 ? 1 : 0.5 * Math.exp((2400 - since) / 4000);
+  const beat = noise(48_000, 0.5).map((sample, i) => sample * room(i % 24_000));
   const dry = dereverbSpectrum(beat, 48_000, 1, 1024, 1);
   expect(power(dry, 24_200, 26_000)).toBeGreaterThan(power(beat, 24_200, 26_000) * 0.1);
   expect(power(dry, 32_000, 40_000)).toBeLessThan(power(beat, 32_000, 40_000) * 0.05);

@@ -88,7 +88,12 @@ class FrameWalk {
 }
 
 /** Shows the spectrum of every frame and changes nothing. */
-export function readSpectrum(samples: Float32Array, sampleRate: number, fftSize: number, callback: SpectrumCallback): void {
+export function readSpectrum(
+  samples: Float32Array,
+  sampleRate: number,
+  fftSize: number,
+  callback: SpectrumCallback,
+): void {
   const walk = new FrameWalk(samples, fftSizeFor(fftSize));
   const pair = [new Float64Array(walk.size / 2 + 1), new Float64Array(walk.size / 2 + 1)] as const;
   for (let frame = 0; frame < walk.frames; frame += 2) {

@@ -10,8 +10,9 @@ import {
 const stereo = (left: Float32Array, right = left): ChannelBuffer => ({ channels: [left, right], sampleRate: 48_000 });
 
 /** Noise that rises and falls, so that gates and range have something to do. */
+const LEVELS = [0.02, 0.3, 0.1, 0.0001, 0.5, 0.05];
 const passages = (seed: number): Float32Array =>
-  noise(48_000 * 24, 1, seed).map((sample, i) => sample * [0.02, 0.3, 0.1, 0.0001, 0.5, 0.05][Math.floor(i / 192_000)]!);
+  noise(192_000 * LEVELS.length, 1, seed).map((sample, i) => sample * LEVELS[Math.floor(i / 192_000)]!);
 
 test('noise of changing level reads as in FFmpeg', () => {
   const sound = stereo(passages(1), passages(2));
@@ -27,7 +28,7 @@ test('noise of changing level reads as in FFmpeg', () => {
   expect(Math.abs(reading.shortTermMax - loudest(2))).toBeLessThan(0.15);
 });
 
-test.each([48_000, 44_100, 11_025])('a sound of %i Hz that arrives in pieces reads as its passages one by one', (sampleRate) => {
+test.each([48_000, 44_100, 11_025])('at %i Hz a sound in pieces reads as its passages one by one', (sampleRate) => {
   const channels = [passages(3).subarray(0, sampleRate * 7), passages(4).subarray(0, sampleRate * 7)];
   const meter = new LoudnessMeter(sampleRate, 2);
   for (let start = 0; start < sampleRate * 7; start += 9001) {

@@ -125,7 +125,8 @@ export class LoudnessMeter {
 
   private energyUntil(sample: number): number {
     if (sample === this.length) return this.energy;
-    return this.energies[Math.floor(sample / this.step) * this.moments.length + this.moments.indexOf(sample % this.step)]!;
+    const { energies, moments, step } = this;
+    return energies[Math.floor(sample / step) * moments.length + moments.indexOf(sample % step)]!;
   }
 }
 

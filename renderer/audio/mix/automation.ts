@@ -13,7 +13,8 @@ export const AUTOMATION_MODES: readonly { id: AutomationMode; label: string }[] 
 ];
 
 /** Moving a control records it. */
-export const isAutomationWriteMode = (mode: AutomationMode): boolean => mode === 'latch' || mode === 'touch' || mode === 'write';
+export const isAutomationWriteMode = (mode: AutomationMode): boolean =>
+  mode === 'latch' || mode === 'touch' || mode === 'write';
 
 /** The values of keyframes at `count × perFrame` instants from a frame on; nothing without keyframes. */
 export function sampleEnvelope(

@@ -70,7 +70,9 @@ export class ClipSounds {
     const read = await this.reader.along(source, clock, first, Math.min(lengthSamples, to));
     if (read.length === 0) return [];
     const channels = channelsOf(source, read, outputs);
-    if (effects.length === 0 && gainDb === 0) return channels.map((samples) => samples.subarray(start - first, end - first));
+    if (effects.length === 0 && gainDb === 0) {
+      return channels.map((samples) => samples.subarray(start - first, end - first));
+    }
     const sound = {
       sampleRate,
       channels: channels.map((samples) => {

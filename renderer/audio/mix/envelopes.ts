@@ -5,8 +5,8 @@ export interface EnvelopePlace {
 }
 
 /**
- * Multiplies a sound by a gain that moves in a straight line from one frame's value to the next. The first value belongs
- * to the frame at which the sound begins, and there is one more than the sound has frames.
+ * Multiplies a sound by a gain that moves in a straight line from one frame's value to the next. The first value
+ * belongs to the frame at which the sound begins, and there is one more than the sound has frames.
  */
 export function applyEnvelope(
   samples: Float32Array,

@@ -17,7 +17,8 @@ const transition = (fields: Partial<Transition>): Transition => ({
 });
 
 test('ranges that meet in frames meet in samples, also after an hour', () => {
-  const { project, sequence } = filmOf([[{ duration: 200_000 }]], { timebase: rational(30_000, 1001), audioSampleRate: 44_100 });
+  const settings = { timebase: rational(30_000, 1001), audioSampleRate: 44_100 };
+  const { project, sequence } = filmOf([[{ duration: 200_000 }]], settings);
   let end = 0;
   for (const frame of [0, 1, 2, 17, 107_892, 107_893]) {
     const { startSample, lengthSamples } = buildMixGraph(project, sequence, frame, 1);
@@ -36,7 +37,8 @@ test.each([
   const film = filmOf([[{ start: 100, duration: 100, inPoint: 60, speed: { ...defaultClipSpeed(), ...speed } }]]);
   const [source] = buildMixGraph(film.project, film.sequence, 130, 10).sources;
   expect(source!.clip.sourceStartSeconds).toBeCloseTo(frame / 30, 9);
-  expect(source).toMatchObject({ offsetSamples: 0, durationSamples: 16_000, clip: { offsetSamples: 48_000, lengthSamples: 160_000 } });
+  expect(source).toMatchObject({ offsetSamples: 0, durationSamples: 16_000 });
+  expect(source!.clip).toMatchObject({ offsetSamples: 48_000, lengthSamples: 160_000 });
 });
 
 test('footage interpreted at another rate runs at that speed', () => {
@@ -52,8 +54,10 @@ test('footage interpreted at another rate runs at that speed', () => {
 });
 
 test('only enabled clips that reach into the range sound, each where it begins', () => {
-  const { project, sequence } = filmOf([[{ start: 0, duration: 10 }, { start: 10, duration: 10 }, { start: 25, duration: 10 }, { start: 40, duration: 5, enabled: false }]]);
-  expect(buildMixGraph(project, sequence, 15, 15).sources.map(({ offsetSamples, durationSamples }) => [offsetSamples, durationSamples]))
+  const starts = [{ start: 0 }, { start: 10 }, { start: 25 }, { start: 40, enabled: false }];
+  const { project, sequence } = filmOf([starts.map((clip) => ({ ...clip, duration: 10 }))]);
+  const { sources } = buildMixGraph(project, sequence, 15, 15);
+  expect(sources.map(({ offsetSamples, durationSamples }) => [offsetSamples, durationSamples]))
     .toEqual([[0, 8000], [16_000, 8000]]);
   expect(buildMixGraph(project, sequence, 36, 100).sources).toEqual([]);
 });
@@ -63,19 +67,22 @@ test('all volume effects make one level, whatever else is between them', () => {
   const { project, sequence } = filmOf([[{
     duration: 100,
     effects: [
-      effect('volume', { level: -6 }, { fixed: true }), effect('delay'), effect('volume', { level: ducking }, { name: 'Ducking' }),
-      effect('volume', { level: 9, bypass: true }), effect('volume', { level: 9 }, { enabled: false }),
+      effect('volume', { level: -6 }, { fixed: true }),
+      effect('delay'),
+      effect('volume', { level: ducking }, { name: 'Ducking' }),
+      effect('volume', { level: 9, bypass: true }),
+      effect('volume', { level: 9 }, { enabled: false }),
     ],
   }]]);
   const [source] = buildMixGraph(project, sequence, 5, 10).sources;
-  expect([...source!.levelEnvelope!]).toEqual([5, 6, 7, 8, 9, 10, 10, 10, 10, 10, 10].map((time) => Math.fround(-6 - time * 1.2)));
+  const times = [5, 6, 7, 8, 9, 10, 10, 10, 10, 10, 10];
+  expect([...source!.levelEnvelope!]).toEqual(times.map((time) => Math.fround(-6 - time * 1.2)));
   expect(source!.effects.map(({ dsp }) => dsp)).toEqual(['delay']);
 });
 
 test('what every clip has follows the effects that were added to it', () => {
-  const { project, sequence } = filmOf([[{
-    duration: 10, effects: [effect('panner', { balance: 50 }, { fixed: true }), effect('channel-volume', {}, { fixed: true }), effect('highpass')],
-  }]]);
+  const fixed = [effect('panner', { balance: 50 }, { fixed: true }), effect('channel-volume', {}, { fixed: true })];
+  const { project, sequence } = filmOf([[{ duration: 10, effects: [...fixed, effect('highpass')] }]]);
   const [source] = buildMixGraph(project, sequence, 0, 1).sources;
   expect(source!.effects).toEqual([
     { dsp: 'highpass', params: { cutoff: 80, q: 0.707 } },
@@ -104,7 +111,8 @@ test('solo mutes the other tracks, and centres its own unless it plays in place'
   Object.assign(first!, { solo: true, pan: 40 });
   second!.keyframes = { mute: keys([0, 0]) };
   const strips = () => buildMixGraph(project, sequence, 0, 10).strips;
-  expect(strips().map((strip) => [strip.muted, strip.muteEnvelope, strip.pan])).toEqual([[false, undefined, 40], [true, undefined, 0], [true, undefined, 0]]);
+  expect(strips().map((strip) => [strip.muted, strip.muteEnvelope, strip.pan]))
+    .toEqual([[false, undefined, 40], [true, undefined, 0], [true, undefined, 0]]);
   sequence.master.soloInPlace = false;
   expect(strips()[0]!.pan).toBe(0);
 });
@@ -136,5 +144,5 @@ test('moving a control records it only on a track that is written', () => {
   writeAutomationPoint(track!, 'volume', 10, 0);
   writeAutomationPoint(track!, 'volume', 30, 3, { touchRelease: true });
   expect(track!.keyframes!.volume).toEqual(keys([10, 0], [20, -5], [30, 3], [31, -5]));
-  expect(AUTOMATION_MODES.filter(({ id }) => isAutomationWriteMode(id)).map(({ id }) => id)).toEqual(['latch', 'touch', 'write']);
+  expect(AUTOMATION_MODES.map(({ id }) => id).filter(isAutomationWriteMode)).toEqual(['latch', 'touch', 'write']);
 });

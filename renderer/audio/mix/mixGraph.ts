@@ -1,7 +1,7 @@
 import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { evalBoolParam, evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalBoolParam, evalNumberParam, evalParam } from '../../../src/core/model/keyframes';
 import { defaultParamValues } from '../../../src/core/model/params';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
@@ -10,22 +10,22 @@ import { audioEffectById } from '../../../src/core/catalogue/effectRegistry';
 import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
 import { clipEnd } from '../../model/timeline/lookup';
 import { transitionGains, transitionProgress } from '../../model/timeline/transitionProgress';
+import { isMoving } from '../effects/params';
 import type { EffectChainEntry, MixGraph, MixSource, MixStrip, SourceChannels } from '../types';
 import { sampleEnvelope } from './automation';
 import { sourcePath, sourceSpeed } from './sourcePath';
+import { sampleAt, samplesPerFrame } from './frameSamples';
 import { nestedSequenceOf } from './soundRevision';
 
-/** A range of frames, measured in samples. Ranges that meet in frames meet in samples, however long the film. */
+/** Frames, and how they are counted in samples. */
 interface MixRange {
   start: number;
   end: number;
   sampleRate: number;
-  samplesPerFrame: number;
+  sampleAt(frame: number): number;
 }
 
-const sampleAt = ({ samplesPerFrame }: MixRange, frame: number): number => Math.round(frame * samplesPerFrame);
-
-/** Describes what sounds from a frame on. Changes nothing. The sample rate is the sequence's unless a mix around it differs. */
+/** Describes what sounds from a frame on. The sample rate is the sequence's, unless it is heard in a mix of another. */
 export function buildMixGraph(
   project: Project,
   sequence: Sequence,
@@ -33,16 +33,20 @@ export function buildMixGraph(
   frameCount: number,
   sampleRate = sequence.settings.audioSampleRate,
 ): MixGraph {
-  const { num, den } = sequence.settings.timebase;
-  const samplesPerFrame = sampleRate * den / num;
-  const range = { start: startFrame, end: startFrame + frameCount, sampleRate, samplesPerFrame };
-  const startSample = sampleAt(range, startFrame);
+  const { timebase } = sequence.settings;
+  const range: MixRange = {
+    start: startFrame,
+    end: startFrame + frameCount,
+    sampleRate,
+    sampleAt: (frame) => sampleAt(frame, sampleRate, timebase),
+  };
+  const startSample = range.sampleAt(startFrame);
   return {
     sampleRate,
-    samplesPerFrame,
+    samplesPerFrame: samplesPerFrame(sampleRate, timebase),
     startFrame,
     startSample,
-    lengthSamples: sampleAt(range, range.end) - startSample,
+    lengthSamples: range.sampleAt(range.end) - startSample,
     sources: sequence.audioTracks.flatMap((track) => track.clips
       .filter((clip) => clip.enabled && clipEnd(clip) > range.start && clip.start < range.end)
       .map((clip) => mixSource(project, sequence, track, clip, range))),
@@ -64,17 +68,15 @@ export function effectChain(instances: readonly (EffectInstance | null | undefin
   });
 }
 
-function withoutIdleKeyframes(param: StoredParam): StoredParam {
-  return isAnimatedParam(param) && !(param.animated && param.keyframes?.length) ? param.value : param;
-}
+const withoutIdleKeyframes = (param: StoredParam): StoredParam => isMoving(param) ? param : evalParam(param);
 
 function mixSource(project: Project, sequence: Sequence, track: Track, clip: Clip, range: MixRange): MixSource {
   const item = clip.itemId ? project.items[clip.itemId] : undefined;
   const start = Math.max(clip.start, range.start);
   const end = Math.min(clipEnd(clip), range.end);
-  const [from, to] = [sampleAt(range, start), sampleAt(range, end)];
-  const offsetSamples = from - sampleAt(range, clip.start);
-  const lengthSamples = sampleAt(range, clipEnd(clip)) - sampleAt(range, clip.start);
+  const [from, to, clipStart] = [start, end, clip.start].map(range.sampleAt) as [number, number, number];
+  const offsetSamples = from - clipStart;
+  const lengthSamples = range.sampleAt(clipEnd(clip)) - clipStart;
   const { timebase } = sequence.settings;
   const effects = clipEffects(clip);
   return {
@@ -83,7 +85,7 @@ function mixSource(project: Project, sequence: Sequence, track: Track, clip: Cli
     trackId: track.id,
     path: item?.media?.path,
     nestedSequenceId: nestedSequenceOf(project, clip),
-    offsetSamples: from - sampleAt(range, range.start),
+    offsetSamples: from - range.sampleAt(range.start),
     durationSamples: to - from,
     speed: sourceSpeed(clip, item, timebase),
     reverse: clip.speed.reverse,
@@ -104,7 +106,11 @@ function clipEffects({ effects }: Clip): EffectChainEntry[] {
   return effectChain([...shaping.filter((effect) => !effect.fixed), ...shaping.filter((effect) => effect.fixed)]);
 }
 
-function sourceChannels(clip: Clip, item: ProjectItem | undefined, effects: readonly EffectChainEntry[]): SourceChannels {
+function sourceChannels(
+  clip: Clip,
+  item: ProjectItem | undefined,
+  effects: readonly EffectChainEntry[],
+): SourceChannels {
   if (clip.channelMap?.length) return { wanted: [...new Set(clip.channelMap)] };
   const available = item?.media?.audio[0]?.channels ?? 2;
   if (available >= 4 && effects.some((effect) => effect.dsp.startsWith('ambisonic'))) {

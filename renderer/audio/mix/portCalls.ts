@@ -24,6 +24,7 @@ interface Waiting {
 export class PortCalls<Asked, Answered> {
   private readonly waiting = new Map<number, Waiting>();
   private lastId = 0;
+  private failure?: Error;
 
   constructor(private readonly port: Port, private readonly answer: (question: Answered) => Promise<Float32Array[]>) {
     port.onmessage = ({ data }: MessageEvent<Message<Answered>>) => {
@@ -32,14 +33,16 @@ export class PortCalls<Asked, Answered> {
     };
   }
 
-  ask(question: Asked, handedOver: Float32Array[] = []): Promise<Float32Array[]> {
+  async ask(question: Asked, handedOver: Float32Array[] = []): Promise<Float32Array[]> {
+    if (this.failure) throw this.failure;
     const id = ++this.lastId;
     this.port.postMessage({ id, question } satisfies Message<Asked>, memoryOf(handedOver));
     return new Promise((resolve, reject) => this.waiting.set(id, { resolve, reject }));
   }
 
-  /** Fails everything that is still waiting. */
+  /** The other end is gone: fails what still waits for it, and whatever is asked from now on. */
   fail(error: Error): void {
+    this.failure = error;
     for (const { reject } of this.waiting.values()) reject(error);
     this.waiting.clear();
   }

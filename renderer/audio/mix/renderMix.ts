@@ -18,7 +18,11 @@ export type ClipSoundProvider = (source: MixSource, graph: MixGraph, channels: n
  * Mixes a range: clips into strips, strips into submixes and the master. All effects begin from silence, so whoever
  * wants a piece of a longer film renders some lead-in and cuts it off. Rejects when the provider does.
  */
-export async function renderMix(graph: MixGraph, provider: ClipSoundProvider, options: RenderOptions = {}): Promise<ChannelBuffer> {
+export async function renderMix(
+  graph: MixGraph,
+  provider: ClipSoundProvider,
+  options: RenderOptions = {},
+): Promise<ChannelBuffer> {
   return finishMix(graph, [await renderStrips(graph, provider, options)], options);
 }
 
@@ -37,7 +41,11 @@ export async function renderStrips(
 }
 
 /** Runs submixes and master on what several groups of strips have fed into them. */
-export async function finishMix(graph: MixGraph, fed: Float32Array[][], options: RenderOptions = {}): Promise<ChannelBuffer> {
+export async function finishMix(
+  graph: MixGraph,
+  fed: Float32Array[][],
+  options: RenderOptions = {},
+): Promise<ChannelBuffer> {
   const mix = new Mix(graph, options);
   for (const channels of fed) mix.feedAll(channels);
   return mix.finish();
@@ -156,8 +164,11 @@ class Mix {
     const from = Math.max(0, bus.from - Math.ceil(after * sampleRate));
     const to = Math.min(lengthSamples, bus.to + Math.ceil((before + after) * sampleRate));
     const sound = { sampleRate, channels: bus.channels.map((samples) => samples.subarray(from, to)) };
-    await runChain(inserts, sound, { startFrame: (startSample + from) / samplesPerFrame, samplesPerFrame }, this.readImpulse);
-    bus.channels.forEach((samples, channel) => samples.set(sound.channels[Math.min(channel, sound.channels.length - 1)]!, from));
+    const startFrame = (startSample + from) / samplesPerFrame;
+    await runChain(inserts, sound, { startFrame, samplesPerFrame }, this.readImpulse);
+    bus.channels.forEach((samples, channel) => {
+      samples.set(sound.channels[Math.min(channel, sound.channels.length - 1)]!, from);
+    });
     Object.assign(bus, { from, to });
   }
 
@@ -175,7 +186,9 @@ function clear(bus: Bus): void {
 
 function addBus(target: Bus, { channels, from, to }: Bus, gain = 1): void {
   if (to <= from) return;
-  channels.forEach((samples, channel) => addScaled(target.channels[channel]!.subarray(from, to), samples.subarray(from, to), gain));
+  channels.forEach((samples, channel) => {
+    addScaled(target.channels[channel]!.subarray(from, to), samples.subarray(from, to), gain);
+  });
   target.from = Math.min(target.from, from);
   target.to = Math.max(target.to, to);
 }

@@ -35,6 +35,7 @@ export function soundRevision(project: Project, sequence: Sequence, around: read
   if (around.includes(sequence)) return '';
   const { audioTracks, submixes, master, settings } = sequence;
   const own = [project.items, audioTracks, submixes, master, settings].map(numberOf);
-  const nested = audioTracks.flatMap((track) => nestedIn(project, track.clips)).flatMap((id) => project.sequences[id] ?? []);
-  return [own.join('.'), ...new Set(nested.map((inner) => soundRevision(project, inner, [...around, sequence])))].join('/');
+  const nested = new Set(audioTracks.flatMap((track) => nestedIn(project, track.clips)));
+  const inner = [...nested].flatMap((id) => project.sequences[id] ?? []);
+  return [own.join('.'), ...inner.map((other) => soundRevision(project, other, [...around, sequence]))].join('/');
 }

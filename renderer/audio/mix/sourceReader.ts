@@ -29,7 +29,8 @@ export function highestSpeed({ speed, clip: { ramp } }: MixSource, { sampleRate,
 }
 
 /** Where a sample of the clip lies in its source, in samples with their fraction. */
-function positionOf({ speed, reverse, clip: { ramp, sourceStartSeconds } }: MixSource, clock: MixClock, sample: number): number {
+function positionOf({ speed, reverse, clip }: MixSource, clock: MixClock, sample: number): number {
+  const { ramp, sourceStartSeconds } = clip;
   if (!ramp) return sourceStartSeconds * clock.sampleRate + sample * speed * (reverse ? -1 : 1);
   const frame = Math.min(ramp.length - 1, sample / clock.samplesPerFrame);
   const before = Math.min(ramp.length - 2, Math.floor(frame));
@@ -78,7 +79,8 @@ export class SourceReader {
   ): Promise<Float32Array[]> {
     if (path === undefined || to <= 0) return [];
     const startSample = Math.max(0, from - Math.round(DECODER_LEAD * sampleRate));
-    const read = await this.read({ path, channels: channels.wanted, sampleRate, startSample, length: to - startSample });
+    const length = to - startSample;
+    const read = await this.read({ path, channels: channels.wanted, sampleRate, startSample, length });
     const skipped = Math.max(0, from) - startSample;
     return read.map((samples) => {
       const found = samples.subarray(skipped, skipped + to - from);

@@ -1,4 +1,4 @@
-/** How a long sound is rendered: in equal stretches, each running on into the next for `seam` samples, or not at all. */
+/** How a long sound is rendered: in equal stretches, each running on into the next for `seam` samples. */
 export interface StretchLayout {
   length: number;
   seam: number;

@@ -6,7 +6,9 @@ import path from 'node:path';
 /** Planar samples in the order in which files store them. */
 function interleave(channels: readonly Float32Array[]): Buffer {
   const frames = new Float32Array((channels[0]?.length ?? 0) * channels.length);
-  channels.forEach((samples, channel) => samples.forEach((sample, i) => frames[i * channels.length + channel] = sample));
+  channels.forEach((samples, channel) => {
+    for (const [i, sample] of samples.entries()) frames[i * channels.length + channel] = sample;
+  });
   return Buffer.from(frames.buffer);
 }
 

@@ -2,11 +2,11 @@ import type { Clip } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import type { ParamValue, StoredParam } from '../../../src/core/model/animation';
+import type { StoredParam } from '../../../src/core/model/animation';
 import { staticParam } from '../../../src/core/model/animation';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
-import type { Sequence, SequenceSettings } from '../../../src/core/model/sequence';
+import type { SequenceSettings } from '../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import { rational } from '../../../src/core/time/rational';
@@ -17,9 +17,10 @@ import { SoundMixer } from '../soundMixer';
 import type { ReadSound } from '../types';
 
 /** A film of sound clips: one list of clips for each track, their items named after the files that they play. */
-export function filmOf(tracks: Partial<Clip>[][], settings: Partial<SequenceSettings> = {}): Film & { sequence: Sequence } {
+export function filmOf(tracks: Partial<Clip>[][], settings: Partial<SequenceSettings> = {}): Film {
   const project = createProject('Film');
-  const sequence = createSequence('Film', defaultSequenceSettings({ timebase: rational(30), ...settings }), 1, tracks.length);
+  const format = defaultSequenceSettings({ timebase: rational(30), ...settings });
+  const sequence = createSequence('Film', format, 1, tracks.length);
   tracks.forEach((clips, i) => {
     sequence.audioTracks[i]!.clips = clips.map((fields) => createClip({ kind: 'audio', itemId: 'tone', ...fields }));
     for (const { itemId } of sequence.audioTracks[i]!.clips) if (itemId) project.items[itemId] ??= soundItem(itemId);
@@ -35,7 +36,11 @@ function soundItem(path: string): ProjectItem {
 }
 
 /** An effect of the catalogue with some of its values set. */
-export function effect(id: string, values: Record<string, ParamValue | StoredParam> = {}, fields: Partial<EffectInstance> = {}): EffectInstance {
+export function effect(
+  id: string,
+  values: Record<string, StoredParam> = {},
+  fields: Partial<EffectInstance> = {},
+): EffectInstance {
   const instance = createEffectInstance(effectById(id)!, fields);
   for (const [name, value] of Object.entries(values)) {
     instance.params[name] = typeof value === 'object' && !Array.isArray(value) ? value : staticParam(value);
