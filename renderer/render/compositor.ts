@@ -78,7 +78,8 @@ export class GpuCompositor {
 
   /**
    * Draws the graph as a frame for a video encoder, which the caller closes. Times are microseconds. Nothing after a
-   * failure: see `lastError`. The canvas may keep its picture.
+   * failure: see `lastError` right after the call. The canvas may keep its picture. Asking for the next frame before this
+   * one has arrived lets one be drawn while the other is read.
    */
   async film(graph: FrameGraph, options: RenderOptions, timing: { timestamp: number; duration?: number }): Promise<VideoFrame | undefined> {
     if (!this.isSoftware || options.background === 'transparent') {
@@ -112,9 +113,12 @@ export class GpuCompositor {
     await graphMattesReady(graph);
   }
 
-  /** Compiles what a project's effects and transitions need, so that their first frame doesn't wait for it. */
-  compile(project: Project): Promise<void> {
-    return this.studio.painter.programs.compile(projectShaders(project));
+  /**
+   * Compiles what a project's effects and transitions need, so that their first frame doesn't wait for it. Where the
+   * processor draws, shaders are written for the settings of the moment: there is nothing to do ahead.
+   */
+  async compile(project: Project): Promise<void> {
+    if (!this.isSoftware) await this.studio.painter.programs.compile(projectShaders(project));
   }
 
   /** RGBA bytes of the canvas, top row first. */

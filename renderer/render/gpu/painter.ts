@@ -64,7 +64,6 @@ export interface PreparedPass extends Pass {
   program: Program;
   frame: FrameShape;
   compositing: Compositing;
-  switches: readonly ShaderUniform[];
 }
 
 export const copyPass = (stage: Picture): Pass => ({ fragment: COPY_SHADER, pointwise: true, stage, opaque: stage.opaque });
@@ -73,8 +72,9 @@ export const uniform = (name: string, value: ShaderUniform['value']): ShaderUnif
   name, value, type: typeof value === 'number' ? 'float' : value.length === 2 ? 'vec2' : value.length === 3 ? 'vec3' : 'vec4',
 });
 
+/** A setting that chooses what a shader does. */
 export const switchUniform = (name: string, value: number | boolean): ShaderUniform =>
-  ({ name, type: 'float', value: Number(value), isSwitch: true });
+  ({ name, type: 'float', value: Number(value), isSteady: true });
 
 /** One triangle that reaches over the whole target. */
 const CORNERS = new Float32Array([-1, -1, 3, -1, -1, 3]);
@@ -153,18 +153,21 @@ export class Painter {
       stage = stage && this.filling(stage, frame);
       stageB = isSame ? stage : stageB && this.filling(stageB, frame);
     }
-    const switches = [
+    // Multiplied colours that only lie over others need neither be divided nor multiplied again.
+    const passesThrough = compositing === 'over' && pass.fragment === COPY_SHADER && stage?.premultiplied === true
+      && isFilling({ ...stage, premultiplied: false }, frame);
+    const uniforms = [
       switchUniform('u_samples', stage ? samplesASide(stage, frame) : 1),
       switchUniform('u_samplesB', stageB ? samplesASide(stageB, frame) : 1),
       switchUniform('u_multiplied', stage?.premultiplied ?? false),
       switchUniform('u_multipliedB', stageB?.premultiplied ?? false),
-      switchUniform('u_premultiply', compositing === 'over'),
+      switchUniform('u_premultiply', compositing === 'over' ? (passesThrough ? 2 : 1) : 0),
       switchUniform('u_masked', pass.textures?.u_mask !== undefined),
-      ...pass.uniforms?.filter(({ isSwitch }) => isSwitch) ?? [],
+      ...pass.uniforms ?? [],
     ];
-    const isPlaced = [stage, stageB].some((picture) => picture && !isFilling(picture, frame));
-    const program = this.programs.get(this.variants.get(pass.fragment, isPlaced, switches));
-    return { ...pass, stage, stageB, program, frame, compositing, switches };
+    const isPlaced = !passesThrough && [stage, stageB].some((picture) => picture && !isFilling(picture, frame));
+    const program = this.programs.get(this.variants.get(pass.fragment, isPlaced, uniforms));
+    return { ...pass, stage, stageB, program, frame, compositing, uniforms };
   }
 
   /** Draws a pass into a target, or without one onto the canvas, and gives back the targets that it was the last to read. */
@@ -240,7 +243,6 @@ export class Painter {
     program.set('u_pass', pass.index ?? 0);
     program.set('u_fade', compositing === 'mix' ? 0 : 1 - opacity);
     program.set('u_flip', target ? 0 : 1);
-    for (const { name, value } of pass.switches) program.set(name, value);
     for (const { name, value } of pass.uniforms ?? []) program.set(name, value);
   }
 

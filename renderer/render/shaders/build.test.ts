@@ -51,7 +51,7 @@ test('a text depends on the definition and the colour space, never on values', (
   const at = (x: number, space?: string) => buildEffectShader(definition, { params: { x } }, 0, space);
   expect(at(2)?.fragment).toBe(at(3)?.fragment);
   expect(at(2)?.fragment).not.toBe(at(2, 'rec2020')?.fragment);
-  expect(at(2)?.uniforms).toEqual([{ name: 'u_fx_x', type: 'float', value: 2 }]);
+  expect(at(2)?.uniforms).toMatchObject([{ name: 'u_fx_x', type: 'float', value: 2 }]);
   expect(shaderPrelude('rec2020')).toContain('LUMA_COEFF = vec3(0.2627, 0.678, 0.0593)');
   expect(shaderPrelude('p3')).toBe(shaderPrelude());
   expect(buildEffectShader({ params: [] }, undefined, 0)).toBeUndefined();

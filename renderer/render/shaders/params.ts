@@ -8,8 +8,8 @@ export interface ShaderUniform {
   name: string;
   type: 'float' | 'vec2' | 'vec3' | 'vec4';
   value: number | readonly number[];
-  /** It chooses what the shader does, not by how much. */
-  isSwitch?: boolean;
+  /** It rarely changes: where the processor draws, it is made a constant of the shader, which then does less. */
+  isSteady?: boolean;
 }
 
 /** Uniforms of effects and of transitions begin with one of these, an underscore follows. */
@@ -26,20 +26,24 @@ export function enumIndex(param: ParamDef, value: ParamValue): number {
 const entries = (value: ParamValue, fallback: readonly number[]): number[] =>
   fallback.map((missing, index) => (Array.isArray(value) ? value[index] ?? missing : missing));
 
+const isSame = (value: ParamValue, other: ParamValue): boolean =>
+  (Array.isArray(value) && Array.isArray(other) ? value.every((part, index) => part === other[index]) : value === other);
+
 /** The uniform of a parameter at a time in frames from the clip's start, or nothing for what no shader can read. */
 export function paramUniform(
   param: ParamDef, stored: StoredParam | undefined, time: number, prefix: UniformPrefix,
 ): ShaderUniform | undefined {
   if (!hasUniform(param)) return undefined;
   const value = stored === undefined ? param.default : evalParam(stored, time);
-  const name = `${prefix}_${param.id}`;
+  const uniform = (type: ShaderUniform['type'], converted: ShaderUniform['value']): ShaderUniform =>
+    ({ name: `${prefix}_${param.id}`, type, value: converted, isSteady: isSame(value, param.default) });
   switch (param.type) {
-    case 'bool': return { name, type: 'float', value: value ? 1 : 0, isSwitch: true };
-    case 'enum': return { name, type: 'float', value: enumIndex(param, value), isSwitch: true };
-    case 'point': return { name, type: 'vec2', value: entries(value, [0.5, 0.5]) };
-    case 'color': return { name, type: 'vec3', value: hexToRgb(typeof value === 'string' ? value : '#ffffff') };
-    case 'wheel': return { name, type: 'vec3', value: entries(value, [0, 0, 0]) };
-    default: return { name, type: 'float', value: typeof value === 'number' ? value : Number(param.default) || 0 };
+    case 'bool': return { ...uniform('float', value ? 1 : 0), isSteady: true };
+    case 'enum': return { ...uniform('float', enumIndex(param, value)), isSteady: true };
+    case 'point': return uniform('vec2', entries(value, [0.5, 0.5]));
+    case 'color': return uniform('vec3', hexToRgb(typeof value === 'string' ? value : '#ffffff'));
+    case 'wheel': return uniform('vec3', entries(value, [0, 0, 0]));
+    default: return uniform('float', typeof value === 'number' ? value : Number(param.default) || 0);
   }
 }
 

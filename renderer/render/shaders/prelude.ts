@@ -91,8 +91,10 @@ vec4 stageBInput() {
 vec4 stageInput() { return texture(u_stage, v_uv); }
 vec4 stageBInput() { return texture(u_stageB, v_uv); }
 #endif
-// The layer's last pass applies its opacity, and multiplies by alpha for a target that is blended into.
+// The layer's last pass applies its opacity, and multiplies by alpha for a target that is blended into: with 2 that is
+// done already.
 vec4 finished(vec4 c) {
+  if (u_premultiply > 1.5) return c * (1.0 - u_fade);
   c.a *= 1.0 - u_fade;
   if (u_premultiply > 0.5) {
     c = clamp(c, 0.0, 1.0);
