@@ -116,7 +116,8 @@ export interface FrameGraph {
 
 /**
  * A decoded picture. Whoever made it owns it and the platform picture inside: others use it only during the draw for
- * which they got it, and never close it.
+ * which they got it, and never close it. One record is one picture: renderers know it again by the record, so a surface
+ * that is drawn anew is handed out in a new one.
  */
 export interface DecodedFrame {
   /** RGBA, rows from the top; empty when `image` is set. */
