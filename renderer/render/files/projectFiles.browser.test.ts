@@ -1,0 +1,54 @@
+import { afterEach, expect, test } from 'vitest';
+import { bakeLookLut, formatCubeLut } from '../../../src/core/color/cubeLut';
+import { createClip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import { createProject } from '../../../src/core/model/project';
+import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
+import { createMask } from '../masks/mask';
+import { effect, graph, layer } from '../testing/graphs';
+import { lutFile } from './lutFiles';
+import { matteFrameAt } from './mattes';
+import { closeProjectFiles, graphMattesReady, openProjectFiles } from './projectFiles';
+
+afterEach(closeProjectFiles);
+
+const matte = { file: '/m.mvmt', rate: 6, start: 0, count: 3, width: 2, height: 2 };
+
+function projectWith(effects: EffectInstance[]) {
+  const project = createProject('Film');
+  const sequence = createSequence('Main', defaultSequenceSettings());
+  project.sequences[sequence.id] = sequence;
+  sequence.videoTracks[1]?.clips.push(createClip({ effects }));
+  return project;
+}
+
+test('a project brings its colour tables and mattes, and names what is missing', async () => {
+  const files: Record<string, Blob> = {
+    '/a.cube': new Blob([formatCubeLut(bakeLookLut((rgb) => rgb, 2, 'Plain'))]),
+    '/broken.cube': new Blob(['LUT_3D_SIZE 9']),
+    '/m.mvmt': new Blob([new Uint8Array(20), Uint8Array.of(1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3)]),
+  };
+  const addressOf = (path: string) => {
+    const file = files[path];
+    return file ? Promise.resolve(URL.createObjectURL(file)) : Promise.reject(new Error('no such file'));
+  };
+  const grade = (choice: object) => effect('ruzudod', choice as never);
+  const removal = effect('alpha-adjust', {}, { masks: [{ ...createMask('matte'), matte }] });
+  const missing = await openProjectFiles(projectWith([
+    grade({ inputLUT: 'custom', inputLUTFile: '/a.cube', look: 'none', lookFile: '/unused.cube' }),
+    grade({ look: 'custom', lookFile: '/broken.cube' }),
+    grade({ look: 'custom', lookFile: '/gone.cube' }),
+    removal,
+  ]), addressOf);
+  expect(missing.sort()).toEqual(['/broken.cube', '/gone.cube']);
+  expect(lutFile('/a.cube')?.title).toBe('Plain');
+
+  const frame = graph(4, 4, [layer('x', { effects: [removal], source: { itemId: 'x', sourceFrame: 0, sourceSeconds: 0.25 } })]);
+  await graphMattesReady(frame);
+  // Halfway from the second picture to the third.
+  expect(Array.from(matteFrameAt(matte, 0.25) ?? [])).toEqual([3, 3, 3, 3]);
+
+  closeProjectFiles();
+  expect(lutFile('/a.cube')).toBeUndefined();
+  expect(matteFrameAt(matte, 0.25)).toBeUndefined();
+});
