@@ -4,6 +4,9 @@ import { sampleAt } from './mix/frameSamples';
 import type { Film, SoundMixer } from './soundMixer';
 import type { ChannelBuffer, LoudnessReading } from './types';
 
+/** Seconds that are mixed before they are needed. */
+const AHEAD = 6;
+
 export interface ExportSoundOptions {
   signal?: AbortSignal;
   /** Seconds of film in each piece; 1 when absent. */
@@ -11,7 +14,7 @@ export interface ExportSoundOptions {
 }
 
 /**
- * The sound of a film from frame `start` up to `end`, piece by piece. The next piece is mixed while the last is used.
+ * The sound of a film from frame `start` up to `end`, piece by piece. The next ones are mixed while the last is used.
  * Silence comes as samples, so that the pieces add up to the film's length. Fails when a file can't be read, naming it.
  */
 export async function* exportSound(
@@ -23,20 +26,23 @@ export async function* exportSound(
 ): AsyncGenerator<ChannelBuffer> {
   const { timebase, audioSampleRate } = film.sequence.settings;
   const frames = Math.max(1, Math.round(pieceSeconds * timebase.num / timebase.den));
-  const mix = async (from: number): Promise<ChannelBuffer | undefined> => {
-    if (from >= end || signal?.aborted) return undefined;
+  const mix = async (from: number): Promise<ChannelBuffer> => {
     const to = Math.min(end, from + frames);
     return await mixer.render(film, from, to - from, { strict: true })
       ?? makeChannelBuffer(2, sampleAt(to, audioSampleRate, timebase) - sampleAt(from, audioSampleRate, timebase));
   };
-  let next = mix(start);
+  const pieces: Promise<ChannelBuffer>[] = [];
+  let next = start;
   for (let frame = start; frame < end; frame += frames) {
-    const piece = await next;
+    for (; next < end && next < frame + frames + AHEAD * timebase.num / timebase.den; next += frames) {
+      const piece = mix(next);
+      // If it fails, that is met when it is its turn.
+      piece.catch(() => undefined);
+      pieces.push(piece);
+    }
+    const piece = await pieces.shift()!;
     signal?.throwIfAborted();
-    next = mix(frame + frames);
-    // Its failure is met when it is its turn.
-    next.catch(() => undefined);
-    if (piece) yield piece;
+    yield piece;
   }
 }
 
