@@ -91,19 +91,29 @@ test('a moved picture leaves the rest of the frame alone', () => {
   expect([at(1, 1), at(14, 7), at(17, 1), at(1, 10)]).toEqual([[0, 0, 255, 255], [0, 0, 255, 255], [0, 255, 0, 255], [0, 255, 0, 255]]);
 });
 
-test('motion looks the same whether it is drawn or only places the picture', () => {
-  const motion = effect('motion', {
-    scale: 70, rotation: 20, position: [0.4, 0.6], anchorPoint: [0.45, 0.5], uniformScale: false, scaleWidth: 90,
-  });
-  // A filter that does nothing stands before it, so that the second has to be drawn.
-  const placed = draw([layer('halves', { effects: [motion] })]);
-  const asPass = draw([layer('halves', { effects: [effect('horizontal-flip'), effect('horizontal-flip', {}, { id: 'again' }), motion] })]);
-  let differing = 0;
-  for (let x = 0; x < 32; x++) for (let y = 0; y < 18; y++) if (Math.abs((placed(x, y)[0] ?? 0) - (asPass(x, y)[0] ?? 0)) > 12) differing += 1;
-  // Soft edges on one side, hard ones on the other: only pixels on the outline may differ.
-  expect(differing).toBeLessThan(75);
-  expect(placed(12, 11)).toEqual(asPass(12, 11));
-  expect(placed(0, 0)).toEqual(BLACK);
+const MOTION = effect('motion', { scale: 70, rotation: 20, position: [0.4, 0.6], anchorPoint: [0.45, 0.5], uniformScale: false, scaleWidth: 90 });
+
+test.each<[string, EffectInstance[]]>([
+  ['a motion', [MOTION]],
+  ['a flip before and after a motion', [effect('vertical-flip'), effect('motion', { scale: 60, position: [0.3, 0.5] }), effect('horizontal-flip')]],
+  ["the stabiliser's correction", [effect('warp-stabilizer', { offsetX: 0.1, offsetY: -0.05, correctionRotation: 10, correctionScale: 120 })]],
+  ['a crop of a corrected picture', [effect('warp-stabilizer', { offsetX: 0.2 }), effect('crop', { left: 30, movriCrop: true })]],
+])('%s looks the same whether it is drawn or only places the picture', (_, effects) => {
+  const everywhere: Mask = {
+    id: 'm', name: '', kind: 'rectangle', points: [[-1, -1], [2, 2]], feather: 0, opacity: 100, expansion: 0, inverted: false,
+  };
+  const spots = picture(32, 18, (x, y) => [(x >> 2) * 30, (y >> 2) * 50, x < 16 ? 40 : 200, 255]);
+  const shown = (each: EffectInstance[]) => drawn(compositor, graph(32, 18, [layer('a', { effects: each })]), options({ a: spots }));
+  const placed = shown(effects);
+  const asPasses = shown(effects.map((each) => ({ ...each, masks: [everywhere] })));
+  let sum = 0;
+  for (let x = 0; x < 32; x++) {
+    for (let y = 0; y < 18; y++) {
+      for (const channel of [0, 1, 2]) sum += Math.abs((placed(x, y)[channel] ?? 0) - (asPasses(x, y)[channel] ?? 0)) / (32 * 18 * 3);
+    }
+  }
+  // One has soft edges, the other hard ones, and it filters once more.
+  expect(sum).toBeLessThan(5);
 });
 
 const transition = (effectId: string, progress: number, sides: Partial<LayerTransition>): LayerTransition => ({

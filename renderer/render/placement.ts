@@ -51,9 +51,18 @@ export function stored(rotation: number, isMirrored: boolean): Placement {
   const [x, y] = ([
     [[1, 0, 0], [0, 1, 0]], [[0, 1, 0], [-1, 0, 1]], [[-1, 0, 1], [0, -1, 1]], [[0, -1, 1], [1, 0, 0]],
   ] as const)[quarter] ?? [FILLING.x, FILLING.y];
-  const mirrored = ([across, down, offset]: Placement['x']) => (isMirrored ? [-across, down, offset + across] as const : [across, down, offset] as const);
-  return { x: mirrored(x), y: mirrored(y), window: WHOLE };
+  const placement: Placement = { x, y, window: WHOLE };
+  return isMirrored ? mirrored(placement, 'x') : placement;
 }
+
+/** The frame's picture seen in a mirror, its sides or its top and bottom exchanged. */
+export function mirrored({ x, y, window }: Placement, axis: 'x' | 'y'): Placement {
+  const turn = ([across, down, offset]: Placement['x']) =>
+    (axis === 'x' ? [-across, down, offset + across] as const : [across, -down, offset + down] as const);
+  return { x: turn(x), y: turn(y), window };
+}
+
+export const isUpright = ({ x, y }: Placement): boolean => x[1] === 0 && y[0] === 0;
 
 /** Whether the picture lies on its side. */
 export const isTurned = ({ x }: Placement): boolean => Math.abs(x[1]) > Math.abs(x[0]);
@@ -62,7 +71,10 @@ export const isTurned = ({ x }: Placement): boolean => Math.abs(x[1]) > Math.abs
 export const uprightSize = ({ width, height, placement }: Size & { placement?: Placement }): Size =>
   (placement && isTurned(placement) ? { width: height, height: width } : { width, height });
 
-/** Places a picture that is itself only a part, or a turned form, of a stored one. */
+/**
+ * Places a picture that is itself only a part, or a turned form, of a stored one. Unless the outer one covers the frame,
+ * the inner one must lie along the same sides.
+ */
 export function within(outer: Placement, inner: Placement): Placement {
   const through = ([across, down, offset]: Placement['x']) =>
     [0, 1, 2].map((term) => across * (outer.x[term] ?? 0) + down * (outer.y[term] ?? 0) + (term === 2 ? offset : 0)) as unknown as Placement['x'];
@@ -71,7 +83,7 @@ export function within(outer: Placement, inner: Placement): Placement {
   const [x1, x2] = [at(inner.x, left, top), at(inner.x, right, bottom)];
   const [y1, y2] = [at(inner.y, left, top), at(inner.y, right, bottom)];
   const window = [Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)] as const;
-  return { x: through(inner.x), y: through(inner.y), window: intersection(window, inner.window) };
+  return { x: through(inner.x), y: through(inner.y), window: coversFrame(outer) ? inner.window : intersection(window, inner.window) };
 }
 
 const intersection = (a: Placement['window'], b: Placement['window']): Placement['window'] =>
@@ -103,7 +115,7 @@ export function moved(placement: Placement, { position, anchor, scale, rotation 
   const x0 = anchor[0] - across[0] * position[0] - across[1] * position[1];
   const y0 = anchor[1] - down[0] * position[0] - down[1] * position[1];
   const { x: [fx, , ox], y: [, fy, oy] } = placement;
-  const frame = [ox, oy, fx + ox, fy + oy] as const;
+  const frame = [Math.min(ox, fx + ox), Math.min(oy, fy + oy), Math.max(ox, fx + ox), Math.max(oy, fy + oy)] as const;
   return {
     x: [across[0] * fx, across[1] * fx, x0 * fx + ox],
     y: [down[0] * fy, down[1] * fy, y0 * fy + oy],

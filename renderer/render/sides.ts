@@ -1,91 +1,15 @@
-import type { FrameScaling } from '../../src/core/model/clip';
-import type { EffectInstance } from '../../src/core/model/effects';
 import type { LayerSide } from '../../src/core/model/frameGraph';
-import { evalBoolParam, evalNumberParam, evalPointParam } from '../../src/core/model/keyframes';
 import type { EffectSubject } from './effects';
 import { effectPass } from './effects';
 import type { FrameShape, Pass, Picture } from './gpu/painter';
 import { copyPass, uniform } from './gpu/painter';
 import { isOpaque } from './gpu/pictures';
-import type { Motion, Placement, Size } from './placement';
-import { coversFrame, cropped, fillsFrame, FILLING, moved, placed, uprightSize, within } from './placement';
+import { isOnBackdrop, layoutOf } from './layout';
+import type { Placement, Size } from './placement';
+import { coversFrame, fillsFrame, FILLING, placed, uprightSize, within } from './placement';
 import type { Scene } from './scene';
 import { BACKDROP_SHADER, ON_BACKDROP_SHADER } from './shaders/backdrop';
-import { hasOwnSize, sourcePass } from './sources';
-
-/**
- * Effects that are measured on the source picture act before it is placed, in this order: background mattes, the
- * stabiliser's correction, the simple editor's crop. Every other effect acts on the frame, where it stands.
- */
-function sourceRank({ effectId, masks, params }: EffectInstance): number | undefined {
-  if (masks?.some(({ kind }) => kind === 'matte')) return 0;
-  if (effectId === 'warp-stabilizer') return 1;
-  return effectId === 'crop' && evalBoolParam(params.movriCrop) ? 2 : undefined;
-}
-
-function stagesOf(effects: readonly EffectInstance[]): { onSource: EffectInstance[]; onFrame: EffectInstance[] } {
-  const drawn = effects.filter(({ effectId }) => effectId !== 'opacity');
-  return {
-    onSource: drawn.filter((effect) => sourceRank(effect) !== undefined).sort((a, b) => (sourceRank(a) ?? 0) - (sourceRank(b) ?? 0)),
-    onFrame: drawn.filter((effect) => sourceRank(effect) === undefined),
-  };
-}
-
-/** A plain crop only narrows the window through which the picture is seen. Nothing for one that has to be drawn. */
-function cropWindow({ effectId, params, masks }: EffectInstance, time: number): Placement['window'] | undefined {
-  const value = (id: string) => evalNumberParam(params[id], time) / 100;
-  if (effectId !== 'crop' || masks?.length || evalBoolParam(params.zoom, time) || value('edgeFeather') > 0) return undefined;
-  return [value('left'), value('top'), 1 - value('right'), 1 - value('bottom')];
-}
-
-/** A motion that only moves the picture. Nothing for one that has to be drawn. */
-function plainMotion({ effectId, params, masks }: EffectInstance, time: number): Motion | undefined {
-  if (effectId !== 'motion' || masks?.length || evalNumberParam(params.antiFlicker, time) > 0.1) return undefined;
-  const pair = (id: string): [number, number] => {
-    const [x = 0.5, y = 0.5] = evalPointParam(params[id], time, [0.5, 0.5]);
-    return [x, y];
-  };
-  const scale = evalNumberParam(params.scale, time, 100) / 100;
-  const isUniform = evalBoolParam(params.uniformScale, time, true);
-  return {
-    position: pair('position'),
-    anchor: pair('anchorPoint'),
-    scale: [isUniform ? scale : evalNumberParam(params.scaleWidth, time, 100) / 100, scale],
-    rotation: evalNumberParam(params.rotation, time) * Math.PI / 180,
-  };
-}
-
-const isUpright = ({ x, y }: Placement) => x[1] === 0 && y[0] === 0;
-
-interface Layout {
-  placement: Placement;
-  /** Effects that have to be drawn, on the source and on the frame. */
-  onSource: EffectInstance[];
-  onFrame: EffectInstance[];
-}
-
-/** Where a side's picture lies, with as many of its crops and motions as can be told without drawing them. */
-function layoutOf(side: LayerSide, frame: FrameShape, size: Size): Layout {
-  const { onSource, onFrame } = stagesOf(side.effects);
-  const { source, placement: scaling, clipTime } = side;
-  let placement = hasOwnSize(source) ? placed(size, frame, scaling, frame.scale) : FILLING;
-  for (let crop = onSource.at(-1); crop; crop = onSource.at(-1)) {
-    const window = cropWindow(crop, clipTime);
-    if (!window) break;
-    placement = cropped(placement, window);
-    onSource.pop();
-  }
-  while (isUpright(placement) && !isOnBackdrop(scaling, placement)) {
-    const motion = onFrame[0] && plainMotion(onFrame[0], clipTime);
-    if (!motion) break;
-    placement = moved(placement, motion, frame.width / Math.max(1, frame.height));
-    onFrame.shift();
-  }
-  return { placement, onSource, onFrame };
-}
-
-const isOnBackdrop = (scaling: FrameScaling | undefined, placement: Placement) =>
-  scaling === 'fit-blur' && !coversFrame({ ...placement, window: FILLING.window });
+import { sourcePass } from './sources';
 
 /** The pixels at which effects on the source are drawn: those it has in the frame, but never more than its own. */
 function sourceShape(picture: Size, placement: Placement, frame: FrameShape): FrameShape {
