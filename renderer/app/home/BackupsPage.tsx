@@ -1,0 +1,109 @@
+import { useEffect, useState } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { baseName } from '../../bridge/files';
+import { invokeMain } from '../../bridge/invoke';
+import { fromText } from '../../model/simple/project';
+import { Button, EmptyState, SelectField } from '../../ui';
+import { useApp } from '../shell/appInfo';
+import type { RecoveryCopy } from '../shell/recovery';
+import { openRecoveryCopy, readJournalEntry } from '../shell/recovery';
+import { simpleStore } from '../store/simpleStore';
+import { momentLabel } from './dates';
+import { tryToOpen } from './openProject';
+import { PageHeader } from './PageHeader';
+
+interface ProjectVersion {
+  /** Milliseconds since the epoch. */
+  at: number;
+  file: string;
+}
+
+function nameOf({ key, text }: RecoveryCopy): string {
+  try {
+    return readJournalEntry(text).name || key;
+  } catch {
+    return key;
+  }
+}
+
+function openVersion({ file }: ProjectVersion): Promise<boolean> {
+  return tryToOpen(async () => {
+    const project = fromText(await invokeMain<string>('project:readVersion', file));
+    simpleStore.open(project, null, { dirty: true });
+    simpleStore.toast('info', t('The version from {when} is open. Save it to keep it; the newer project file is not changed.', {
+      when: momentLabel(Number.parseInt(baseName(file), 10)),
+    }));
+  });
+}
+
+function UnsavedWork() {
+  const [copies, setCopies] = useState<RecoveryCopy[]>([]);
+  useEffect(() => {
+    void invokeMain<RecoveryCopy[]>('project:recoverable').then(setCopies).catch(() => undefined);
+  }, []);
+  if (!copies.length) return null;
+  return (
+    <section className="home-card">
+      <h2>{t('Unsaved work')}</h2>
+      {copies.map((copy) => (
+        <div key={copy.key} className="home-card__row">
+          <div>
+            <strong className="mv-cut" dir="auto">{nameOf(copy)}</strong>
+            <p>{t('Saved automatically at {time}', { time: momentLabel(copy.at) })}</p>
+          </div>
+          <Button onClick={() => void tryToOpen(() => openRecoveryCopy(copy))}>{t('Open')}</Button>
+        </div>
+      ))}
+    </section>
+  );
+}
+
+function Versions({ project }: { project: string }) {
+  const [versions, setVersions] = useState<ProjectVersion[]>();
+  useEffect(() => {
+    let shown = true;
+    void invokeMain<ProjectVersion[]>('project:versions', project).catch(() => []).then((list) => { if (shown) setVersions(list); });
+    return () => { shown = false; };
+  }, [project]);
+  if (!versions) return null;
+  if (!versions.length) return <p className="mv-hint">{t('This project has no versions yet.')}</p>;
+  return (
+    <table className="mv-table" aria-label={t('Versions')}>
+      <thead><tr><th>{t('Saved')}</th><th><span className="mv-sr">{t('Actions')}</span></th></tr></thead>
+      <tbody>
+        {versions.map((version, index) => (
+          <tr key={version.file}>
+            <td>{momentLabel(version.at)}{index === 0 && <span className="mv-hint"> · {t('latest')}</span>}</td>
+            <td className="is-end">
+              <Button variant="ghost" size="sm" icon="restore" onClick={() => void openVersion(version)}>{t('Open this version')}</Button>
+            </td>
+          </tr>
+        ))}
+      </tbody>
+    </table>
+  );
+}
+
+export function BackupsPage() {
+  const { settings: { recent } } = useApp();
+  const [chosen, setChosen] = useState<string>();
+  const project = chosen ?? recent[0]?.path;
+  return (
+    <>
+      <PageHeader title={t('Backups')} text={t('Every save keeps a version. Open an older one to go back; your current project stays as it is.')} />
+      <UnsavedWork />
+      {project === undefined
+        ? <EmptyState icon="history" title={t('No versions yet')} text={t('Versions appear here after you save a project.')} />
+        : (
+          <section className="home-versions">
+            <SelectField
+              label={t('Project')} options={recent.map(({ path, name }) => ({ value: path, label: name }))}
+              value={project} onChange={(event) => setChosen(event.target.value)}
+            />
+            <h2>{t('Versions')}</h2>
+            <Versions key={project} project={project} />
+          </section>
+        )}
+    </>
+  );
+}

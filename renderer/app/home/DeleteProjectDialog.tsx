@@ -1,0 +1,40 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { RecentProject } from '../../../src/core/model/settings';
+import { hostErrorMessage } from '../../bridge/host';
+import { invokeMain } from '../../bridge/invoke';
+import { Button, Dialog } from '../../ui';
+import { useApp } from '../shell/appInfo';
+import { simpleStore } from '../store/simpleStore';
+
+interface DeleteProjectDialogProps {
+  /** The project to move to the bin, or null while the dialog is closed. */
+  row: RecentProject | null;
+  onClose(): void;
+}
+
+export function DeleteProjectDialog({ row, onClose }: DeleteProjectDialogProps) {
+  const { settings, changeSettings } = useApp();
+  if (!row) return null;
+  const moveToBin = async () => {
+    onClose();
+    try {
+      await invokeMain('project:trash', row.path);
+      await changeSettings({ recent: settings.recent.filter(({ path }) => path !== row.path) });
+    } catch (error) {
+      simpleStore.toast('error', hostErrorMessage(error));
+    }
+  };
+  return (
+    <Dialog
+      open tone="danger" title={t('Move to the Recycle Bin?')} onClose={onClose}
+      actions={(
+        <>
+          <Button variant="ghost" onClick={onClose}>{t('Cancel')}</Button>
+          <Button variant="danger" onClick={() => void moveToBin()}>{t('Move to Recycle Bin')}</Button>
+        </>
+      )}
+    >
+      {t('"{name}" goes to the Recycle Bin. Its versions stay in Backups, and your videos are not touched.', { name: row.name })}
+    </Dialog>
+  );
+}

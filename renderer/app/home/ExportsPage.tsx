@@ -1,0 +1,121 @@
+import { useEffect, useState } from 'react';
+import type { ReactNode } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { formatTime } from '../../bridge/formatTime';
+import { invokeMain } from '../../bridge/invoke';
+import { Button, EmptyState, ProgressBar } from '../../ui';
+import type { SimpleExportJob } from '../store/state';
+import { useStore } from '../store/useStore';
+import { momentLabel } from './dates';
+import { PageHeader } from './PageHeader';
+
+/** A finished export, as the main process lists it. */
+interface StoredExport {
+  path: string;
+  name: string;
+  bytes: number;
+  preset: string;
+  /** Milliseconds since the epoch. */
+  at: number;
+}
+
+const FPS = 30;
+
+const oneDecimal = (value: number) => value.toLocaleString(undefined, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
+
+/** How far an export is. Sound and GIFs aren't counted in pictures a second, so they show their share alone. */
+function progressLabel({ frame, total, fps }: SimpleExportJob): string {
+  if (!fps) return t('{pct}%', { pct: Math.round(frame / Math.max(1, total) * 100) });
+  return t('{done} of {total}, {speed}× real time', {
+    done: formatTime(frame / FPS), total: formatTime(total / FPS), speed: oneDecimal(fps / FPS),
+  });
+}
+
+function madeAs({ state, preset, error }: SimpleExportJob): string {
+  if (state === 'cancelled') return t('Cancelled');
+  return state === 'failed' ? t('Failed: {reason}', { reason: error ?? '' }) : preset;
+}
+
+function RunningExport({ job }: { job: SimpleExportJob }) {
+  return (
+    <section className="home-card" aria-label={job.name}>
+      <div className="home-card__row">
+        <div>
+          <strong className="mv-cut" dir="auto">{job.name}</strong>
+          <p>{job.preset}</p>
+        </div>
+        {job.cancel && <Button onClick={job.cancel}>{t('Cancel')}</Button>}
+      </div>
+      <ProgressBar size="lg" label={t('Exporting {name}', { name: job.name })} value={job.total ? job.frame / job.total : null} />
+      <p className="mv-hint">{progressLabel(job)}</p>
+    </section>
+  );
+}
+
+interface EarlierExportProps {
+  name: string;
+  preset: string;
+  bytes?: number;
+  at?: number;
+  /** Where the finished file is. */
+  path?: string;
+}
+
+function EarlierExport({ name, preset, bytes, at, path }: EarlierExportProps) {
+  const action = (request: string, label: string): ReactNode => (
+    <Button variant="ghost" size="sm" onClick={() => void invokeMain(request, path)}>{label}</Button>
+  );
+  return (
+    <tr>
+      <td className="is-name"><div className="mv-cut" dir="auto">{name}</div></td>
+      <td>{preset}</td>
+      <td className="is-end">{bytes !== undefined && t('{size} MB', { size: oneDecimal(bytes / 1e6) })}</td>
+      <td>{at !== undefined && momentLabel(at)}</td>
+      <td className="is-end">{path && <>{action('shell:open', t('Play'))}{action('shell:show', t('Show in folder'))}</>}</td>
+    </tr>
+  );
+}
+
+export function ExportsPage() {
+  const jobs = useStore((state) => state.exports);
+  const [stored, setStored] = useState<StoredExport[]>([]);
+  const ended = jobs.filter(({ state }) => state !== 'running');
+  useEffect(() => {
+    void invokeMain<StoredExport[]>('exports:list').then(setStored).catch(() => undefined);
+  }, [jobs.length]);
+
+  const running = jobs.filter(({ state }) => state === 'running');
+  const made = new Set(ended.filter(({ state }) => state === 'done').map(({ target }) => target));
+  const earlier = stored.filter(({ path }) => !made.has(path));
+  return (
+    <>
+      <PageHeader title={t('Exports')} text={t('Videos you made from your projects. They keep exporting while you edit.')} />
+      {running.map((job) => <RunningExport key={job.id} job={job} />)}
+      {!running.length && !ended.length && !earlier.length && (
+        <EmptyState icon="upload" title={t('No exports yet')} text={t('Open a project and choose Export video.')} />
+      )}
+      {(ended.length > 0 || earlier.length > 0) && (
+        <section>
+          <h2>{t('Earlier exports')}</h2>
+          <table className="mv-table" aria-label={t('Earlier exports')}>
+            <thead>
+              <tr>
+                <th>{t('Name')}</th><th>{t('Made as')}</th><th className="is-end">{t('Size')}</th><th>{t('When')}</th>
+                <th><span className="mv-sr">{t('Actions')}</span></th>
+              </tr>
+            </thead>
+            <tbody>
+              {ended.map((job) => (
+                <EarlierExport
+                  key={job.id} name={job.name} preset={madeAs(job)} bytes={job.bytes} at={job.finished}
+                  path={job.state === 'done' ? job.target : undefined}
+                />
+              ))}
+              {earlier.map((one) => <EarlierExport key={one.path} {...one} />)}
+            </tbody>
+          </table>
+        </section>
+      )}
+    </>
+  );
+}

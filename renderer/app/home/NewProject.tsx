@@ -1,0 +1,37 @@
+import { useState } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { newProject } from '../../model/simple/project';
+import { Button, CardText, ChoiceGroup } from '../../ui';
+import type { ShapeChoice } from '../editing/shapes';
+import { SHAPE_CHOICES } from '../editing/shapes';
+import { useApp } from '../shell/appInfo';
+import { simpleStore } from '../store/simpleStore';
+
+const OPTIONS = SHAPE_CHOICES.map((shape) => ({ ...shape, value: shape.id }));
+
+/** The card that starts an empty project in one of the four shapes. */
+export function NewProject() {
+  const { settings: { mode } } = useApp();
+  const [shape, setShape] = useState<ShapeChoice['id']>('16:9');
+  const create = () => {
+    const project = newProject(t('Untitled project'), shape);
+    simpleStore.open({ ...project, movri: { ...project.movri, mode } }, null);
+  };
+  return (
+    <section className="home-new">
+      <div>
+        <h2>{t('New project')}</h2>
+        <p>{t('Pick the shape of the video. You can change it later.')}</p>
+      </div>
+      <Button variant="primary" size="lg" icon="plus" onClick={create}>{t('Create project')}</Button>
+      <ChoiceGroup label={t('Shape of the video')} className="mv-cards home-shapes" options={OPTIONS} value={shape} onChange={setShape} onConfirm={create}>
+        {({ name, use, w, h }) => (
+          <>
+            <span className="home-shape"><i style={{ width: w, height: h }} /></span>
+            <CardText title={name} text={use} />
+          </>
+        )}
+      </ChoiceGroup>
+    </section>
+  );
+}

@@ -1,0 +1,65 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project, ShapeId } from '../../../src/core/model/project';
+import { invokeMain } from '../../bridge/invoke';
+import { setClipFit } from '../../model/simple/fit';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { kindOf } from '../../model/simple/media';
+import { beatMontage, slideshow } from '../../model/simple/montage';
+import { normalise } from '../../model/simple/normalise';
+import { applyTemplate } from './applyTemplate';
+import { beatsOf } from './beatsOf';
+import { newProjectWithMedia } from './newProjectWithMedia';
+import type { ProjectTemplate } from './templates';
+import { TEMPLATES } from './templates';
+
+interface ChosenFiles {
+  clips: readonly string[];
+  song?: string;
+}
+
+async function startWith(name: string, shape: ShapeId, { clips, song }: ChosenFiles) {
+  const start = await newProjectWithMedia(name, shape, clips, song);
+  if (!start.media.length) throw new Error(t('None of the chosen files could be read.'));
+  return start;
+}
+
+/** The clips cut to the beats of a song. */
+export async function createBeatMontage(shape: ShapeId, files: ChosenFiles): Promise<Project> {
+  const { project, media, music } = await startWith(t('Beat montage'), shape, files);
+  const beats = music?.media ? await beatsOf(music.media.path) : [];
+  if (!music || !beats.length) throw new Error(t('No beat was found in this song. Try another one, or make a slideshow.'));
+  beatMontage(project, music, media, beats);
+  if (shape !== '16:9') for (const clip of mainTrack(seqOf(project)).clips) setClipFit(clip, 'blur');
+  normalise(project);
+  return project;
+}
+
+export interface SlideshowChoices {
+  /** For each photo; absent: as long as the music lasts. */
+  secondsEach?: number;
+  transition: string;
+  kenBurns: boolean;
+}
+
+export async function createSlideshow(shape: ShapeId, files: ChosenFiles, choices: SlideshowChoices): Promise<Project> {
+  const { project, media, music } = await startWith(t('Slideshow'), shape, files);
+  slideshow(project, media, { ...choices, music });
+  normalise(project);
+  return project;
+}
+
+export async function createFromTemplate(template: ProjectTemplate, files: ChosenFiles): Promise<Project> {
+  const { project, media, music } = await startWith(template.name, template.shape, files);
+  const beats = template.beat && music?.media ? await beatsOf(music.media.path) : [];
+  applyTemplate(project, template, media, music, beats);
+  return project;
+}
+
+/** The short film that comes with the program. */
+export async function createSampleProject(): Promise<Project> {
+  const paths = await invokeMain<string[]>('library:sample');
+  const song = paths.find((path) => kindOf(path) === 'audio');
+  const { project, media, music } = await startWith(t('Sample project'), '16:9', { clips: paths.filter((path) => path !== song), song });
+  applyTemplate(project, TEMPLATES.find(({ id }) => id === 'holiday')!, media, music);
+  return project;
+}

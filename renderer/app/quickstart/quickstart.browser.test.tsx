@@ -1,0 +1,49 @@
+import axe from 'axe-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { clearPage, show } from '../../ui/testing';
+import { pretendMain } from '../home/testing';
+import type { QuickStartKind } from './QuickStartDialog';
+import { QuickStartDialog } from './QuickStartDialog';
+
+beforeEach(() => page.viewport(1440, 900));
+afterEach(clearPage);
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const KINDS: QuickStartKind[] = ['beat', 'slideshow', 'template'];
+const LOOKS = ['dark', 'light'].flatMap((theme) => [[1440, 900], [1024, 680]].map(([width, height]) => ({ theme, width: width!, height: height! })));
+
+test.each(LOOKS)('the dialogs can be used by everyone, $theme, $width × $height', async ({ theme, width, height }) => {
+  await page.viewport(width, height);
+  document.documentElement.dataset.theme = theme;
+  for (const kind of KINDS) {
+    show(<QuickStartDialog kind={kind} onClose={() => undefined} />);
+    await document.fonts.ready;
+    await Promise.all(document.getAnimations().map((animation) => animation.finished));
+    await page.screenshot({ path: `../../../dist/quickstart/${kind}-${theme}-${width}.png` });
+    const { violations } = await axe.run(document.body, { rules: { region: { enabled: false }, 'page-has-heading-one': { enabled: false } } });
+    expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${kind} ${id}: ${node.html}`))).toEqual([]);
+    clearPage();
+  }
+});
+
+test('a montage needs clips and a song; a picture chosen as the song takes the song away', async () => {
+  let chosen: string[] = [];
+  pretendMain({ 'dialog:import': () => chosen });
+  show(<QuickStartDialog kind="beat" onClose={() => undefined} />);
+  const isReady = () => !(button('Create project').element() as HTMLButtonElement).disabled;
+  chosen = ['/v/a.mp4', '/v/a.mp4', '/v/b.jpg', '/v/song.mp3'];
+  await button('Add clips…').click();
+  await expect.element(page.getByText('2 clips')).toBeVisible();
+  expect(isReady()).toBe(false);
+  await button('Choose music…').click();
+  await expect.element(page.getByText('song.mp3')).toBeVisible();
+  expect(isReady()).toBe(true);
+  chosen = [];
+  await button('Change…').click();
+  expect(isReady()).toBe(true);
+  chosen = ['/v/b.jpg'];
+  await button('Change…').click();
+  await expect.element(page.getByText('Choose the song to cut to')).toBeVisible();
+  expect(isReady()).toBe(false);
+});
