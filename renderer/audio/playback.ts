@@ -10,7 +10,7 @@ const AHEAD = 1.5;
 /** Seconds from the decision to play to the first sound. */
 const START_DELAY = 0.05;
 /** Milliseconds. If the first block takes longer the film starts without it. */
-const LONGEST_WAIT = 500;
+const LONGEST_WAIT = 1000;
 /** Seconds in which an edit takes over from what was playing. */
 const EDIT_FADE = 0.01;
 /** Seconds heard when a person steps through a film, and of their rise and fall. */

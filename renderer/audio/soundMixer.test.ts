@@ -17,6 +17,7 @@ const mixer = mixerHere(recordings({
   tone: tone(440),
   bass: tone(110),
   sides: (sample, channel, rate) => tone(channel ? 880 : 440)(sample, channel, rate),
+  click: (sample) => sample === 2400 ? 1 : 0,
   hiss: (sample, channel) => hiss[(sample + 999 * channel) % hiss.length]!,
 }));
 afterAll(() => mixer.dispose());
@@ -195,6 +196,13 @@ describe('sources', () => {
     expect(await pitches({ itemId: 'sides' })).toEqual([440, 880]);
     expect(await pitches({ itemId: 'sides', channelMap: [1, 1] })).toEqual([880, 880]);
     expect(await pitches({ itemId: 'sides', channelMap: [1, 0] })).toEqual([880, 440]);
+  });
+
+  test('a room is heard from its file', async () => {
+    const room = effect('convolution-reverb', { mix: 100, dampingHF: 0, impulse: 'click' });
+    const [sound] = (await mixer.render(filmOf([[{ duration: 60, effects: [room] }]]), 0, 60))!.channels;
+    // The click is 50 ms late, and so is what is heard in its room.
+    expect(difference(sound!.subarray(2400), sound!.subarray(2400).map((_, i) => tone(440)(i)))).toBeLessThan(1e-4);
   });
 
   test('a speed ramp bends the sound as it bends the picture', async () => {

@@ -9,7 +9,7 @@ export interface Reach {
 }
 
 /** No effect is given more. What an echo or a room still does after this is too quiet to join badly. */
-const LONGEST = 6;
+export const LONGEST_REACH = 6;
 
 const past = (before: number): Reach => ({ before, after: 0 });
 
@@ -40,7 +40,7 @@ const REACHES: Record<string, (params: ParamReader) => Reach> = {
   reverb: (params) => past(reverbSeconds({
     roomSize: params.share('size', 50), decay: params.share('decay', 40), preDelayMs: params.number('preDelay', 20),
   })),
-  'convolution-reverb': (params) => past(params.text('impulse', '') ? LONGEST : reverbSeconds({
+  'convolution-reverb': (params) => past(params.text('impulse', '') ? LONGEST_REACH : reverbSeconds({
     roomSize: params.share('roomSize', 50), preDelayMs: params.number('preDelay', 10),
   })),
   highpass: () => past(0.2),
@@ -67,13 +67,13 @@ const REACHES: Record<string, (params: ParamReader) => Reach> = {
 /** Nothing around an instant matters to a level or a pan. */
 export function reachOf({ dsp, params }: EffectChainEntry): Reach {
   const { before, after } = REACHES[dsp]?.(new ParamReader(params)) ?? past(0);
-  return { before: Math.min(LONGEST, before), after };
+  return { before: Math.min(LONGEST_REACH, before), after };
 }
 
 export function reachOfChain(chain: readonly EffectChainEntry[]): Reach {
   const reaches = chain.map(reachOf);
   return {
-    before: Math.min(LONGEST, reaches.reduce((sum, { before }) => sum + before, 0)),
+    before: Math.min(LONGEST_REACH, reaches.reduce((sum, { before }) => sum + before, 0)),
     after: reaches.reduce((sum, { after }) => sum + after, 0),
   };
 }

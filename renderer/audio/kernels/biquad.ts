@@ -69,6 +69,10 @@ function normalised([b0, b1, b2]: Three, [a0, a1, a2]: Three): BiquadCoefficient
   return { b0: b0 / a0, b1: b1 / a0, b2: b2 / a0, a1: a1 / a0, a2: a2 / a0 };
 }
 
+/** What rings on below this is dropped after some samples: numbers next to nothing are many times slower. */
+const INAUDIBLE = 1e-20;
+const PIECE = 1024;
+
 /** Filters in place and leaves where it ended in `state`. */
 export function runBiquad(
   samples: Float32Array,
@@ -76,14 +80,18 @@ export function runBiquad(
   state: BiquadState = { x1: 0, x2: 0, y1: 0, y2: 0 },
 ): void {
   let { x1, x2, y1, y2 } = state;
-  for (let i = 0; i < samples.length; i++) {
-    const x = samples[i]!;
-    const y = b0 * x + b1 * x1 + b2 * x2 - a2 * y2 - a1 * y1;
-    x2 = x1;
-    x1 = x;
-    y2 = y1;
-    y1 = y;
-    samples[i] = y;
+  for (let start = 0; start < samples.length; start += PIECE) {
+    const end = Math.min(samples.length, start + PIECE);
+    for (let i = start; i < end; i++) {
+      const x = samples[i]!;
+      const y = b0 * x + b1 * x1 + b2 * x2 - a2 * y2 - a1 * y1;
+      x2 = x1;
+      x1 = x;
+      y2 = y1;
+      y1 = y;
+      samples[i] = y;
+    }
+    if (Math.abs(y1) + Math.abs(y2) < INAUDIBLE) y1 = y2 = 0;
   }
   Object.assign(state, { x1, x2, y1, y2 });
 }

@@ -1,3 +1,4 @@
+import { LONGEST_REACH } from '../effects/reach';
 import type { MixGraph, MixSource, ReadSound, SoundRequest } from '../types';
 import { ByteCache, bytesOfChannels } from './byteCache';
 import { ClipSounds } from './clipSounds';
@@ -25,8 +26,6 @@ export type MixJob = StripsJob | FinishJob;
 /** Of what clips sound like. */
 const CLIP_BYTES = 96 * 2 ** 20;
 const IMPULSE_BYTES = 16 * 2 ** 20;
-/** Seconds of an impulse file that are heard. */
-const LONGEST_IMPULSE = 10;
 
 /** Does the work of a mixer, and keeps what it learned about clips for the next job. */
 class MixRenderer {
@@ -58,7 +57,7 @@ class MixRenderer {
 
   /** Without its file a room is worked out. */
   private readonly readImpulse = async (path: string, sampleRate: number): Promise<Float32Array | undefined> => {
-    const request = { path, channels: [0], sampleRate, startSample: 0, length: LONGEST_IMPULSE * sampleRate };
+    const request = { path, channels: [0], sampleRate, startSample: 0, length: LONGEST_REACH * sampleRate };
     try {
       return (await this.impulses.get(`${sampleRate} ${path}`, () => this.read(request)))[0];
     } catch {
