@@ -9,6 +9,7 @@ import type { Transition } from '../../../src/core/model/transitions';
 import { itemOf } from '../time/shownClip';
 import { clipAt, clipEnd } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
+import type { CutClips } from '../timeline/transitions';
 import { clipsAtCut, transitionAt } from '../timeline/transitions';
 import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer } from './effects';
 import type { NestedGraph } from './frameSource';
@@ -81,15 +82,15 @@ function layerOf(scene: Scene, track: Track, adjustments: AdjustmentPass[]): Fra
   const { project, frame, options } = scene;
   const clip = clipAt(track, frame);
   if (!isSeen(project, clip)) return undefined;
-  const joined = transitionOver(scene, track, clip);
-  const drawn = joined?.outgoingSide ?? joined?.incomingSide ?? sideOf(scene, clip);
+  const joint = jointOver(scene, track, clip);
+  const drawn = joint ? joint.transition.outgoingSide ?? joint.transition.incomingSide : sideOf(scene, clip);
   if (!drawn) return undefined;
   const layer: FrameLayer = {
     clipId: drawn.clipId,
     trackId: track.id,
     trackIndex: track.index,
     source: drawn.source,
-    effects: joined ? ownEffects(track, drawn.clipId) : drawn.effects,
+    effects: joint ? enabledEffects((joint.outgoing ?? joint.incoming)?.effects) : drawn.effects,
     adjustmentEffects: adjustments.flatMap(({ effects }) => effects),
     adjustments,
     ...blendingAt(clip, frame - clip.start),
@@ -97,15 +98,12 @@ function layerOf(scene: Scene, track: Track, adjustments: AdjustmentPass[]): Fra
     enabled: clip.enabled,
   };
   if (drawn.placement) layer.placement = drawn.placement;
-  if (joined) layer.transition = joined;
-  if (joined?.incomingSide?.placement) layer.incomingPlacement = joined.incomingSide.placement;
+  if (joint) layer.transition = joint.transition;
+  if (joint?.incoming?.frameScaling) layer.incomingPlacement = joint.incoming.frameScaling;
   const matte = options.resolveMattes === false ? undefined : matteTrackOf(scene.sequence, layer);
   if (matte) layer.matteTrackId = matte.id;
   return layer;
 }
-
-const ownEffects = (track: Track, clipId: string) =>
-  enabledEffects(track.clips.find((clip) => clip.id === clipId)?.effects);
 
 /** A clip as it is drawn. Outside the clip its first or last frame stands. Nothing for one that has no picture there. */
 function sideOf({ project, sequence, frame, options, nestedGraph }: Scene, clip: Clip): LayerSide | undefined {
@@ -125,25 +123,34 @@ function sideOf({ project, sequence, frame, options, nestedGraph }: Scene, clip:
   return side;
 }
 
-/** The transition over a clip, between the clips that are now at its cut. */
-function transitionOver(scene: Scene, track: Track, clip: Clip): LayerTransition | undefined {
+/** A transition and the clips that are seen in it. */
+interface Joint extends CutClips {
+  transition: LayerTransition;
+}
+
+/** The transition over a clip, between what is seen of the clips that are now at its cut. */
+function jointOver(scene: Scene, track: Track, clip: Clip): Joint | undefined {
   const instance: Transition | undefined = transitionAt(track, scene.frame);
   if (!instance) return undefined;
-  const { outgoing, incoming } = clipsAtCut(track, instance.cutAt);
+  const atCut = clipsAtCut(track, instance.cutAt);
   // One that outlasts its clips must not hide the next one.
-  if (clip !== outgoing && clip !== incoming) return undefined;
-  const transition: LayerTransition = { instance, progress: transitionProgress(instance, scene.frame) };
-  const outgoingSide = isSeen(scene.project, outgoing) ? sideOf(scene, outgoing) : undefined;
-  const incomingSide = isSeen(scene.project, incoming) ? sideOf(scene, incoming) : undefined;
-  if (outgoingSide) transition.outgoingSide = outgoingSide;
-  if (!incoming || !incomingSide) return transition;
-  return {
-    ...transition,
-    incomingSide,
-    incomingClipId: incoming.id,
-    incoming: incomingSide.source,
-    incomingEffects: enabledEffects(incoming.effects),
+  if (clip !== atCut.outgoing && clip !== atCut.incoming) return undefined;
+  const seen = (side: Clip | undefined) => {
+    const drawn = isSeen(scene.project, side) ? sideOf(scene, side) : undefined;
+    return drawn && side ? { side: drawn, clip: side } : undefined;
   };
+  const [outgoing, incoming] = [seen(atCut.outgoing), seen(atCut.incoming)];
+  const transition: LayerTransition = { instance, progress: transitionProgress(instance, scene.frame) };
+  if (outgoing) transition.outgoingSide = outgoing.side;
+  if (incoming) {
+    Object.assign(transition, {
+      incomingSide: incoming.side,
+      incomingClipId: incoming.clip.id,
+      incoming: incoming.side.source,
+      incomingEffects: enabledEffects(incoming.clip.effects),
+    } satisfies Partial<LayerTransition>);
+  }
+  return { transition, outgoing: outgoing?.clip, incoming: incoming?.clip };
 }
 
 /** The track whose picture cuts out the layer, counted from 1 by its first track matte. */

@@ -5,10 +5,11 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { relinkPieces } from './links';
 import { allTracks, clipAt, editedTracks } from './lookup';
+import { trackEdit } from './plainTracks';
 import { reconcileTransitions } from './transitionUpkeep';
 
 /** Cuts the clips at a frame, on the named tracks or on the targeted ones. The right halves are created. */
-export function addEdit({ sequence }: EditContext, frame: number, trackIds?: readonly string[]): EditResult {
+export const addEdit = trackEdit(({ sequence }: EditContext, frame: number, trackIds?: readonly string[]): EditResult => {
   const created = relinkPieces(sequence, () => editedTracks(sequence, trackIds).flatMap((track): Clip[] => {
     const clip = clipAt(track, frame);
     const halves = clip && splitClipAt(track, clip, frame);
@@ -16,7 +17,7 @@ export function addEdit({ sequence }: EditContext, frame: number, trackIds?: rea
     return halves ? [halves[1]] : [];
   }));
   return { ...editResult(t('Add Edit')), created };
-}
+});
 
 export function addEditAllTracks(context: EditContext, frame: number): EditResult {
   const ids = allTracks(context.sequence).map((track) => track.id);

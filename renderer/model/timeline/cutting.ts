@@ -21,7 +21,9 @@ export const sortTransitions = (track: Track): void => sortByStart(track.transit
 /** Trims or extends the clip to [start, end) of the sequence. Each frame that stays shows what it showed. */
 export function trimTo(clip: Clip, start: number, end: number): void {
   clip.inPoint = pieceInPoint(clip, start - clip.start, end - start);
-  if (clip.multicam && start !== clip.start) clip.multicam.switches = switchesFrom(clip.multicam, start - clip.start);
+  if (clip.multicam && start !== clip.start) {
+    clip.multicam = { ...clip.multicam, switches: switchesFrom(clip.multicam, start - clip.start) };
+  }
   clip.start = start;
   clip.duration = end - start;
 }
@@ -74,26 +76,36 @@ export function clearRange(track: Track, from: number, to: number, ripple: boole
   return removed;
 }
 
+/** Moves the items that start at or after the frame, and sorts them if they passed others. */
+function shiftFrom<T extends { start: number }>(items: T[], frame: number, delta: number, move: (item: T) => void): void {
+  let latest = -Infinity;
+  let passed = false;
+  for (const [at, { start }] of forReading(items).entries()) {
+    const moves = start >= frame;
+    if (moves) move(items[at]!);
+    const now = moves ? start + delta : start;
+    passed ||= now < latest;
+    latest = Math.max(latest, now);
+  }
+  if (passed) items.sort(byStart);
+}
+
 /** Moves every clip and transition that starts at or after the frame. */
 export function shiftTrack(track: Track, frame: number, delta: number): void {
   if (delta === 0) return;
-  for (const [at, { start }] of forReading(track.clips).entries()) {
-    if (start >= frame) track.clips[at]!.start = start + delta;
-  }
-  for (const [at, { start, cutAt }] of forReading(track.transitions).entries()) {
-    if (start >= frame) Object.assign(track.transitions[at]!, { start: start + delta, cutAt: cutAt + delta });
-  }
-  sortClips(track);
-  sortTransitions(track);
+  shiftFrom(track.clips, frame, delta, (clip) => { clip.start += delta; });
+  shiftFrom(track.transitions, frame, delta, (transition) => {
+    transition.start += delta;
+    transition.cutAt += delta;
+  });
 }
 
 /** Moves the markers from the frame on, if markers ripple in this sequence. */
 export function shiftMarkers(sequence: Sequence, frame: number, delta: number): void {
   if (!sequence.rippleMarkers || delta === 0) return;
-  for (const marker of sequence.markers) {
-    if (marker.start >= frame) marker.start = Math.max(0, marker.start + delta);
-  }
-  sequence.markers.sort(byStart);
+  sequence.markers = sequence.markers
+    .map((marker) => (marker.start < frame ? marker : { ...marker, start: Math.max(0, marker.start + delta) }))
+    .sort(byStart);
 }
 
 /** Opens `length` frames on the track; a clip across the frame is split. */

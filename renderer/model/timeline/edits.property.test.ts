@@ -1,4 +1,5 @@
 import fc from 'fast-check';
+import { freeze } from 'immer';
 import { expect, test } from 'vitest';
 import { createClip, defaultClipSpeed } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
@@ -141,7 +142,7 @@ function withoutIds(project: Project): string {
 test('random edits keep tracks in order and every kept frame what it was, on drafts as on records', () => {
   fc.assert(fc.property(timeline, fc.array(step, { minLength: 1, maxLength: 8 }), (sketches, steps) => {
     const start = timelineOf(sketches);
-    let project = start.project;
+    let project = freeze(start.project, true);
     for (const { edit, ...given } of steps) {
       const [effect, run] = EDITS[edit]!;
       const before = JSON.stringify(project);

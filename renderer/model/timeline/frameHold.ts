@@ -8,7 +8,8 @@ import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
 import { relinkPieces } from './links';
 import { clipEnd, findClip, placedClip } from './lookup';
-import { carryTransitions, reconcileTransitions } from './transitionUpkeep';
+import { trackEdit } from './plainTracks';
+import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 export interface FrameHoldRequest extends Omit<FrameHold, 'frame'> {
   /** A source frame; absent: the one that the reference names. */
@@ -23,7 +24,7 @@ function referencedFrame(clip: Clip, reference: FrameHold['reference'], playhead
 }
 
 /** Freezes clips on one of their frames. */
-export function setFrameHold({ sequence }: EditContext, ids: readonly string[], request: FrameHoldRequest): EditResult {
+export const setFrameHold = trackEdit(({ sequence }: EditContext, ids: readonly string[], request: FrameHoldRequest): EditResult => {
   const { reference, holdFilters, deinterlace } = request;
   for (const id of ids) {
     const clip = findClip(sequence, id);
@@ -33,7 +34,7 @@ export function setFrameHold({ sequence }: EditContext, ids: readonly string[], 
     clip.frameHold = { reference, frame, holdFilters, deinterlace };
   }
   return editResult(t('Frame Hold Options'));
-}
+});
 
 export function removeFrameHold({ sequence }: EditContext, ids: readonly string[]): EditResult {
   for (const id of ids) delete findClip(sequence, id)?.frameHold;
@@ -53,7 +54,7 @@ function cutForHold({ sequence }: EditContext, clipId: string) {
 }
 
 /** Holds the frame at the playhead for the rest of the clip. */
-export function addFrameHold(context: EditContext, clipId: string): EditResult {
+export const addFrameHold = trackEdit((context: EditContext, clipId: string): EditResult => {
   const created = relinkPieces(context.sequence, () => {
     const cut = cutForHold(context, clipId);
     if (!cut) return [];
@@ -62,10 +63,10 @@ export function addFrameHold(context: EditContext, clipId: string): EditResult {
     return [cut.right];
   });
   return { ...editResult(t('Add Frame Hold')), created };
-}
+});
 
 /** Opens a stretch at the playhead that holds its frame, two seconds unless a length is given. */
-export function insertFrameHoldSegment(context: EditContext, clipId: string, frames?: number): EditResult {
+export const insertFrameHoldSegment = trackEdit((context: EditContext, clipId: string, frames?: number): EditResult => {
   const { num, den } = sequenceTimebase(context);
   const length = Math.max(1, Math.round(frames ?? (2 * num) / den));
   const created = relinkPieces(context.sequence, () => {
@@ -73,14 +74,15 @@ export function insertFrameHoldSegment(context: EditContext, clipId: string, fra
     return cut ? insertHold(cut.track, cut.left, cut.right, cut.hold, length) : [];
   });
   return { ...editResult(t('Insert Frame Hold Segment')), created };
-}
+});
 
 function insertHold(track: Track, left: Clip, right: Clip, frameHold: FrameHold, length: number): Clip[] {
   const from = clipEnd(left);
   const hold = { ...pieceOf(left, left.start, from), start: from, duration: length, inPoint: frameHold.frame, frameHold };
-  carryTransitions(track, () => shiftTrack(track, from, length));
-  track.clips.push(hold);
-  sortClips(track);
-  reconcileTransitions(track);
+  keepTransitions([track], () => {
+    shiftTrack(track, from, length);
+    track.clips.push(hold);
+    sortClips(track);
+  });
   return [hold, right];
 }

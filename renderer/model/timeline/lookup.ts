@@ -30,27 +30,35 @@ export function placedClip(sequence: Sequence, id: string): PlacedClip | undefin
 export const trackOfClip = (sequence: Sequence, id: string): Track | undefined => placedClip(sequence, id)?.track;
 export const findClip = (sequence: Sequence, id: string): Clip | undefined => placedClip(sequence, id)?.clip;
 
-/** Of each clip the latest end so far, kept for frozen lists, which don't change; null for clips out of order. */
-const latestEnds = new WeakMap<readonly Clip[], number[] | null>();
+/** What lies on a track: a clip or a transition. */
+interface Span {
+  start: number;
+  duration: number;
+}
 
-function endsSoFar(clips: readonly Clip[]): number[] | null {
-  const known = latestEnds.get(clips);
-  if (known !== undefined || !Object.isFrozen(clips)) return known ?? null;
-  const sorted = clips.every((clip, i) => i === 0 || clips[i - 1]!.start <= clip.start);
+/** Of each item the latest end so far, kept for frozen lists, which don't change; null for items out of order. */
+const latestEnds = new WeakMap<readonly Span[], number[] | null>();
+
+function endsSoFar(items: readonly Span[]): number[] | null {
+  const known = latestEnds.get(items);
+  if (known !== undefined || !Object.isFrozen(items)) return known ?? null;
+  const sorted = items.every((item, i) => i === 0 || items[i - 1]!.start <= item.start);
   let latest = -Infinity;
-  const ends = sorted ? clips.map((clip) => (latest = Math.max(latest, clipEnd(clip)))) : null;
-  latestEnds.set(clips, ends);
+  const ends = sorted ? items.map(({ start, duration }) => (latest = Math.max(latest, start + duration))) : null;
+  latestEnds.set(items, ends);
   return ends;
 }
 
-/** The first clip that covers the frame, also where stored clips overlap. */
-export function clipAt(track: Track, frame: number): Clip | undefined {
-  const clips = forReading(track.clips);
-  const covers = (clip: Clip) => clip.start <= frame && frame < clipEnd(clip);
-  const ends = endsSoFar(clips);
-  const at = ends ? countUpTo(ends, frame, (end) => end) : clips.findIndex(covers);
-  return clips[at] && covers(clips[at]) ? track.clips[at] : undefined;
+/** The first item that covers the frame, also where stored ones overlap. */
+export function itemAt<T extends Span>(items: T[], frame: number): T | undefined {
+  const plain = forReading(items);
+  const covers = ({ start, duration }: Span) => start <= frame && frame < start + duration;
+  const ends = endsSoFar(plain);
+  const at = ends ? countUpTo(ends, frame, (end) => end) : plain.findIndex(covers);
+  return plain[at] && covers(plain[at]) ? items[at] : undefined;
 }
+
+export const clipAt = (track: Track, frame: number): Clip | undefined => itemAt(track.clips, frame);
 
 /** The clips before and after it in order of their starts, touching or not. */
 export function clipNeighbours(track: Track, clip: Clip): { prev?: Clip; next?: Clip } {

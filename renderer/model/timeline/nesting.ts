@@ -13,6 +13,7 @@ import type { FrameRange } from './gaps';
 import { addSequence } from './items';
 import { expandSelection, relinkPieces } from './links';
 import { allTracks, clipEnd, sequenceDuration } from './lookup';
+import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { clipsAtCut } from './transitions';
 import { reconcileTransitions } from './transitionUpkeep';
@@ -51,7 +52,7 @@ function moveToSequence(source: Track, target: Track, chosen: ReadonlySet<string
 }
 
 /** Moves clips into a sequence of their own and plays it in their place, its picture and its sound. */
-export function nestClips(context: EditContext, ids: readonly string[], name?: string): NewSequenceResult {
+export const nestClips = trackEdit((context: EditContext, ids: readonly string[], name?: string): NewSequenceResult => {
   const { project, sequence } = context;
   const chosen = new Set(expandSelection(sequence, ids));
   const used = (tracks: Track[]) =>
@@ -59,7 +60,7 @@ export function nestClips(context: EditContext, ids: readonly string[], name?: s
   const video = used(sequence.videoTracks);
   const audio = used(sequence.audioTracks);
   const clips = [...video, ...audio].flatMap((track) => forReading(track.clips).filter((clip) => chosen.has(clip.id)));
-  if (!clips.length) return { sequence, result: editResult(t('Nest')) };
+  if (!clips.length) return { sequence: project.sequences[sequence.id] ?? sequence, result: editResult(t('Nest')) };
 
   const [from, to] = span(clips);
   const nested = createSequence(
@@ -93,7 +94,7 @@ export function nestClips(context: EditContext, ids: readonly string[], name?: s
   }));
   for (const track of [...video, ...audio]) reconcileTransitions(track);
   return { sequence: nested, result: { ...editResult(t('Nest')), created } };
-}
+});
 
 /** Copies a range to a new sequence: that of the clips, else the marked one, else all. */
 export function makeSubsequence(context: EditContext, ids: readonly string[] = []): NewSequenceResult {

@@ -7,15 +7,16 @@ import type { FrameRange } from './gaps';
 import { mergedRanges, roomAt, trackGaps } from './gaps';
 import { relinkPieces } from './links';
 import { allTracks, clipEnd, editedTracks, syncLockedTracks } from './lookup';
+import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { rippleTracks } from './ripple';
-import { carryTransitions, reconcileTransitions } from './transitionUpkeep';
+import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
   ({ ...editResult(label), warnings: [t('Set an In and Out point in the sequence first.')] });
 
 /** Takes the marked range out of the targeted tracks and leaves a gap. */
-export function liftInOut(context: EditContext): EditResult {
+export const liftInOut = trackEdit((context: EditContext): EditResult => {
   const range = inOutRange(context);
   if (!range) return withoutRange(t('Lift'));
   const { sequence } = context;
@@ -25,25 +26,22 @@ export function liftInOut(context: EditContext): EditResult {
     return cleared;
   }));
   return { ...editResult(t('Lift')), removed };
-}
+});
 
 /** Takes the marked range out of the targeted and the sync-locked tracks and closes it on the latter. */
-export function extractInOut(context: EditContext): EditResult {
+export const extractInOut = trackEdit((context: EditContext): EditResult => {
   const range = inOutRange(context);
   if (!range) return withoutRange(t('Extract'));
   const { sequence } = context;
   const [from, to] = range;
   const closing = new Set(syncLockedTracks(sequence));
-  const removed = relinkPieces(sequence, () => [...new Set([...editedTracks(sequence), ...closing])].flatMap((track) => {
-    const cleared = clearRange(track, from, to, false);
-    if (closing.has(track)) carryTransitions(track, () => shiftTrack(track, to, from - to));
-    reconcileTransitions(track);
-    return cleared;
-  }));
+  const tracks = [...new Set([...editedTracks(sequence), ...closing])];
+  const removed = relinkPieces(sequence, () => keepTransitions(tracks, () =>
+    tracks.flatMap((track) => clearRange(track, from, to, closing.has(track)))));
   shiftMarkers(sequence, to, from - to);
   Object.assign(sequence, { playhead: from, inPoint: null, outPoint: null });
   return { ...editResult(t('Extract')), removed };
-}
+});
 
 /** A hole and the tracks in which it is. */
 interface Hole {
@@ -76,7 +74,7 @@ function closeHole(sequence: Sequence, { range: [from, to], tracks }: Hole): voi
 }
 
 /** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */
-export function deleteClips({ sequence }: EditContext, ids: readonly string[], ripple: boolean): EditResult {
+export const deleteClips = trackEdit(({ sequence }: EditContext, ids: readonly string[], ripple: boolean): EditResult => {
   const result = editResult(ripple ? t('Ripple Delete') : t('Clear'));
   const chosen = new Set(ids);
   const holes: Hole[] = [];
@@ -93,23 +91,24 @@ export function deleteClips({ sequence }: EditContext, ids: readonly string[], r
     }
     reconcileTransitions(track);
   }
-  for (const hole of separateHoles(holes)) closeHole(sequence, hole);
+  keepTransitions(ripple ? allTracks(sequence).filter((track) => !track.locked) : [], () => {
+    for (const hole of separateHoles(holes)) closeHole(sequence, hole);
+  });
   return result;
-}
+});
 
 /** Closes the gaps of one track or of every unlocked one: all, or the one at a frame. Other tracks don't follow. */
-export function closeGaps({ sequence }: EditContext, trackId?: string, frame?: number): EditResult {
+export const closeGaps = trackEdit(({ sequence }: EditContext, trackId?: string, frame?: number): EditResult => {
   const tracks = allTracks(sequence).filter((track) => (trackId === undefined ? !track.locked : track.id === trackId));
   const closed: FrameRange[] = [];
   for (const track of tracks) {
     const gaps = trackGaps(track).filter(([from, to]) => frame === undefined || (from <= frame && frame < to));
     if (!gaps.length) continue;
-    carryTransitions(track, () => {
+    keepTransitions([track], () => {
       for (const [from, to] of gaps.toReversed()) shiftTrack(track, to, from - to);
     });
-    reconcileTransitions(track);
     closed.push(...gaps);
   }
   for (const [from, to] of mergedRanges(closed).reverse()) shiftMarkers(sequence, to, from - to);
   return editResult(t('Close Gap'));
-}
+});

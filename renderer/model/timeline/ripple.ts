@@ -1,7 +1,6 @@
 import type { Track } from '../../../src/core/model/sequence';
 import { shiftTrack } from './cutting';
 import { roomAt } from './gaps';
-import { carryTransitions, reconcileTransitions } from './transitionUpkeep';
 
 /** What moves in a ripple: the clips of a track that start at or after a frame. */
 export interface RippleFrom {
@@ -16,9 +15,6 @@ export interface RippleFrom {
 export function rippleTracks(starts: readonly RippleFrom[], delta: number): number {
   const moved = delta < 0 ? -Math.min(-delta, ...starts.map(({ track, frame }) => roomAt(track, frame))) : delta;
   if (moved === 0) return 0;
-  for (const { track, frame } of starts) {
-    carryTransitions(track, () => shiftTrack(track, frame, moved));
-    reconcileTransitions(track);
-  }
+  for (const { track, frame } of starts) shiftTrack(track, frame, moved);
   return moved;
 }

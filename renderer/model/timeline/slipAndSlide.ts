@@ -5,7 +5,8 @@ import { editResult } from './edit';
 import { NO_LIMIT } from './gaps';
 import { headHandle, inHandleFrames, outHandleFrames, tailHandle } from './handles';
 import { clipEnd, clipNeighbours, placedClip } from './lookup';
-import { carryTransitions, reconcileTransitions } from './transitionUpkeep';
+import { trackEdit } from './plainTracks';
+import { keepTransitions } from './transitionUpkeep';
 import { moveHead, moveTail, touchingNeighbour } from './trim';
 
 /** Shows another part of the source in the same place. */
@@ -20,7 +21,7 @@ export function slipClip({ sequence }: EditContext, clipId: string, delta: numbe
 }
 
 /** Moves the clip between its neighbours; those that touch it give or take the frames. */
-export function slideClip({ sequence }: EditContext, clipId: string, delta: number): EditResult {
+export const slideClip = trackEdit(({ sequence }: EditContext, clipId: string, delta: number): EditResult => {
   const placed = placedClip(sequence, clipId);
   if (!placed || placed.track.locked) return editResult(t('Slide'));
   const { clip, track } = placed;
@@ -44,13 +45,12 @@ export function slideClip({ sequence }: EditContext, clipId: string, delta: numb
   }
   const moved = Math.round(Math.max(...lower, Math.min(...upper, delta)));
   if (moved !== 0) {
-    carryTransitions(track, () => {
+    keepTransitions([track], () => {
       clip.start += moved;
       if (before) moveTail(before, moved);
       if (after) moveHead(after, moved);
+      sortClips(track);
     });
-    sortClips(track);
-    reconcileTransitions(track);
   }
   return editResult(t('Slide'));
-}
+});

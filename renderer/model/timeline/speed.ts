@@ -6,8 +6,9 @@ import { clearRange, shiftTrack, sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { linkPartners, relinkPieces } from './links';
-import { clipEnd, clipNeighbours, placedClip } from './lookup';
-import { carryTransitions, reconcileTransitions } from './transitionUpkeep';
+import { allTracks, clipEnd, clipNeighbours, placedClip } from './lookup';
+import { trackEdit } from './plainTracks';
+import { keepTransitions } from './transitionUpkeep';
 
 /** What is absent stays as it is. */
 export interface ClipSpeedRequest extends Partial<Pick<ClipSpeed, 'reverse' | 'maintainAudioPitch' | 'interpolation'>> {
@@ -50,18 +51,15 @@ function changeSpeed(track: Track, clip: Clip, request: ClipSpeedRequest): void 
     interpolation: request.interpolation ?? clip.speed.interpolation,
   };
   if (!request.rippleTrailing) clearRange(track, end, end + change, false);
-  carryTransitions(track, () => {
-    clip.duration = duration;
-    if (request.rippleTrailing) shiftTrack(track, end, change);
-  });
+  clip.duration = duration;
+  if (request.rippleTrailing) shiftTrack(track, end, change);
   sortClips(track);
-  reconcileTransitions(track);
 }
 
 /** Gives clips another speed, length or direction. */
-export function setClipSpeed({ sequence }: EditContext, ids: readonly string[], request: ClipSpeedRequest): EditResult {
+export const setClipSpeed = trackEdit(({ sequence }: EditContext, ids: readonly string[], request: ClipSpeedRequest): EditResult => {
   const handled = new Set<string>();
-  relinkPieces(sequence, () => {
+  relinkPieces(sequence, () => keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
     for (const id of ids) {
       const placed = placedClip(sequence, id);
       if (!placed || placed.track.locked || handled.has(id)) continue;
@@ -74,17 +72,17 @@ export function setClipSpeed({ sequence }: EditContext, ids: readonly string[], 
         changeSpeed(member.track, member.clip, request);
       }
     }
-  });
+  }));
   return editResult(t('Clip Speed / Duration'));
-}
+});
 
 /** Stretches the clip to a new length by its speed, as far as its neighbour. The other end stays. */
-export function rateStretch(
+export const rateStretch = trackEdit((
   { sequence }: EditContext,
   clipId: string,
   frames: number,
   side: 'in' | 'out' = 'out',
-): EditResult {
+): EditResult => {
   const placed = placedClip(sequence, clipId);
   if (placed && !placed.track.locked) {
     const { clip, track } = placed;
@@ -93,13 +91,11 @@ export function rateStretch(
     const room = side === 'in' ? end - (prev ? clipEnd(prev) : 0) : (next?.start ?? Infinity) - clip.start;
     const duration = Math.max(1, Math.round(Math.min(room, frames)));
     const rate = playableSpan(clip) / duration;
-    carryTransitions(track, () => {
+    keepTransitions([track], () => {
       if (side === 'in') clip.start = end - duration;
       clip.duration = duration;
-      clip.speed.rate = rate;
+      clip.speed = { ...clip.speed, rate };
     });
-    sortClips(track);
-    reconcileTransitions(track);
   }
   return editResult(t('Rate Stretch'));
-}
+});

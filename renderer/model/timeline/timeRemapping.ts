@@ -11,7 +11,8 @@ import { shiftTrack, sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { clipEnd, placedClip } from './lookup';
-import { carryTransitions } from './transitionUpkeep';
+import { trackEdit } from './plainTracks';
+import { keepTransitions } from './transitionUpkeep';
 
 /** The clip's time-remapping effect, made when missing. */
 export function timeRemapEffect(clip: Clip): EffectInstance {
@@ -49,7 +50,7 @@ export function clearTimeRemap(clip: Clip): void {
 }
 
 /** Gives the clip the length that its speed ramp implies. Later clips of its track follow unless `ripple` is off. */
-export function applyTimeRemapDuration({ sequence }: EditContext, clipId: string, ripple = true): EditResult {
+export const applyTimeRemapDuration = trackEdit(({ sequence }: EditContext, clipId: string, ripple = true): EditResult => {
   const placed = placedClip(sequence, clipId);
   if (placed && hasSpeedRamp(placed.clip)) {
     const { clip, track } = placed;
@@ -57,11 +58,11 @@ export function applyTimeRemapDuration({ sequence }: EditContext, clipId: string
     const duration = remappedDuration(clip);
     // The ramp goes on covering this much source, whatever length the clip has now.
     clip.rampSpan = rampSpan(clip);
-    carryTransitions(track, () => {
+    keepTransitions([track], () => {
       if (ripple) shiftTrack(track, end, duration - clip.duration);
       clip.duration = duration;
+      sortClips(track);
     });
-    sortClips(track);
   }
   return editResult(t('Time Remapping'));
-}
+});

@@ -17,28 +17,49 @@ function cutsOf(track: Track): (frame: number) => CutClips {
   return (frame) => ({ outgoing: ending.get(frame), incoming: starting.get(frame) });
 }
 
-/**
- * Runs an edit that moves clips or their edges on the track, and takes the transitions along whose cut it moved. A cut
- * stays where one of its clips stayed.
- */
-export function carryTransitions<T>(track: Track, edit: () => T): T {
-  if (!track.transitions.length) return edit();
-  const clipsAt = cutsOf(track);
-  const before = new Map(forReading(track.transitions).map(({ id, cutAt }) => [id, clipsAt(cutAt)]));
-  const result = edit();
+/** The ids of a track's clips, and of those at the cut of each transition, by its id. */
+interface Joints {
+  clips: Set<string>;
+  byTransition: Map<string, { outgoing?: string; incoming?: string }>;
+}
 
+function jointsOf(track: Track): Joints {
+  const clipsAt = cutsOf(track);
+  return {
+    clips: new Set(forReading(track.clips).map((clip) => clip.id)),
+    byTransition: new Map(forReading(track.transitions).map(({ id, cutAt }) => {
+      const { outgoing, incoming } = clipsAt(cutAt);
+      return [id, { outgoing: outgoing?.id, incoming: incoming?.id }];
+    })),
+  };
+}
+
+/** Takes transitions along whose clips moved their cut. A cut stays where one of its clips, or a piece of one, stayed. */
+function followCuts(track: Track, before: Joints): void {
   const clips = new Map(forReading(track.clips).map((clip) => [clip.id, clip]));
+  const clipsAt = cutsOf(track);
   for (const transition of track.transitions) {
-    const { outgoing, incoming } = before.get(transition.id) ?? {};
-    const out = outgoing && clips.get(outgoing.id);
-    const into = incoming && clips.get(incoming.id);
-    const edges = [...into ? [into.start] : [], ...out ? [clipEnd(out)] : []];
+    const { outgoing = '', incoming = '' } = before.byTransition.get(transition.id) ?? {};
+    const edges = [clips.get(incoming)?.start, clips.has(outgoing) ? clipEnd(clips.get(outgoing)!) : undefined]
+      .filter((edge) => edge !== undefined);
     const cut = edges[0];
-    if (cut === undefined || edges.includes(transition.cutAt)) continue;
+    const piece = clipsAt(transition.cutAt).outgoing;
+    if (cut === undefined || edges.includes(transition.cutAt) || (piece && !before.clips.has(piece.id))) continue;
     transition.start += cut - transition.cutAt;
     transition.cutAt = cut;
   }
-  sortTransitions(track);
+}
+
+/**
+ * Runs an edit that moves clips or their edges on the tracks. The transitions there go along with their cuts, and are
+ * fitted to their clips afterwards.
+ */
+export function keepTransitions<T>(tracks: readonly Track[], edit: () => T): T {
+  const joined = tracks.filter((track) => track.transitions.length > 0);
+  const before = joined.map(jointsOf);
+  const result = edit();
+  for (const [i, track] of joined.entries()) followCuts(track, before[i]!);
+  for (const track of tracks) reconcileTransitions(track);
   return result;
 }
 

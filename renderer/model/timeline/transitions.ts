@@ -5,8 +5,8 @@ import { defaultParamValues } from '../../../src/core/model/params';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition, TransitionAlignment } from '../../../src/core/model/transitions';
 import { sortTransitions } from './cutting';
-import { allTracks, clipEnd, nearestEditPoint, targetedAudioTracks, targetedVideoTracks, trackById } from './lookup';
-import { forReading } from './reading';
+import { allTracks, clipAt, clipEnd, itemAt, nearestEditPoint, targetedAudioTracks, targetedVideoTracks, trackById } from './lookup';
+import { onPlainTracks } from './plainTracks';
 
 export interface TransitionRequest {
   effectId: string;
@@ -43,10 +43,14 @@ export interface CutClips {
 }
 
 export function clipsAtCut(track: Track, frame: number): CutClips {
-  const clips = forReading(track.clips);
+  const before = clipAt(track, frame - 1);
+  const after = clipAt(track, frame);
+  // Only where stored clips overlap can another one than the first end or start here.
+  const endsHere = (clip: Clip) => clipEnd(clip) === frame;
+  const startsHere = (clip: Clip) => clip.start === frame;
   return {
-    outgoing: track.clips[clips.findIndex((clip) => clipEnd(clip) === frame)],
-    incoming: track.clips[clips.findIndex((clip) => clip.start === frame)],
+    outgoing: !before || endsHere(before) ? before : track.clips.find(endsHere),
+    incoming: !after || startsHere(after) ? after : track.clips.find(startsHere),
   };
 }
 
@@ -126,14 +130,13 @@ export function applyDefaultTransitionsToClips(
   fps: number,
 ): Transition[] {
   const chosen = new Set(ids);
-  return allTracks(sequence).flatMap((track) => {
-    const clips = forReading(track.clips);
-    const starts = new Set(clips.map((clip) => clip.start));
-    const ends = new Set(clips.map(clipEnd));
-    const edges = clips.filter((clip) => chosen.has(clip.id)).flatMap((clip) => [clip.start, clipEnd(clip)]);
+  return onPlainTracks(sequence, (plain) => allTracks(plain).flatMap((track) => {
+    const starts = new Set(track.clips.map((clip) => clip.start));
+    const ends = new Set(track.clips.map(clipEnd));
+    const edges = track.clips.filter((clip) => chosen.has(clip.id)).flatMap((clip) => [clip.start, clipEnd(clip)]);
     const cuts = [...new Set(edges)].filter((edge) => starts.has(edge) && ends.has(edge));
-    return cuts.flatMap((cut) => applyDefault(sequence, track, cut, defaults, fps));
-  });
+    return cuts.flatMap((cut) => applyDefault(plain, track, cut, defaults, fps));
+  }));
 }
 
 /** At each targeted track's edit point nearest the playhead, whether clips meet there or not. */
@@ -185,6 +188,4 @@ export function removeTransition(sequence: Sequence, id: string): void {
 }
 
 /** The first transition that covers the frame. */
-export function transitionAt(track: Track, frame: number): Transition | undefined {
-  return track.transitions.find(({ start, duration }) => start <= frame && frame < start + duration);
-}
+export const transitionAt = (track: Track, frame: number): Transition | undefined => itemAt(track.transitions, frame);

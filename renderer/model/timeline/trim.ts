@@ -9,8 +9,9 @@ import { headHandle, tailHandle } from './handles';
 import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
 import { clipEnd, clipNeighbours, placedClip, syncLockedTracks } from './lookup';
+import { trackEdit } from './plainTracks';
 import { rippleTracks } from './ripple';
-import { carryTransitions, reconcileTransitions } from './transitionUpkeep';
+import { keepTransitions } from './transitionUpkeep';
 
 export type TrimSide = 'in' | 'out';
 
@@ -79,7 +80,7 @@ function trimInPlace({ clip, track, side }: Edge, delta: number, kind: TrimKind)
   const moved = trimLimit(track, clip, side, delta, kind);
   if (moved === 0) return 0;
   const rolled = kind === 'rolling' ? touchingNeighbour(track, clip, side) : undefined;
-  carryTransitions(track, () => {
+  keepTransitions([track], () => {
     if (side === 'in') {
       moveHead(clip, moved);
       if (rolled) moveTail(rolled, moved);
@@ -87,9 +88,8 @@ function trimInPlace({ clip, track, side }: Edge, delta: number, kind: TrimKind)
       moveTail(clip, moved);
       if (rolled) moveHead(rolled, moved);
     }
+    sortClips(track);
   });
-  sortClips(track);
-  reconcileTransitions(track);
   return moved;
 }
 
@@ -106,11 +106,10 @@ function trimWithRipple(edges: readonly Edge[], delta: number, followers: readon
     shift = downstream(edge, trimLimit(edge.track, edge.clip, edge.side, downstream(edge, shift), 'ripple'));
   }
   const from = Math.min(...edges.map(({ clip, side }) => (side === 'in' ? clip.start : clipEnd(clip))));
-  shift = rippleTracks(followers.map((track) => ({ track, frame: from })), shift);
-  if (shift === 0) return 0;
-  for (const edge of edges) {
-    const { clip, track, side } = edge;
-    carryTransitions(track, () => {
+  keepTransitions([...followers, ...edges.map(({ track }) => track)], () => {
+    shift = rippleTracks(followers.map((track) => ({ track, frame: from })), shift);
+    if (shift === 0) return;
+    for (const { clip, track, side } of edges) {
       shiftTrack(track, clipEnd(clip), shift);
       if (side === 'out') {
         moveTail(clip, shift);
@@ -119,9 +118,8 @@ function trimWithRipple(edges: readonly Edge[], delta: number, followers: readon
         moveHead(clip, -shift);
         clip.start = start;
       }
-    });
-    reconcileTransitions(track);
-  }
+    }
+  });
   return downstream(edges[0]!, shift);
 }
 
@@ -153,14 +151,14 @@ const trimLabels = (): Record<TrimKind, string> =>
   ({ normal: t('Trim'), ripple: t('Ripple Trim'), rolling: t('Rolling Trim') });
 
 /** Trims one edge. To keep linked clips in step, pass their edges together to {@link asymmetricalTrim}. */
-export function trimClip({ sequence }: EditContext, request: TrimRequest): EditResult {
+export const trimClip = trackEdit(({ sequence }: EditContext, request: TrimRequest): EditResult => {
   const { delta, kind, rippleSyncLocked = true } = request;
   const [edge] = findEdges(sequence, [request]);
   if (!edge) return editResult(t('Trim'));
   const others = rippleSyncLocked ? syncLockedTracks(sequence).filter((track) => track.id !== edge.track.id) : [];
   const moved = kind === 'ripple' ? trimWithRipple([edge], delta, others) : trimInPlace(edge, delta, kind);
   return editResult(moved === 0 ? t('Trim') : trimLabels()[kind]);
-}
+});
 
 /** The clip's edge and the same edge of the clips linked to it. */
 export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge): TrimEdge[] {
@@ -172,12 +170,12 @@ export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge): Tri
  * Trims several edges by the same amount. A ripple moves what follows each of them once: on the tracks of edges that
  * belong together and on the other sync-locked tracks.
  */
-export function asymmetricalTrim(
+export const asymmetricalTrim = trackEdit((
   { sequence }: EditContext,
   edges: readonly TrimEdge[],
   delta: number,
   kind: TrimKind = 'rolling',
-): EditResult {
+): EditResult => {
   const found = findEdges(sequence, edges);
   if (kind === 'ripple') {
     for (const group of rippleGroups(found)) {
@@ -188,4 +186,4 @@ export function asymmetricalTrim(
     for (const edge of found) trimInPlace(edge, delta, kind);
   }
   return editResult(t('Asymmetrical Trim'));
-}
+});

@@ -3,11 +3,12 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { linkPartners } from './links';
 import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, placedClip } from './lookup';
+import { trackEdit } from './plainTracks';
 import { clipsAtCut } from './transitions';
 import { touchingNeighbour, trimClip } from './trim';
 
 /** Moves each track's nearest edit point to the playhead, on the named or the targeted tracks. */
-export function extendEditToPlayhead(context: EditContext, trackIds?: readonly string[]): EditResult {
+export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: readonly string[]): EditResult => {
   const { playhead } = context.sequence;
   for (const track of editedTracks(context.sequence, trackIds)) {
     const point = nearestEditPoint(track, playhead);
@@ -18,14 +19,14 @@ export function extendEditToPlayhead(context: EditContext, trackIds?: readonly s
     else if (incoming) trimClip(context, { clipId: incoming.id, side: 'in', delta, kind: 'normal' });
   }
   return editResult(t('Extend Selected Edit to Playhead'));
-}
+});
 
 /** Ripple trims the clip under the playhead to it, on each named or targeted track alone. */
-export function trimEditToPlayhead(
+export const trimEditToPlayhead = trackEdit((
   context: EditContext,
   which: 'next' | 'previous',
   trackIds?: readonly string[],
-): EditResult {
+): EditResult => {
   const { playhead } = context.sequence;
   for (const track of editedTracks(context.sequence, trackIds)) {
     const clip = clipAt(track, playhead);
@@ -36,10 +37,15 @@ export function trimEditToPlayhead(
     trimClip(context, { clipId: clip.id, side, delta, kind: 'ripple', rippleSyncLocked: false });
   }
   return editResult(which === 'next' ? t('Trim Next Edit to Playhead') : t('Trim Previous Edit to Playhead'));
-}
+});
 
 /** Lets the clip's linked partners begin earlier or end later than it does. A neighbour that touches gives the frames. */
-export function makeSplitEdit(context: EditContext, clipId: string, cut: 'j-cut' | 'l-cut', offset: number): EditResult {
+export const makeSplitEdit = trackEdit((
+  context: EditContext,
+  clipId: string,
+  cut: 'j-cut' | 'l-cut',
+  offset: number,
+): EditResult => {
   const { sequence } = context;
   const clip = findClip(sequence, clipId);
   if (!clip) return editResult(t('Split Edit'));
@@ -50,4 +56,4 @@ export function makeSplitEdit(context: EditContext, clipId: string, cut: 'j-cut'
     trimClip(context, { clipId: id, side, delta, kind });
   }
   return editResult(cut === 'j-cut' ? t('J Cut') : t('L Cut'));
-}
+});

@@ -1,0 +1,65 @@
+import { isDraft } from 'immer';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { EditContext } from './edit';
+import { allTracks } from './lookup';
+import { forReading } from './reading';
+
+interface Item {
+  id: string;
+}
+
+const copyEach = <T extends object>(items: readonly T[]): T[] => items.map((item) => ({ ...item }));
+const copyTrack = (track: Track): Track =>
+  ({ ...track, clips: copyEach(track.clips), transitions: copyEach(track.transitions) });
+
+/** Gives the target the fields that differ between two states of the record that it stands for. */
+function takeOver(target: object, was: object, is: object): void {
+  const [to, before, after] = [target, was, is] as [Record<string, unknown>, Record<string, unknown>, Record<string, unknown>];
+  for (const key of Object.keys(after)) if (after[key] !== before[key]) to[key] = after[key];
+  for (const key of Object.keys(before)) if (!(key in after)) delete to[key];
+}
+
+/** Whether a copy is as it was made. Comparing values in their order is ten times as fast as asking for each by name. */
+function isUnchanged(was: object, is: object): boolean {
+  const [before, after] = [Object.values(was), Object.values(is)];
+  return before.length === after.length && after.every((value, i) => value === before[i]);
+}
+
+/** The list after an edit: records that were there remain the drafts that they are. */
+function takeOverList<T extends Item>(list: T[], was: readonly T[], is: readonly T[]): T[] {
+  const places = new Map(was.map((item, at) => [item.id, at]));
+  for (const item of is) {
+    const at = places.get(item.id);
+    if (at !== undefined && !isUnchanged(was[at]!, item)) takeOver(list[at]!, was[at]!, item);
+  }
+  const inPlace = was.length === is.length && is.every((item, at) => item.id === was[at]!.id);
+  return inPlace ? list : is.map((item) => list[places.get(item.id) ?? -1] ?? item);
+}
+
+/**
+ * Runs an edit on plain copies of a draft's clips and transitions and takes over what it changed: changing thousands of
+ * them one by one through a draft takes milliseconds each time. Their own fields may change; what is inside those is
+ * shared and must be replaced instead. A sequence that is no draft is edited itself.
+ */
+export function onPlainTracks<Result>(sequence: Sequence, edit: (sequence: Sequence) => Result): Result {
+  if (!isDraft(sequence)) return edit(sequence);
+  const was = forReading(sequence);
+  const is: Sequence = { ...was, videoTracks: was.videoTracks.map(copyTrack), audioTracks: was.audioTracks.map(copyTrack) };
+  const result = edit(is);
+  const [before, after] = [allTracks(was), allTracks(is)];
+  for (const [i, track] of allTracks(sequence).entries()) {
+    const clips = takeOverList(track.clips, before[i]!.clips, after[i]!.clips);
+    const transitions = takeOverList(track.transitions, before[i]!.transitions, after[i]!.transitions);
+    if (clips !== track.clips) track.clips = clips;
+    if (transitions !== track.transitions) track.transitions = transitions;
+  }
+  takeOver(sequence, was, { ...is, videoTracks: was.videoTracks, audioTracks: was.audioTracks });
+  return result;
+}
+
+/** An edit of clips and transitions that is quick on drafts too: see {@link onPlainTracks}. */
+export function trackEdit<Rest extends unknown[], Result>(
+  edit: (context: EditContext, ...rest: Rest) => Result,
+): (context: EditContext, ...rest: Rest) => Result {
+  return (context, ...rest) => onPlainTracks(context.sequence, (sequence) => edit({ ...context, sequence }, ...rest));
+}
