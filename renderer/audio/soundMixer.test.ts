@@ -6,6 +6,7 @@ import type { Submix } from '../../src/core/model/sequence';
 import { rational } from '../../src/core/time/rational';
 import { dbToGain, peakOf } from './kernels/levels';
 import type { Film } from './soundMixer';
+import { runFilter } from './testing/ffmpeg';
 import { effect, filmOf, mixerHere, recordings } from './testing/films';
 import { difference, noise } from './testing/signals';
 
@@ -119,6 +120,24 @@ test('the pieces of a clip that was cut go on as one, also where frames are no w
   const film = filmOf([pieces.map((piece) => ({ ...piece, inPoint: piece.start + 8 }))], NTSC);
   const [sound] = (await mixer.render(film, 2, 250))!.channels;
   expect(sharpestBend(sound!, 440, 0.4)).toBeLessThan(1.01);
+});
+
+test('FFmpeg mixes the same film to the same sound', async () => {
+  const equaliser = effect('parametric-eq', { hpEnabled: true, hpFreq: 90, band2Freq: 700, band2Gain: -8, band2Q: 2 });
+  const film = filmOf([
+    [{ itemId: 'hiss', duration: 60, gainDb: -6, effects: [equaliser] }],
+    [{ duration: 60, start: 15 }],
+  ]);
+  film.sequence.audioTracks[1]!.volumeDb = -3;
+  film.sequence.master.volumeDb = 2;
+  const [sound] = (await mixer.render(film, 0, 60))!.channels;
+  const judge = runFilter(
+    '[0]volume=-6dB:precision=double,highpass=f=90:t=q:w=0.707:r=f64,equalizer=f=700:t=q:w=2:g=-8:r=f64[a];'
+    + '[1]volume=-3dB:precision=double,adelay=24000S[b];'
+    + '[a][b]amix=normalize=0:duration=first,volume=2dB:precision=double',
+    [[hiss.subarray(0, 96_000)], [Float32Array.from({ length: 72_000 }, (_, i) => tone(440)(i))]],
+  ).samples;
+  expect(difference(sound!, judge)).toBeLessThan(1e-5);
 });
 
 const peaks = async (film: Film, from = 0, count = 30): Promise<number[]> =>
