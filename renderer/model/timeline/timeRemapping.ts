@@ -14,9 +14,12 @@ import { clipEnd, placedClip } from './lookup';
 import { trackEdit } from './plainTracks';
 import { keepTransitions } from './transitionUpkeep';
 
+const existingEffect = (clip: Clip): EffectInstance | undefined =>
+  clip.effects.find((effect) => effect.effectId === TIME_REMAPPING);
+
 /** The clip's time-remapping effect, made when missing. */
 export function timeRemapEffect(clip: Clip): EffectInstance {
-  const existing = clip.effects.find((effect) => effect.effectId === TIME_REMAPPING);
+  const existing = existingEffect(clip);
   if (existing) return existing;
   const definition = effectById(TIME_REMAPPING)!;
   clip.effects.push(createEffectInstance(definition, { fixed: true, params: { speed: staticParam(100) } }));
@@ -38,14 +41,14 @@ export function setSpeedKeyframe(clip: Clip, time: number, percent: number, inte
 
 /** Eases the speed over so many frames around its keyframe at exactly that time. */
 export function smoothSpeedKeyframe(clip: Clip, time: number, frames: number): void {
-  const key = speedParamOf(clip).keyframes.find((other) => other.time === time);
+  const key = existingEffect(clip) && speedParamOf(clip).keyframes.find((other) => other.time === time);
   if (!key) return;
   const half = Math.max(1, Math.round(frames / 2));
   Object.assign(key, { interpolation: 'bezier', inHandle: [-half, 0], outHandle: [half, 0] });
 }
 
 export function clearTimeRemap(clip: Clip): void {
-  Object.assign(speedParamOf(clip), { animated: false, keyframes: [] });
+  if (existingEffect(clip)) Object.assign(speedParamOf(clip), { animated: false, keyframes: [] });
   delete clip.rampSpan;
 }
 
