@@ -59,6 +59,8 @@ export interface Clip {
   duration: number;
   /** First source frame used, counted in frames of the sequence. */
   inPoint: number;
+  /** What a cut at an uneven speed left over when it rounded the in-point, so that the pieces still meet exactly. */
+  inFraction?: number;
   name: string;
   enabled: boolean;
   speed: ClipSpeed;
