@@ -6,9 +6,9 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { passedFrames } from '../time/clipSpeed';
 import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
+import type { SourceMoment } from '../time/moment';
+import { momentOf, shownFrame } from '../time/moment';
 import { itemOf, shownClip } from '../time/shownClip';
-import type { SourceMoment } from '../time/sourceMoment';
-import { momentOf, shownFrame } from '../time/sourceMoment';
 import { hasSpeedRamp } from '../time/speedRamp';
 
 const GENERATORS: Partial<Record<ItemKind, GeneratorKind>> = {

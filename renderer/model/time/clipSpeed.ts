@@ -1,26 +1,62 @@
 import type { Clip } from '../../../src/core/model/clip';
+import type { Moment, SourceMoment } from './moment';
+import { momentOf, shownSourceFrame, SLACK } from './moment';
 
-/** Whole frames that have passed. Forgives what rates such as 1/49 lose in floating point. */
-export const passedFrames = (frames: number): number => Math.floor(frames + 1e-6);
+/** Whole frames that have passed. */
+export const passedFrames = (frames: number): number => Math.floor(frames + SLACK);
 
 /** Source frames that a clip uses, counted like its in-point. */
 export function sourceSpan(clip: Clip): number {
   return Math.round(clip.duration * clip.speed.rate);
 }
 
-/**
- * The in-point of the part that starts `offset` frames into the clip and lasts `length` frames. Both may reach beyond
- * the clip. A reversed clip takes its later parts from earlier source frames.
- */
-export function pieceInPoint(clip: Clip, offset: number, length: number): number {
-  const skipped = clip.speed.reverse ? clip.duration - offset - length : offset;
-  return clip.inPoint + Math.round(skipped * clip.speed.rate);
+/** Where the clip's source begins, with fractions. */
+export const sourceStart = (clip: Clip): number => clip.inPoint + (clip.inFraction ?? 0);
+
+/** Lets the clip's source begin there. */
+export function setSourceStart(clip: Clip, position: number): void {
+  clip.inPoint = Math.round(position);
+  const rest = position - clip.inPoint;
+  if (Math.abs(rest) > SLACK) clip.inFraction = rest;
+  else delete clip.inFraction;
 }
 
-/** The source frame shown at a frame of the sequence, by hold, speed and direction. Speed ramps are not asked. */
-export function sourceFrameAt(clip: Clip, frame: number): number {
-  if (clip.frameHold) return clip.frameHold.frame;
-  const last = sourceSpan(clip) - 1;
-  const passed = passedFrames((frame - clip.start) * clip.speed.rate);
-  return clip.inPoint + Math.max(0, Math.min(last, clip.speed.reverse ? last - passed : passed));
+/**
+ * Where the source begins, with fractions, of the part that starts `offset` frames into the clip and lasts `length`
+ * frames. Both may reach beyond the clip. A reversed clip takes its later parts from earlier source frames.
+ */
+export function pieceStart(clip: Clip, offset: number, length: number): number {
+  const skipped = clip.speed.reverse ? clip.duration - offset - length : offset;
+  return sourceStart(clip) + skipped * clip.speed.rate;
 }
+
+/** The whole in-point of such a part. */
+export const pieceInPoint = (clip: Clip, offset: number, length: number): number =>
+  Math.round(pieceStart(clip, offset, length));
+
+/** Where the source stands once the clip has passed so many of its `span` source frames. */
+export function momentAfter(clip: Clip, passed: number, span: number, { backwards, nearest }: Moment): SourceMoment {
+  const start = sourceStart(clip);
+  const from = Math.floor(start + SLACK);
+  return {
+    at: clip.speed.reverse ? start + span - passed : start + passed,
+    backwards: backwards !== clip.speed.reverse,
+    nearest,
+    from,
+    to: Math.max(from + 1, Math.ceil(start + span - SLACK)),
+  };
+}
+
+/** Where the source stands at an instant of the sequence, by hold, speed and direction. Speed ramps are not asked. */
+export function momentAtSpeed(clip: Clip, moment: Moment): SourceMoment {
+  if (clip.frameHold) {
+    const { frame } = clip.frameHold;
+    return { ...momentOf(frame), from: frame, to: frame + 1 };
+  }
+  const { rate } = clip.speed;
+  return momentAfter(clip, (moment.at - clip.start) * rate, clip.duration * rate, moment);
+}
+
+/** The source frame shown at a frame of the sequence, counted like the in-point. Speed ramps are not asked. */
+export const sourceFrameAt = (clip: Clip, frame: number): number =>
+  shownSourceFrame(momentAtSpeed(clip, momentOf(frame)));

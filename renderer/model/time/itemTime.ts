@@ -1,8 +1,8 @@
 import type { ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, framesToSeconds } from '../../../src/core/time/rational';
-import type { SourceMoment } from './sourceMoment';
-import { shownFrame } from './sourceMoment';
+import type { SourceMoment } from './moment';
+import { shownFrame } from './moment';
 
 /** The rate at which an item's frames are counted: as interpreted, else the media's, else the sequence's. */
 export function sourceRate(item: ProjectItem | undefined, timebase: Rational): Rational {

@@ -3,8 +3,9 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { clipAt } from '../timeline/lookup';
 import { multicamAngleAt } from '../timeline/multicamAngles';
-import type { Moment, SourceMoment } from './sourceMoment';
-import { shownFrame, sourceMoment } from './sourceMoment';
+import type { Moment, SourceMoment } from './moment';
+import { shownFrame } from './moment';
+import { sourceMoment } from './sourceMoment';
 
 /** The clip whose picture is seen, and where its source stands. */
 export interface ShownClip {

@@ -6,7 +6,8 @@ import { testClip } from '../timeline/testTimeline';
 import { setSpeedKeyframe, smoothSpeedKeyframe } from '../timeline/timeRemapping';
 import { pieceInPoint, sourceFrameAt } from './clipSpeed';
 import { itemFrameAt } from './itemTime';
-import { momentOf, remappedSourceFrame, sourceMoment } from './sourceMoment';
+import { momentOf } from './moment';
+import { remappedSourceFrame, sourceMoment } from './sourceMoment';
 import { remappedDuration, remapTime, timeRemapSegments } from './speedRamp';
 
 const frames = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => from + i);

@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { pieceInPoint } from '../time/clipSpeed';
+import { pieceStart, setSourceStart } from '../time/clipSpeed';
 import { clipAt, clipEnd } from './lookup';
 import { switchesFrom } from './multicamAngles';
 import { forReading } from './reading';
@@ -20,7 +20,7 @@ export const sortTransitions = (track: Track): void => sortByStart(track.transit
 
 /** Trims or extends the clip to [start, end) of the sequence. Each frame that stays shows what it showed. */
 export function trimTo(clip: Clip, start: number, end: number): void {
-  clip.inPoint = pieceInPoint(clip, start - clip.start, end - start);
+  setSourceStart(clip, pieceStart(clip, start - clip.start, end - start));
   if (clip.multicam && start !== clip.start) {
     clip.multicam = { ...clip.multicam, switches: switchesFrom(clip.multicam, start - clip.start) };
   }

@@ -6,11 +6,12 @@ import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { applyEdit } from '../store/edit';
-import { sourceFrameAt, sourceSpan } from '../time/clipSpeed';
+import { sourceSpan } from '../time/clipSpeed';
+import { remappedSourceFrame } from '../time/sourceMoment';
 import { addEdit, addEditAllTracks } from './addEdit';
 import type { EditContext } from './edit';
 import { insertFrameHoldSegment } from './frameHold';
-import { allTracks, clipEnd, placedClip } from './lookup';
+import { allTracks, clipEnd } from './lookup';
 import { closeGaps, deleteClips, extractInOut, liftInOut } from './removal';
 import { slideClip, slipClip } from './slipAndSlide';
 import { setClipSpeed } from './speed';
@@ -75,7 +76,7 @@ function timelineOf(sketches: ClipSketch[][]): EditContext {
       const start = end + Math.max(0, gap);
       end = start + duration;
       return createClip({
-        id: `${row}-${i}`, itemId: `${row}-${i}`, start, duration, inPoint: 60, sourceDuration: 120 + duration * rate,
+        id: `${row}-${i}`, itemId: `${row}-${i}`, start, duration, inPoint: 60, sourceDuration: 120 + Math.round(duration * rate),
         speed: { ...defaultClipSpeed(), rate, reverse }, ...row % 2 ? {} : { linkId: `link ${i}` },
       });
     });
@@ -91,7 +92,7 @@ function timelineOf(sketches: ClipSketch[][]): EditContext {
   return context;
 }
 
-const sketch = fc.record({ gap: fc.integer({ min: -10, max: 8 }), duration: fc.integer({ min: 1, max: 30 }), rate: fc.integer({ min: 1, max: 3 }), reverse: fc.boolean() });
+const sketch = fc.record({ gap: fc.integer({ min: -10, max: 8 }), duration: fc.integer({ min: 1, max: 30 }), rate: fc.constantFrom(1, 2, 3, 0.5, 0.75, 1 / 3, 1.3), reverse: fc.boolean() });
 const timeline = fc.array(fc.array(sketch, { maxLength: 5 }), { minLength: 4, maxLength: 4 });
 const step = fc.record({
   edit: fc.constantFrom(...Object.keys(EDITS)), clip: fc.nat(20), delta: fc.integer({ min: -25, max: 25 }), frame: fc.nat(90), side: fc.constantFrom('in' as const, 'out' as const),
@@ -99,7 +100,7 @@ const step = fc.record({
 
 /** Every frame that a track shows, in order. */
 const framesOf = (track: Track): string[] => track.clips.flatMap((clip) =>
-  Array.from({ length: clip.duration }, (_, i) => `${clip.itemId} ${sourceFrameAt(clip, clip.start + i)}`));
+  Array.from({ length: clip.duration }, (_, i) => `${clip.itemId} ${remappedSourceFrame(clip, clip.start + i)}`));
 
 function isPartOf(few: readonly string[], many: readonly string[]): boolean {
   let found = 0;
@@ -163,17 +164,13 @@ test('random edits keep tracks in order and every kept frame what it was, on dra
   }), { seed: 1, numRuns: 250 });
 });
 
-test('a clip cut at any speed goes on where it was, to a frame', () => {
+test('a clip cut at any speed goes on exactly where it was', () => {
   const rate = fc.double({ min: 0.05, max: 8, noNaN: true });
-  fc.assert(fc.property(rate, fc.boolean(), fc.integer({ min: 2, max: 200 }), fc.array(fc.nat(199), { maxLength: 3 }), (speed, reverse, duration, cuts) => {
-    const clip = createClip({ id: 'a', duration, speed: { ...defaultClipSpeed(), rate: speed, reverse } });
+  fc.assert(fc.property(rate, fc.boolean(), fc.integer({ min: 2, max: 200 }), fc.array(fc.nat(199), { maxLength: 9 }), (speed, reverse, duration, cuts) => {
+    const clip = createClip({ id: 'a', duration, inPoint: 7, speed: { ...defaultClipSpeed(), rate: speed, reverse } });
     const context = testTimeline({ V1: [clip] });
-    const whole = deepCopy(clip);
+    const before = framesOf(context.sequence.videoTracks[0]!);
     for (const frame of cuts) addEdit(context, frame);
-    for (let frame = 0; frame < duration; frame++) {
-      const piece = context.sequence.videoTracks[0]!.clips.findLast(({ start }) => start <= frame)!;
-      expect(Math.abs(sourceFrameAt(piece, frame) - sourceFrameAt(whole, frame))).toBeLessThanOrEqual(cuts.length + 1);
-    }
-    expect(placedClip(context.sequence, 'a')?.clip.start).toBe(0);
+    expect(framesOf(context.sequence.videoTracks[0]!)).toEqual(before);
   }), { seed: 1, numRuns: 200 });
 });

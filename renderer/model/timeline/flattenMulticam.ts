@@ -4,10 +4,11 @@ import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { convertFrames } from '../../../src/core/time/rational';
+import { convertFrames, framesToSeconds } from '../../../src/core/time/rational';
+import { setSourceStart } from '../time/clipSpeed';
+import { momentOf, shownFrame } from '../time/moment';
 import type { ShownClip } from '../time/shownClip';
 import { shownClip } from '../time/shownClip';
-import { momentOf, shownFrame } from '../time/sourceMoment';
 import { sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -40,14 +41,14 @@ function takesOf(project: Project, sequence: Sequence, clip: Clip): Take[] {
 /** An ordinary clip that shows what the multi-camera clip showed during a take. */
 function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, shown }: Take): Clip {
   const source = shown.clip;
-  const inOwnFrames = (frames: number) =>
-    convertFrames(frames, shown.sequence.settings.timebase, sequence.settings.timebase);
+  const [theirs, own] = [shown.sequence.settings.timebase, sequence.settings.timebase];
+  const inOwnFrames = (frames: number) => convertFrames(frames, theirs, own);
   const isItself = source === multicam;
   const rate = isItself ? source.speed.rate : source.speed.rate * multicam.speed.rate;
   const hold = multicam.frameHold ?? source.frameHold;
-  const position = inOwnFrames(shown.source.at);
+  const position = framesToSeconds(shown.source.at, theirs) * own.num / own.den;
   const { multicam: _switches, frameHold: _hold, sourceDuration: _available, nestedSequenceId: _nested, ...kept } = deepCopy(multicam);
-  return {
+  const clip: Clip = {
     ...kept,
     id: newId('clip'),
     itemId: source.itemId,
@@ -55,11 +56,12 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
     start,
     duration: end - start,
     speed: { ...kept.speed, rate, reverse: shown.source.backwards },
-    inPoint: shown.source.backwards ? position - Math.round((end - start) * rate) : position,
     ...source.sourceDuration === undefined ? {} : { sourceDuration: inOwnFrames(source.sourceDuration) },
     ...source.nestedSequenceId ? { nestedSequenceId: source.nestedSequenceId } : {},
     ...hold ? { frameHold: { ...hold, frame: inOwnFrames(shownFrame(shown.source)) } } : {},
   };
+  setSourceStart(clip, shown.source.backwards ? position - clip.duration * rate : position);
+  return clip;
 }
 
 /** Replaces a multi-camera clip by ordinary clips of the cameras that it shows. */

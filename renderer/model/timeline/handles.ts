@@ -1,5 +1,5 @@
 import type { Clip } from '../../../src/core/model/clip';
-import { passedFrames, sourceSpan } from '../time/clipSpeed';
+import { passedFrames, sourceSpan, sourceStart } from '../time/clipSpeed';
 
 const playedFrames = (clip: Clip, sourceFrames: number): number =>
   passedFrames(sourceFrames / Math.max(clip.speed.rate, 1e-9));
@@ -9,7 +9,7 @@ const isUnlimited = (clip: Clip): boolean => !!clip.frameHold || clip.sourceDura
 
 /** Frames of the sequence for which there is source before the in-point. May be infinite. */
 export function inHandleFrames(clip: Clip): number {
-  return isUnlimited(clip) ? Infinity : playedFrames(clip, clip.inPoint);
+  return isUnlimited(clip) ? Infinity : playedFrames(clip, sourceStart(clip));
 }
 
 /** Frames of the sequence for which there is source after the last frame used. May be infinite. */

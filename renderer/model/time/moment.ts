@@ -1,0 +1,29 @@
+/** An instant, in frames with fractions. */
+export interface Moment {
+  at: number;
+  /** Time runs backwards here, so that the frame shown is the one that ends at the instant. */
+  backwards: boolean;
+  /** The nearest frame is shown, not the one that covers the instant: the rule of speed ramps. */
+  nearest: boolean;
+}
+
+/** An instant in a clip's source, counted like `Clip.inPoint`, and the whole frames [from, to) that the clip touches. */
+export interface SourceMoment extends Moment {
+  from: number;
+  to: number;
+}
+
+export const momentOf = (frame: number): Moment => ({ at: frame, backwards: false, nearest: false });
+
+/** Frames that rates such as 1/49 lose in floating point. */
+export const SLACK = 1e-6;
+
+/** The whole frame that is shown at an instant. */
+export function shownFrame({ at, backwards, nearest }: Moment): number {
+  const slack = nearest ? 0.5 : SLACK;
+  return backwards ? Math.ceil(at - slack) - 1 : Math.floor(at + slack);
+}
+
+/** The same within what the clip touches. */
+export const shownSourceFrame = (source: SourceMoment): number =>
+  Math.max(source.from, Math.min(source.to - 1, shownFrame(source)));
