@@ -115,12 +115,14 @@ export function blendOnto(scene: Scene, target: RenderTarget, layer: FrameLayer,
 
 /** Draws all layers over nothing. The result's colours are multiplied by alpha. */
 export function accumulated(scene: Scene): RenderTarget {
-  const { painter, frame } = scene;
+  const { painter, pictures, frame, isInner } = scene;
   let target = painter.pool.take(frame.width, frame.height, painter.deep);
   painter.clear(target, 0, 0, 0, 0);
   for (const layer of shownLayers(scene).layers) {
     const pass = passOf(scene, layer);
     if (pass) target = blendOnto(scene, target, layer, pass);
+    // Around a sequence inside another, a layer of the outer one is still being made ready.
+    if (!isInner) pictures.endDraw();
   }
   return target;
 }

@@ -185,13 +185,13 @@ export class GpuCompositor {
     }
     const { painter, pictures, history } = this.studio;
     painter.deep = options.maxBitDepth === true && this.canDrawDeep;
-    pictures.beginFrame();
     try {
       work();
       this.lastError = null;
     } catch (error) {
       this.lastError = error instanceof Error ? error.message : String(error);
     }
+    pictures.endDraw();
     history.endFrame();
     painter.pool.endFrame(history.targets);
   }
@@ -207,7 +207,8 @@ export class GpuCompositor {
       fps,
       space,
       mattes: new Map(),
-      drawNested: (nested, nestedFps) => this.drawNested(this.sceneOf(nested, options, nestedFps)),
+      isInner: false,
+      drawNested: (nested, nestedFps) => this.drawNested({ ...this.sceneOf(nested, options, nestedFps), isInner: true }),
     };
   }
 

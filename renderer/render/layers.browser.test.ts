@@ -113,7 +113,7 @@ test.each<[string, EffectInstance[]]>([
     }
   }
   // One has soft edges, the other hard ones, and it filters once more.
-  expect(sum).toBeLessThan(5);
+  expect(sum).toBeLessThan(1);
 });
 
 const transition = (effectId: string, progress: number, sides: Partial<LayerTransition>): LayerTransition => ({

@@ -28,6 +28,8 @@ export interface Scene extends Studio {
   space: string;
   /** Finished pictures that layers above use as their matte, by track. */
   mattes: Map<string, Picture>;
+  /** The graph is that of a sequence inside the one being drawn. */
+  isInner: boolean;
   /** Draws the graph of a sequence inside this one. */
   drawNested: (graph: FrameGraph, fps: number) => Picture;
 }

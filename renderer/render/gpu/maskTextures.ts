@@ -3,6 +3,7 @@ import { wantMatte } from '../files/mattes';
 import { maskPointsAt } from '../masks/mask';
 import type { Canvas2D } from '../masks/rasterize';
 import { canvas2D, rasterizeMasks } from '../masks/rasterize';
+import type { Size } from '../placement';
 
 const KEPT_MASKS = 24;
 
@@ -26,6 +27,14 @@ function appearance(mask: Mask, { clipTime, sourceSeconds }: MaskPlace): string 
   return [feather, opacity, inverted, sourceSeconds.toFixed(3), matte.file].join();
 }
 
+/** Pixels that suffice for the finest edge of the masks. Drawn larger they would look the same and take far longer. */
+function drawnSize(masks: readonly Mask[], { width, height, scale }: MaskPlace): Size {
+  const finest = Math.min(...masks.map(({ kind, feather, matte }) =>
+    (kind === 'matte' ? width / (matte?.width ?? width) : Math.floor(feather * scale / 3))));
+  const factor = Math.min(12, Math.max(1, finest));
+  return { width: Math.ceil(width / factor), height: Math.ceil(height / factor) };
+}
+
 /** The coverage of effects' masks as textures, drawn again only when they look different. */
 export class MaskTextures {
   /** By appearance, least recently used first. */
@@ -35,10 +44,7 @@ export class MaskTextures {
   constructor(private readonly gl: WebGL2RenderingContext) {}
 
   get(masks: readonly Mask[], place: MaskPlace): WebGLTexture {
-    // Mattes are small pictures: drawn larger they would only take longer.
-    const [first] = masks;
-    const matte = masks.every(({ kind }) => kind === 'matte') ? first?.matte : undefined;
-    const { width, height } = matte ?? place;
+    const { width, height } = drawnSize(masks, place);
     const scale = place.scale * width / place.width;
     const key = [width, height, scale, ...masks.map((mask) => appearance(mask, place))].join('|');
     let texture = this.textures.get(key);

@@ -1,5 +1,5 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
-import type { Placement } from '../placement';
+import type { Placement, Size } from '../placement';
 import { stored } from '../placement';
 import type { Surface } from './context';
 
@@ -17,9 +17,11 @@ export interface PictureTexture {
 }
 
 interface Entry extends PictureTexture {
-  /** The frame that last used it. */
+  /** The draw that last used it. */
   usedIn: number;
 }
+
+const bytesOf = ({ width, height }: Size) => width * height * 4;
 
 type Pixels = Exclude<DecodedFrame['image'], undefined>;
 type Facts = Omit<PictureTexture, 'texture'>;
@@ -60,7 +62,7 @@ function canvasOfBytes({ data, width, height }: DecodedFrame): OffscreenCanvas {
 
 /**
  * Textures of decoded pictures, known by the record that the frame provider answered with: the same record is uploaded
- * once. Over the budget the least recently used make room, but never one that the running frame has used.
+ * once. Over the budget the least recently used make room, but never one that the draw being made ready uses.
  */
 export class PictureTextures {
   /** Least recently used first. */
@@ -68,7 +70,7 @@ export class PictureTextures {
   private byRecord = new WeakMap<DecodedFrame, Entry>();
   private liveTexture: WebGLTexture | undefined;
   private heldBytes = 0;
-  private frame = 0;
+  private draw = 0;
   private scratch = new Uint8Array(0);
 
   /** `limits`: the bytes to stay under, and the longest side that a texture may have. */
@@ -78,8 +80,9 @@ export class PictureTextures {
     return this.heldBytes;
   }
 
-  beginFrame(): void {
-    this.frame += 1;
+  /** Whatever was made ready is drawn: all pictures may make room again. */
+  endDraw(): void {
+    this.draw += 1;
   }
 
   get(record: DecodedFrame): PictureTexture {
@@ -103,8 +106,11 @@ export class PictureTextures {
     const { width, height } = image.visibleRect ?? { width: 0, height: 0 };
     if (!width || !height || Math.max(width, height) > this.limits.side) return;
     const facts = { width, height, premultiplied: false, opaque: isOpaque(record), placement: turnOf(image) };
+    const length = bytesOf(facts);
+    const waiting = Array.from(this.entries).filter(({ usedIn }) => usedIn === this.draw);
+    // What doesn't fit beside the others that wait to be drawn would only push them out.
+    if (waiting.reduce((sum, entry) => sum + bytesOf(entry), length) > this.limits.bytes) return;
     try {
-      const length = width * height * 4;
       const bytes = this.scratch.length >= length ? this.scratch : new Uint8Array(length);
       // Lent out while the copy runs, so that several can run at once.
       this.scratch = new Uint8Array(0);
@@ -140,7 +146,7 @@ export class PictureTextures {
   }
 
   private use(entry: Entry): Entry {
-    entry.usedIn = this.frame;
+    entry.usedIn = this.draw;
     this.entries.delete(entry);
     this.entries.add(entry);
     return entry;
@@ -173,13 +179,13 @@ export class PictureTextures {
 
   private add(record: DecodedFrame, facts: Facts, upload: (fresh: boolean) => void): PictureTexture {
     const { gl } = this;
-    const bytes = facts.width * facts.height * 4;
+    const bytes = bytesOf(facts);
     const replaced = this.makeRoom(bytes, facts);
     const texture = replaced?.texture ?? gl.createTexture();
     gl.activeTexture(gl.TEXTURE0);
     gl.bindTexture(gl.TEXTURE_2D, texture);
     upload(!replaced);
-    const entry: Entry = { ...facts, texture, usedIn: this.frame };
+    const entry: Entry = { ...facts, texture, usedIn: this.draw };
     this.entries.add(entry);
     this.byRecord.set(record, entry);
     this.heldBytes += bytes;
@@ -191,9 +197,9 @@ export class PictureTextures {
     let reusable: Entry | undefined;
     for (const entry of this.entries) {
       if (this.heldBytes + bytes <= this.limits.bytes) break;
-      if (entry.usedIn === this.frame) continue;
+      if (entry.usedIn === this.draw) continue;
       this.entries.delete(entry);
-      this.heldBytes -= entry.width * entry.height * 4;
+      this.heldBytes -= bytesOf(entry);
       if (!reusable && entry.width === width && entry.height === height) reusable = entry;
       else this.gl.deleteTexture(entry.texture);
     }
