@@ -138,7 +138,11 @@ test('whatever is edited, the main lane is packed, nothing overlaps, sound stays
       }
       if (!MOVES_SOUND.has(edit)) {
         const [was, is] = [soundOffsets(project), soundOffsets(edited)];
-        for (const [id, offset] of is) if (was.has(id)) expect(offset).toBe(was.get(id));
+        for (const [id, offset] of is) {
+          // What was dragged before its picture can't go before the film.
+          const wanted = Math.max(was.get(id) ?? offset, 0 - clipById(sequence, id)!.start);
+          expect(offset).toBe(wanted);
+        }
       }
       project = edited;
     }

@@ -6,7 +6,7 @@ import { headHandle, tailHandle } from '../timeline/handles';
 import { clipEnd, clipNeighbours, placedClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
-import { linked } from './clips';
+import { clipById, linked, trackOf } from './clips';
 import { clampNumber } from './clampNumber';
 import { reverseMeasured, stretchKeyframes } from './keyframeTimes';
 import { mainTrack, seqOf } from './lanes';
@@ -89,14 +89,14 @@ function pushFollowing(track: Track, clip: Clip): void {
 export function setSpeed(project: Project, id: string, rate: number, options: SpeedOptions = {}): void {
   const wanted = clampNumber(rate, SLOWEST, FASTEST);
   arrange(project, (sequence) => {
-    const placed = placedClip(sequence, id);
-    if (!placed) return;
-    const { clip, track } = placed;
+    const clip = clipById(sequence, id);
+    if (!clip) return;
     for (const each of [clip, ...linked(sequence, clip)]) {
       const { duration } = each;
       underFades(sequence, each, () => changeSpeed(each, wanted, options));
       fitEntrance(sequence, each, duration);
+      const track = trackOf(sequence, each.id);
+      if (track && track.id !== mainTrack(sequence).id) pushFollowing(track, each);
     }
-    if (track.id !== mainTrack(sequence).id) pushFollowing(track, clip);
   });
 }
