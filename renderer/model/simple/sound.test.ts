@@ -1,0 +1,103 @@
+import { expect, test } from 'vitest';
+import { createClip } from '../../../src/core/model/clip';
+import type { Clip } from '../../../src/core/model/clip';
+import { isAnimatedParam } from '../../../src/core/model/keyframes';
+import { addVoiceOver, addItem } from './addItem';
+import { hasCleanup, setCleanup } from './cleanup';
+import { setDucking } from './ducking';
+import { animated, findEffect, newEffect } from './effects';
+import { getFades, setFades } from './fades';
+import { mainTrack, musicTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { trim } from './length';
+import { moveFree } from './move';
+import { normalise } from './normalise';
+import { testFilm, testItem } from './testFilm';
+import { detachAudio, getVolume, isMuted, setMuted, setVolume } from './volume';
+
+/** "0:-96 30:0", or the plain value. */
+function curve(clip: Clip, id: string, param: string, name?: string): unknown {
+  const stored = findEffect(clip, id, name)?.params[param];
+  return isAnimatedParam(stored) && stored.animated
+    ? stored.keyframes.map(({ time, value }) => `${time}:${typeof value === 'number' ? Math.round(value * 100) / 100 : String(value)}`).join(' ')
+    : stored;
+}
+
+const film = (...lengths: number[]) => {
+  const project = testFilm(...lengths);
+  const sequence = seqOf(project);
+  return { project, sequence, picture: mainTrack(sequence).clips[0]!, sound: voiceTrack(sequence).clips[0]! };
+};
+
+test.each([[0, -96], [50, -6.02], [100, 0], [200, 6.02]])('%i %% is %f dB', (percent, level) => {
+  const { sequence, picture, sound } = film(100);
+  setVolume(sequence, picture, percent);
+  expect([getVolume(sound), curve(sound, 'volume', 'level'), picture.effects]).toEqual([percent, expect.closeTo(level, 2), []]);
+});
+
+test('picture and sound fade together, at their own volume and half of a short clip at most', () => {
+  const { project, sequence, picture, sound } = film(100);
+  setVolume(sequence, picture, 50);
+  setFades(sequence, picture, { fadeIn: 1 });
+  expect([curve(sound, 'volume', 'level'), getVolume(sound), curve(picture, 'opacity', 'opacity')]).toEqual(['0:-96 30:-6.02', 50, '0:0 30:100']);
+  setFades(sequence, picture, { fadeIn: 2, fadeOut: 0.5 });
+  setVolume(sequence, picture, 100);
+  trim(project, picture.id, 'end', -60);
+  expect([curve(sound, 'volume', 'level'), curve(picture, 'opacity', 'opacity')]).toEqual(['0:-96 20:0 25:0 40:-96', '0:0 20:100 25:100 40:0']);
+  expect([getFades(sound), getVolume(sound)]).toEqual([{ fadeIn: 2, fadeOut: 0.5 }, 100]);
+  setFades(sequence, picture, { fadeIn: 0, fadeOut: 0 });
+  expect([curve(picture, 'opacity', 'opacity'), curve(sound, 'volume', 'level')]).toEqual([100, 0]);
+});
+
+test('fades end at the opacity and the level that a clip has of itself, animated ones too', () => {
+  const { project, sequence, picture, sound } = film(100);
+  picture.effects.push(newEffect('opacity', undefined, { opacity: 60 }));
+  sound.effects.push(newEffect('volume', undefined, { level: animated<number>([0, -10], [50, -4]) }));
+  setFades(sequence, picture, { fadeIn: 1, fadeOut: 1 });
+  expect([curve(picture, 'opacity', 'opacity'), curve(sound, 'volume', 'level')]).toEqual(['0:0 30:60 70:60 100:0', '0:-96 30:-6.4 50:-4 70:-4 100:-96']);
+  setVolume(sequence, picture, 50);
+  normalise(project);
+  expect(curve(picture, 'opacity', 'opacity')).toBe('0:0 30:60 70:60 100:0');
+  expect(getVolume(sound)).toBe(50);
+});
+
+test('muting, cleaning up and detaching act on the sound', () => {
+  const { sequence, picture, sound } = film(100);
+  setMuted(sequence, picture, true);
+  setCleanup(sequence, picture, true);
+  setCleanup(sequence, picture, true);
+  expect([isMuted(sequence, picture), sound.enabled, picture.enabled, hasCleanup(sequence, picture)]).toEqual([true, false, true, true]);
+  expect(sound.effects.map(({ effectId, name }) => [effectId, name])).toEqual(
+    ['highpass', 'dehummer', 'denoise', 'vocal-enhancer', 'single-band-compressor'].map((id) => [id, 'Clean up']));
+  setCleanup(sequence, picture, false);
+  detachAudio(sequence, picture);
+  setMuted(sequence, picture, false);
+  expect([sound.effects, sound.enabled, isMuted(sequence, picture)]).toEqual([[], false, false]);
+});
+
+test('a song goes down under speech, stays down in its pauses, and forgets it on another lane', () => {
+  const { project, sequence, sound } = film(600);
+  const [song] = addItem(project, testItem(project, 'song', { length: 600, picture: false }));
+  setDucking(song!, true);
+  setVolume(sequence, song!, 50);
+  const ducked = () => {
+    normalise(project);
+    return curve(song!, 'volume', 'level', 'Ducking');
+  };
+  expect(ducked()).toBeUndefined();
+  const talk = addVoiceOver(project, testItem(project, 'talk', { length: 100, picture: false }), 100);
+  expect([ducked(), getVolume(song!)]).toEqual(['0:0 91:0 100:-12 200:-12 209:0', 50]);
+  addVoiceOver(project, project.items.talk!, 217);
+  expect(ducked()).toBe('0:0 91:0 100:-12 317:-12 326:0');
+  sequence.audioTracks[3]!.clips[1]!.start = 218;
+  expect(ducked()).toBe('0:0 91:0 100:-12 200:-12 209:0 209:0 218:-12 318:-12 327:0');
+  talk.enabled = false;
+  song!.start = 220;
+  expect(ducked()).toBe('0:0 0:0 0:-12 98:-12 107:0');
+  moveFree(project, song!.id, 0, soundTrack(sequence).id);
+  expect(ducked()).toBeUndefined();
+  expect([musicTrack(sequence).clips, sound.effects]).toEqual([[], []]);
+});
+
+test('settings of a clip that is on no lane are read as they are', () => {
+  expect([getVolume(createClip({ kind: 'audio' })), getFades(createClip({}))]).toEqual([100, { fadeIn: 0, fadeOut: 0 }]);
+});
