@@ -15,7 +15,8 @@ export const sourceStart = (clip: Clip): number => clip.inPoint + (clip.inFracti
 
 /** Lets the clip's source begin there. */
 export function setSourceStart(clip: Clip, position: number): void {
-  clip.inPoint = Math.round(position);
+  // Adding 0 turns a negative zero into 0.
+  clip.inPoint = Math.round(position) + 0;
   const rest = position - clip.inPoint;
   if (Math.abs(rest) > SLACK) clip.inFraction = rest;
   else delete clip.inFraction;

@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -15,7 +16,7 @@ export function slipClip({ sequence }: EditContext, clipId: string, delta: numbe
   if (placed && !placed.track.locked) {
     const { clip } = placed;
     const slipped = Math.round(Math.max(-inHandleFrames(clip), Math.min(outHandleFrames(clip), delta)));
-    clip.inPoint += Math.round(slipped * clip.speed.rate);
+    setSourceStart(clip, sourceStart(clip) + slipped * clip.speed.rate);
   }
   return editResult(t('Slip'));
 }
