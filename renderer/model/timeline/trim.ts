@@ -75,6 +75,8 @@ interface Edge extends PlacedClip {
   side: TrimSide;
 }
 
+const frameOf = ({ clip, side }: Edge): number => (side === 'in' ? clip.start : clipEnd(clip));
+
 /** Trims one edge and leaves what follows in place. Answers how far it went. */
 function trimInPlace({ clip, track, side }: Edge, delta: number, kind: TrimKind): number {
   const moved = trimLimit(track, clip, side, delta, kind);
@@ -105,7 +107,7 @@ function trimWithRipple(edges: readonly Edge[], delta: number, followers: readon
   for (const edge of edges) {
     shift = downstream(edge, trimLimit(edge.track, edge.clip, edge.side, downstream(edge, shift), 'ripple'));
   }
-  const from = Math.min(...edges.map(({ clip, side }) => (side === 'in' ? clip.start : clipEnd(clip))));
+  const from = Math.min(...edges.map(frameOf));
   keepTransitions([...followers, ...edges.map(({ track }) => track)], () => {
     shift = rippleTracks(followers.map((track) => ({ track, frame: from })), shift);
     if (shift === 0) return;
@@ -130,8 +132,6 @@ function findEdges(sequence: Sequence, edges: readonly TrimEdge[]): Edge[] {
     return placed && !placed.track.locked ? { ...placed, side } : [];
   });
 }
-
-const frameOf = ({ clip, side }: Edge): number => (side === 'in' ? clip.start : clipEnd(clip));
 
 /** Edges that ripple as one: at the same frame or of linked clips, one to a track. The latest come first. */
 function rippleGroups(edges: readonly Edge[]): Edge[][] {
