@@ -105,7 +105,7 @@ function layerOf(scene: Scene, track: Track, adjustments: AdjustmentPass[]): Fra
   return layer;
 }
 
-/** A clip as it is drawn. Outside the clip its first or last frame stands. Nothing for one that has no picture there. */
+/** A clip as it is drawn. Outside it its first or last frame stands. Nothing for one that has no picture there. */
 function sideOf({ project, sequence, frame, options, nestedGraph }: Scene, clip: Clip): LayerSide | undefined {
   const at = Math.max(clip.start, Math.min(clipEnd(clip) - 1, frame));
   const source = clipFrameSource(project, sequence, clip, at, nestedGraph);

@@ -37,13 +37,23 @@ function adjustmentOf(project: Project, track: Track, frame: number): Adjustment
   return effects.length ? [{ clipId: clip.id, clipTime: frame - clip.start, effects }] : [];
 }
 
-/** The adjustment layers at a frame, from the lowest track up, each with its track's index. */
-export function adjustmentsAt(project: Project, sequence: Sequence, frame: number): (AdjustmentPass & { above: number })[] {
+interface Adjustment extends AdjustmentPass {
+  /** The index of its track: it acts on those below. */
+  above: number;
+}
+
+/** The adjustment layers at a frame, from the lowest track up. */
+export function adjustmentsAt(project: Project, sequence: Sequence, frame: number): Adjustment[] {
   return sequence.videoTracks.flatMap((track) =>
     adjustmentOf(project, track, frame).map((pass) => ({ ...pass, above: track.index })));
 }
 
 /** The effects that the adjustment layers above a track add to it. */
-export function adjustmentEffectsAbove(sequence: Sequence, project: Project, frame: number, index: number): EffectInstance[] {
+export function adjustmentEffectsAbove(
+  sequence: Sequence,
+  project: Project,
+  frame: number,
+  index: number,
+): EffectInstance[] {
   return adjustmentsAt(project, sequence, frame).filter(({ above }) => above > index).flatMap(({ effects }) => effects);
 }

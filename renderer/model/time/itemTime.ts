@@ -9,7 +9,7 @@ export function sourceRate(item: ProjectItem | undefined, timebase: Rational): R
   return item?.interpret?.frameRate ?? item?.media?.video?.frameRate ?? timebase;
 }
 
-/** Seconds into the file at which one of the item's frames begins. Footage interpreted at another rate keeps its frames. */
+/** Seconds into the file at which one of the item's frames begins, whatever rate it is interpreted at. */
 export function fileSeconds(item: ProjectItem | undefined, frame: number, timebase: Rational): number {
   return framesToSeconds(frame, item?.media?.video?.frameRate ?? sourceRate(item, timebase));
 }

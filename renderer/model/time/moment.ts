@@ -7,7 +7,7 @@ export interface Moment {
   nearest: boolean;
 }
 
-/** An instant in a clip's source, counted like `Clip.inPoint`, and the whole frames [from, to) that the clip touches. */
+/** An instant in a clip's source, counted like `Clip.inPoint`, and the frames [from, to) that the clip touches. */
 export interface SourceMoment extends Moment {
   from: number;
   to: number;

@@ -9,7 +9,11 @@ import { trackEdit } from './plainTracks';
 import { reconcileTransitions } from './transitionUpkeep';
 
 /** Cuts the clips at a frame, on the named tracks or on the targeted ones. The right halves are created. */
-export const addEdit = trackEdit(({ sequence }: EditContext, frame: number, trackIds?: readonly string[]): EditResult => {
+export const addEdit = trackEdit((
+  { sequence }: EditContext,
+  frame: number,
+  trackIds?: readonly string[],
+): EditResult => {
   const created = relinkPieces(sequence, () => editedTracks(sequence, trackIds).flatMap((track): Clip[] => {
     const clip = clipAt(track, frame);
     const halves = clip && splitClipAt(track, clip, frame);

@@ -28,7 +28,7 @@ export function trimTo(clip: Clip, start: number, end: number): void {
   clip.duration = end - start;
 }
 
-/** A copy of the clip's part [start, end), with an id of its own. Keyframe times stay, counted from the piece's start. */
+/** A copy of the clip's part [start, end), with an id of its own. Its keyframes keep their times. */
 export function pieceOf(clip: Clip, start: number, end: number): Clip {
   const piece = { ...deepCopy(clip), id: newId('clip') };
   trimTo(piece, start, end);
@@ -77,7 +77,7 @@ export function clearRange(track: Track, from: number, to: number, ripple: boole
 }
 
 /** Moves the items that start at or after the frame, and sorts them if they passed others. */
-function shiftFrom<T extends { start: number }>(items: T[], frame: number, delta: number, move: (item: T) => void): void {
+function shiftFrom<T extends { start: number }>(items: T[], frame: number, delta: number, move: (item: T) => void) {
   let latest = -Infinity;
   let passed = false;
   for (const [at, { start }] of forReading(items).entries()) {

@@ -40,27 +40,27 @@ function takesOf(project: Project, sequence: Sequence, clip: Clip): Take[] {
 
 /** An ordinary clip that shows what the multi-camera clip showed during a take. */
 function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, shown }: Take): Clip {
-  const source = shown.clip;
+  const camera = shown.clip;
+  const isItself = camera === multicam;
+  const rate = isItself ? camera.speed.rate : camera.speed.rate * multicam.speed.rate;
   const [theirs, own] = [shown.sequence.settings.timebase, sequence.settings.timebase];
-  const inOwnFrames = (frames: number) => convertFrames(frames, theirs, own);
-  const isItself = source === multicam;
-  const rate = isItself ? source.speed.rate : source.speed.rate * multicam.speed.rate;
-  const hold = multicam.frameHold ?? source.frameHold;
-  const position = framesToSeconds(shown.source.at, theirs) * own.num / own.den;
-  const { multicam: _switches, frameHold: _hold, sourceDuration: _available, nestedSequenceId: _nested, ...kept } = deepCopy(multicam);
   const clip: Clip = {
-    ...kept,
+    ...deepCopy(multicam),
     id: newId('clip'),
-    itemId: source.itemId,
-    name: isItself ? `${multicam.name} [${angle + 1}]` : source.name,
+    itemId: camera.itemId,
+    name: isItself ? `${multicam.name} [${angle + 1}]` : camera.name,
     start,
     duration: end - start,
-    speed: { ...kept.speed, rate, reverse: shown.source.backwards },
-    ...source.sourceDuration === undefined ? {} : { sourceDuration: inOwnFrames(source.sourceDuration) },
-    ...source.nestedSequenceId ? { nestedSequenceId: source.nestedSequenceId } : {},
-    ...hold ? { frameHold: { ...hold, frame: inOwnFrames(shownFrame(shown.source)) } } : {},
+    speed: { ...multicam.speed, rate, reverse: shown.source.backwards },
   };
+  for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId'] as const) delete clip[field];
+  const position = framesToSeconds(shown.source.at, theirs) * own.num / own.den;
   setSourceStart(clip, shown.source.backwards ? position - clip.duration * rate : position);
+  const { sourceDuration, nestedSequenceId } = camera;
+  if (sourceDuration !== undefined) clip.sourceDuration = convertFrames(sourceDuration, theirs, own);
+  if (nestedSequenceId) clip.nestedSequenceId = nestedSequenceId;
+  const hold = multicam.frameHold ?? camera.frameHold;
+  if (hold) clip.frameHold = { ...hold, frame: convertFrames(shownFrame(shown.source), theirs, own) };
   return clip;
 }
 

@@ -24,7 +24,11 @@ function referencedFrame(clip: Clip, reference: FrameHold['reference'], playhead
 }
 
 /** Freezes clips on one of their frames. */
-export const setFrameHold = trackEdit(({ sequence }: EditContext, ids: readonly string[], request: FrameHoldRequest): EditResult => {
+export const setFrameHold = trackEdit((
+  { sequence }: EditContext,
+  ids: readonly string[],
+  request: FrameHoldRequest,
+): EditResult => {
   const { reference, holdFilters, deinterlace } = request;
   for (const id of ids) {
     const clip = findClip(sequence, id);
@@ -78,7 +82,8 @@ export const insertFrameHoldSegment = trackEdit((context: EditContext, clipId: s
 
 function insertHold(track: Track, left: Clip, right: Clip, frameHold: FrameHold, length: number): Clip[] {
   const from = clipEnd(left);
-  const hold = { ...pieceOf(left, left.start, from), start: from, duration: length, inPoint: frameHold.frame, frameHold };
+  const held = pieceOf(left, left.start, from);
+  const hold = { ...held, start: from, duration: length, inPoint: frameHold.frame, frameHold };
   keepTransitions([track], () => {
     shiftTrack(track, from, length);
     track.clips.push(hold);

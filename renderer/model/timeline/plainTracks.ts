@@ -12,14 +12,16 @@ const copyEach = <T extends object>(items: readonly T[]): T[] => items.map((item
 const copyTrack = (track: Track): Track =>
   ({ ...track, clips: copyEach(track.clips), transitions: copyEach(track.transitions) });
 
+type Fields = Record<string, unknown>;
+
 /** Gives the target the fields that differ between two states of the record that it stands for. */
 function takeOver(target: object, was: object, is: object): void {
-  const [to, before, after] = [target, was, is] as [Record<string, unknown>, Record<string, unknown>, Record<string, unknown>];
+  const [to, before, after] = [target, was, is] as [Fields, Fields, Fields];
   for (const key of Object.keys(after)) if (after[key] !== before[key]) to[key] = after[key];
   for (const key of Object.keys(before)) if (!(key in after)) delete to[key];
 }
 
-/** Whether a copy is as it was made. Comparing values in their order is ten times as fast as asking for each by name. */
+/** Whether a copy is as it was made. Values compared in their order take less time than values asked for by name. */
 function isUnchanged(was: object, is: object): boolean {
   const [before, after] = [Object.values(was), Object.values(is)];
   return before.length === after.length && after.every((value, i) => value === before[i]);
@@ -44,7 +46,8 @@ function takeOverList<T extends Item>(list: T[], was: readonly T[], is: readonly
 export function onPlainTracks<Result>(sequence: Sequence, edit: (sequence: Sequence) => Result): Result {
   if (!isDraft(sequence)) return edit(sequence);
   const was = forReading(sequence);
-  const is: Sequence = { ...was, videoTracks: was.videoTracks.map(copyTrack), audioTracks: was.audioTracks.map(copyTrack) };
+  const [videoTracks, audioTracks] = [was.videoTracks.map(copyTrack), was.audioTracks.map(copyTrack)];
+  const is: Sequence = { ...was, videoTracks, audioTracks };
   const result = edit(is);
   const [before, after] = [allTracks(was), allTracks(is)];
   for (const [i, track] of allTracks(sequence).entries()) {

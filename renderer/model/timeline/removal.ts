@@ -74,7 +74,11 @@ function closeHole(sequence: Sequence, { range: [from, to], tracks }: Hole): voi
 }
 
 /** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */
-export const deleteClips = trackEdit(({ sequence }: EditContext, ids: readonly string[], ripple: boolean): EditResult => {
+export const deleteClips = trackEdit((
+  { sequence }: EditContext,
+  ids: readonly string[],
+  ripple: boolean,
+): EditResult => {
   const result = editResult(ripple ? t('Ripple Delete') : t('Clear'));
   const chosen = new Set(ids);
   const holes: Hole[] = [];

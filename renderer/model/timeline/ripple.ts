@@ -9,8 +9,8 @@ export interface RippleFrom {
 }
 
 /**
- * Moves clips on several tracks by one common amount, so that they stay in step. A move to the left ends where the first
- * of them meets an earlier clip. Answers how far they went.
+ * Moves clips on several tracks by one common amount, so that they stay in step. A move to the left ends where the
+ * first of them meets an earlier clip. Answers how far they went.
  */
 export function rippleTracks(starts: readonly RippleFrom[], delta: number): number {
   const moved = delta < 0 ? -Math.min(-delta, ...starts.map(({ track, frame }) => roomAt(track, frame))) : delta;

@@ -57,7 +57,11 @@ function changeSpeed(track: Track, clip: Clip, request: ClipSpeedRequest): void 
 }
 
 /** Gives clips another speed, length or direction. */
-export const setClipSpeed = trackEdit(({ sequence }: EditContext, ids: readonly string[], request: ClipSpeedRequest): EditResult => {
+export const setClipSpeed = trackEdit((
+  { sequence }: EditContext,
+  ids: readonly string[],
+  request: ClipSpeedRequest,
+): EditResult => {
   const handled = new Set<string>();
   relinkPieces(sequence, () => keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
     for (const id of ids) {

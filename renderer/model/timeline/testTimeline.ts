@@ -20,7 +20,8 @@ export const testClip = (start: number, end: number, { rate = 1, reverse = false
 /** A project at 25 frames a second whose active sequence has these clips on its tracks: "V1", "A2" and so on. */
 export function testTimeline(tracks: Record<string, Clip[]>): EditContext & { project: Project } {
   const project = createProject('Test');
-  const count = (kind: string) => Math.max(1, ...Object.keys(tracks).filter((name) => name[0] === kind).map((name) => Number(name.slice(1))));
+  const count = (kind: string) =>
+    Math.max(1, ...Object.keys(tracks).map((name) => (name[0] === kind ? Number(name.slice(1)) : 0)));
   const sequence = createSequence('Film', defaultSequenceSettings(), count('V'), count('A'));
   for (const track of [...sequence.videoTracks, ...sequence.audioTracks]) track.clips = tracks[track.name] ?? [];
   project.sequences[sequence.id] = sequence;

@@ -35,7 +35,7 @@ export function speedParamOf(clip: Clip): AnimatedParam {
   return params.speed as AnimatedParam;
 }
 
-export function setSpeedKeyframe(clip: Clip, time: number, percent: number, interpolation: Interpolation = 'hold'): void {
+export function setSpeedKeyframe(clip: Clip, time: number, percent: number, interpolation: Interpolation = 'hold') {
   setKeyframe(speedParamOf(clip), time, percent, interpolation);
 }
 
@@ -53,7 +53,11 @@ export function clearTimeRemap(clip: Clip): void {
 }
 
 /** Gives the clip the length that its speed ramp implies. Later clips of its track follow unless `ripple` is off. */
-export const applyTimeRemapDuration = trackEdit(({ sequence }: EditContext, clipId: string, ripple = true): EditResult => {
+export const applyTimeRemapDuration = trackEdit((
+  { sequence }: EditContext,
+  clipId: string,
+  ripple = true,
+): EditResult => {
   const placed = placedClip(sequence, clipId);
   if (placed && hasSpeedRamp(placed.clip)) {
     const { clip, track } = placed;

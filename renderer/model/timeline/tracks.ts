@@ -25,8 +25,15 @@ export function renumberTracks(tracks: readonly Track[], kind: 'video' | 'audio'
   }
 }
 
-function addTracksOf(tracks: Track[], kind: 'video' | 'audio', count = 0, place?: TrackPlacement, fields?: Partial<Track>) {
-  const added = Array.from({ length: count }, (_, i) => createTrack(kind, tracks.length + i, { targeted: false, ...fields }));
+function addTracksOf(
+  tracks: Track[],
+  kind: 'video' | 'audio',
+  count = 0,
+  place?: TrackPlacement,
+  fields?: Partial<Track>,
+): void {
+  const added = Array.from({ length: count }, (_, i) =>
+    createTrack(kind, tracks.length + i, { targeted: false, ...fields }));
   if (place === 'before-first') tracks.unshift(...added);
   else tracks.push(...added);
   renumberTracks(tracks, kind);

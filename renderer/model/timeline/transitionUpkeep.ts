@@ -34,7 +34,7 @@ function jointsOf(track: Track): Joints {
   };
 }
 
-/** Takes transitions along whose clips moved their cut. A cut stays where one of its clips, or a piece of one, stayed. */
+/** Takes transitions along whose clips moved their cut. It stays where one of the clips, or a piece of one, stayed. */
 function followCuts(track: Track, before: Joints): void {
   const clips = new Map(forReading(track.clips).map((clip) => [clip.id, clip]));
   const clipsAt = cutsOf(track);

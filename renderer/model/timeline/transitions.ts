@@ -5,7 +5,9 @@ import { defaultParamValues } from '../../../src/core/model/params';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition, TransitionAlignment } from '../../../src/core/model/transitions';
 import { sortTransitions } from './cutting';
-import { allTracks, clipAt, clipEnd, itemAt, nearestEditPoint, targetedAudioTracks, targetedVideoTracks, trackById } from './lookup';
+import {
+  allTracks, clipAt, clipEnd, itemAt, nearestEditPoint, targetedAudioTracks, targetedVideoTracks, trackById,
+} from './lookup';
 import { onPlainTracks } from './plainTracks';
 
 export interface TransitionRequest {
@@ -66,7 +68,12 @@ export function maxTransitionDuration(track: Track, cut: number, alignment: Tran
   return roomForTransition(clipsAtCut(track, cut), alignment);
 }
 
-export function transitionStart(cut: number, duration: number, alignment: TransitionAlignment, customStart = 0): number {
+export function transitionStart(
+  cut: number,
+  duration: number,
+  alignment: TransitionAlignment,
+  customStart = 0,
+): number {
   switch (alignment) {
     case 'start-at-cut': return cut;
     case 'end-at-cut': return cut - duration;
@@ -153,7 +160,7 @@ export function applyDefaultTransitionAtPlayhead(
   });
 }
 
-function changeTransition(sequence: Sequence, id: string, change: (transition: Transition, track: Track) => void): void {
+function changeTransition(sequence: Sequence, id: string, change: (transition: Transition, track: Track) => void) {
   for (const track of allTracks(sequence)) {
     const transition = track.transitions.find((other) => other.id === id);
     if (!transition) continue;

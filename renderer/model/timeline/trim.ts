@@ -99,8 +99,8 @@ function trimInPlace({ clip, track, side }: Edge, delta: number, kind: TrimKind)
 const downstream = ({ side }: Edge, delta: number): number => (side === 'out' ? delta : -delta);
 
 /**
- * Trims edges of different tracks by one common amount, so that what follows moves by the same on all of them and, once,
- * on the other tracks given. Answers how far the first edge went.
+ * Trims edges of different tracks by one common amount, so that what follows moves by the same on all of them and,
+ * once, on the other tracks given. Answers how far the first edge went.
  */
 function trimWithRipple(edges: readonly Edge[], delta: number, followers: readonly Track[]): number {
   let shift = downstream(edges[0]!, delta);

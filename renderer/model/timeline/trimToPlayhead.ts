@@ -39,7 +39,7 @@ export const trimEditToPlayhead = trackEdit((
   return editResult(which === 'next' ? t('Trim Next Edit to Playhead') : t('Trim Previous Edit to Playhead'));
 });
 
-/** Lets the clip's linked partners begin earlier or end later than it does. A neighbour that touches gives the frames. */
+/** Lets the clip's linked partners begin earlier or end later than it does. Touching neighbours give the frames. */
 export const makeSplitEdit = trackEdit((
   context: EditContext,
   clipId: string,

@@ -24,7 +24,7 @@ export function travelledShare(share: number, easeIn: number, easeOut: number): 
   return 1 - (speed * (1 - share) ** 2) / (2 * b);
 }
 
-/** Height at `x` of the curve from (0, 0) to (1, 1) with the control points (x1, y1) and (x2, y2), x1 and x2 in 0..1. */
+/** Height at `x` of the curve from (0, 0) to (1, 1) with control points (x1, y1) and (x2, y2), x1 and x2 in 0..1. */
 export function cubicBezierValue(x1: number, y1: number, x2: number, y2: number, x: number): number {
   // Halving finds the place on the curve even where it is too flat for Newton's method. 30 steps: to a billionth.
   let [from, to] = [0, 1];
@@ -89,7 +89,10 @@ function blendValues(a: ParamValue, b: ParamValue, share: number): ParamValue {
 }
 
 /** The value at a time; nothing for an empty list. The first and the last keyframe hold beyond the ends. */
-export function interpolateKeyframes<V extends ParamValue>(keyframes: readonly Keyframe<V>[], time: number): V | undefined {
+export function interpolateKeyframes<V extends ParamValue>(
+  keyframes: readonly Keyframe<V>[],
+  time: number,
+): V | undefined {
   const keys = inOrder(keyframes);
   const at = countUpTo(keys, time, (key) => key.time);
   const a = keys[Math.max(0, at - 1)];
