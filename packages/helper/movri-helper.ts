@@ -1,62 +1,16 @@
-import { appendFileSync, statSync, truncateSync } from 'node:fs';
-import { KEY_VARIABLE } from '../app-core/helper/messages';
-import { pipePath } from '../app-core/helper/socketPath';
-import { useMediaToolsIn } from '../app-core/media/tools';
-import { endAllJobs } from './jobs';
-import { MATTE_METHODS } from './matte/matteMethods';
-import { MEDIA_METHODS } from './mediaMethods';
-import { readOptions } from './options';
-import { recorder, RECORDING_METHODS } from './recording/recordingMethods';
-import { startServer } from './server';
-import { SPEECH_METHODS } from './speech/speechMethods';
+import { setPriority } from 'node:os';
+import { runLibraryCommand } from './library/library';
+import { serve } from './serve';
 
-/** The helper program: jobs that need native programs, for one running editor. It ends when the editor does. */
+/** The helper program. */
 
-const LOG_LIMIT = 1_000_000;
-const PARENT_CHECK_MS = 1000;
-
-const options = readOptions(process.argv.slice(2));
-Object.assign(process.env, options.environment);
-const key = process.env[KEY_VARIABLE];
-delete process.env[KEY_VARIABLE];
-if (process.env.MOVRI_FFMPEG_DIR) useMediaToolsIn(process.env.MOVRI_FFMPEG_DIR);
-
-function log(text: string): void {
-  if (!options.log) return;
-  try {
-    if ((statSync(options.log, { throwIfNoEntry: false })?.size ?? 0) > LOG_LIMIT) truncateSync(options.log);
-    appendFileSync(options.log, `${new Date().toISOString()} ${text}\n`);
-  } catch {
-    // A log that can't be written must not stop anyone's work.
-  }
+const args = process.argv.slice(2);
+try {
+  if (args[0] === 'library') {
+    setPriority(10);
+    await runLibraryCommand(args.slice(1));
+  } else await serve(args);
+} catch (error) {
+  console.error(error instanceof Error ? error.message : error);
+  process.exit(1);
 }
-
-let ending = false;
-async function end(): Promise<void> {
-  if (ending) return;
-  ending = true;
-  await Promise.allSettled([endAllJobs(), recorder.dispose()]);
-  process.exit(0);
-}
-
-for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void end());
-process.on('unhandledRejection', (error) => log(`unexpected: ${String(error)}`));
-
-function parentLives(): boolean {
-  try {
-    return process.kill(options.parent, 0);
-  } catch (error) {
-    return (error as NodeJS.ErrnoException).code === 'EPERM';
-  }
-}
-if (options.parent) setInterval(() => { if (!parentLives()) void end(); }, PARENT_CHECK_MS);
-
-await startServer({
-  socket: pipePath(options.name),
-  key,
-  singleClient: options.singleClient,
-  methods: { ...MEDIA_METHODS, ...MATTE_METHODS, ...SPEECH_METHODS, ...RECORDING_METHODS },
-  onAlone: () => { if (options.singleClient) void end(); },
-  log,
-});
-log(`started for process ${options.parent}`);

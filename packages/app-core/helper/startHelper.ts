@@ -14,6 +14,11 @@ export interface StartedHelper {
   stop(): Promise<void>;
 }
 
+/** How to start the helper program: a script runs in this program's own Node. */
+export function helperCommand(program: string, args: readonly string[]): [command: string, args: string[]] {
+  return /\.[cm]?js$/.test(program) ? [process.execPath, [program, ...args]] : [program, [...args]];
+}
+
 /** Starts the helper program and connects to it. On failure nothing is left running. */
 export async function startUserHelper(
   program: string, product: string, environment: NodeJS.ProcessEnv, extra: readonly string[] = [],
@@ -22,8 +27,7 @@ export async function startUserHelper(
   const key = randomBytes(16).toString('hex');
   const args = ['serve', '--name', name, '--single-client', '--parent', String(process.pid), ...extra];
   for (const variable of PASSED_ON) if (environment[variable]) args.push('--env', `${variable}=${environment[variable]}`);
-  const script = /\.[cm]?js$/.test(program);
-  const child = spawn(script ? process.execPath : program, script ? [program, ...args] : args, {
+  const child = spawn(...helperCommand(program, args), {
     env: { ...environment, [KEY_VARIABLE]: key }, stdio: 'ignore', windowsHide: true,
   });
   const client = new HelperClient(pipePath(name), key);

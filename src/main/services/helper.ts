@@ -14,7 +14,7 @@ const HELPER: ReadonlySet<string> = new Set([
 ]);
 
 /** The program beside the built main process, unless a development copy names another. */
-const helperProgram = () => process.env.MOVRI_HELPER_EXE || path.join(import.meta.dirname, '../helper/movri-helper.js');
+export const helperProgram = () => process.env.MOVRI_HELPER_EXE || path.join(import.meta.dirname, '../helper/movri-helper.js');
 
 /** The one helper program of this run, started when it is first needed. */
 export class Helper {

@@ -4,15 +4,21 @@ import { exportListServices } from './exportList';
 import { fileDialogServices } from './fileDialogs';
 import { fileServices } from './files';
 import { Helper } from './helper';
+import { Library } from './library';
 import { mediaLookupServices } from './mediaLookup';
 import { projectServices } from './projects';
 import { Recording } from './recording';
+
+/** After the start, when the program has become quiet. */
+const PREPARE_LIBRARY_MS = 15_000;
 
 /** Joins the areas of requests. */
 export function createServices(context: MainContext): Services {
   const helper = new Helper(context);
   const recording = new Recording(context, (method, params) => helper.call(method, params));
   const exportFiles = new ExportFiles(context.activity);
+  const library = new Library(context);
+  setTimeout(() => void library.prepare(), PREPARE_LIBRARY_MS).unref();
   return {
     handlers: {
       ...projectServices(context),
@@ -21,6 +27,7 @@ export function createServices(context: MainContext): Services {
       ...exportListServices(context),
       ...fileServices(context),
       ...fileDialogServices(context),
+      ...library.handlers,
       ...helper.handlers,
       ...recording.handlers,
     },
