@@ -63,7 +63,7 @@ const sailing: Scene = (time) => {
 
 /** A friend who waves, close enough to be told from the beach behind. */
 const friend: Scene = (time) => {
-  const wave = 16 * Math.sin(time * 6);
+  const wave = 4 + 10 * Math.sin(time * 6);
   const nod = 6 * Math.sin(time * 1.8);
   const blink = time % 2.6 > 2.46 ? 0.12 : 1;
   const eye = (x: number) => svg`<g transform="translate(${x} 452) scale(1 ${blink})"><ellipse rx="23" ry="14" fill="#fff"/><circle r="11" fill="#4a2f1c"/><circle cx="4" cy="-4" r="3" fill="#fff"/></g>`;
@@ -75,7 +75,9 @@ const friend: Scene = (time) => {
     + sea(time, 560, ['#49b3c9', '#3a9fbd', '#2f8db0'])
     + ground((x) => 770 + 16 * Math.sin(x / 260 + 1) + 8 * Math.sin(time * 0.9), '#f7efda') + ground((x) => 792 + 16 * Math.sin(x / 260 + 1), 'url(#sand)')
     + svg`<g transform="translate(${960 + nod} 0)">`
-    + svg`<g transform="rotate(${wave} 1290 880)"><path d="M1180 1010 Q1260 900 1290 640" transform="translate(-960 0)" stroke="#cf9068" stroke-width="86" stroke-linecap="round" fill="none"/><circle cx="332" cy="584" r="66" fill="url(#skin)"/>${repeat(4, (finger) => svg`<path d="M${298 + finger * 23} 552 L${284 + finger * 32} 474" stroke="#dba47c" stroke-width="25" stroke-linecap="round"/>`)}</g>`
+    + svg`<g transform="rotate(${wave} 320 900)"><path d="M320 900 L330 640" stroke="#d79a72" stroke-width="96" stroke-linecap="round"/>`
+    + '<ellipse cx="332" cy="575" rx="72" ry="78" fill="url(#skin)"/>'
+    + svg`${repeat(4, (finger) => svg`<path d="M${292 + finger * 26} 540 L${282 + finger * 33} 462" stroke="#dba47c" stroke-width="31" stroke-linecap="round"/>`)}<path d="M180 860 L318 930 L324 800" stroke="#c84735" stroke-width="140" stroke-linecap="round" stroke-linejoin="round" fill="none"/></g>`
     + '<path d="M-400 1100 Q-380 820 -150 748 L-70 700 L70 700 L150 748 Q380 820 400 1100Z" fill="url(#shirt)"/>'
     + '<path d="M-64 600 L64 600 L72 726 Q0 786 -72 726Z" fill="#c68a62"/><ellipse cx="0" cy="460" rx="142" ry="186" fill="url(#skin)"/>'
     + '<path d="M-150 470 Q-176 236 0 232 Q176 236 150 470 Q132 356 60 338 Q-60 372 -112 346 Q-140 392 -150 470Z" fill="#4b2e1d"/>'
