@@ -12,6 +12,8 @@ export interface PictureFigure {
   name: string;
   /** Drawn and finished, at 1920 × 1080. */
   framesPerSecond: number;
+  /** What it should reach where the processor draws. */
+  target: number;
 }
 
 const WIDTH = 1920;
@@ -47,32 +49,47 @@ function effect(id: string, values: Record<string, number | number[]>): EffectIn
   return instance;
 }
 
-const sourceOf = (itemId: string): FrameSource => ({ itemId, path: itemId, sourceFrame: 0, width: WIDTH, height: HEIGHT });
+const sourceOf = (itemId: string): FrameSource =>
+  ({ itemId, path: itemId, sourceFrame: 0, width: WIDTH, height: HEIGHT });
 
 const layer = (itemId: string, fields: Partial<FrameLayer> = {}): FrameLayer => ({
-  clipId: itemId, trackId: itemId, trackIndex: 0, source: sourceOf(itemId), effects: [], adjustmentEffects: [], adjustments: [],
-  opacity: 1, blendMode: 'normal', clipTime: 0, enabled: true, ...fields,
+  clipId: itemId, trackId: itemId, trackIndex: 0, source: sourceOf(itemId), effects: [], adjustmentEffects: [],
+  adjustments: [], opacity: 1, blendMode: 'normal', clipTime: 0, enabled: true, ...fields,
 });
 
 function dissolve(from: string, to: string): FrameLayer {
   const definition = getTransition('cross-dissolve');
   const side = (clipId: string) => ({ clipId, source: sourceOf(clipId), effects: [], clipTime: 0, opacity: 1 });
-  const instance = { effectId: 'cross-dissolve', params: definition ? defaultParamValues(definition) : {} } as unknown as Transition;
+  const params = definition ? defaultParamValues(definition) : {};
+  const instance = { effectId: 'cross-dissolve', params } as unknown as Transition;
   return layer(from, { transition: { instance, progress: 0.4, outgoingSide: side(from), incomingSide: side(to) } });
 }
 
 const small = (index: number) =>
-  effect('motion', { scale: 30, position: [0.2 + index % 3 * 0.3, 0.2 + Math.floor(index / 3) * 0.3], anchorPoint: [0.5, 0.5] });
+  effect('motion', {
+    scale: 30, position: [0.2 + index % 3 * 0.3, 0.2 + Math.floor(index / 3) * 0.3], anchorPoint: [0.5, 0.5],
+  });
 
-const SCENES: Record<string, () => FrameLayer[]> = {
-  'a plain clip': () => [layer('0')],
-  'a dissolve': () => [dissolve('0', '1')],
-  'a graded clip with a title': () => [
-    layer('0', { effects: [effect('ruzudod', { exposure: 0.4, contrast: 10, temperature: 20 })] }),
-    layer('title', { source: { itemId: 'title', sourceFrame: 0, generator: 'graphic' } }),
-  ],
-  'ten layers': () => [layer('0'), ...Array.from({ length: 9 }, (_, index) => layer(String(index % 4), { effects: [small(index)] }))],
-};
+const SCENES: { name: string; target: number; layers: () => FrameLayer[] }[] = [
+  { name: 'a plain clip', target: 60, layers: () => [layer('0')] },
+  { name: 'a dissolve', target: 40, layers: () => [dissolve('0', '1')] },
+  {
+    name: 'a graded clip with a title',
+    target: 25,
+    layers: () => [
+      layer('0', { effects: [effect('ruzudod', { exposure: 0.4, contrast: 10, temperature: 20 })] }),
+      layer('title', { source: { itemId: 'title', sourceFrame: 0, generator: 'graphic' } }),
+    ],
+  },
+  {
+    name: 'ten layers',
+    target: 12,
+    layers: () => [
+      layer('0'),
+      ...Array.from({ length: 9 }, (_, index) => layer(String(index % 4), { effects: [small(index)] })),
+    ],
+  },
+];
 
 /** How many new frames a second the compositor draws. */
 export async function pictureFigures(): Promise<PictureFigure[]> {
@@ -95,7 +112,7 @@ export async function pictureFigures(): Promise<PictureFigure[]> {
 
   const figures: PictureFigure[] = [];
   try {
-    for (const [name, layersOf] of Object.entries(SCENES)) {
+    for (const { name, target, layers: layersOf } of SCENES) {
       const layers = layersOf();
       await drawOne(layers);
       const start = performance.now();
@@ -104,7 +121,7 @@ export async function pictureFigures(): Promise<PictureFigure[]> {
         await drawOne(layers);
         frames += 1;
       }
-      figures.push({ name, framesPerSecond: frames * 1000 / (performance.now() - start) });
+      figures.push({ name, target, framesPerSecond: frames * 1000 / (performance.now() - start) });
     }
   } finally {
     for (const image of images) image.close();

@@ -33,8 +33,8 @@ function canvasBlend(mode: GlobalCompositeOperation): Uint8ClampedArray {
 }
 
 const CANVAS_MODES: GlobalCompositeOperation[] = [
-  'multiply', 'screen', 'overlay', 'darken', 'lighten', 'color-dodge', 'color-burn', 'hard-light', 'soft-light', 'difference',
-  'exclusion', 'hue', 'saturation', 'color', 'luminosity',
+  'multiply', 'screen', 'overlay', 'darken', 'lighten', 'color-dodge', 'color-burn', 'hard-light', 'soft-light',
+  'difference', 'exclusion', 'hue', 'saturation', 'color', 'luminosity',
 ];
 
 test.each([['normal', 'source-over'] as const, ...CANVAS_MODES.map((mode) => [mode, mode] as const)])(
@@ -59,7 +59,8 @@ test.each([['normal', 'source-over'] as const, ...CANVAS_MODES.map((mode) => [mo
 function greys(mode: string, below: number, above: number, fields = {}): number[] {
   const grey = (value: number): Rgba => [value, value, value, 255];
   const pictures = { a: plain(4, 4, grey(below)), b: plain(4, 4, grey(above)) };
-  return drawn(compositor, graph(4, 4, [layer('a'), layer('b', { blendMode: mode, ...fields })]), options(pictures))(1, 1);
+  const layers = [layer('a'), layer('b', { blendMode: mode, ...fields })];
+  return drawn(compositor, graph(4, 4, layers), options(pictures))(1, 1);
 }
 
 // The modes that the browser lacks, by hand.

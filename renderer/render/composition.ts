@@ -19,10 +19,12 @@ function withOpacity(pass: Pass, opacity: number): Pass {
 }
 
 /**
- * Both sides of a transition joined. A side that the cut doesn't have is transparent; one whose picture isn't decoded yet
- * leaves the other as it is.
+ * Both sides of a transition joined. A side that the cut doesn't have is transparent; one whose picture isn't decoded
+ * yet leaves the other as it is.
  */
-function transitionPass(scene: Scene, layer: FrameLayer, transition: LayerTransition, matte?: Picture): Pass | undefined {
+function transitionPass(
+  scene: Scene, layer: FrameLayer, transition: LayerTransition, matte?: Picture,
+): Pass | undefined {
   const { painter, frame, fps, space } = scene;
   const { instance, progress, outgoingSide, incomingSide } = transition;
   const draw = (side: LayerSide | undefined) => {
@@ -49,7 +51,9 @@ function transitionPass(scene: Scene, layer: FrameLayer, transition: LayerTransi
 function layerPass(scene: Scene, layer: FrameLayer): Pass | undefined {
   const { mattes, frame } = scene;
   const matte = layer.matteTrackId === undefined ? undefined : mattes.get(layer.matteTrackId);
-  let pass = layer.transition ? transitionPass(scene, layer, layer.transition, matte) : sidePass(scene, ownSide(layer), matte);
+  let pass = layer.transition
+    ? transitionPass(scene, layer, layer.transition, matte)
+    : sidePass(scene, ownSide(layer), matte);
   if (!pass) return undefined;
   for (const { clipId, clipTime, effects } of layer.adjustments) {
     // One adjustment acts on every layer below it, and remembers each of them.
@@ -67,7 +71,9 @@ const hidesLower = (scene: Pick<Scene, 'frameFor' | 'frame'>, layer: FrameLayer)
  * The layers that show: those from the topmost one up that hides all below it. Mattes may lie below that, so a graph
  * that uses any is drawn whole.
  */
-export function shownLayers(scene: Pick<Scene, 'graph' | 'frameFor' | 'frame'>): { layers: FrameLayer[]; isCovered: boolean } {
+export function shownLayers(
+  scene: Pick<Scene, 'graph' | 'frameFor' | 'frame'>,
+): { layers: FrameLayer[]; isCovered: boolean } {
   const { layers } = scene.graph;
   const lowest = layers.some(({ matteTrackId }) => matteTrackId !== undefined)
     ? -1
@@ -78,7 +84,9 @@ export function shownLayers(scene: Pick<Scene, 'graph' | 'frameFor' | 'frame'>):
 /** The layer's pass. One that serves a layer above as its matte is drawn once, for both. */
 export function passOf(scene: Scene, layer: FrameLayer): Pass | undefined {
   const pass = layerPass(scene, layer);
-  const isMatte = scene.graph.layers.some(({ matteTrackId, trackIndex }) => matteTrackId === layer.trackId && trackIndex > layer.trackIndex);
+  const isMatte = scene.graph.layers.some(
+    ({ matteTrackId, trackIndex }) => matteTrackId === layer.trackId && trackIndex > layer.trackIndex,
+  );
   if (!pass || !isMatte) return pass;
   const { painter, frame } = scene;
   const picture = painter.drawn({ ...pass, opacity: undefined }, frame);

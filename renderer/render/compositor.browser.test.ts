@@ -13,13 +13,20 @@ const compositor = new GpuCompositor(new OffscreenCanvas(16, 16));
 afterAll(() => compositor.dispose());
 
 const near = (actual: readonly number[], expected: readonly number[], tolerance = 2) =>
-  expect(expected.every((value, index) => Math.abs(value - (actual[index] ?? 0)) <= tolerance), `${actual.join()} ≠ ${expected.join()}`).toBe(true);
+  expect(
+    expected.every((value, index) => Math.abs(value - (actual[index] ?? 0)) <= tolerance),
+    `${actual.join()} ≠ ${expected.join()}`,
+  ).toBe(true);
 
 test('a picture keeps its top row at the top, also when read back', () => {
-  const at = drawn(compositor, graph(8, 4, [layer('a')]), options({ a: picture(8, 4, (x, y) => [x * 30, y * 60, 7, 255]) }));
+  const at = drawn(
+    compositor, graph(8, 4, [layer('a')]), options({ a: picture(8, 4, (x, y) => [x * 30, y * 60, 7, 255]) }),
+  );
   expect([at(0, 0), at(7, 0), at(7, 3)]).toEqual([[0, 0, 7, 255], [210, 0, 7, 255], [210, 180, 7, 255]]);
   expect(compositor.pickPixel(7, 3)?.map((value) => Math.round(value * 255))).toEqual([210, 180, 7, 255]);
-  expect([compositor.pickPixel(8, 0), compositor.pickPixel(0, -1), compositor.pickPixel(0, 4)]).toEqual([null, null, null]);
+  expect([compositor.pickPixel(8, 0), compositor.pickPixel(0, -1), compositor.pickPixel(0, 4)]).toEqual(
+    [null, null, null],
+  );
 });
 
 test('half-transparent layers lie over each other once, on any background', () => {
@@ -44,7 +51,8 @@ test.each([
   ['unheard of', [[144, 97, 17], [144, 97, 17], [144, 97, 17]]],
 ])('display mode %s', (displayMode, expected) => {
   const layers = [layer('a', { opacity: 0.5 })];
-  const at = drawn(compositor, graph(48, 48, layers), options({ a: plain(48, 48, [255, 160, 0, 255]) }, { displayMode, background: 'checker' }));
+  const pictures = { a: plain(48, 48, [255, 160, 0, 255]) };
+  const at = drawn(compositor, graph(48, 48, layers), options(pictures, { displayMode, background: 'checker' }));
   // Dark cells of the checkerboard in three quarters.
   [at(1, 13), at(25, 13), at(37, 25)].forEach((color, index) => near(color, [...expected[index] ?? [], 255]));
 });
@@ -101,7 +109,8 @@ test('a half-size preview looks like the full picture', () => {
   const bars = picture(64, 36, (x, y) => [x % 16 < 8 ? 220 : 30, y * 7, 90, 255]);
   const ruled = (id: string, params: object, masks?: object) => effect(id, params as never, masks as never);
   const masks = [{
-    id: 'm', name: '', kind: 'ellipse', points: [[0.2, 0.2], [0.7, 0.9]], feather: 6, opacity: 100, expansion: 2, inverted: false,
+    id: 'm', name: '', kind: 'ellipse', points: [[0.2, 0.2], [0.7, 0.9]],
+    feather: 6, opacity: 100, expansion: 2, inverted: false,
   }];
   const layers = [layer('a', {
     placement: 'none',
@@ -131,12 +140,16 @@ const grade = (values: object = {}) => {
   return effect('ruzudod', params);
 };
 const swatches = picture(16, 16, (x, y) => [x * 17, y * 17, (x * y * 5) % 256, 255]);
-const graded = (values?: object) => drawn(compositor, graph(16, 16, [layer('a', { effects: [grade(values)] })]), options({ a: swatches }));
-const swatch = (x: number, y: number): [number, number, number] => [x * 17 / 255, y * 17 / 255, (x * y * 5) % 256 / 255];
+const graded = (values?: object) =>
+  drawn(compositor, graph(16, 16, [layer('a', { effects: [grade(values)] })]), options({ a: swatches }));
+const swatch = (x: number, y: number): [number, number, number] =>
+  [x * 17 / 255, y * 17 / 255, (x * y * 5) % 256 / 255];
 
 test('a fresh grade changes nothing', () => {
   const at = graded();
-  for (let x = 0; x < 16; x++) for (let y = 0; y < 16; y++) near(at(x, y), [...swatch(x, y).map((value) => value * 255), 255], 0.51);
+  for (let x = 0; x < 16; x++) {
+    for (let y = 0; y < 16; y++) near(at(x, y), [...swatch(x, y).map((value) => value * 255), 255], 0.51);
+  }
 });
 
 test('a grade bends curves, reads camera logs, applies looks and the tables of files', () => {
@@ -149,7 +162,8 @@ test('a grade bends curves, reads camera logs, applies looks and the tables of f
 
   const look = CREATIVE_LOOKS.find(({ id }) => id === 'mv-gold');
   if (!look) throw new Error('no look');
-  near(graded({ look: 'mv-gold', lookIntensity: 100 })(9, 5), applyLook(look, swatch(9, 5)).map((value) => value * 255), 3);
+  const gold = applyLook(look, swatch(9, 5)).map((value) => value * 255);
+  near(graded({ look: 'mv-gold', lookIntensity: 100 })(9, 5), gold, 3);
 
   registerLutFile('/luts/swap.cube', formatCubeLut(bakeLookLut(([red, green, blue]) => [blue, red, green], 5)));
   registerLutFile('/luts/half.cube', 'LUT_1D_SIZE 2\n0 0 0\n0.5 0.5 0.5');
@@ -162,7 +176,8 @@ test('a grade bends curves, reads camera logs, applies looks and the tables of f
 
 /** A video frame of one colour, as decoders make them. */
 function videoFrame(luma: number, blue: number, red: number, size = 16): VideoFrame {
-  const data = new Uint8Array(size * size * 1.5).fill(luma, 0, size * size).fill(blue, size * size, size * size * 1.25).fill(red, size * size * 1.25);
+  const pixels = size * size;
+  const data = new Uint8Array(pixels * 1.5).fill(luma).fill(blue, pixels).fill(red, pixels * 1.25);
   return new VideoFrame(data, {
     format: 'I420', codedWidth: size, codedHeight: size, timestamp: 0,
     colorSpace: { matrix: 'bt709', primaries: 'bt709', transfer: 'bt709', fullRange: false },
@@ -172,7 +187,9 @@ function videoFrame(luma: number, blue: number, red: number, size = 16): VideoFr
 test('a video frame has the same colours by either road', async () => {
   const images = [videoFrame(173, 42, 26), videoFrame(173, 42, 26)];
   const frame = graph(16, 16, [layer('a')]);
-  const [direct, prepared] = images.map((image) => options({ a: { data: new Uint8Array(0), image, width: 16, height: 16, at: 0 } }));
+  const [direct, prepared] = images.map(
+    (image) => options({ a: { data: new Uint8Array(0), image, width: 16, height: 16, at: 0 } }),
+  );
   if (!direct || !prepared) throw new Error('no pictures');
   const expected = drawn(compositor, frame, direct)(4, 4);
   // Rec.709 green, as well as the browser can: a wrong matrix is further off.
@@ -186,9 +203,13 @@ test('a video frame has the same colours by either road', async () => {
 
 // Code values of Rec.709, limited range. With a graphics card the encoder converts the canvas itself.
 test.runIf(compositor.isSoftware).each([
-  [[0, 255, 0], [173, 42, 26]], [[255, 0, 0], [63, 102, 240]], [[0, 0, 255], [32, 240, 118]], [[255, 255, 255], [235, 128, 128]],
+  [[0, 255, 0], [173, 42, 26]],
+  [[255, 0, 0], [63, 102, 240]],
+  [[0, 0, 255], [32, 240, 118]],
+  [[255, 255, 255], [235, 128, 128]],
 ])('%j reaches the encoder as %j', async ([red = 0, green = 0, blue = 0], planes) => {
-  const filmed = await compositor.film(graph(16, 16, [layer('a')]), options({ a: plain(16, 16, [red, green, blue, 255]) }), { timestamp: 40_000, duration: 20_000 });
+  const how = options({ a: plain(16, 16, [red, green, blue, 255]) });
+  const filmed = await compositor.film(graph(16, 16, [layer('a')]), how, { timestamp: 40_000, duration: 20_000 });
   if (!filmed) throw new Error(compositor.lastError ?? 'nothing filmed');
   expect([filmed.timestamp, filmed.duration, filmed.codedWidth]).toEqual([40_000, 20_000, 16]);
   const bytes = new Uint8Array(filmed.allocationSize());
@@ -206,7 +227,8 @@ test('an encoder frame has every pixel in its place, whatever its size', async (
   const rgba = new Uint8Array(filmed.allocationSize({ format: 'RGBA' }));
   await filmed.copyTo(rgba, { format: 'RGBA' });
   filmed.close();
-  const luma = (pixels: ArrayLike<number>, at: number) => 0.2126 * (pixels[at] ?? 0) + 0.7152 * (pixels[at + 1] ?? 0) + 0.0722 * (pixels[at + 2] ?? 0);
+  const luma = (pixels: ArrayLike<number>, at: number) =>
+    0.2126 * (pixels[at] ?? 0) + 0.7152 * (pixels[at + 1] ?? 0) + 0.0722 * (pixels[at + 2] ?? 0);
   for (const [x, y] of [[0, 0], [21, 0], [0, 9], [21, 9], [10, 4]] as const) {
     const at = (y * width + x) * 4;
     expect(Math.abs(luma(rgba, at) - luma([x * 11, y * 25, x < 12 ? 0 : 255], 0))).toBeLessThan(6);
@@ -214,8 +236,11 @@ test('an encoder frame has every pixel in its place, whatever its size', async (
 });
 
 test('deep frames and those of a large stack of pictures stay within their memory', () => {
-  const layers = Array.from({ length: 12 }, (_, index) => layer(`p${index}`, { opacity: 0.9, effects: [effect('tint'), effect('gaussian-blur', { blurriness: 2 })] }));
-  const pictures = Object.fromEntries(layers.map(({ source }, index) => [source.itemId, plain(64, 64, [index * 20, 0, 0, 255])]));
+  const effects = [effect('tint'), effect('gaussian-blur', { blurriness: 2 })];
+  const layers = Array.from({ length: 12 }, (_, index) => layer(`p${index}`, { opacity: 0.9, effects }));
+  const pictures = Object.fromEntries(
+    layers.map(({ source }, index) => [source.itemId, plain(64, 64, [index * 20, 0, 0, 255])]),
+  );
   const own = new GpuCompositor(new OffscreenCanvas(4, 4));
   const at = drawn(own, graph(64, 64, layers), options(pictures, { maxBitDepth: true }));
   expect(at(5, 5)[0]).toBeGreaterThan(40);

@@ -78,10 +78,12 @@ export class GpuCompositor {
 
   /**
    * Draws the graph as a frame for a video encoder, which the caller closes. Times are microseconds. Nothing after a
-   * failure: see `lastError` right after the call. The canvas may keep its picture. Asking for the next frame before this
-   * one has arrived lets one be drawn while the other is read.
+   * failure: see `lastError` right after the call. The canvas may keep its picture. Asking for the next frame before
+   * this one has arrived lets one be drawn while the other is read.
    */
-  async film(graph: FrameGraph, options: RenderOptions, timing: { timestamp: number; duration?: number }): Promise<VideoFrame | undefined> {
+  async film(
+    graph: FrameGraph, options: RenderOptions, timing: { timestamp: number; duration?: number },
+  ): Promise<VideoFrame | undefined> {
     if (!this.isSoftware || options.background === 'transparent') {
       this.render(graph, options);
       return this.lastError === null ? new VideoFrame(this.canvas, timing) : undefined;
@@ -208,7 +210,8 @@ export class GpuCompositor {
       space,
       mattes: new Map(),
       isInner: false,
-      drawNested: (nested, nestedFps) => this.drawNested({ ...this.sceneOf(nested, options, nestedFps), isInner: true }),
+      drawNested: (nested, nestedFps) =>
+        this.drawNested({ ...this.sceneOf(nested, options, nestedFps), isInner: true }),
     };
   }
 

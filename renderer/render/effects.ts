@@ -41,15 +41,21 @@ function extrasOf(scene: Scene, instance: EffectInstance, subject: EffectSubject
   const { clipTime, shape } = subject;
   if (instance.effectId === 'ruzudod') {
     const tables = gradeTables(instance);
-    const [curves, input, look] = [scene.tables.curves(instance, clipTime), scene.tables.lut(tables.input), scene.tables.lut(tables.look)];
+    const [curves, input, look] = [
+      scene.tables.curves(instance, clipTime), scene.tables.lut(tables.input), scene.tables.lut(tables.look),
+    ];
     return {
       textures: { u_curves: curves.texture, u_lut: input.texture, u_look: look.texture },
-      uniforms: [switchUniform('u_curveRows', curves.rows), uniform('u_lutSize', input.size), uniform('u_lookSize', look.size)],
+      uniforms: [
+        switchUniform('u_curveRows', curves.rows), uniform('u_lutSize', input.size), uniform('u_lookSize', look.size),
+      ],
     };
   }
   if (isTextEffect(instance)) {
     const { graph: { frame }, project, fps } = scene;
-    const text = scene.texts.get(instance, { project, ...subject, frame, rate: rational(Math.round(fps * 1000), 1000) }, shape);
+    const text = scene.texts.get(
+      instance, { project, ...subject, frame, rate: rational(Math.round(fps * 1000), 1000) }, shape,
+    );
     return { textures: { u_overlay: scene.pictures.get(text).texture } };
   }
   return {};
@@ -64,7 +70,8 @@ function drawnShape({ effectId, params }: EffectInstance, time: number, shape: F
   const radius = evalNumberParam(params.blurriness, time) * shape.scale;
   const factor = Math.min(16, Math.floor(radius / 6));
   if (factor < 2) return shape;
-  return { width: Math.ceil(shape.width / factor), height: Math.ceil(shape.height / factor), scale: shape.scale / factor };
+  const part = (pixels: number) => Math.ceil(pixels / factor);
+  return { width: part(shape.width), height: part(shape.height), scale: shape.scale / factor };
 }
 
 /** Applies an effect to what a pass would draw. An effect without a picture of its own leaves it as it is. */
@@ -97,7 +104,11 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
       uniforms: [...withoutIdleSections(spec.uniforms, instance, clipTime), ...extras.uniforms ?? []],
       stage,
       stageB: matte,
-      textures: { u_history0: last?.texture ?? stage.texture, u_history1: earlier?.texture ?? stage.texture, ...extras.textures },
+      textures: {
+        u_history0: last?.texture ?? stage.texture,
+        u_history1: earlier?.texture ?? stage.texture,
+        ...extras.textures,
+      },
       time: clipTime / fps,
       index,
     };

@@ -62,7 +62,9 @@ export async function readPlanes(painter: Painter, picture: Picture): Promise<En
       codedWidth: width,
       codedHeight: height,
       layout: [
-        { offset: 0, stride }, { offset: blue, stride: stride / 2 }, { offset: blue + stride * chromaRows, stride: stride / 2 },
+        { offset: 0, stride },
+        { offset: blue, stride: stride / 2 },
+        { offset: blue + stride * chromaRows, stride: stride / 2 },
       ],
       colorSpace: { primaries: 'bt709', transfer: 'bt709', matrix: 'bt709', fullRange: false },
       timestamp: 0,

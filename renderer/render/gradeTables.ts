@@ -25,8 +25,9 @@ function lookTable(id: string): CubeLut | undefined {
 export function gradeTables({ params }: Pick<EffectInstance, 'params'>): { input: CubeLut; look: CubeLut } {
   const input = evalStringParam(params.inputLUT, 0, 'none');
   const look = evalStringParam(params.look, 0, 'none');
+  const ofFile = (param: string) => lutFile(evalStringParam(params[param])) ?? NEUTRAL;
   return {
-    input: input === 'custom' ? lutFile(evalStringParam(params.inputLUTFile)) ?? NEUTRAL : once(input, () => inputLutById(input)),
-    look: look === 'custom' ? lutFile(evalStringParam(params.lookFile)) ?? NEUTRAL : once(look, () => lookTable(look)),
+    input: input === 'custom' ? ofFile('inputLUTFile') : once(input, () => inputLutById(input)),
+    look: look === 'custom' ? ofFile('lookFile') : once(look, () => lookTable(look)),
   };
 }

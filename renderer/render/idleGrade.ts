@@ -9,7 +9,8 @@ import { evalParam } from '../../src/core/model/keyframes';
  */
 const ACTING: Record<string, readonly string[]> = {
   basicEnabled: [
-    'inputLUT', 'hdrEnabled', 'temperature', 'tint', 'exposure', 'contrast', 'highlights', 'shadows', 'whites', 'blacks', 'saturation',
+    'inputLUT', 'hdrEnabled', 'temperature', 'tint', 'exposure', 'contrast', 'highlights', 'shadows', 'whites',
+    'blacks', 'saturation',
   ],
   creativeEnabled: [
     'look', 'fadedFilm', 'creativeSharpen', 'vibrance', 'creativeSaturation', 'shadowTint', 'highlightTint',
@@ -31,7 +32,8 @@ export function idleGradeSections({ params }: Pick<EffectInstance, 'params'>, ti
   };
   const idle = new Set(Object.keys(ACTING).filter((section) => ACTING[section]?.every(isAtDefault)));
   // Neutral curves still keep colours in range, which shows only between two other sections at work.
-  const isLastAtWork = ['creativeEnabled', 'wheelsEnabled', 'hslEnabled', 'vignetteEnabled'].every((section) => idle.has(section));
+  const later = ['creativeEnabled', 'wheelsEnabled', 'hslEnabled', 'vignetteEnabled'];
+  const isLastAtWork = later.every((section) => idle.has(section));
   if (CURVE_ROWS.every(isAtDefault) && (isLastAtWork || idle.has('basicEnabled'))) idle.add('curvesEnabled');
   return idle;
 }

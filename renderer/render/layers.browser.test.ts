@@ -22,12 +22,17 @@ const pictures = {
   // Left half dark, right half bright.
   halves: picture(32, 18, (x) => (x < 16 ? [40, 40, 40, 255] : [200, 200, 200, 255])),
 };
-const draw = (layers: FrameLayer[], fields = {}, how = {}) => drawn(compositor, graph(32, 18, layers, fields), options(pictures, how));
+const draw = (layers: FrameLayer[], fields = {}, how = {}) =>
+  drawn(compositor, graph(32, 18, layers, fields), options(pictures, how));
 
 const near = (actual: number[], expected: readonly number[], tolerance = 2) =>
-  expect(actual.every((value, index) => Math.abs(value - (expected[index] ?? 0)) <= tolerance), `${actual.join()} ≠ ${expected.join()}`).toBe(true);
+  expect(
+    actual.every((value, index) => Math.abs(value - (expected[index] ?? 0)) <= tolerance),
+    `${actual.join()} ≠ ${expected.join()}`,
+  ).toBe(true);
 
-const sized = (itemId: string, width: number, height: number) => ({ itemId, path: itemId, sourceFrame: 0, width, height });
+const sized = (itemId: string, width: number, height: number) =>
+  ({ itemId, path: itemId, sourceFrame: 0, width, height });
 
 test('pictures of another shape are fitted, fill the frame or keep their size', () => {
   const fitted = draw([layer('red')]);
@@ -82,34 +87,46 @@ test('an upright film that is stored lying down has an upright backdrop', async 
   await compositor.prepare(frame, how);
   const at = drawn(compositor, frame, how);
   image.close();
-  expect([at(16, 2), at(16, 15), at(2, 2), at(2, 15)].map(([red]) => (red ?? 0) > 120)).toEqual([true, false, true, false]);
+  expect([at(16, 2), at(16, 15), at(2, 2), at(2, 15)].map(([red]) => (red ?? 0) > 120)).toEqual(
+    [true, false, true, false],
+  );
 });
 
 test('a moved picture leaves the rest of the frame alone', () => {
   const motion = effect('motion', { scale: 50, position: [0.25, 0.25], anchorPoint: [0.5, 0.5], uniformScale: true });
   const at = draw([layer('green'), layer('blue', { effects: [motion] })]);
-  expect([at(1, 1), at(14, 7), at(17, 1), at(1, 10)]).toEqual([[0, 0, 255, 255], [0, 0, 255, 255], [0, 255, 0, 255], [0, 255, 0, 255]]);
+  expect([at(1, 1), at(14, 7), at(17, 1), at(1, 10)]).toEqual(
+    [[0, 0, 255, 255], [0, 0, 255, 255], [0, 255, 0, 255], [0, 255, 0, 255]],
+  );
 });
 
-const MOTION = effect('motion', { scale: 70, rotation: 20, position: [0.4, 0.6], anchorPoint: [0.45, 0.5], uniformScale: false, scaleWidth: 90 });
+const MOTION = effect('motion', {
+  scale: 70, rotation: 20, position: [0.4, 0.6], anchorPoint: [0.45, 0.5], uniformScale: false, scaleWidth: 90,
+});
 
 test.each<[string, EffectInstance[]]>([
   ['a motion', [MOTION]],
-  ['a flip before and after a motion', [effect('vertical-flip'), effect('motion', { scale: 60, position: [0.3, 0.5] }), effect('horizontal-flip')]],
-  ["the stabiliser's correction", [effect('warp-stabilizer', { offsetX: 0.1, offsetY: -0.05, correctionRotation: 10, correctionScale: 120 })]],
-  ['a crop of a corrected picture', [effect('warp-stabilizer', { offsetX: 0.2 }), effect('crop', { left: 30, movriCrop: true })]],
+  ['a flip before and after a motion', [
+    effect('vertical-flip'), effect('motion', { scale: 60, position: [0.3, 0.5] }), effect('horizontal-flip'),
+  ]],
+  ["the stabiliser's correction", [
+    effect('warp-stabilizer', { offsetX: 0.1, offsetY: -0.05, correctionRotation: 10, correctionScale: 120 }),
+  ]],
+  ['a crop of a corrected picture', [
+    effect('warp-stabilizer', { offsetX: 0.2 }), effect('crop', { left: 30, movriCrop: true }),
+  ]],
 ])('%s looks the same whether it is drawn or only places the picture', (_, effects) => {
-  const everywhere: Mask = {
-    id: 'm', name: '', kind: 'rectangle', points: [[-1, -1], [2, 2]], feather: 0, opacity: 100, expansion: 0, inverted: false,
-  };
+  const everywhere = mask({ points: [[-1, -1], [2, 2]] });
   const spots = picture(32, 18, (x, y) => [(x >> 2) * 30, (y >> 2) * 50, x < 16 ? 40 : 200, 255]);
-  const shown = (each: EffectInstance[]) => drawn(compositor, graph(32, 18, [layer('a', { effects: each })]), options({ a: spots }));
+  const shown = (each: EffectInstance[]) =>
+    drawn(compositor, graph(32, 18, [layer('a', { effects: each })]), options({ a: spots }));
   const placed = shown(effects);
   const asPasses = shown(effects.map((each) => ({ ...each, masks: [everywhere] })));
   let sum = 0;
   for (let x = 0; x < 32; x++) {
     for (let y = 0; y < 18; y++) {
-      for (const channel of [0, 1, 2]) sum += Math.abs((placed(x, y)[channel] ?? 0) - (asPasses(x, y)[channel] ?? 0)) / (32 * 18 * 3);
+      const other = asPasses(x, y);
+      placed(x, y).forEach((value, channel) => { sum += Math.abs(value - (other[channel] ?? 0)) / (32 * 18 * 3); });
     }
   }
   // One has soft edges, the other hard ones, and it filters once more.
@@ -117,26 +134,33 @@ test.each<[string, EffectInstance[]]>([
 });
 
 const transition = (effectId: string, progress: number, sides: Partial<LayerTransition>): LayerTransition => ({
-  instance: { id: 't', effectId, params: {}, borderWidth: 0, borderColor: '#000000', antiAliasQuality: 'off' } as unknown as Transition,
+  instance: { id: 't', effectId, params: {} } as unknown as Transition,
   progress,
   ...sides,
 });
 const side = (itemId: string, fields: Partial<LayerSide> = {}): LayerSide =>
-  ({ clipId: itemId, source: { itemId, path: itemId, sourceFrame: 0 }, effects: [], clipTime: 0, opacity: 1, ...fields });
+  ({
+    clipId: itemId, source: { itemId, path: itemId, sourceFrame: 0 }, effects: [], clipTime: 0, opacity: 1, ...fields,
+  });
 
 test('both sides of a transition bring their own effects, opacity and place', () => {
   const dark = effect('brightness-contrast', { brightness: -100, contrast: 0 });
-  const mix = (sides: Partial<LayerTransition>, progress = 0.25) => draw([layer('green', { transition: transition('cross-dissolve', progress, sides) })]);
+  const mix = (sides: Partial<LayerTransition>, progress = 0.25) =>
+    draw([layer('green', { transition: transition('cross-dissolve', progress, sides) })]);
   near(mix({ outgoingSide: side('green'), incomingSide: side('blue') })(5, 5), [0, 191, 64, 255]);
-  near(mix({ outgoingSide: side('green', { effects: [dark] }), incomingSide: side('blue') })(5, 5), [0, 0, 64, 255], 40);
+  near(
+    mix({ outgoingSide: side('green', { effects: [dark] }), incomingSide: side('blue') })(5, 5), [0, 0, 64, 255], 40,
+  );
   near(mix({ outgoingSide: side('green'), incomingSide: side('blue', { opacity: 0 }) }, 0.5)(5, 5), [0, 128, 0, 255]);
   near(mix({ outgoingSide: side('green'), incomingSide: side('red') }, 0.5)(1, 5), [0, 128, 0, 255]);
-  const pushed = draw([layer('green', { transition: transition('push', 0.5, { outgoingSide: side('green'), incomingSide: side('blue') }) })]);
+  const push = transition('push', 0.5, { outgoingSide: side('green'), incomingSide: side('blue') });
+  const pushed = draw([layer('green', { transition: push })]);
   expect(new Set([pushed(2, 9).join(), pushed(29, 9).join()]).size).toBe(2);
 });
 
 test('a side that the cut lacks is transparent, one that is still being decoded is not missed', () => {
-  const at = (sides: Partial<LayerTransition>) => draw([layer('green', { transition: transition('cross-dissolve', 0.5, sides) })])(5, 5);
+  const at = (sides: Partial<LayerTransition>) =>
+    draw([layer('green', { transition: transition('cross-dissolve', 0.5, sides) })])(5, 5);
   near(at({ outgoingSide: side('green') }), [0, 128, 0, 255]);
   expect(at({ outgoingSide: side('green'), incomingSide: side('late') })).toEqual([0, 255, 0, 255]);
   expect(at({ outgoingSide: side('late'), incomingSide: side('blue') })).toEqual([0, 0, 255, 255]);
@@ -144,7 +168,8 @@ test('a side that the cut lacks is transparent, one that is still being decoded 
 });
 
 const mask = (fields: Partial<Mask> = {}): Mask => ({
-  id: 'm', name: '', kind: 'rectangle', points: [[0, 0], [0.5, 1]], feather: 0, opacity: 100, expansion: 0, inverted: false, ...fields,
+  id: 'm', name: '', kind: 'rectangle', points: [[0, 0], [0.5, 1]],
+  feather: 0, opacity: 100, expansion: 0, inverted: false, ...fields,
 });
 const whiten = (masks: Mask[]): EffectInstance => effect('tint', { mapBlack: '#ffffff' }, { masks });
 
@@ -154,7 +179,7 @@ test.each<[string, Mask[], number, number]>([
   ['a share of one half', [mask({ opacity: 40 })], 102, 0],
   ['a share of the other half', [mask({ inverted: true, opacity: 40 })], 0, 102],
   ['shares that add up', [mask({ opacity: 60 }), mask({ opacity: 60, points: [[0, 0], [1, 1]] })], 255, 153],
-  ['a tracked mask', [mask({ keyframes: { offset: [{ time: 0, value: [0.5, 0], interpolation: 'linear' }] } })], 0, 255],
+  ['a tracked mask', [mask({ keyframes: { offset: [{ time: 0, value: [0.5], interpolation: 'linear' }] } })], 0, 255],
   ['a grown mask', [mask({ points: [[0, 0], [0.1, 1]], expansion: 8 })], 255, 0],
   ['a shrunken mask', [mask({ points: [[0, -2], [2, 3]], expansion: -8 })], 0, 255],
 ])('an effect acts on %s', (_, masks, left, right) => {
@@ -175,10 +200,16 @@ test('a background matte follows the picture through its placement and motion', 
   // The subject is the left half at first, the right half a second later.
   const columns = [[255, 255, 0, 0], [0, 0, 255, 255]].map((row) => [row, row, row, row].flat());
   registerMatte('a.mvmt', Uint8Array.from(columns.flat()));
-  const removal = effect('alpha-adjust', { opacity: 0 }, { masks: [mask({ kind: 'matte', points: [], inverted: true, matte })] });
-  const flip = effect('motion', { scale: 100, rotation: 180, position: [0.5, 0.5], anchorPoint: [0.5, 0.5], uniformScale: true });
+  const removal = effect(
+    'alpha-adjust', { opacity: 0 }, { masks: [mask({ kind: 'matte', points: [], inverted: true, matte })] },
+  );
+  const flip = effect(
+    'motion', { scale: 100, rotation: 180, position: [0.5, 0.5], anchorPoint: [0.5, 0.5], uniformScale: true },
+  );
   const at = (seconds: number, effects: EffectInstance[]) => {
-    const pixel = draw([layer('green'), layer('red', { source: { ...sized('red', 16, 16), sourceSeconds: seconds }, effects })]);
+    const pixel = draw(
+      [layer('green'), layer('red', { source: { ...sized('red', 16, 16), sourceSeconds: seconds }, effects })],
+    );
     return [pixel(9, 9), pixel(22, 9)].map(([red]) => (red ?? 0) > 128);
   };
   expect(at(0, [removal])).toEqual([true, false]);
@@ -190,7 +221,9 @@ test("the simple editor's crop acts on the source, the other one on the frame", 
   const crop = { left: 50, top: 0, right: 0, bottom: 0, zoom: false, edgeFeather: 0 };
   const onSource = draw([layer('red', { effects: [effect('crop', { ...crop, movriCrop: true })] })]);
   expect([onSource(14, 9), onSource(17, 9), onSource(23, 9)]).toEqual([BLACK, RED, RED]);
-  const turned = effect('motion', { scale: 100, rotation: 180, position: [0.5, 0.5], anchorPoint: [0.5, 0.5], uniformScale: true });
+  const turned = effect(
+    'motion', { scale: 100, rotation: 180, position: [0.5, 0.5], anchorPoint: [0.5, 0.5], uniformScale: true },
+  );
   const before = draw([layer('red', { effects: [turned, effect('crop', { ...crop, movriCrop: true })] })]);
   expect([before(14, 9), before(17, 9)]).toEqual([RED, BLACK]);
   const after = draw([layer('red', { effects: [turned, effect('crop', crop)] })]);
@@ -211,7 +244,8 @@ test('adjustment layers act on what lies below, at their own time', () => {
   const brighten = effect('brightness-contrast', { contrast: 0, brightness: { animated: true, value: 0, keyframes: [
     { time: 0, value: 0, interpolation: 'linear' }, { time: 10, value: 100, interpolation: 'linear' },
   ] } });
-  const at = (clipTime: number) => draw([layer('halves', { adjustments: [{ clipId: 'adj', clipTime, effects: [brighten] }] })])(5, 5)[0] ?? 0;
+  const at = (clipTime: number) =>
+    draw([layer('halves', { adjustments: [{ clipId: 'adj', clipTime, effects: [brighten] }] })])(5, 5)[0] ?? 0;
   expect(at(0)).toBe(40);
   expect(at(10)).toBeGreaterThan(at(5));
   expect(at(5)).toBeGreaterThan(60);
@@ -219,14 +253,18 @@ test('adjustment layers act on what lies below, at their own time', () => {
 
 test('sequences inside a sequence are drawn with their own layers', () => {
   const nested = graph(16, 18, [layer('green'), layer('blue', { opacity: 0.5 })]);
-  const at = draw([layer('red', { placement: 'fill-frame' }), layer('inner', { source: { itemId: 'inner', sourceFrame: 0, nested } })]);
+  const at = draw([
+    layer('red', { placement: 'fill-frame' }), layer('inner', { source: { itemId: 'inner', sourceFrame: 0, nested } }),
+  ]);
   expect(at(2, 9)).toEqual(RED);
   near(at(16, 9), [0, 127, 128, 255]);
 });
 
 test('frame blending mixes with the next frame', () => {
   const source = { itemId: 'x', path: 'x', sourceFrame: 4, blendWith: { sourceFrame: 5, mix: 0.25 } };
-  const how = { frameFor: ({ sourceFrame }: { sourceFrame: number }) => (sourceFrame === 5 ? pictures.blue : pictures.green) };
+  const how = {
+    frameFor: ({ sourceFrame }: { sourceFrame: number }) => (sourceFrame === 5 ? pictures.blue : pictures.green),
+  };
   near(draw([layer('x', { source })], {}, how)(5, 5), [0, 191, 64, 255]);
 });
 
@@ -242,7 +280,8 @@ test('an echo remembers what it showed one frame earlier, and only that', () => 
 });
 
 test('generators', () => {
-  const made = (fields: object) => draw([layer('x', { source: { itemId: 'x', sourceFrame: 0, ...fields } })], {}, { background: 'checker', fps: 25 });
+  const made = (fields: object) =>
+    draw([layer('x', { source: { itemId: 'x', sourceFrame: 0, ...fields } })], {}, { background: 'checker', fps: 25 });
   expect(made({ generator: 'black' })(3, 3)).toEqual(BLACK);
   expect(made({ generator: 'color-matte', color: '#336699' })(3, 3)).toEqual([0x33, 0x66, 0x99, 255]);
   expect(made({ generator: 'transparent' })(0, 17)).toEqual([33, 33, 33, 255]);
@@ -252,11 +291,13 @@ test('generators', () => {
 });
 
 test('the counting leader is round, counts its own frames and sweeps clockwise', () => {
-  const leader = (sourceFrame: number) => drawn(compositor,
-    graph(160, 90, [layer('x', { source: { itemId: 'x', sourceFrame, generator: 'counting-leader' } })]), options({}, { fps: 25 }));
+  const leader = (sourceFrame: number) => {
+    const source = { itemId: 'x', sourceFrame, generator: 'counting-leader' } as const;
+    return drawn(compositor, graph(160, 90, [layer('x', { source })]), options({}, { fps: 25 }));
+  };
   const start = leader(0);
   // The ring's radius is 0.45 of the shorter side, across and down.
-  for (const [x, y] of [[80 + 40, 40], [80 - 40, 40], [76, 45 + 40], [76, 45 - 40]] as const) expect(start(x, y)[0]).toBe(255);
+  for (const [x, y] of [[120, 40], [40, 40], [76, 85], [76, 5]] as const) expect(start(x, y)[0]).toBe(255);
   const half = leader(12);
   near([half(100, 30)[0] ?? 0, half(60, 30)[0] ?? 0], [179, 51]);
   // A 7 has no stroke at its lower left, the 0 at the end has.
@@ -265,8 +306,11 @@ test('the counting leader is round, counts its own frames and sweeps clockwise',
 
 test('text effects write on the picture', () => {
   const text = (effectId: string, params: EffectInstance['params']) => {
-    const at = drawn(compositor, graph(160, 90, [layer('grey', { effects: [effect(effectId, params)] })]), options(pictures));
-    return Array.from({ length: 160 * 90 }, (_, pixel) => at(pixel % 160, Math.floor(pixel / 160))[0] ?? 0).filter((value) => value > 220).length;
+    const at = drawn(
+      compositor, graph(160, 90, [layer('grey', { effects: [effect(effectId, params)] })]), options(pictures),
+    );
+    const reds = Array.from({ length: 160 * 90 }, (_, pixel) => at(pixel % 160, Math.floor(pixel / 160))[0] ?? 0);
+    return reds.filter((value) => value > 220).length;
   };
   const look = { position: [0.5, 0.5], size: 30, textColor: '#ffffff', opacity: 100, showBox: false };
   expect(text('simple-text', { ...look, text: 'M' })).toBeGreaterThan(50);

@@ -27,16 +27,15 @@ function sourceRank({ effectId, masks, params }: EffectInstance): number | undef
 
 function stagesOf(effects: readonly EffectInstance[]): Pick<Layout, 'onSource' | 'onFrame'> {
   const drawn = effects.filter(({ effectId }) => effectId !== 'opacity');
-  return {
-    onSource: drawn.filter((effect) => sourceRank(effect) !== undefined).sort((a, b) => (sourceRank(a) ?? 0) - (sourceRank(b) ?? 0)),
-    onFrame: drawn.filter((effect) => sourceRank(effect) === undefined),
-  };
+  const ranked = (rank?: number) => drawn.filter((effect) => sourceRank(effect) === rank);
+  return { onSource: [0, 1, 2].flatMap(ranked), onFrame: ranked() };
 }
 
 /** A plain crop only narrows the window through which the picture is seen. Nothing for one that has to be drawn. */
 function cropWindow({ effectId, params, masks }: EffectInstance, time: number): Placement['window'] | undefined {
   const value = (id: string) => evalNumberParam(params[id], time) / 100;
-  if (effectId !== 'crop' || masks?.length || evalBoolParam(params.zoom, time) || value('edgeFeather') > 0) return undefined;
+  if (effectId !== 'crop' || masks?.length) return undefined;
+  if (evalBoolParam(params.zoom, time) || value('edgeFeather') > 0) return undefined;
   return [value('left'), value('top'), 1 - value('right'), 1 - value('bottom')];
 }
 
@@ -67,8 +66,10 @@ function correctionOf({ params }: EffectInstance, time: number): Motion {
   };
 }
 
-/** The placement under an effect that only moves or mirrors the frame's picture. Nothing for one that has to be drawn. */
-function movedBy(effect: EffectInstance | undefined, placement: Placement, time: number, aspect: number): Placement | undefined {
+/** The placement under an effect that only moves or mirrors the picture. Nothing for one that has to be drawn. */
+function movedBy(
+  effect: EffectInstance | undefined, placement: Placement, time: number, aspect: number,
+): Placement | undefined {
   if (!effect || effect.masks?.length) return undefined;
   if (effect.effectId === 'horizontal-flip') return mirrored(placement, 'x');
   if (effect.effectId === 'vertical-flip') return mirrored(placement, 'y');
@@ -85,7 +86,9 @@ const aspectOf = ({ width, height }: Size) => width / Math.max(1, height);
  * Where a side's picture lies in the frame, with every crop, motion, flip and correction that can be told without
  * drawing it. `size`: the source's own pixels.
  */
-export function layoutOf({ source, effects, placement: scaling, clipTime }: LayerSide, frame: Size & { scale: number }, size: Size): Layout {
+export function layoutOf(
+  { source, effects, placement: scaling, clipTime }: LayerSide, frame: Size & { scale: number }, size: Size,
+): Layout {
   const { onSource, onFrame } = stagesOf(effects);
   let placement = hasOwnSize(source) ? placed(size, frame, scaling, frame.scale) : FILLING;
   for (let crop = onSource.at(-1); crop; crop = onSource.at(-1)) {

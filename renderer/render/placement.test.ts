@@ -17,7 +17,8 @@ test.each([
 ] as const)('%s', (_, source, scaling, scale, [left, top, right, bottom], covers) => {
   const placement = placed(source, HD, scaling, scale);
   const bounds = boundsInFrame(placement, HD);
-  for (const [index, edge] of [left, top, right, bottom].entries()) expect(Math.abs((bounds[index] ?? 0) - edge)).toBeLessThanOrEqual(2);
+  const distances = [left, top, right, bottom].map((edge, index) => Math.abs((bounds[index] ?? 0) - edge));
+  expect(Math.max(...distances)).toBeLessThanOrEqual(2);
   expect(coversFrame(placement)).toBe(covers);
 });
 

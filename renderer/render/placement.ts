@@ -71,23 +71,28 @@ export const isTurned = ({ x }: Placement): boolean => Math.abs(x[1]) > Math.abs
 export const uprightSize = ({ width, height, placement }: Size & { placement?: Placement }): Size =>
   (placement && isTurned(placement) ? { width: height, height: width } : { width, height });
 
-/**
- * Places a picture that is itself only a part, or a turned form, of a stored one. Unless the outer one covers the frame,
- * the inner one must lie along the same sides.
- */
-export function within(outer: Placement, inner: Placement): Placement {
-  const through = ([across, down, offset]: Placement['x']) =>
-    [0, 1, 2].map((term) => across * (outer.x[term] ?? 0) + down * (outer.y[term] ?? 0) + (term === 2 ? offset : 0)) as unknown as Placement['x'];
-  const [left, top, right, bottom] = outer.window;
-  const at = ([across, down, offset]: Placement['x'], u: number, v: number) => across * u + down * v + offset;
-  const [x1, x2] = [at(inner.x, left, top), at(inner.x, right, bottom)];
-  const [y1, y2] = [at(inner.y, left, top), at(inner.y, right, bottom)];
-  const window = [Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)] as const;
-  return { x: through(inner.x), y: through(inner.y), window: coversFrame(outer) ? inner.window : intersection(window, inner.window) };
-}
-
 const intersection = (a: Placement['window'], b: Placement['window']): Placement['window'] =>
   [Math.max(a[0], b[0]), Math.max(a[1], b[1]), Math.min(a[2], b[2]), Math.min(a[3], b[3])];
+
+const at = ([across, down, offset]: Placement['x'], x: number, y: number) => across * x + down * y + offset;
+
+/** The part of a stored picture that a window of its upright form shows. */
+function windowIn({ x, y, window }: Placement, [left, top, right, bottom]: Placement['window']): Placement['window'] {
+  const [x1, x2] = [at(x, left, top), at(x, right, bottom)];
+  const [y1, y2] = [at(y, left, top), at(y, right, bottom)];
+  return intersection([Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)], window);
+}
+
+/**
+ * Places a picture that is itself only a part, or a turned form, of a stored one. Unless the outer one covers the
+ * frame, the inner one must lie along the same sides.
+ */
+export function within({ x, y, window }: Placement, inner: Placement): Placement {
+  const through = (row: Placement['x']): Placement['x'] =>
+    [row[0] * x[0] + row[1] * y[0], row[0] * x[1] + row[1] * y[1], at(row, x[2], y[2])];
+  const isOpen = coversFrame({ x, y, window });
+  return { x: through(inner.x), y: through(inner.y), window: isOpen ? inner.window : windowIn(inner, window) };
+}
 
 export const cropped = (placement: Placement, window: Placement['window']): Placement =>
   ({ ...placement, window: intersection(placement.window, window) });
@@ -102,8 +107,8 @@ export interface Motion {
 }
 
 /**
- * Moves what the frame shows: `placement` must lie upright. What it left outside the frame stays hidden. `aspect` is the
- * frame's width over its height.
+ * Moves what the frame shows: `placement` must lie upright. What it left outside the frame stays hidden. `aspect` is
+ * the frame's width over its height.
  */
 export function moved(placement: Placement, { position, anchor, scale, rotation }: Motion, aspect: number): Placement {
   const cos = Math.cos(rotation);
@@ -138,7 +143,8 @@ export function openWindow({ x, y, window }: Placement): [number, number, number
 }
 
 /** Whether every place in the frame shows the picture. */
-export const coversFrame = (placement: Placement): boolean => openWindow(placement).every((side) => Math.abs(side) >= 1e4);
+export const coversFrame = (placement: Placement): boolean =>
+  openWindow(placement).every((side) => Math.abs(side) >= 1e4);
 
 /** Whether the picture's edges are the frame's. */
 export const fillsFrame = ({ x, y }: Placement): boolean =>
@@ -154,16 +160,20 @@ export function density({ x, y }: Placement, picture: Size, frame: Size): [numbe
 
 /** The frame's part that the picture touches: left, top, right and bottom in whole pixels. */
 export function boundsInFrame({ x, y, window }: Placement, frame: Size): [number, number, number, number] {
+  const [left, top, right, bottom] = window;
   const determinant = x[0] * y[1] - x[1] * y[0];
-  const corners = [[window[0], window[1]], [window[2], window[1]], [window[0], window[3]], [window[2], window[3]]].map(([u = 0, v = 0]) => {
-    const [du, dv] = [u - x[2], v - y[2]];
-    return [(du * y[1] - dv * x[1]) / determinant * frame.width, (dv * x[0] - du * y[0]) / determinant * frame.height] as const;
+  const corners = ([[left, top], [right, top], [left, bottom], [right, bottom]] as const).map(([u, v]) => {
+    const [du, dv] = [(u - x[2]) / determinant, (v - y[2]) / determinant];
+    return { across: (du * y[1] - dv * x[1]) * frame.width, down: (dv * x[0] - du * y[0]) * frame.height };
   });
+  const across = corners.map((corner) => corner.across);
+  const down = corners.map((corner) => corner.down);
+  // A pixel more on each side for soft edges.
   const clamp = (value: number, limit: number) => Math.min(limit, Math.max(0, value));
   return [
-    clamp(Math.floor(Math.min(...corners.map(([u]) => u)) - 1), frame.width),
-    clamp(Math.floor(Math.min(...corners.map(([, v]) => v)) - 1), frame.height),
-    clamp(Math.ceil(Math.max(...corners.map(([u]) => u)) + 1), frame.width),
-    clamp(Math.ceil(Math.max(...corners.map(([, v]) => v)) + 1), frame.height),
+    clamp(Math.floor(Math.min(...across) - 1), frame.width),
+    clamp(Math.floor(Math.min(...down) - 1), frame.height),
+    clamp(Math.ceil(Math.max(...across) + 1), frame.width),
+    clamp(Math.ceil(Math.max(...down) + 1), frame.height),
   ];
 }

@@ -28,7 +28,7 @@ function overlayPasses({ painter, pictures, frame }: Scene, overlay: ScreenOptio
   return [painter.prepare(copyPass(picture), frame, 'over')];
 }
 
-/** Layers that only lie over each other need no frame in between. Everything that can fail happens before the first draw. */
+/** Layers that only lie over each other need no frame in between. What can fail happens before the first draw. */
 function showDirectly(scene: Scene, options: ScreenOptions, screen?: RenderTarget): void {
   const { painter, frame } = scene;
   const { layers, isCovered } = shownLayers(scene);

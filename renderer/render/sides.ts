@@ -35,14 +35,13 @@ function onBackdrop({ painter, frame }: Scene, picture: Picture, size: Size, pla
     uniforms: [uniform('u_cover', [1 / cover.x[0], 1 / cover.y[1]])],
     stage: { ...picture, placement: within(cover, inStored) },
   }, small);
-  return {
-    fragment: ON_BACKDROP_SHADER, pointwise: true, stage: { ...picture, placement: within(placement, inStored) }, stageB: backdrop, opaque: true,
-  };
+  const stage = { ...picture, placement: within(placement, inStored) };
+  return { fragment: ON_BACKDROP_SHADER, pointwise: true, stage, stageB: backdrop, opaque: true };
 }
 
 /**
- * One side of a layer: its source, the effects on the source, its place in the frame, its other effects at the clip's own
- * time. Opacity is left to the caller. Nothing while the source isn't decoded.
+ * One side of a layer: its source, the effects on the source, its place in the frame, its other effects at the clip's
+ * own time. Opacity is left to the caller. Nothing while the source isn't decoded.
  */
 export function sidePass(scene: Scene, side: LayerSide, matte?: Picture): Pass | undefined {
   const { painter, frame } = scene;
@@ -76,7 +75,8 @@ const KEEPING = new Set(['opacity', 'ruzudod', 'node-grade']);
 /** Whether a side hides everything below it, told without drawing. Doubtful cases say no. */
 export function hidesBelow({ frameFor, frame }: Pick<Scene, 'frameFor' | 'frame'>, side: LayerSide): boolean {
   const { source } = side;
-  if (source.nested || source.blendWith || source.generator === 'transparent' || source.generator === 'graphic') return false;
+  const { nested, blendWith, generator } = source;
+  if (nested || blendWith || generator === 'transparent' || generator === 'graphic') return false;
   const decoded = source.generator ? undefined : frameFor(source);
   if (!source.generator && !(decoded && isOpaque(decoded))) return false;
   const size = source.width && source.height ? { width: source.width, height: source.height } : decoded ?? frame;

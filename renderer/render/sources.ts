@@ -41,7 +41,9 @@ function decodedPass({ painter, pictures, frameFor, frame }: Scene, source: Fram
   if (!blendWith || !next) return first;
   const shape: FrameShape = { ...uprightSize(pictures.get(decoded)), scale: frame.scale };
   const mixed = painter.drawn(first, shape);
-  painter.draw(painter.prepare({ ...copyPass(pictures.get(next)), opacity: blendWith.mix }, shape, 'mix'), mixed.target);
+  painter.draw(
+    painter.prepare({ ...copyPass(pictures.get(next)), opacity: blendWith.mix }, shape, 'mix'), mixed.target,
+  );
   return copyPass(mixed);
 }
 

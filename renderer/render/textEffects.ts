@@ -28,7 +28,9 @@ const TIMECODE_FORMATS = {
 } as const;
 
 /** The counted frame: of the clip, of its media with the media's own start, or of the sequence. */
-function countedFrame(origin: string, { project, source, clipTime, frame }: TextSubject): { frame: number; rate?: Rational } {
+function countedFrame(
+  origin: string, { project, source, clipTime, frame }: TextSubject,
+): { frame: number; rate?: Rational } {
   if (origin === 'generate') return { frame };
   const item = project.items[source.itemId];
   const rate = item?.interpret?.frameRate ?? item?.media?.video?.frameRate;
@@ -53,7 +55,7 @@ function clipNames(origin: string, { project, clipId, frame }: TextSubject): str
     if (!clip) continue;
     if (origin !== 'all') return clip.name;
     const onScreen = videoTracks.flatMap(({ clips, hidden }) =>
-      (hidden ? [] : clips.filter(({ start, duration, enabled }) => enabled && start <= frame && frame < start + duration)));
+      clips.filter(({ start, duration, enabled }) => !hidden && enabled && start <= frame && frame < start + duration));
     return onScreen.map(({ name }) => name).reverse().join('\n');
   }
   return '';
@@ -61,8 +63,9 @@ function clipNames(origin: string, { project, clipId, frame }: TextSubject): str
 
 function textOf(instance: EffectInstance, subject: TextSubject): string {
   if (instance.effectId === 'timecode') return timecodeText(instance, subject);
-  if (instance.effectId === 'clip-name') return clipNames(evalStringParam(instance.params.source, subject.clipTime), subject);
-  return evalStringParam(instance.params.text);
+  const { effectId, params } = instance;
+  if (effectId === 'clip-name') return clipNames(evalStringParam(params.source, subject.clipTime), subject);
+  return evalStringParam(params.text);
 }
 
 interface TextLook {
@@ -125,7 +128,8 @@ export class TextPictures {
     const key = JSON.stringify([look, size.width, size.height]);
     let picture = this.drawn.get(key);
     if (!picture) {
-      picture = { data: new Uint8Array(0), image: drawText(look, size), width: size.width, height: size.height, at: performance.now() };
+      const { width, height } = size;
+      picture = { data: new Uint8Array(0), image: drawText(look, size), width, height, at: performance.now() };
       const [oldest] = this.drawn.keys();
       if (oldest !== undefined && this.drawn.size >= KEPT_TEXTS) this.drawn.delete(oldest);
       this.drawn.set(key, picture);

@@ -1,5 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
-import { hasMatte, matteFrameAt, matteReady, onMatteArrival, openMatte, parseMatteFile, registerMatte, releaseMattes } from './mattes';
+import {
+  hasMatte, matteFrameAt, matteReady, onMatteArrival, openMatte, parseMatteFile, registerMatte, releaseMattes,
+} from './mattes';
 
 afterEach(releaseMattes);
 
@@ -16,7 +18,8 @@ function matteFile(width: number, height: number, pictures: number[], rate = 2, 
   return bytes;
 }
 
-const record = (file: string, width: number, height: number, count: number) => ({ file, width, height, count, rate: 2, start: 10 });
+const record = (file: string, width: number, height: number, count: number) =>
+  ({ file, width, height, count, rate: 2, start: 10 });
 
 test('a file tells its size, pace and pictures', () => {
   const { data, ...header } = parseMatteFile(matteFile(3, 2, [7, 9]));
@@ -26,7 +29,9 @@ test('a file tells its size, pace and pictures', () => {
   expect(() => parseMatteFile(new TextEncoder().encode('MVMT'))).toThrow('not a matte file');
 });
 
-test.each([[0, 0], [10, 0], [10.25, 50], [10.5, 100], [10.75, 151], [99, 201]])('at %f s coverage is %i', (seconds, value) => {
+test.each(
+  [[0, 0], [10, 0], [10.25, 50], [10.5, 100], [10.75, 151], [99, 201]],
+)('at %f s coverage is %i', (seconds, value) => {
   registerMatte('m', parseMatteFile(matteFile(2, 1, [0, 100, 201])).data);
   expect(Array.from(matteFrameAt(record('m', 2, 1, 3), seconds) ?? [])).toEqual([value, value]);
 });

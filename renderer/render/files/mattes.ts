@@ -27,7 +27,9 @@ const BUDGET = 160 << 20;
 /** Reads a background-matte file, or the beginning of one. */
 export function parseMatteFile(bytes: Uint8Array | ArrayBuffer): MatteFile {
   const data = bytes instanceof Uint8Array ? bytes : new Uint8Array(bytes);
-  if (data.length < HEADER_BYTES || String.fromCharCode(...data.subarray(0, 4)) !== MAGIC) throw new Error('not a matte file');
+  if (data.length < HEADER_BYTES || String.fromCharCode(...data.subarray(0, 4)) !== MAGIC) throw new Error(
+    'not a matte file',
+  );
   const view = new DataView(data.buffer, data.byteOffset);
   return {
     width: view.getUint16(4, true),
@@ -79,7 +81,8 @@ export function releaseMattes(): void {
   loading.clear();
 }
 
-const picturesAPiece = ({ width, height }: MatteRecord) => Math.max(1, Math.floor(PIECE_BYTES / Math.max(1, width * height)));
+const picturesAPiece = ({ width, height }: MatteRecord) =>
+  Math.max(1, Math.floor(PIECE_BYTES / Math.max(1, width * height)));
 
 /** The two pictures around a time, and how far it lies from the first to the second. */
 function neighbours(matte: MatteRecord, seconds: number): { first: number; second: number; share: number } {
@@ -141,12 +144,13 @@ export async function matteReady(matte: MatteRecord, seconds: number): Promise<v
 }
 
 /**
- * Whether the coverage at a time can be drawn. Pictures that a known file has yet to deliver are sent for, and listeners
- * hear when they arrive.
+ * Whether the coverage at a time can be drawn. Pictures that a known file has yet to deliver are sent for, and
+ * listeners hear when they arrive.
  */
 export function wantMatte(matte: MatteRecord, seconds: number): boolean {
   const { first, second } = neighbours(matte, seconds);
-  const isThere = () => matte.count < 1 || (pictureAt(matte, first) !== undefined && pictureAt(matte, second) !== undefined);
+  const isThere = () =>
+    matte.count < 1 || (pictureAt(matte, first) !== undefined && pictureAt(matte, second) !== undefined);
   if (!sources.has(matte.file)) return false;
   if (isThere()) return true;
   void matteReady(matte, seconds).then(() => {

@@ -43,7 +43,9 @@ test('a project brings its colour tables and mattes, and names what is missing',
   expect(missing.sort()).toEqual(['/broken.cube', '/gone.cube']);
   expect(lutFile('/a.cube')?.title).toBe('Plain');
 
-  const frame = graph(4, 4, [layer('x', { effects: [removal], source: { itemId: 'x', sourceFrame: 0, sourceSeconds: 0.25 } })]);
+  const frame = graph(
+    4, 4, [layer('x', { effects: [removal], source: { itemId: 'x', sourceFrame: 0, sourceSeconds: 0.25 } })],
+  );
   await graphMattesReady(frame);
   // Halfway from the second picture to the third.
   expect(Array.from(matteFrameAt(matte, 0.25) ?? [])).toEqual([3, 3, 3, 3]);

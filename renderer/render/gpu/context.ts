@@ -2,7 +2,8 @@ import { t } from '../../../packages/app-core/i18n/translator';
 
 export type Surface = HTMLCanvasElement | OffscreenCanvas;
 
-const NO_CONTEXT = 'WebGL2 is not available. Choose Software Only in Edit › Preferences › Graphics, or in File › Project Settings › General for this project.';
+const NO_CONTEXT = 'WebGL2 is not available. Choose Software Only in Edit › Preferences › Graphics, '
+  + 'or in File › Project Settings › General for this project.';
 
 /** The drawing context of a canvas. Its picture stays readable after it was shown. */
 export function createContext(canvas: Surface): WebGL2RenderingContext {

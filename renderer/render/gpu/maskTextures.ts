@@ -22,7 +22,9 @@ export interface MaskPlace {
 /** What a mask looks like, in words: masks that look alike share one texture, whichever clip they belong to. */
 function appearance(mask: Mask, { clipTime, sourceSeconds }: MaskPlace): string {
   const { kind, feather, opacity, expansion, inverted, matte } = mask;
-  if (kind !== 'matte') return [kind, feather, opacity, expansion, inverted, ...maskPointsAt(mask, clipTime).flat()].join();
+  if (kind !== 'matte') {
+    return [kind, feather, opacity, expansion, inverted, ...maskPointsAt(mask, clipTime).flat()].join();
+  }
   if (!matte || !wantMatte(matte, sourceSeconds)) return 'none';
   return [feather, opacity, inverted, sourceSeconds.toFixed(3), matte.file].join();
 }
@@ -52,7 +54,9 @@ export class MaskTextures {
       this.textures.delete(key);
     } else {
       texture = this.recycled();
-      if (this.surface?.canvas.width !== width || this.surface.canvas.height !== height) this.surface = canvas2D(width, height);
+      const drawn = this.surface?.canvas;
+      if (drawn?.width !== width || drawn.height !== height) this.surface = undefined;
+      this.surface ??= canvas2D(width, height);
       rasterizeMasks(this.surface, masks, { ...place, scale });
       const { gl } = this;
       gl.activeTexture(gl.TEXTURE0);

@@ -66,11 +66,13 @@ export interface PreparedPass extends Pass {
   compositing: Compositing;
 }
 
-export const copyPass = (stage: Picture): Pass => ({ fragment: COPY_SHADER, pointwise: true, stage, opaque: stage.opaque });
+export const copyPass = (stage: Picture): Pass =>
+  ({ fragment: COPY_SHADER, pointwise: true, stage, opaque: stage.opaque });
 
-export const uniform = (name: string, value: ShaderUniform['value']): ShaderUniform => ({
-  name, value, type: typeof value === 'number' ? 'float' : value.length === 2 ? 'vec2' : value.length === 3 ? 'vec3' : 'vec4',
-});
+const VECTORS = ['float', 'vec2', 'vec3', 'vec4'] as const;
+
+export const uniform = (name: string, value: ShaderUniform['value']): ShaderUniform =>
+  ({ name, value, type: VECTORS[typeof value === 'number' ? 0 : value.length - 1] ?? 'vec4' });
 
 /** A setting that chooses what a shader does. */
 export const switchUniform = (name: string, value: number | boolean): ShaderUniform =>
@@ -79,14 +81,15 @@ export const switchUniform = (name: string, value: number | boolean): ShaderUnif
 /** One triangle that reaches over the whole target. */
 const CORNERS = new Float32Array([-1, -1, 3, -1, -1, 3]);
 
-/** One filtered sample covers two pixels a side. Denser pictures are averaged from several, or fine detail would flicker. */
+/** One filtered sample covers two pixels a side. Denser pictures take several, or fine detail would flicker. */
 const samplesASide = (picture: Picture, frame: FrameShape) =>
   Math.min(8, Math.max(1, Math.ceil(Math.max(...density(picture.placement ?? FILLING, picture, frame)) / 2 - 0.05)));
 
 /** Whether a pass may read the picture at any place as it is. */
 function isFilling(picture: Picture, frame: FrameShape): boolean {
   const { placement = FILLING } = picture;
-  return !picture.premultiplied && fillsFrame(placement) && coversFrame(placement) && samplesASide(picture, frame) === 1;
+  return !picture.premultiplied && fillsFrame(placement) && coversFrame(placement)
+    && samplesASide(picture, frame) === 1;
 }
 
 /** Draws passes into targets or onto the canvas. */
@@ -130,7 +133,8 @@ export class Painter {
 
   /** What a pass would only copy, wherever it lies in the frame, or else its result in a picture of its own. */
   picture(pass: Pass, frame: FrameShape): Picture {
-    return pass.stage && pass.fragment === COPY_SHADER && pass.opacity === undefined ? pass.stage : this.drawn(pass, frame);
+    const isCopy = pass.fragment === COPY_SHADER && pass.opacity === undefined;
+    return (isCopy && pass.stage) || this.drawn(pass, frame);
   }
 
   /** The result of a pass as a picture that can be read at any place. */
@@ -170,7 +174,7 @@ export class Painter {
     return { ...pass, stage, stageB, program, frame, compositing, uniforms };
   }
 
-  /** Draws a pass into a target, or without one onto the canvas, and gives back the targets that it was the last to read. */
+  /** Draws a pass into a target, or without one onto the canvas. Gives back targets that it was the last to read. */
   draw(pass: PreparedPass, target: RenderTarget | undefined): void {
     const { gl } = this;
     const { program, frame } = pass;
@@ -211,7 +215,10 @@ export class Painter {
   }
 
   private setInput(
-    { program, pointwise, isExact, frame }: PreparedPass, sampler: 'u_stage' | 'u_stageB', place: string, picture = this.nothing,
+    { program, pointwise, isExact, frame }: PreparedPass,
+    sampler: 'u_stage' | 'u_stageB',
+    place: string,
+    picture = this.nothing,
   ): void {
     if (!program.has(sampler)) return;
     const { gl } = this;
@@ -223,7 +230,9 @@ export class Painter {
     gl.bindTexture(gl.TEXTURE_2D, texture);
     if (!program.has(place)) return;
     const [across, down] = density(placement, picture, frame);
-    program.set(place, [...placement.x, 0, ...placement.y, 0, ...openWindow(placement), width / across, height / down, 0, 0]);
+    program.set(
+      place, [...placement.x, 0, ...placement.y, 0, ...openWindow(placement), width / across, height / down, 0, 0],
+    );
   }
 
   private setTextures({ program, textures = {} }: PreparedPass): void {
@@ -246,7 +255,9 @@ export class Painter {
     for (const { name, value } of pass.uniforms ?? []) program.set(name, value);
   }
 
-  private setCompositing({ compositing, fragment, stage, frame, opacity = 1 }: PreparedPass, target: RenderTarget | undefined): void {
+  private setCompositing(
+    { compositing, fragment, stage, frame, opacity = 1 }: PreparedPass, target: RenderTarget | undefined,
+  ): void {
     const { gl } = this;
     if (compositing === 'replace') {
       gl.disable(gl.BLEND);

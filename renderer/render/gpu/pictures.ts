@@ -26,7 +26,8 @@ const bytesOf = ({ width, height }: Size) => width * height * 4;
 type Pixels = Exclude<DecodedFrame['image'], undefined>;
 type Facts = Omit<PictureTexture, 'texture'>;
 
-const isVideoFrame = (image: unknown): image is VideoFrame => typeof VideoFrame !== 'undefined' && image instanceof VideoFrame;
+const isVideoFrame = (image: unknown): image is VideoFrame =>
+  typeof VideoFrame !== 'undefined' && image instanceof VideoFrame;
 const isCanvas = (image: Pixels): image is Surface => !isVideoFrame(image) && !(image instanceof ImageBitmap);
 const hasAlphaPlane = (frame: VideoFrame) => /A(P\d+)?$/.test(frame.format ?? '');
 
@@ -91,7 +92,8 @@ export class PictureTextures {
     const { side } = this.limits;
     if (!record.image) {
       if (Math.max(record.width, record.height) > side) return this.addImage(record, canvasOfBytes(record));
-      return this.addBytes(record, record.data, { width: record.width, height: record.height, premultiplied: false, opaque: false });
+      const { data, width, height } = record;
+      return this.addBytes(record, data, { width, height, premultiplied: false, opaque: false });
     }
     return this.addImage(record, record.image);
   }
@@ -128,7 +130,9 @@ export class PictureTextures {
     this.gl.activeTexture(this.gl.TEXTURE0);
     this.gl.bindTexture(this.gl.TEXTURE_2D, this.liveTexture);
     this.uploadImage(surface);
-    return { texture: this.liveTexture, width: surface.width, height: surface.height, premultiplied: true, opaque: false };
+    return {
+      texture: this.liveTexture, width: surface.width, height: surface.height, premultiplied: true, opaque: false,
+    };
   }
 
   dispose(): void {
@@ -155,8 +159,9 @@ export class PictureTextures {
   private addBytes(record: DecodedFrame, bytes: DecodedFrame['data'], facts: Facts): PictureTexture {
     const { gl } = this;
     return this.add(record, facts, (fresh) => {
-      if (fresh) gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, facts.width, facts.height, 0, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
-      else gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, facts.width, facts.height, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+      const { width, height } = facts;
+      if (fresh) gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, width, height, 0, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
+      else gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, bytes);
     });
   }
 

@@ -68,9 +68,7 @@ export class Programs {
     for (const fragment of waiting) {
       const handle = this.started.get(fragment);
       if (!handle) continue;
-      while (this.parallel && !this.gl.isContextLost() && !this.gl.getProgramParameter(handle, this.parallel.COMPLETION_STATUS_KHR)) {
-        await new Promise((resolve) => { setTimeout(resolve, 4); });
-      }
+      while (!this.isCompiled(handle)) await new Promise((resolve) => { setTimeout(resolve, 4); });
       try {
         this.get(fragment);
       } catch {
@@ -84,6 +82,11 @@ export class Programs {
     for (const handle of this.started.values()) this.gl.deleteProgram(handle);
     this.linked.clear();
     this.started.clear();
+  }
+
+  private isCompiled(program: WebGLProgram): boolean {
+    if (!this.parallel || this.gl.isContextLost()) return true;
+    return this.gl.getProgramParameter(program, this.parallel.COMPLETION_STATUS_KHR) as boolean;
   }
 
   private start(fragment: string): WebGLProgram {
@@ -105,7 +108,9 @@ export class Programs {
     const shaders = gl.getAttachedShaders(program) ?? [];
     const linked = gl.getProgramParameter(program, gl.LINK_STATUS) as boolean;
     const failed = linked ? undefined : shaders.find((shader) => !gl.getShaderParameter(shader, gl.COMPILE_STATUS));
-    const log = failed ? gl.getShaderInfoLog(failed) || 'unknown shader error' : gl.getProgramInfoLog(program) || 'link failed';
+    const log = failed
+      ? gl.getShaderInfoLog(failed) || 'unknown shader error'
+      : gl.getProgramInfoLog(program) || 'link failed';
     for (const shader of shaders) {
       gl.detachShader(program, shader);
       gl.deleteShader(shader);

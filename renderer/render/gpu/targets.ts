@@ -60,9 +60,8 @@ export class TargetPool {
 
   /** Bytes of graphics memory held. */
   get bytes(): number {
-    let sum = 0;
-    for (const { width, height, deep } of [...this.idle.keys(), ...this.lent.keys()]) sum += width * height * (deep ? 8 : 4);
-    return sum;
+    return [...this.idle.keys(), ...this.lent.keys()]
+      .reduce((sum, { width, height, deep }) => sum + width * height * (deep ? 8 : 4), 0);
   }
 
   dispose(): void {

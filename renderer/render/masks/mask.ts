@@ -15,7 +15,10 @@ function maskName(kind: MaskKind): string {
 
 export function createMask(kind: MaskKind, points?: Point[]): Mask {
   const shape = points ?? (kind === 'bezier' ? FREEHAND : BOX).map(([x, y]): Point => [x, y]);
-  return { id: newId('mask'), name: maskName(kind), kind, points: shape, feather: 10, opacity: 100, expansion: 0, inverted: false };
+  return {
+    id: newId('mask'), name: maskName(kind), kind, points: shape,
+    feather: 10, opacity: 100, expansion: 0, inverted: false,
+  };
 }
 
 /** How far tracking has moved the mask at a time in frames from the clip's start, in fractions of the layer. */

@@ -32,7 +32,9 @@ function traceShape(context: Canvas2D, { kind }: Mask, points: [number, number][
     const [left, top] = [Math.min(p[0], q[0]), Math.min(p[1], q[1])];
     const [width, height] = [Math.abs(q[0] - p[0]), Math.abs(q[1] - p[1])];
     if (kind === 'rectangle') context.rect(left, top, width, height);
-    else context.ellipse(left + width / 2, top + height / 2, Math.max(0.5, width / 2), Math.max(0.5, height / 2), 0, 0, 2 * Math.PI);
+    else context.ellipse(
+      left + width / 2, top + height / 2, Math.max(0.5, width / 2), Math.max(0.5, height / 2), 0, 0, 2 * Math.PI,
+    );
   }
 }
 

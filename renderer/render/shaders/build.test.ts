@@ -7,7 +7,7 @@ import { buildEffectShader, buildTransitionShader } from './build';
 import { paramUniform, substituteParams } from './params';
 import { shaderPrelude } from './prelude';
 
-const MODES = enumParam('mode', 'Mode', 'b', [{ value: 'a', label: 'A' }, { value: 'b', label: 'B' }, { value: 'c', label: 'C' }]);
+const MODES = enumParam('mode', 'Mode', 'b', ['a', 'b', 'c'].map((value) => ({ value, label: value })));
 
 test.each([
   ['#abc', [0xaa, 0xbb, 0xcc]],
@@ -40,7 +40,8 @@ test.each<[ParamDef, Parameters<typeof paramUniform>[1], unknown]>([
 });
 
 test('references are replaced by whole ids only', () => {
-  const params = [numberParam('tint', 'T', 0, 0, 1), numberParam('tintBalance', 'B', 0, 0, 1), pointParam('center', 'C', [0, 0]),
+  const params = [
+    numberParam('tint', 'T', 0, 0, 1), numberParam('tintBalance', 'B', 0, 0, 1), pointParam('center', 'C', [0, 0]),
     numberParam('duration', 'D', 0, 0, 1, { cpuOnly: true })];
   expect(substituteParams('@tintBalance + @tint * @center.x * @duration + @other', params, 'u_tr'))
     .toBe('u_tr_tintBalance + u_tr_tint * u_tr_center.x * 0.0 + @other');
@@ -58,7 +59,9 @@ test('a text depends on the definition and the colour space, never on values', (
 });
 
 test("a placed transition's own border wins over its parameters", () => {
-  const definition = { params: [numberParam('borderWidth', 'W', 0, 0, 100), colorParam('borderColor', 'C')], glsl: 'return a;' };
+  const definition = {
+    params: [numberParam('borderWidth', 'W', 0, 0, 100), colorParam('borderColor', 'C')], glsl: 'return a;',
+  };
   const values = (transition?: Parameters<typeof buildTransitionShader>[1]) => Object.fromEntries(
     buildTransitionShader(definition, transition, 0.25, 0)?.uniforms.map(({ name, value }) => [name, value]) ?? []);
   expect(values()).toEqual({ u_progress: 0.25, u_tr_borderWidth: 0, u_tr_borderColor: [1, 1, 1] });

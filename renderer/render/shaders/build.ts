@@ -18,7 +18,8 @@ export interface ShaderSpec {
 }
 
 const NEIGHBOURS = /\b(SAMPLE|SAMPLE_A|SAMPLE_B|MATTE|HISTORY|u_stage|u_stageB)\b/;
-const isPointwise = ({ glsl, passes = 1 }: { glsl?: string; passes?: number }) => passes === 1 && !NEIGHBOURS.test(glsl ?? '');
+const isPointwise = ({ glsl, passes = 1 }: { glsl?: string; passes?: number }) =>
+  passes === 1 && !NEIGHBOURS.test(glsl ?? '');
 
 
 /** Shader texts by definition, then by colour space. */
@@ -104,7 +105,7 @@ void main() { fragColor = finished(applyTransition(stageInput(), stageBInput(), 
   const placed = transition ? placedUniforms(transition) : {};
   const uniforms = params
     .flatMap((param) => paramUniform(param, transition?.params?.[param.id], time, 'u_tr') ?? [])
-    .map((uniform) => (uniform.name in placed ? { ...uniform, value: placed[uniform.name] ?? uniform.value } : uniform));
+    .map((uniform) => ({ ...uniform, value: placed[uniform.name] ?? uniform.value }));
   return {
     fragment,
     uniforms: [{ name: 'u_progress', type: 'float', value: progress }, ...uniforms],
@@ -120,13 +121,4 @@ export const READY_EFFECT = { params: [], glsl: 'return stageBInput();' };
 /** Writes `u_stage` unchanged. */
 export const COPY_SHADER = `${SHADER_PRELUDE}
 void main() { fragColor = finished(stageInput()); }
-`;
-
-/** An opaque checkerboard with cells of `u_checkerSize` pixels, at least 4. */
-export const CHECKER_SHADER = `${SHADER_PRELUDE}
-uniform float u_checkerSize;
-void main() {
-  vec2 cell = floor(v_uv * RES / max(4.0, u_checkerSize));
-  fragColor = vec4(vec3(mod(cell.x + cell.y, 2.0) < 0.5 ? 0.16 : 0.22), 1.0);
-}
 `;

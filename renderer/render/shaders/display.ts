@@ -19,8 +19,8 @@ void main() { fragColor = vec4(checker(), 1.0); }
 `;
 
 /**
- * Shows a finished frame, whose colours are multiplied by alpha, on a checkerboard or with `u_checker` 0 on black. Luma is
- * Rec.709's whatever the sequence works in.
+ * Shows a finished frame, whose colours are multiplied by alpha, on a checkerboard or with `u_checker` 0 on black. Luma
+ * is Rec.709's whatever the sequence works in.
  */
 export const DISPLAY_SHADER = `${SHADER_PRELUDE}${CHECKER_GLSL}
 uniform float u_mode;
@@ -31,7 +31,9 @@ void main() {
   int mode = int(u_mode + 0.5);
   if (mode == 2) {
     // Each quarter shows its own part of the frame in one channel.
-    o = v_uv.y < 0.5 ? (v_uv.x < 0.5 ? vec3(o.r, 0.0, 0.0) : vec3(0.0, o.g, 0.0)) : (v_uv.x < 0.5 ? vec3(0.0, 0.0, o.b) : vec3(c.a));
+    vec3 upper = v_uv.x < 0.5 ? vec3(o.r, 0.0, 0.0) : vec3(0.0, o.g, 0.0);
+    vec3 lower = v_uv.x < 0.5 ? vec3(0.0, 0.0, o.b) : vec3(c.a);
+    o = v_uv.y < 0.5 ? upper : lower;
   }
   if (mode == 1) o = vec3(c.a);
   if (mode == 3) o.gb = vec2(0.0);

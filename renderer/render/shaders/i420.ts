@@ -21,7 +21,8 @@ void main() {
     float width = RES.x * 2.0, rows = RES.y * 0.5;
     float red = step(rows, at.y), second = step(width, at.x);
     at = vec2(at.x - second * width, (at.y - red * rows) * 2.0 + second);
-    fragColor = vec4(chroma(at, red), chroma(at + next, red), chroma(at + 2.0 * next, red), chroma(at + 3.0 * next, red));
+    fragColor = vec4(
+      chroma(at, red), chroma(at + next, red), chroma(at + 2.0 * next, red), chroma(at + 3.0 * next, red));
   } else {
     fragColor = vec4(luma(at), luma(at + next), luma(at + 2.0 * next), luma(at + 3.0 * next));
   }

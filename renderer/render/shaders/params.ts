@@ -26,8 +26,10 @@ export function enumIndex(param: ParamDef, value: ParamValue): number {
 const entries = (value: ParamValue, fallback: readonly number[]): number[] =>
   fallback.map((missing, index) => (Array.isArray(value) ? value[index] ?? missing : missing));
 
-const isSame = (value: ParamValue, other: ParamValue): boolean =>
-  (Array.isArray(value) && Array.isArray(other) ? value.every((part, index) => part === other[index]) : value === other);
+function isSame(value: ParamValue, other: ParamValue): boolean {
+  if (!Array.isArray(value) || !Array.isArray(other)) return value === other;
+  return value.every((part, index) => part === other[index]);
+}
 
 /** The uniform of a parameter at a time in frames from the clip's start, or nothing for what no shader can read. */
 export function paramUniform(
@@ -47,11 +49,14 @@ export function paramUniform(
   }
 }
 
-const GLSL_TYPES: Partial<Record<ParamDef['type'], ShaderUniform['type']>> = { point: 'vec2', color: 'vec3', wheel: 'vec3' };
+const GLSL_TYPES: Partial<Record<ParamDef['type'], ShaderUniform['type']>> = {
+  point: 'vec2', color: 'vec3', wheel: 'vec3',
+};
 
 /** Declarations of every uniform that the parameters have, one per line. */
 export function declareParams(params: readonly ParamDef[], prefix: UniformPrefix): string {
-  return params.filter(hasUniform).map((param) => `uniform ${GLSL_TYPES[param.type] ?? 'float'} ${prefix}_${param.id};\n`).join('');
+  const declaration = ({ id, type }: ParamDef) => `uniform ${GLSL_TYPES[type] ?? 'float'} ${prefix}_${id};\n`;
+  return params.filter(hasUniform).map(declaration).join('');
 }
 
 /** Writes uniform names for the "@id" references of a body, and 0.0 for parameters that have no uniform. */

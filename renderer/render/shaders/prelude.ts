@@ -23,7 +23,9 @@ float softStep(float lo, float hi, float x) {
   float t = abs(width) < 1e-9 ? step(lo, x) : clamp((x - lo) / width, 0.0, 1.0);
   return t * t * (3.0 - 2.0 * t);
 }
-vec3 softStep(float lo, float hi, vec3 x) { return vec3(softStep(lo, hi, x.r), softStep(lo, hi, x.g), softStep(lo, hi, x.b)); }
+vec3 softStep(float lo, float hi, vec3 x) {
+  return vec3(softStep(lo, hi, x.r), softStep(lo, hi, x.g), softStep(lo, hi, x.b));
+}
 float safePow(float x, float y) { return x > 0.0 ? pow(x, y) : (y == 0.0 ? 1.0 : 0.0); }
 vec3 safePow(vec3 x, float y) { return vec3(safePow(x.r, y), safePow(x.g, y), safePow(x.b, y)); }
 vec3 safePow(vec3 x, vec3 y) { return vec3(safePow(x.r, y.r), safePow(x.g, y.g), safePow(x.b, y.b)); }
@@ -32,7 +34,10 @@ vec2 safeNormalize(vec2 v) { float l = length(v); return l > 0.0 ? v / l : vec2(
 vec3 safeNormalize(vec3 v) { float l = length(v); return l > 0.0 ? v / l : vec3(0.0); }
 `;
 
-/** Soft edges of transitions: `d` is a signed distance in picture widths, `a` lies below 0 and `b` above. `border` counts this target's pixels. */
+/**
+ * Soft edges of transitions: `d` is a signed distance in picture widths, `a` lies below 0 and `b` above. `border`
+ * counts the target's pixels.
+ */
 const EDGE_MIX_GLSL = `
 float aaWidth(float q) { return q < 0.5 ? 0.0 : q < 1.5 ? 1.0 : q < 2.5 ? 2.0 : 4.0; }
 vec4 edgeMix(vec4 a, vec4 b, float d, float border, vec3 bcol, float q) {
@@ -49,9 +54,9 @@ vec4 edgeMix(vec4 a, vec4 b, float d, float border, vec3 bcol, float q) {
 
 /**
  * How a pass reads its inputs at its own pixel and hands on its result. With PLACED defined, they lie somewhere in the
- * frame instead of filling it. Each then has four rows: the first two turn a place in the frame into one in the texture;
- * the third is the window of the texture that shows; the fourth holds the pixels of the frame that the texture's sides
- * would cover. `u_samples` a side are averaged where the picture is drawn much smaller than it is.
+ * frame instead of filling it. Each then has four rows: the first two turn a place in the frame into one in the
+ * texture; the third is the window of the texture that shows; the fourth holds the pixels of the frame that the
+ * texture's sides would cover. `u_samples` a side are averaged where the picture is drawn much smaller than it is.
  */
 const PLACEMENT_GLSL = `
 uniform vec4 u_place[4];
@@ -71,7 +76,9 @@ vec4 shown(sampler2D picture, vec4 across, vec4 down, vec4 window, vec2 sides, f
     vec2 right = vec2(across.x, down.x) / (RES.x * samples), below = vec2(across.y, down.y) / (RES.y * samples);
     float middle = (samples - 1.0) * 0.5;
     for (float j = 0.0; j < samples; j++) {
-      for (float i = 0.0; i < samples; i++) c += textureLod(picture, p + (i - middle) * right + (j - middle) * below, 0.0);
+      for (float i = 0.0; i < samples; i++) {
+        c += textureLod(picture, p + (i - middle) * right + (j - middle) * below, 0.0);
+      }
     }
     c /= samples * samples;
   } else {
@@ -192,8 +199,8 @@ float fbm(vec2 p, int octaves) {
   return clamp(sum / (1.0 - exp2(-float(clamp(octaves, 1, 8)))) * 0.5, 0.0, 1.0);
 }
 
-// Rows that change nothing have no bit in u_curveRows and cost nothing. The others' 256 samples lie at texel centres, so
-// that 0 and 1 read the first and the last exactly.
+// Rows that change nothing have no bit in u_curveRows and cost nothing. The others' 256 samples lie at texel centres,
+// so that 0 and 1 read the first and the last exactly.
 float curveRow(int row, float x) {
   x = clamp(x, 0.0, 1.0);
   if ((int(u_curveRows) >> row & 1) == 0) return row < 4 ? x : 0.5;

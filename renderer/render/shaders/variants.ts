@@ -23,7 +23,9 @@ export class ShaderVariants {
     let text = variants.get(key);
     if (text === undefined) {
       text = isPlaced ? placedVariant(fragment) : fragment;
-      for (const uniform of constants) text = text.replace(`uniform ${uniform.type} ${uniform.name};`, constantOf(uniform));
+      for (const constant of constants) {
+        text = text.replace(`uniform ${constant.type} ${constant.name};`, constantOf(constant));
+      }
       variants.set(key, text);
     }
     return text;

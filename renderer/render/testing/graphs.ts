@@ -14,7 +14,9 @@ export function picture(width: number, height: number, colorAt: (x: number, y: n
 
 export const plain = (width: number, height: number, color: Rgba): DecodedFrame => picture(width, height, () => color);
 
-export const effect = (effectId: string, params: EffectInstance['params'] = {}, fields: Partial<EffectInstance> = {}): EffectInstance =>
+export const effect = (
+  effectId: string, params: EffectInstance['params'] = {}, fields: Partial<EffectInstance> = {},
+): EffectInstance =>
   ({ id: `fx-${effectId}`, effectId, name: effectId, enabled: true, params, ...fields });
 
 /** A layer that shows the picture named by its item. */
@@ -26,10 +28,16 @@ export function layer(itemId: string, fields: Partial<FrameLayer> = {}): FrameLa
   };
 }
 
-export const graph = (width: number, height: number, layers: FrameLayer[], fields: Partial<FrameGraph> = {}): FrameGraph =>
-  ({ frame: 0, width, height, scale: 1, layers: layers.map((each, trackIndex) => ({ ...each, trackIndex })), captions: [], empty: false, ...fields });
+export function graph(
+  width: number, height: number, drawn: FrameLayer[], fields: Partial<FrameGraph> = {},
+): FrameGraph {
+  const layers = drawn.map((each, trackIndex) => ({ ...each, trackIndex }));
+  return { frame: 0, width, height, scale: 1, layers, captions: [], empty: false, ...fields };
+}
 
-export const options = (pictures: Record<string, DecodedFrame>, fields: Partial<RenderOptions> = {}): RenderOptions => ({
+export const options = (
+  pictures: Record<string, DecodedFrame>, fields: Partial<RenderOptions> = {},
+): RenderOptions => ({
   project: { items: {}, sequences: {}, captionStyles: {} } as unknown as Project,
   frameFor: ({ itemId }) => pictures[itemId],
   background: 'black',
@@ -37,7 +45,9 @@ export const options = (pictures: Record<string, DecodedFrame>, fields: Partial<
 });
 
 /** Draws and answers the bytes of a pixel counted from the top left. Fails when drawing did. */
-export function drawn(compositor: GpuCompositor, frame: FrameGraph, how: RenderOptions): (x: number, y: number) => number[] {
+export function drawn(
+  compositor: GpuCompositor, frame: FrameGraph, how: RenderOptions,
+): (x: number, y: number) => number[] {
   compositor.render(frame, how);
   if (compositor.lastError !== null) throw new Error(compositor.lastError);
   const pixels = compositor.readPixels();

@@ -38,4 +38,5 @@ export function logConversionLut(id: string, size = 33): CubeLut {
 }
 
 /** The table of an input LUT's id, or nothing where it has none ("none", "custom"). */
-export const inputLutById = (id: string): CubeLut | undefined => (CONVERSIONS.has(id) ? logConversionLut(id, 17) : undefined);
+export const inputLutById = (id: string): CubeLut | undefined =>
+  (CONVERSIONS.has(id) ? logConversionLut(id, 17) : undefined);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { decodeLogC, decodeSLog3, decodeVLog, inputLutById, logConversionLut, rec709Oetf } from './cameraLog';
+import type { CubeLut } from './cubeLut';
 import { bakeLookLut, formatCubeLut, packLutAtlas, parseCubeLut, sampleCubeLut } from './cubeLut';
 import { formatLookFile, neutralColorDecision, readLookTable } from './lookFile';
 import { applyLook, CREATIVE_LOOKS } from './looks';
@@ -23,7 +24,8 @@ test.each([
 });
 
 test('a table survives being written and read', () => {
-  const lut = { ...bakeLookLut((rgb) => rgb.map((value) => value ** 2), 5, 'Say "warm"\nTITLE "no"'), domainMin: [-0.5, 0, 0.25] as [number, number, number] };
+  const squares = bakeLookLut((rgb) => rgb.map((value) => value ** 2), 5, 'Say "warm"\nTITLE "no"');
+  const lut: CubeLut = { ...squares, domainMin: [-0.5, 0, 0.25] };
   const read = parseCubeLut(formatCubeLut(lut));
   expect(read.title).toBe("Say 'warm' TITLE 'no'");
   expect(read.domainMin).toEqual([-0.5, 0, 0.25]);

@@ -58,7 +58,9 @@ export function parseCubeLut(text: string): CubeLut {
   }
   const expected = entriesOf({ size, dimension }) * 3;
   if (values.length < expected) {
-    throw new Error(t('cube LUT: expected {expected} values, got {got}', { expected: String(expected), got: String(values.length) }));
+    throw new Error(
+      t('cube LUT: expected {expected} values, got {got}', { expected: String(expected), got: String(values.length) }),
+    );
   }
   return { title, size, data: Float32Array.from(values.slice(0, expected)), domainMin, domainMax, dimension };
 }
@@ -68,7 +70,8 @@ export function formatCubeLut(lut: CubeLut): string {
   // The format has no escapes: a title must end neither its line nor its quotes.
   const title = lut.title.replace(/\s+/g, ' ').replaceAll('"', "'").trim();
   const lines = title ? [`TITLE "${title}"`] : [];
-  lines.push(`LUT_${lut.dimension}D_SIZE ${lut.size}`, `DOMAIN_MIN ${lut.domainMin.join(' ')}`, `DOMAIN_MAX ${lut.domainMax.join(' ')}`);
+  lines.push(`LUT_${lut.dimension}D_SIZE ${lut.size}`);
+  lines.push(`DOMAIN_MIN ${lut.domainMin.join(' ')}`, `DOMAIN_MAX ${lut.domainMax.join(' ')}`);
   for (let entry = 0; entry < entriesOf(lut); entry++) {
     lines.push(Array.from(lut.data.subarray(entry * 3, entry * 3 + 3), (value) => value.toFixed(6)).join(' '));
   }

@@ -49,7 +49,9 @@ export function curveSamples(points: CurvePoints, count = CURVE_SAMPLES): Float3
 }
 
 /** All curves of a grade, one row of samples each in the order of `CURVE_ROWS`; a missing curve changes nothing. */
-export function buildCurvesLut(curves: Readonly<Record<string, CurvePoints | undefined>>, count = CURVE_SAMPLES): Float32Array {
+export function buildCurvesLut(
+  curves: Readonly<Record<string, CurvePoints | undefined>>, count = CURVE_SAMPLES,
+): Float32Array {
   const table = new Float32Array(CURVE_ROWS.length * count);
   CURVE_ROWS.forEach((id, row) => table.set(curveSamples(curves[id] ?? defaultCurve(id), count), row * count));
   return table;

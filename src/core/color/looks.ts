@@ -26,7 +26,9 @@ export const CREATIVE_LOOKS = lazyTable((): CreativeLook[] => [
   row('mv-matrix-green', t('MV MATRIX GREEN'), [-0.02, 0.03, -0.02], [0.95, 1.08, 0.95], [0.9, 1.15, 0.9], 0.95),
   row('mv-silverstone', t('MV SILVERSTONE'), [0, 0, 0.01], [1, 1, 1.02], [1, 1, 1.05], 0.25),
   row('fuji-f125-kodak-2395', t('Fuji F125 Kodak 2395'), [0.01, 0, 0.02], [1.05, 1, 0.98], [1.05, 1, 1.02], 1.05),
-  row('kodak-5218-kodak-2383', t('Kodak 5218 Kodak 2383'), [0.02, 0.01, 0], [1.08, 1.02, 0.96], [1.08, 1.02, 0.96], 1.12),
+  row(
+    'kodak-5218-kodak-2383', t('Kodak 5218 Kodak 2383'), [0.02, 0.01, 0], [1.08, 1.02, 0.96], [1.08, 1.02, 0.96], 1.12,
+  ),
   row('monochrome-kodak-5205', t('Monochrome Kodak 5205'), [0, 0, 0], [1, 1, 1], [1, 1, 1], 0),
 ]);
 

@@ -27,7 +27,9 @@ function inFfmpeg(lut: CubeLut): Uint8Array {
 test.each<[string, CubeLut]>([
   ['a camera conversion', logConversionLut('slog3-rec709', 17)],
   ['a look', bakeLookLut((rgb) => applyLook(CREATIVE_LOOKS[2]!, rgb), 9, 'Say "cross"')],
-  ['a table over its own domain', { ...bakeLookLut(([red, green, blue]) => [green, blue, red ** 2], 5), domainMax: [2, 2, 2] }],
+  ['a table over its own domain', {
+    ...bakeLookLut(([red, green, blue]) => [green, blue, red ** 2], 5), domainMax: [2, 2, 2],
+  }],
 ])('FFmpeg reads %s and answers the same colours', (_, lut) => {
   const theirs = inFfmpeg(lut);
   expect(theirs.length).toBe(colors.length);

@@ -12,5 +12,6 @@ export const LUMA_COEFFICIENTS: Readonly<Record<WorkingColorSpace, LumaWeights>>
 
 /** An unknown or missing space counts as Rec.709. */
 export function lumaWeights(space = 'rec709'): LumaWeights {
-  return Object.hasOwn(LUMA_COEFFICIENTS, space) ? LUMA_COEFFICIENTS[space as WorkingColorSpace] : LUMA_COEFFICIENTS.rec709;
+  const known = Object.hasOwn(LUMA_COEFFICIENTS, space) ? space as WorkingColorSpace : 'rec709';
+  return LUMA_COEFFICIENTS[known];
 }
