@@ -29,6 +29,12 @@ test('a picture keeps its top row at the top, also when read back', () => {
   );
 });
 
+test('a picture wider than any texture is scaled down, not dropped', () => {
+  const wide = picture(20_000, 2, (x) => (x < 10_000 ? [255, 0, 0, 255] : [0, 0, 255, 255]));
+  const at = drawn(compositor, graph(16, 2, [layer('a', { placement: 'fill-frame' })]), options({ a: wide }));
+  expect([at(0, 0), at(15, 1)]).toEqual([[255, 0, 0, 255], [0, 0, 255, 255]]);
+});
+
 test('half-transparent layers lie over each other once, on any background', () => {
   const pictures = { red: plain(24, 24, [255, 0, 0, 255]), blue: plain(24, 24, [0, 0, 255, 255]) };
   const half = (itemId: string) => layer(itemId, { opacity: 0.5 });

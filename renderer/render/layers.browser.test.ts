@@ -1,6 +1,8 @@
 import { afterAll, expect, test } from 'vitest';
+import { createCaptionStyle } from '../../src/core/model/captions';
 import type { EffectInstance, Mask } from '../../src/core/model/effects';
 import type { FrameLayer, LayerSide, LayerTransition } from '../../src/core/model/frameGraph';
+import type { Project } from '../../src/core/model/project';
 import type { Transition } from '../../src/core/model/transitions';
 import { GpuCompositor } from './compositor';
 import { registerMatte, releaseMattes } from './files/mattes';
@@ -258,6 +260,19 @@ test('sequences inside a sequence are drawn with their own layers', () => {
   ]);
   expect(at(2, 9)).toEqual(RED);
   near(at(16, 9), [0, 127, 128, 255]);
+});
+
+test('captions of a sequence inside another are part of its picture', () => {
+  const style = { ...createCaptionStyle(), fontSize: 500, verticalAlign: 'middle' as const };
+  const project = { items: {}, sequences: {}, captionStyles: { plain: style } } as unknown as Project;
+  const whites = (text: string) => {
+    const nested = graph(160, 90, [layer('blue')], { captions: [{ trackId: 't', cueId: 'c', text }] });
+    const inner = layer('inner', { source: { itemId: 'inner', sourceFrame: 0, nested } });
+    const at = drawn(compositor, graph(160, 90, [inner]), options(pictures, { project }));
+    return Array.from({ length: 160 }, (_, x) => at(x, 45)[0] ?? 0).filter((red) => red > 200).length;
+  };
+  expect(whites('MMMM')).toBeGreaterThan(10);
+  expect(whites('')).toBe(0);
 });
 
 test('frame blending mixes with the next frame', () => {
