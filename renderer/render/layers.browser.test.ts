@@ -269,7 +269,7 @@ test('captions of a sequence inside another are part of its picture', () => {
     const nested = graph(160, 90, [layer('blue')], { captions: [{ trackId: 't', cueId: 'c', text }] });
     const inner = layer('inner', { source: { itemId: 'inner', sourceFrame: 0, nested } });
     const at = drawn(compositor, graph(160, 90, [inner]), options(pictures, { project }));
-    return Array.from({ length: 160 }, (_, x) => at(x, 45)[0] ?? 0).filter((red) => red > 200).length;
+    return Array.from({ length: 160 }, (_, x) => at(x, 35)[0] ?? 0).filter((red) => red > 200).length;
   };
   expect(whites('MMMM')).toBeGreaterThan(10);
   expect(whites('')).toBe(0);
