@@ -1,7 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readdirSync } from 'node:fs';
+import { mkdirSync, readdirSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
 import { afterEach, beforeEach, expect, test } from 'vitest';
@@ -97,13 +97,22 @@ test('a moving window is recorded with a pause, and the editor steps aside meanw
   expect(readdirSync(path.dirname(output))).toEqual([path.basename(output)]);
 });
 
+/** Two monitors side by side, as a desktop with them lists them. */
+const LISTING = 'Monitors: 2\n 0: +*DP-1 320/80x361/90+0+0  DP-1\n 1: +HDMI-1 320/80x361/90+320+0  HDMI-1\n';
+
 test('a refused recording brings the editor back, and a lost helper still gives what it recorded', async () => {
+  const programs = context.at('bin');
+  mkdirSync(programs);
+  writeFileSync(path.join(programs, 'xrandr'), `#!/bin/sh\nprintf '${LISTING}'\n`, { mode: 0o755 });
+  process.env.PATH = `${programs}:${process.env.PATH}`;
   const source = { ...SCREEN };
   await expect(ask('rec:start', { source: { ...source, left: 5000 } })).rejects.toThrow('outside the screen');
   expect(context.heard).toEqual([['minimize'], ['show']]);
   expect(readdirSync(path.join(context.projectFolder(), 'Screen recordings'))).toEqual([]);
 
-  const { output } = await ask('rec:start', { source }) as { output: string };
+  const { output } = await ask('rec:start', { source: { ...source, width: 320 } }) as { output: string };
+  // On the other screen, the control window stays out of the picture.
+  expect(context.heard).toContainEqual(['control opens', [640, 0]]);
   await sleep(6000);
   const ids = execFileSync('pgrep', ['-f', `movri-helper.js serve .*--parent ${process.pid} `]).toString().trim().split('\n');
   expect(ids).toHaveLength(1);

@@ -19,7 +19,8 @@ export interface EditorWindow {
 
 /** The small window with the elapsed time, Pause and Stop, which stays above all others. */
 export interface RecordingControl {
-  open(): Promise<void>;
+  /** In the upper right corner of the first screen, or where that of another one is. */
+  open(corner?: readonly [right: number, top: number]): Promise<void>;
   close(): Promise<void>;
   /** Does nothing while it is not open. */
   send(event: string, payload?: unknown): void;

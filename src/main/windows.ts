@@ -74,10 +74,10 @@ export class Windows {
   };
 
   readonly recordingControl: RecordingControl = {
-    open: async () => {
+    open: async (corner) => {
       if (this.controlWindow) return;
       const window = await this.shell.openWindow({
-        page: '/#hud', size: [280, 56], floating: true, requests: CHANNELS, answer: this.answer, background: BACKGROUNDS.dark,
+        page: '/#hud', size: [280, 56], floating: true, corner, requests: CHANNELS, answer: this.answer, background: BACKGROUNDS.dark,
       });
       this.controlWindow = window;
       window.onClosed(() => { this.controlWindow = undefined; });

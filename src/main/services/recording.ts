@@ -14,6 +14,8 @@ const STEP_ASIDE_MS = 400;
 const STATUS_MS = 500;
 
 type Call = Helper['call'];
+/** The upper right one of a screen. */
+type Corner = readonly [right: number, top: number];
 
 /** Whether the helper could not be reached, or went away. */
 const isLost = (error: unknown) => error instanceof HelperError && error.code < 0;
@@ -32,6 +34,17 @@ async function nextOutput(folder: string, ending: string): Promise<string> {
     const output = path.join(folder, `Screen recording ${number}${ending}`);
     if (!await exists(output)) return output;
   }
+}
+
+/**
+ * Where the control window stays out of the picture: on another screen than the recorded one, when there is one. The
+ * desktop has no way to leave a window out of a recording.
+ */
+async function cornerBeside(call: Call, source: unknown): Promise<Corner | undefined> {
+  const monitors = listOf(fieldsOf(await call('rec.sources').catch(() => null)).monitors).map(fieldsOf);
+  const recorded = fieldsOf(source);
+  const other = monitors.find(({ left, top }) => left !== recorded.left || top !== recorded.top);
+  return other && [Number(other.left) + Number(other.width), Number(other.top)];
 }
 
 /** Records the screen through the helper: the editor steps aside, and a small window shows the time and can stop. */
@@ -63,14 +76,15 @@ export class Recording {
         },
       });
       this.output = output;
+      const corner = await cornerBeside(this.call, source);
       try {
-        await recordingControl.open();
+        await recordingControl.open(corner);
       } catch (error) {
         // Nobody could stop it.
         await this.call('rec.stop').catch(() => {});
         throw error;
       }
-      void this.follow(output);
+      void this.follow(output, corner);
       return { output };
     } catch (error) {
       this.output = null;
@@ -80,15 +94,17 @@ export class Recording {
   }
 
   /** Keeps the control window informed, and ends the recording when it has ended by itself. */
-  private async follow(output: string): Promise<void> {
+  private async follow(output: string, corner?: Corner): Promise<void> {
     for (;;) {
       await sleep(STATUS_MS);
       if (this.ending || this.output !== output) return;
       try {
         const status = await this.call('rec.status');
         if (this.ending || this.output !== output) return;
-        this.context.recordingControl.send('notify:rec', status);
         if (fieldsOf(status).active === false) break;
+        // Closed by the desktop, it comes back: nothing else can stop the recording.
+        await this.context.recordingControl.open(corner);
+        this.context.recordingControl.send('notify:rec', status);
       } catch (error) {
         if (isLost(error)) break;
       }

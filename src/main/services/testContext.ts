@@ -24,6 +24,7 @@ export class TestContext implements MainContext {
   /** Answers of the next dialogs. */
   readonly chosen: (string | null)[] = [];
   copiedFiles: string[] = [];
+  private controlIsOpen = false;
 
   constructor() {
     for (const folder of ['data/logs', 'Videos']) mkdirSync(this.at(folder), { recursive: true });
@@ -51,7 +52,15 @@ export class TestContext implements MainContext {
     setFullScreen: this.note('setFullScreen'), isFullScreen: () => Promise.resolve(false), setTitle: this.note('setTitle'),
   };
   readonly recordingControl = {
-    open: this.note('control opens'), close: this.note('control closes'),
+    open: (corner?: readonly [number, number]) => {
+      if (!this.controlIsOpen) this.heard.push(['control opens', ...corner ? [corner] : []]);
+      this.controlIsOpen = true;
+      return Promise.resolve();
+    },
+    close: () => {
+      this.controlIsOpen = false;
+      return this.note('control closes')();
+    },
     send: (event: string, payload?: unknown) => void this.heard.push([event, payload]),
   };
   readonly desktop = {
