@@ -1,0 +1,42 @@
+import type { Film } from '../../audio/soundMixer';
+import { wavHeader, wavSamples } from '../../audio/wav';
+import type { ExportRun } from './exportVideo';
+import { rangeOf } from './exportVideo';
+import { filmSound } from './filmSound';
+
+export interface WavRun extends Omit<ExportRun, 'onProgress'> {
+  /** Called with the share that is done, up to 0.9: whoever asked has the file to finish. */
+  onProgress?: (share: number) => void;
+}
+
+const HEADER_BYTES = 44;
+const WRITTEN = 0.9;
+
+/**
+ * Writes a film's whole sound as 16-bit stereo, brought to a loudness in LUFS when one is given. Fails when it is cancelled
+ * or when a file can't be heard.
+ */
+export async function exportWav(film: Film, { loudness }: { loudness?: number }, run: WavRun): Promise<void> {
+  const { frames, sink, onProgress, isCancelled = () => false } = run;
+  const { start, end } = rangeOf(film);
+  const { timebase, audioSampleRate } = film.sequence.settings;
+  const length = Math.round(end * audioSampleRate * timebase.den / timebase.num);
+  const cancelling = new AbortController();
+  // Of two passes the first one measures.
+  const measuring = loudness === undefined ? 0 : WRITTEN / 2;
+  const report = (share: number) => {
+    if (isCancelled()) cancelling.abort(new Error('cancelled'));
+    else onProgress?.(share);
+  };
+  const pieces = filmSound({ ...film, start, end }, frames.urlFor, {
+    loudness, signal: cancelling.signal, onMeasured: (share) => report(share * measuring),
+  });
+  await sink.write(0, wavHeader(length, audioSampleRate));
+  let done = 0;
+  for await (const { channels } of pieces) {
+    await sink.write(HEADER_BYTES + done * 4, wavSamples(channels));
+    done += channels[0]?.length ?? 0;
+    report(measuring + (WRITTEN - measuring) * done / length);
+    cancelling.signal.throwIfAborted();
+  }
+}

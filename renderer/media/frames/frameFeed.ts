@@ -1,0 +1,135 @@
+import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { buildFrameGraph } from '../../model/frameGraph/buildFrameGraph';
+import { sourcesOf } from '../../model/frameGraph/sources';
+import { FrameRequestStream } from './frameRequestStream';
+import { drawnSides, neededDetail } from './sides';
+import { SourceFrameCache } from './sourceFrameCache';
+import type { Detail } from './stillPicture';
+import { isStill } from './stillPicture';
+
+/** What is drawn: one version of a sequence, and the pixels of the picture made of it. */
+export interface Shot {
+  project: Project;
+  sequence: Sequence;
+  width: number;
+  height: number;
+}
+
+/** A frame that will be drawn. */
+export interface ComingFrame {
+  graph: FrameGraph;
+  /** Files whose pictures the frame needs. */
+  paths: ReadonlySet<string>;
+  /** Whether every picture has come or failed, and all is prepared. */
+  isReady: boolean;
+  /** Resolves then. */
+  arrival: Promise<void>;
+  release: () => void;
+}
+
+/** Files whose decoders stay open after their last frame: the film may come back to them. */
+const SPARE_STREAMS = 2;
+
+/**
+ * Fetches the pictures of coming frames, each file by decoders that run forwards, and keeps them in the cache until the
+ * frame is dropped. One description is made of each frame.
+ */
+export class FrameFeed {
+  private readonly coming = new Map<number, ComingFrame>();
+  private readonly fetching = new Map<string, Promise<void>>();
+  /** Least recently used first. */
+  private readonly streams = new Map<string, FrameRequestStream>();
+  private shot: Shot | undefined;
+
+  /** `prepare` may do more for a frame once its pictures have come. */
+  constructor(private readonly frames: SourceFrameCache, private readonly prepare?: (graph: FrameGraph) => Promise<void> | undefined) {}
+
+  /** Another version or size: what was asked for is forgotten, decoders go on. */
+  show(shot: Shot): void {
+    const { shot: before } = this;
+    if (before?.project === shot.project && before.sequence === shot.sequence && before.width === shot.width && before.height === shot.height) return;
+    this.shot = shot;
+    this.dropOutside(0, 0);
+  }
+
+  /** The frame, whose pictures are fetched from now on. */
+  want(frame: number): ComingFrame {
+    const known = this.coming.get(frame);
+    if (known) return known;
+    if (!this.shot) throw new Error('Nothing is shown yet.');
+    const { project, sequence, width, height } = this.shot;
+    // The height follows from the scale, but for a pixel that rounding may take.
+    const graph = { ...buildFrameGraph(project, sequence, frame, { scale: width / sequence.settings.frameWidth }), width, height };
+    const sources = new Map(sourcesOf(graph).flatMap((source) => {
+      const key = SourceFrameCache.keyFor(source);
+      return key === undefined ? [] : [[key, source] as const];
+    }));
+    const release = this.frames.hold([...sources.keys()]);
+    const paths = new Set([...sources.values()].flatMap((source) => SourceFrameCache.pathOf(source) ?? []));
+    const fetches = [...sources].flatMap(([key, source]) => this.fetch(project, key, source, graph) ?? []);
+    const coming: ComingFrame = { graph, paths, isReady: false, arrival: Promise.resolve(), release };
+    const rest = fetches.length > 0 ? Promise.all(fetches).then(() => this.prepare?.(graph)) : this.prepare?.(graph);
+    if (rest) coming.arrival = rest.then(() => { coming.isReady = true; });
+    else coming.isReady = true;
+    this.coming.set(frame, coming);
+    return coming;
+  }
+
+  /** A frame that was wanted before. */
+  get(frame: number): ComingFrame | undefined {
+    return this.coming.get(frame);
+  }
+
+  /** Lets go of all frames but those from `first` up to `end`. */
+  dropOutside(first: number, end: number): void {
+    for (const [frame, { release }] of this.coming) {
+      if (frame >= first && frame < end) continue;
+      release();
+      this.coming.delete(frame);
+    }
+    const needed = new Set([...this.coming.values()].flatMap(({ paths }) => [...paths]));
+    const spare = [...this.streams.keys()].filter((path) => !needed.has(path));
+    for (const path of spare.slice(0, Math.max(0, spare.length - SPARE_STREAMS))) this.closeStream(path);
+  }
+
+  close(): void {
+    this.dropOutside(0, 0);
+    for (const path of this.streams.keys()) this.closeStream(path);
+  }
+
+  /** Nothing when the cache has the picture already. */
+  private fetch(project: Project, key: string, source: FrameSource, graph: FrameGraph): Promise<void> | undefined {
+    const path = SourceFrameCache.pathOf(source);
+    if (path === undefined) return undefined;
+    if (isStill(path)) return this.frames.still(path, detailOf(graph, path));
+    if (this.frames.frameFor(source)) return undefined;
+    const running = this.fetching.get(key);
+    if (running) return running;
+    const fetching = this.decode(key, path, SourceFrameCache.seconds(project, source)).finally(() => this.fetching.delete(key));
+    this.fetching.set(key, fetching);
+    return fetching;
+  }
+
+  private async decode(key: string, path: string, seconds: number): Promise<void> {
+    const reader = await this.frames.reader(path).catch(() => undefined);
+    if (!reader?.facts.hasVideo || !reader.facts.decodable) return;
+    const stream = this.streams.get(path) ?? new FrameRequestStream(reader);
+    this.streams.delete(path);
+    this.streams.set(path, stream);
+    const frame = await stream.request(seconds);
+    if (frame) this.frames.put(key, frame);
+  }
+
+  private closeStream(path: string): void {
+    this.streams.get(path)?.close();
+    this.streams.delete(path);
+  }
+}
+
+/** A photo that a frame shows more than once is decoded for its largest place. */
+function detailOf(graph: FrameGraph, path: string): Detail {
+  const places = drawnSides(graph).filter(({ side }) => SourceFrameCache.pathOf(side.source) === path).map(neededDetail);
+  return { width: Math.max(...places.map(({ width }) => width)), height: Math.max(...places.map(({ height }) => height)) };
+}

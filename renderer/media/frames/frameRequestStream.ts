@@ -1,0 +1,129 @@
+import type { ForwardFrames } from '../reading/forwardFrames';
+import type { MediaReader } from '../reading/mediaReader';
+
+type Answer = (frame: VideoFrame | undefined) => void;
+
+/** A decoder and the time that it stands at or is on its way to. */
+interface Run {
+  frames: ForwardFrames;
+  at: number;
+  isBusy: boolean;
+  /** Milliseconds on the window's clock. */
+  lastUsed: number;
+}
+
+/** Decoders for one file: a transition may join two of its parts, and a small picture may show a third. */
+const MOST_RUNS = 3;
+/** Seconds of film through which a decoder runs on instead of starting anew. */
+const REACH = 1;
+/** Milliseconds after which a decoder that nobody needs is closed: each holds several frames. */
+const IDLE_MS = 3000;
+
+/**
+ * Serves requests for frames of one file, by time and in any number at once. Decoders keep running forwards, each where
+ * it is needed, so that neighbouring frames cost one decode each.
+ */
+export class FrameRequestStream {
+  private readonly askers = new Map<number, Answer[]>();
+  private readonly served = new Set<number>();
+  private runs: Run[] = [];
+  private scheduled: ReturnType<typeof setTimeout> | undefined;
+  private sweeping: ReturnType<typeof setTimeout> | undefined;
+  /** A copy of the frame answered last. It stands in for one that can't be decoded. */
+  private last: VideoFrame | undefined;
+  private isClosed = false;
+
+  constructor(private readonly reader: Pick<MediaReader, 'forwardFrames'>) {}
+
+  /**
+   * The frame on screen at a time, in seconds, or the one answered before when that can't be decoded. The caller closes
+   * it. Nothing from a closed stream, or when the file gave no frame yet.
+   */
+  request(timestamp: number): Promise<VideoFrame | undefined> {
+    const time = Math.max(0, timestamp);
+    if (this.isClosed) return Promise.resolve(undefined);
+    return new Promise((answer) => {
+      this.askers.set(time, [...this.askers.get(time) ?? [], answer]);
+      // Requests that come together are served in the order of the film, also those of a reversed clip.
+      this.scheduled ??= setTimeout(() => {
+        this.scheduled = undefined;
+        this.serve();
+      });
+    });
+  }
+
+  /** Whether a request for this time waits. */
+  has(timestamp: number): boolean {
+    return this.askers.has(Math.max(0, timestamp));
+  }
+
+  /** Answers whoever waits with nothing. */
+  close(): void {
+    this.isClosed = true;
+    clearTimeout(this.scheduled);
+    clearTimeout(this.sweeping);
+    for (const run of this.runs) if (!run.isBusy) run.frames.close();
+    this.runs = [];
+    for (const time of this.askers.keys()) this.answer(time, undefined);
+    this.last?.close();
+    this.last = undefined;
+  }
+
+  private serve(): void {
+    const waiting = [...this.askers.keys()].filter((time) => !this.served.has(time)).sort((a, b) => a - b);
+    for (const time of waiting) {
+      const run = this.runFor(time);
+      if (run && !run.isBusy) void this.decode(run, time);
+    }
+  }
+
+  /** The run that comes by soon, else a free one. Nothing while all are busy elsewhere. */
+  private runFor(time: number): Run | undefined {
+    const near = this.runs.filter(({ at }) => at <= time && time - at < REACH).sort((a, b) => b.at - a.at)[0];
+    if (near) return near;
+    if (this.runs.length < MOST_RUNS) {
+      const run = { frames: this.reader.forwardFrames(), at: time, isBusy: false, lastUsed: 0 };
+      this.runs.push(run);
+      return run;
+    }
+    return this.runs.filter(({ isBusy }) => !isBusy).sort((a, b) => a.lastUsed - b.lastUsed)[0];
+  }
+
+  private async decode(run: Run, time: number): Promise<void> {
+    run.isBusy = true;
+    run.at = time;
+    this.served.add(time);
+    const frame = await run.frames.at(time).catch(() => undefined);
+    run.isBusy = false;
+    run.lastUsed = performance.now();
+    this.served.delete(time);
+    if (this.isClosed) {
+      frame?.close();
+      run.frames.close();
+      return;
+    }
+    if (frame) {
+      this.last?.close();
+      this.last = frame.clone();
+    }
+    this.answer(time, frame ?? this.last?.clone());
+    this.serve();
+    this.sweeping ??= setTimeout(() => this.closeIdle(), IDLE_MS);
+  }
+
+  private answer(time: number, frame: VideoFrame | undefined): void {
+    const [first, ...others] = this.askers.get(time) ?? [];
+    this.askers.delete(time);
+    for (const answer of others) answer(frame?.clone());
+    if (first) first(frame);
+    else frame?.close();
+  }
+
+  private closeIdle(): void {
+    const now = performance.now();
+    const isIdle = ({ isBusy, lastUsed }: Run) => !isBusy && now - lastUsed >= IDLE_MS;
+    for (const run of this.runs) if (isIdle(run)) run.frames.close();
+    this.runs = this.runs.filter((run) => !isIdle(run));
+    this.sweeping = this.runs.length > 0 ? setTimeout(() => this.closeIdle(), IDLE_MS) : undefined;
+  }
+}

@@ -1,0 +1,52 @@
+import type { EffectInstance } from '../../../src/core/model/effects';
+import type { FrameGraph, FrameSource, LayerSide } from '../../../src/core/model/frameGraph';
+import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import type { Detail } from './stillPicture';
+
+/** A side with the frame that it is drawn in. */
+export interface DrawnSide {
+  side: Pick<LayerSide, 'source' | 'effects' | 'placement'>;
+  graph: FrameGraph;
+}
+
+/** Every side that a graph draws, those of the sequences inside it too. */
+export function drawnSides(graph: FrameGraph): DrawnSide[] {
+  return graph.layers.flatMap((layer) => {
+    const { transition } = layer;
+    const sides = transition ? [transition.outgoingSide, transition.incomingSide] : [layer];
+    return sides.flatMap((side) => {
+      if (!side) return [];
+      const { nested } = side.source;
+      return [{ side, graph }, ...nested ? drawnSides(nested) : []];
+    });
+  });
+}
+
+/** The largest value that a number has anywhere in its clip. */
+function largest({ params }: EffectInstance, id: string, fallback: number): number {
+  const param = params[id];
+  if (!isAnimatedParam(param) || !param.animated || param.keyframes.length === 0) return evalNumberParam(param, 0, fallback);
+  return Math.max(...param.keyframes.map(({ time }) => evalNumberParam(param, time, fallback)));
+}
+
+/** How many times larger than in a plain clip the picture is shown at most. */
+function zoomOf(effects: readonly EffectInstance[]): number {
+  return effects.reduce((zoom, effect) => {
+    if (effect.effectId === 'motion') return zoom * Math.max(0.1, largest(effect, 'scale', 100) / 100);
+    if (effect.effectId !== 'crop') return zoom;
+    const kept = (one: string, other: string) => Math.max(0.05, 1 - (largest(effect, one, 0) + largest(effect, other, 0)) / 100);
+    return zoom / Math.min(kept('left', 'right'), kept('top', 'bottom'));
+  }, 1);
+}
+
+/** The pixels that a photo needs so that it looks as sharp as the frame it is shown in, anywhere in its clip. */
+export function neededDetail({ side, graph }: DrawnSide): Detail {
+  // Its own size counts in pixels of the file.
+  if (side.placement === 'none') return { width: Infinity, height: Infinity };
+  const zoom = zoomOf(side.effects);
+  return { width: graph.width * zoom, height: graph.height * zoom };
+}
+
+/** Graphics are drawn at the size of the frame that holds them. */
+export const graphicSizes = (graph: FrameGraph): Map<FrameSource, FrameGraph> =>
+  new Map(drawnSides(graph).filter(({ side }) => side.source.generator === 'graphic').map((drawn) => [drawn.side.source, drawn.graph]));

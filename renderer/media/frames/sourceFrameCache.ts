@@ -1,0 +1,169 @@
+import type { DecodedFrame, FrameSource } from '../../../src/core/model/frameGraph';
+import type { Project } from '../../../src/core/model/project';
+import { rational } from '../../../src/core/time/rational';
+import { fileSeconds } from '../../model/time/itemTime';
+import { MediaReader } from '../reading/mediaReader';
+import type { Detail } from './stillPicture';
+import { covers, decodeStill, isStill } from './stillPicture';
+
+/** Answers the address under which the window reads a file. */
+export type FileAddress = (path: string) => Promise<string>;
+
+interface Entry {
+  picture: DecodedFrame;
+  bytes: number;
+  close: () => void;
+}
+
+const DEFAULT_BYTES = 192 << 20;
+/** The rate of an item that tells none. */
+const UNKNOWN_RATE = rational(25);
+/** Seconds by which a frame is asked for after its beginning, so that rounded times find it. */
+const INTO_FRAME = 0.001;
+
+/**
+ * Decoded pictures of files, by file and frame, and the readers of those files. It answers from what it has and never
+ * decodes by itself. Over its budget the least recently used pictures are closed, but never one that somebody holds.
+ */
+export class SourceFrameCache {
+  private readonly readers = new Map<string, Promise<MediaReader>>();
+  /** Least recently used first. */
+  private readonly entries = new Map<string, Entry>();
+  /** How many hold each key. */
+  private readonly holds = new Map<string, number>();
+  /** Photos being decoded, and those that couldn't be. */
+  private readonly decoding = new Map<string, { wanted: Detail; done: Promise<void> }>();
+  private readonly broken = new Set<string>();
+  private heldBytes = 0;
+
+  constructor(readonly urlFor: FileAddress, private readonly byteLimit = DEFAULT_BYTES) {}
+
+  /** The file that a source is read from. */
+  static pathOf({ proxyPath, path }: FrameSource): string | undefined {
+    return proxyPath ?? path;
+  }
+
+  /** Names a source's picture; nothing for one without a file. All frames of a photo are one picture. */
+  static keyFor(source: FrameSource): string | undefined {
+    const path = SourceFrameCache.pathOf(source);
+    if (path === undefined) return undefined;
+    return isStill(path) ? path : `${path}#${source.sourceFrame}`;
+  }
+
+  /** Seconds into its file at which a source's frame is found. */
+  static seconds(project: Project, source: FrameSource): number {
+    return fileSeconds(project.items[source.itemId], source.sourceFrame, UNKNOWN_RATE) + INTO_FRAME;
+  }
+
+  get bytes(): number {
+    return this.heldBytes;
+  }
+
+  /** The file's reader. One that couldn't be opened is tried anew the next time. */
+  reader(path: string): Promise<MediaReader> {
+    const known = this.readers.get(path);
+    if (known) return known;
+    const opening = this.urlFor(path).then((url) => MediaReader.open(url));
+    this.readers.set(path, opening);
+    opening.catch(() => {
+      if (this.readers.get(path) === opening) this.readers.delete(path);
+    });
+    return opening;
+  }
+
+  /** The frame provider of renderers. */
+  readonly frameFor = (source: FrameSource): DecodedFrame | undefined => {
+    const key = SourceFrameCache.keyFor(source);
+    const entry = key === undefined ? undefined : this.entries.get(key);
+    if (!key || !entry) return undefined;
+    this.entries.delete(key);
+    this.entries.set(key, entry);
+    return entry.picture;
+  };
+
+  /** Keeps pictures open, also those that have yet to come, until the answer is called. */
+  hold(keys: readonly string[]): () => void {
+    for (const key of keys) this.holds.set(key, (this.holds.get(key) ?? 0) + 1);
+    let isHeld = true;
+    return () => {
+      if (!isHeld) return;
+      isHeld = false;
+      for (const key of keys) {
+        const others = (this.holds.get(key) ?? 0) - 1;
+        if (others > 0) this.holds.set(key, others);
+        else this.holds.delete(key);
+      }
+      this.makeRoom();
+    };
+  }
+
+  /** Takes over a decoded frame. Where the cache has that picture already, somebody may be using it: the new one goes. */
+  put(key: string, frame: VideoFrame): void {
+    if (this.entries.has(key)) {
+      frame.close();
+      return;
+    }
+    const { displayWidth: width, displayHeight: height } = frame;
+    const picture = { data: new Uint8Array(0), image: frame, width, height, at: performance.now() };
+    this.add(key, { picture, bytes: frame.codedWidth * frame.codedHeight * 1.5, close: () => frame.close() });
+  }
+
+  /** Decodes a photo so that it covers an area. One that can't be read stays without a picture. */
+  async still(path: string, wanted: Detail): Promise<void> {
+    const known = this.entries.get(path);
+    if (this.broken.has(path) || (known && covers(known.picture, wanted))) return;
+    const running = this.decoding.get(path);
+    if (running) {
+      await running.done;
+      const isEnough = running.wanted.width >= wanted.width && running.wanted.height >= wanted.height;
+      if (!isEnough) await this.still(path, wanted);
+      return;
+    }
+    const done = this.decode(path, wanted);
+    this.decoding.set(path, { wanted, done });
+    await done;
+  }
+
+  /** Closes every picture and every file. */
+  dispose(): void {
+    for (const { close } of this.entries.values()) close();
+    this.entries.clear();
+    this.broken.clear();
+    this.heldBytes = 0;
+    for (const opening of this.readers.values()) opening.then((reader) => reader.dispose(), () => undefined);
+    this.readers.clear();
+  }
+
+  private async decode(path: string, wanted: Detail): Promise<void> {
+    try {
+      const picture = await decodeStill(await this.urlFor(path), wanted);
+      this.remove(path);
+      this.add(path, { picture, bytes: picture.width * picture.height * 4, close: () => picture.image.close() });
+    } catch {
+      this.broken.add(path);
+    } finally {
+      this.decoding.delete(path);
+    }
+  }
+
+  private add(key: string, entry: Entry): void {
+    this.entries.set(key, entry);
+    this.heldBytes += entry.bytes;
+    this.makeRoom();
+  }
+
+  private remove(key: string): void {
+    const entry = this.entries.get(key);
+    if (!entry) return;
+    this.entries.delete(key);
+    this.heldBytes -= entry.bytes;
+    entry.close();
+  }
+
+  private makeRoom(): void {
+    for (const key of this.entries.keys()) {
+      if (this.heldBytes <= this.byteLimit) return;
+      if (!this.holds.has(key)) this.remove(key);
+    }
+  }
+}

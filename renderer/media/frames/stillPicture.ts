@@ -1,0 +1,47 @@
+import type { DecodedFrame } from '../../../src/core/model/frameGraph';
+
+const STILL = /\.(jpe?g|png|webp|gif|bmp|hei[cf]|avif)$/i;
+
+/** Whether a path names a still picture. */
+export const isStill = (path: string): boolean => STILL.test(path);
+
+/** Pixels that a picture should cover. */
+export interface Detail {
+  width: number;
+  height: number;
+}
+
+/** A decoded photo, upright. */
+export interface StillPicture extends DecodedFrame {
+  image: ImageBitmap;
+  /** It has all the pixels of its file. */
+  isWhole: boolean;
+}
+
+/** How much larger than wanted a picture may stay: below this, making it smaller gains nothing. */
+const SLACK = 1.25;
+
+export const covers = ({ width, height, isWhole }: DecodedFrame & { isWhole?: boolean }, wanted: Detail): boolean =>
+  isWhole === true || (width >= wanted.width && height >= wanted.height);
+
+async function decoded(url: string): Promise<ImageBitmap> {
+  const response = await fetch(url);
+  if (!response.ok) throw new Error(`${response.status}`);
+  return createImageBitmap(await response.blob(), { imageOrientation: 'from-image', premultiplyAlpha: 'none' });
+}
+
+/** Decodes the picture at an address with no more pixels than it takes to cover an area. */
+export async function decodeStill(url: string, wanted: Detail): Promise<StillPicture> {
+  const whole = await decoded(url);
+  const factor = Math.max(wanted.width / whole.width, wanted.height / whole.height);
+  const facts = (image: ImageBitmap) => ({ data: new Uint8Array(0), image, width: image.width, height: image.height, at: performance.now() });
+  if (factor * SLACK >= 1) return { ...facts(whole), isWhole: true };
+  const small = await createImageBitmap(whole, {
+    resizeWidth: Math.ceil(whole.width * factor),
+    resizeHeight: Math.ceil(whole.height * factor),
+    resizeQuality: 'high',
+    premultiplyAlpha: 'none',
+  });
+  whole.close();
+  return { ...facts(small), isWhole: false };
+}

@@ -1,0 +1,99 @@
+import type { InputVideoTrack, VideoSample } from 'mediabunny';
+import { EncodedPacketSink, VideoSampleSink } from 'mediabunny';
+import type { MediaFile } from './mediaFile';
+
+/** Seconds ahead from which on it is worth looking for a key frame to jump to. */
+const FAR = 0.4;
+
+/** The picture as it is meant to be seen. Phones store upright pictures lying down. */
+function uprightFrame(sample: VideoSample): VideoFrame {
+  const frame = sample.toVideoFrame();
+  if (sample.rotation === 0 && !sample.flip) return frame;
+  // The types don't know these two yet.
+  const turned: VideoFrameInit & { rotation: number; flip: boolean } = { rotation: sample.rotation, flip: sample.flip };
+  const upright = new VideoFrame(frame, turned);
+  frame.close();
+  return upright;
+}
+
+/**
+ * One decoder that runs forwards through a file and always stands at a frame. Times that rise cost one decode each; it
+ * starts anew for a step back, and where a key frame lies between.
+ */
+export class ForwardFrames {
+  private track: InputVideoTrack | undefined;
+  /** Seconds at which the file's first frame begins. */
+  private beginning = 0;
+  private samples: AsyncGenerator<VideoSample, void, unknown> | undefined;
+  /** The frame where the decoder stands, and the one after it. */
+  private current: VideoSample | undefined;
+  private next: VideoSample | undefined;
+
+  constructor(private readonly file: MediaFile) {}
+
+  /**
+   * The frame on screen at a time of the file, in seconds; before the first one, the first. The caller closes it. Nothing
+   * where the file has no frame at all. One call at a time.
+   */
+  async at(seconds: number): Promise<VideoFrame | undefined> {
+    try {
+      const track = this.track ?? await this.open();
+      const time = Math.max(seconds, this.beginning);
+      if (!this.current || time < this.current.timestamp || await this.canJump(track, time)) await this.start(track, time);
+      while (this.next && this.next.timestamp <= time) await this.step();
+      return this.current && uprightFrame(this.current);
+    } catch (error) {
+      this.close();
+      throw error;
+    }
+  }
+
+  /** Frames handed out stay open. Another call of {@link at} opens the file again. */
+  close(): void {
+    this.stop();
+    if (this.track) this.file.release();
+    this.track = undefined;
+  }
+
+  private async open(): Promise<InputVideoTrack> {
+    const input = this.file.hold();
+    try {
+      const track = await input.getPrimaryVideoTrack();
+      if (!track) throw new Error('no picture');
+      this.beginning = await track.getFirstTimestamp();
+      this.track = track;
+      return track;
+    } catch (error) {
+      this.file.release();
+      throw error;
+    }
+  }
+
+  private async canJump(track: InputVideoTrack, time: number): Promise<boolean> {
+    if (!this.next || time < this.next.timestamp + FAR) return false;
+    const key = await new EncodedPacketSink(track).getKeyPacket(time, { metadataOnly: true });
+    return key !== null && key.timestamp > this.next.timestamp;
+  }
+
+  private async start(track: InputVideoTrack, time: number): Promise<void> {
+    this.stop();
+    this.samples = new VideoSampleSink(track).samples(time);
+    await this.step();
+    if (this.next) await this.step();
+  }
+
+  private async step(): Promise<void> {
+    const result = await this.samples?.next();
+    this.current?.close();
+    this.current = this.next;
+    this.next = result?.value ?? undefined;
+  }
+
+  private stop(): void {
+    this.current?.close();
+    this.next?.close();
+    this.current = this.next = undefined;
+    void this.samples?.return();
+    this.samples = undefined;
+  }
+}

@@ -1,0 +1,77 @@
+import { ALL_FORMATS, CustomSource, Input } from 'mediabunny';
+
+/** Of each file's bytes that stay in memory for the next read. */
+const CACHE_BYTES = 6 << 20;
+/** Milliseconds for which a file that nobody reads stays open. */
+const IDLE_MS = 15_000;
+
+async function request(url: string, init: RequestInit): Promise<Response> {
+  const response = await fetch(url, init);
+  if (!response.ok) throw new Error(`${response.status} ${response.statusText}`.trim());
+  return response;
+}
+
+async function sizeOf(url: string): Promise<number> {
+  const { headers } = await request(url, { method: 'HEAD' });
+  return Number(headers.get('Content-Length'));
+}
+
+/**
+ * Exactly the bytes asked for: the browser opens six connections to the program, and an answer that isn't read to its
+ * end keeps one of them busy.
+ */
+async function readBytes(url: string, start: number, end: number): Promise<Uint8Array> {
+  const response = await request(url, { headers: { Range: `bytes=${start}-${end - 1}` } });
+  const bytes = new Uint8Array(await response.arrayBuffer());
+  return response.status === 206 ? bytes : bytes.subarray(start, end);
+}
+
+const openInput = (url: string): Input => new Input({
+  formats: ALL_FORMATS,
+  source: new CustomSource({
+    getSize: () => sizeOf(url),
+    read: (start, end) => readBytes(url, start, end),
+    maxCacheSize: CACHE_BYTES,
+    prefetchProfile: 'network',
+    // Reading ahead may fail unseen: whoever needs those bytes asks for them again.
+    handleUnhandledError: () => undefined,
+  }),
+});
+
+/** A media file behind an address that serves byte ranges. It is open only while somebody reads it, and shortly after. */
+export class MediaFile {
+  private input: Input | undefined;
+  private readers = 0;
+  private closing: ReturnType<typeof setTimeout> | undefined;
+
+  constructor(readonly url: string) {}
+
+  /** The opened file. Every call is matched by one of {@link release}. */
+  hold(): Input {
+    clearTimeout(this.closing);
+    this.readers += 1;
+    this.input ??= openInput(this.url);
+    return this.input;
+  }
+
+  release(): void {
+    this.readers -= 1;
+    if (this.readers === 0) this.closing = setTimeout(() => this.close(), IDLE_MS);
+  }
+
+  async read<Result>(work: (input: Input) => Promise<Result>): Promise<Result> {
+    const input = this.hold();
+    try {
+      return await work(input);
+    } finally {
+      this.release();
+    }
+  }
+
+  /** Ends running reads too. The next one opens the file again. */
+  close(): void {
+    clearTimeout(this.closing);
+    this.input?.dispose();
+    this.input = undefined;
+  }
+}

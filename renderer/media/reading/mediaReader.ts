@@ -1,0 +1,93 @@
+import type { Input } from 'mediabunny';
+import type { MediaFacts } from '../../model/simple/media';
+import { ForwardFrames } from './forwardFrames';
+import { MediaFile } from './mediaFile';
+import { readSamples } from './soundService';
+
+/** Frames a second of what tells none. */
+const DEFAULT_RATE = 30;
+
+async function factsOf(input: Input): Promise<MediaFacts> {
+  const video = await input.getPrimaryVideoTrack();
+  const audio = await input.getPrimaryAudioTrack();
+  const statistics = await video?.computePacketStats(120).catch(() => undefined);
+  const rate = statistics?.averagePacketRate;
+  return {
+    duration: await input.computeDuration(),
+    hasVideo: video !== null,
+    hasAudio: audio !== null,
+    width: await video?.getDisplayWidth() ?? 0,
+    height: await video?.getDisplayHeight() ?? 0,
+    frameRate: rate && Number.isFinite(rate) ? rate : DEFAULT_RATE,
+    videoCodec: await video?.getCodec() ?? null,
+    audioCodec: await audio?.getCodec() ?? null,
+    sampleRate: await audio?.getSampleRate() ?? 0,
+    channels: await audio?.getNumberOfChannels() ?? 0,
+    decodable: (await video?.canDecode() ?? true) && (await audio?.canDecode() ?? true),
+  };
+}
+
+/** The window's way to read a media file by itself. Times are seconds of the file. Pictures belong to whoever asked. */
+export class MediaReader {
+  private constructor(private readonly file: MediaFile, readonly facts: MediaFacts) {}
+
+  /** Opens a file by an address that serves byte ranges. Fails when it holds nothing that can be read. */
+  static async open(url: string): Promise<MediaReader> {
+    const file = new MediaFile(url);
+    return new MediaReader(file, await file.read(factsOf));
+  }
+
+  get url(): string {
+    return this.file.url;
+  }
+
+  /** The frame on screen at a time. Fails when the file has no picture. */
+  async frameAt(seconds: number): Promise<VideoFrame | undefined> {
+    const frames = this.forwardFrames();
+    try {
+      return await frames.at(seconds);
+    } finally {
+      frames.close();
+    }
+  }
+
+  /** The frames at some times, in their order: quick where the times rise. Others read the file meanwhile. */
+  async* framesAt(timestamps: Iterable<number> | AsyncIterable<number>): AsyncGenerator<VideoFrame | undefined> {
+    const frames = this.forwardFrames();
+    try {
+      for await (const seconds of timestamps) yield await frames.at(seconds);
+    } finally {
+      frames.close();
+    }
+  }
+
+  /** A decoder of its own, for whoever wants frames again and again. */
+  forwardFrames(): ForwardFrames {
+    return new ForwardFrames(this.file);
+  }
+
+  /**
+   * The sound from `start` up to `end` at any rate, one array for each channel: silence where the file has none. With
+   * more channels than the file's, the last one is repeated.
+   */
+  async pcm(start: number, end: number, rate: number, channels: number): Promise<Float32Array[]> {
+    const length = Math.max(0, Math.round((end - start) * rate));
+    const silence = () => new Float32Array(length);
+    const { facts: { hasAudio, channels: available }, url } = this;
+    if (!hasAudio || length === 0) return Array.from({ length: channels }, silence);
+    const first = Math.round(start * rate);
+    const skipped = Math.min(length, Math.max(0, -first));
+    const wanted = Array.from({ length: Math.min(channels, available) }, (_, channel) => channel);
+    const read = await readSamples({ url, channels: wanted, sampleRate: rate, startSample: first + skipped, length: length - skipped });
+    return Array.from({ length: channels }, (_, channel) => {
+      const samples = silence();
+      samples.set(read[Math.min(channel, read.length - 1)] ?? [], skipped);
+      return samples;
+    });
+  }
+
+  /** Frames already handed out stay open. */
+  dispose(): void {
+    this.file.close();
+  }
+}

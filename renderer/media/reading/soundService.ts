@@ -1,0 +1,31 @@
+import type { Port } from '../../audio/mix/portCalls';
+import { PortCalls } from '../../audio/mix/portCalls';
+import type { ReadSound } from '../../audio/types';
+import type { PeaksQuestion, SamplesQuestion, SoundQuestion } from './soundFile';
+
+let service: PortCalls<SoundQuestion, never> | undefined;
+
+/** One worker decodes the sound of every file: changing its rate would hold up the page. */
+function openService(): PortCalls<SoundQuestion, never> {
+  const port: Port = new Worker(new URL('./sound.worker.ts', import.meta.url), { type: 'module' });
+  const calls = new PortCalls<SoundQuestion, never>(port, () => Promise.reject(new Error('Nothing is answered here.')));
+  port.onerror = ({ message }) => {
+    calls.fail(new Error(message || 'The sound reader stopped.'));
+    port.terminate?.();
+    service = undefined;
+  };
+  return calls;
+}
+
+const ask = (question: SoundQuestion): Promise<Float32Array[]> => (service ??= openService()).ask(question);
+
+/** Samples of the file at an address, as {@link ReadSound} answers them. */
+export const readSamples = (question: SamplesQuestion): Promise<Float32Array[]> => ask(question);
+
+/** The loudest sample, 0 to 1, in each span of a file; an empty list for one without sound that can be decoded. */
+export const readPeaks = async (question: PeaksQuestion): Promise<Float32Array> => (await ask(question))[0] ?? new Float32Array(0);
+
+/** Reads sound for mixers. */
+export function soundReader(addressOf: (path: string) => Promise<string>): ReadSound {
+  return async ({ path, ...request }) => readSamples({ ...request, url: await addressOf(path) });
+}
