@@ -2,6 +2,7 @@
 import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
+import { writeNotices } from './notices.mjs';
 import { ROOT } from './setup.mjs';
 
 const SOURCES = ['src', 'renderer', 'packages', 'package-lock.json', 'scripts/build.mjs'];
@@ -48,6 +49,7 @@ export async function build({ force = false } = {}) {
   const helper = path.join(ROOT, 'packages/helper/movri-helper.ts');
   if (existsSync(helper)) work.push(node(helper, path.join(ROOT, 'dist/helper')));
   await Promise.all(work);
+  writeNotices();
   mkdirSync(path.dirname(STAMP), { recursive: true });
   writeFileSync(STAMP, now);
 }
