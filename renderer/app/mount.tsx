@@ -1,12 +1,24 @@
 import { createRoot } from 'react-dom/client';
-import { invokeMain } from '../bridge/invoke';
+import { pathForFile } from '../bridge/files';
+import { loadFonts } from '../render/overlay/fonts';
+import { AppShell } from './shell/AppShell';
+import { openFiles } from './shell/openFiles';
+
+/** Files may be dropped anywhere. The timeline's lanes take their own drops and stop them there. */
+function takeDroppedFiles(): void {
+  const carriesFiles = (event: DragEvent) => event.dataTransfer?.types.includes('Files') ?? false;
+  window.addEventListener('dragover', (event) => { if (carriesFiles(event)) event.preventDefault(); });
+  window.addEventListener('drop', (event) => {
+    if (!carriesFiles(event) || event.defaultPrevented) return;
+    event.preventDefault();
+    void openFiles([...event.dataTransfer!.files].map(pathForFile).filter(Boolean));
+  });
+}
 
 /** Draws the application into the page's root element. */
-export async function mount(root: HTMLElement): Promise<void> {
-  const { name, theme } = await invokeMain<{ name: string; theme: string }>('app:info');
-  document.documentElement.dataset.theme = theme;
-  document.body.style.cssText = 'margin: 0; background: #10142b; color: #eef0f8; font: 14px sans-serif';
-  createRoot(root).render(
-    <header style={{ height: 44, display: 'flex', alignItems: 'center', paddingInline: 16 }}>{name}</header>,
-  );
+export function mount(root: HTMLElement): void {
+  // Titles and previews await the fonts themselves: the first page needn't.
+  void loadFonts();
+  createRoot(root).render(<AppShell />);
+  takeDroppedFiles();
 }

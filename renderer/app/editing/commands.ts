@@ -1,0 +1,101 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { invokeMain } from '../../bridge/invoke';
+import type { CopiedClips } from '../../model/simple/copies';
+import { copyClips, duplicate, pasteClips } from '../../model/simple/copies';
+import { remove, split } from '../../model/simple/cut';
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { addText } from '../../model/simple/titles/simpleText';
+import { removeTransitionAt } from '../../model/simple/transitions';
+import { simpleStore } from '../store/simpleStore';
+import { addToTimeline } from './addToTimeline';
+import { sendEditorEvent } from './events';
+import { importPaths } from './importPaths';
+
+/** Pixels a second. */
+export const ZOOM = { least: 2, most: 600, start: 60 } as const;
+/** Width of the timeline's lane names, and the room left free behind a film that fits. */
+export const LANE_HEAD_WIDTH = 148;
+const ROOM_AFTER_FILM = 40;
+/** The title's text field in the inspector. */
+export const TEXT_FIELD_ID = 'vyk-text-field';
+
+export function splitAtPlayhead(): void {
+  const { playhead, selection } = simpleStore.get();
+  simpleStore.commit(t('Split'), (project) => split(project, playhead, selection.length ? selection : undefined).length > 0);
+}
+
+export function deleteSelection(closeGap = false): void {
+  const { selection, cut } = simpleStore.get();
+  if (selection.length) {
+    simpleStore.commit(closeGap ? t('Delete and close the gap') : t('Delete'), (project) => remove(project, selection, closeGap));
+    simpleStore.set({ selection: [] });
+  } else if (cut !== null) {
+    simpleStore.commit(t('Remove transition'), (project) => removeTransitionAt(project, cut));
+    simpleStore.set({ cut: null });
+  }
+}
+
+/** Commits an edit that answers new clips, and selects them. */
+function commitAndSelect(label: string, edit: (project: Parameters<typeof duplicate>[0]) => string[]): void {
+  let made: string[] = [];
+  if (simpleStore.commit(label, (project) => (made = edit(project)).length > 0)) simpleStore.set({ selection: made, cut: null });
+}
+
+export function duplicateSelection(): void {
+  const { selection } = simpleStore.get();
+  if (selection.length) commitAndSelect(t('Duplicate'), (project) => duplicate(project, selection));
+}
+
+export function addTitleAtPlayhead(): void {
+  const { playhead } = simpleStore.get();
+  commitAndSelect(t('Add text'), (project) => [addText(project, 'title-clean', playhead).id]);
+  sendEditorEvent('vyk:tab', 'text');
+  setTimeout(() => document.getElementById(TEXT_FIELD_ID)?.focus(), 50);
+}
+
+const clampZoom = (zoom: number) => Math.min(ZOOM.most, Math.max(ZOOM.least, zoom));
+
+export function zoomBy(factor: number): void {
+  simpleStore.set({ zoom: clampZoom(simpleStore.get().zoom * factor) });
+}
+
+/** `scrollWidth`: the width of the timeline's scroll area, lane names included. */
+export function zoomToFit(scrollWidth = document.querySelector('[data-timeline-scroll]')?.clientWidth || 900): void {
+  const { project } = simpleStore.get();
+  if (!project) return;
+  const sequence = seqOf(project);
+  const seconds = filmLength(sequence) * sequence.settings.timebase.den / sequence.settings.timebase.num;
+  const room = scrollWidth - LANE_HEAD_WIDTH - ROOM_AFTER_FILM;
+  simpleStore.set({ zoom: seconds > 0 ? clampZoom(room / seconds) : ZOOM.start });
+}
+
+/** The zoom slider runs from 0 to 100 in equal steps of scale. */
+export const zoomToSlider = (zoom: number): number => 100 * Math.log(zoom / ZOOM.least) / Math.log(ZOOM.most / ZOOM.least);
+export const sliderToZoom = (position: number): number => ZOOM.least * (ZOOM.most / ZOOM.least) ** (position / 100);
+
+/** Outlives a change of project. */
+let copied: CopiedClips | undefined;
+
+/** Copies the selected clips; answers how many. The system's clipboard then offers no older files. */
+export function copySelection(): number {
+  const { project, selection } = simpleStore.get();
+  if (!project || selection.length === 0) return 0;
+  copied = copyClips(project, selection);
+  void invokeMain('clipboard:clear').catch(() => undefined);
+  return copied.clips.length;
+}
+
+/** Imports what the file manager copied. False when it copied no files. */
+export async function pasteFiles(): Promise<boolean> {
+  const paths = await invokeMain<string[]>('clipboard:files').catch(() => []);
+  if (!paths?.length) return false;
+  addToTimeline(await importPaths(paths));
+  return true;
+}
+
+export async function paste(): Promise<void> {
+  const { opening } = simpleStore;
+  if (await pasteFiles() || !copied || simpleStore.opening !== opening) return;
+  const clips = copied;
+  commitAndSelect(t('Paste'), (project) => pasteClips(project, clips, simpleStore.get().playhead));
+}

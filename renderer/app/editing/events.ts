@@ -1,0 +1,20 @@
+/** Notices between the parts of the editor screen, which don't know each other. */
+export interface EditorEvents {
+  /** Asks the inspector to show a tab. */
+  'vyk:tab': string;
+  /** Opens the export dialog. */
+  'vyk:export': undefined;
+  /** Opens the screen-recording dialog. */
+  'vyk:record': undefined;
+}
+
+export function sendEditorEvent<Name extends keyof EditorEvents>(name: Name, detail?: EditorEvents[Name]): void {
+  window.dispatchEvent(new CustomEvent(name, { detail }));
+}
+
+/** Answers the end of the subscription. */
+export function onEditorEvent<Name extends keyof EditorEvents>(name: Name, listener: (detail: EditorEvents[Name]) => void): () => void {
+  const handle = (event: Event) => listener((event as CustomEvent<EditorEvents[Name]>).detail);
+  window.addEventListener(name, handle);
+  return () => window.removeEventListener(name, handle);
+}

@@ -1,0 +1,35 @@
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { seek, stopPlayback, togglePlay } from '../player/transport';
+import { simpleStore } from '../store/simpleStore';
+
+const STEP_MS = 1000 / 30;
+const FASTEST = 4;
+
+/** Frames a step, signed; 1 is normal playback. */
+let speed = 0;
+let timer: ReturnType<typeof setInterval> | undefined;
+
+function run(): void {
+  timer = setInterval(() => {
+    const { project, playhead, playing } = simpleStore.get();
+    const next = playhead + speed;
+    if (!project || playing || next < 0 || next >= filmLength(seqOf(project))) clearInterval(timer);
+    else seek(next);
+  }, STEP_MS);
+}
+
+/** The keys J and L: each press in one direction doubles the speed; the first L plays as usual, with sound. */
+export function shuttle(direction: 1 | -1): void {
+  speed = Math.sign(speed) === direction ? Math.max(-FASTEST, Math.min(FASTEST, speed * 2)) : direction;
+  clearInterval(timer);
+  stopPlayback();
+  if (speed === 1) togglePlay();
+  else run();
+}
+
+/** The key K. */
+export function stopShuttle(): void {
+  speed = 0;
+  clearInterval(timer);
+  stopPlayback();
+}

@@ -1,0 +1,82 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { formatTime } from '../../bridge/formatTime';
+import { seconds } from '../../model/simple/clips';
+import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
+import { shapeOf, SHAPES } from '../../model/simple/project';
+import { Button, IconButton, MenuButton, SelectField } from '../../ui';
+import { SHAPE_CHOICES } from '../editing/shapes';
+import { simpleStore } from '../store/simpleStore';
+import { useStore } from '../store/useStore';
+import type { ShapeChange } from './SimpleEditor';
+
+interface EditorHeaderProps {
+  onShape(change: ShapeChange): void;
+  onCustomShape(): void;
+  onExport(): void;
+  onShortcuts(): void;
+  onCollect(): void;
+}
+
+function UndoButtons() {
+  const undo = useStore((state) => state.undoLabel);
+  const redo = useStore((state) => state.redoLabel);
+  return (
+    <>
+      <IconButton
+        icon="undo" disabled={!undo} onClick={() => simpleStore.undo()}
+        label={undo ? t('Undo {what} (Ctrl+Z)', { what: undo }) : t('Undo (Ctrl+Z)')}
+      />
+      <IconButton
+        icon="redo" disabled={!redo} onClick={() => simpleStore.redo()}
+        label={redo ? t('Redo {what} (Ctrl+Y)', { what: redo }) : t('Redo (Ctrl+Y)')}
+      />
+    </>
+  );
+}
+
+export function EditorHeader({ onShape, onCustomShape, onExport, onShortcuts, onCollect }: EditorHeaderProps) {
+  const project = useStore((state) => state.project)!;
+  const sequence = seqOf(project);
+  const length = filmLength(sequence);
+  const { frameWidth, frameHeight } = sequence.settings;
+  const shape = shapeOf(project);
+  const pickShape = (value: string) => {
+    const size = SHAPES[value as keyof typeof SHAPES];
+    if (size) onShape({ width: size.frameWidth, height: size.frameHeight, shape: value as keyof typeof SHAPES });
+    else onCustomShape();
+  };
+  return (
+    <div className="editor-head">
+      <UndoButtons />
+      <span className="editor-summary mv-cut">
+        {length > 0
+          ? t('{length} long, {n, plural, one {# clip} other {# clips}}', {
+            length: formatTime(seconds(sequence, length)), n: mainTrack(sequence).clips.length,
+          })
+          : t('Empty project')}
+      </span>
+      <SelectField
+        label={t('Video shape')} hideLabel value={shape} onChange={(event) => pickShape(event.target.value)}
+        options={[
+          ...SHAPE_CHOICES.map(({ id, name }) => ({ value: id, label: name })),
+          { value: 'custom', label: shape === 'custom' ? t('Custom, {w} × {h}', { w: String(frameWidth), h: String(frameHeight) }) : t('Custom…') },
+        ]}
+      />
+      <MenuButton
+        label={t('More')} items={[
+          { label: t('Save'), icon: 'download', keys: 'Ctrl+S', run: () => void simpleStore.save() },
+          { label: t('Save as…'), icon: 'download', keys: 'Ctrl+Shift+S', run: () => void simpleStore.save(true) },
+          { label: t('Collect project…'), icon: 'folder', run: onCollect },
+          null,
+          { label: t('Keyboard shortcuts'), icon: 'help', keys: 'F1', run: onShortcuts },
+        ]}
+      />
+      <Button
+        icon="upload" variant={length > 0 ? 'primary' : 'secondary'} disabled={length === 0}
+        tip={t('Export video (Ctrl+E)')} onClick={onExport} data-coach="export"
+      >
+        {t('Export video…')}
+      </Button>
+    </div>
+  );
+}

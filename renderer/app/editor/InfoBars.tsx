@@ -1,0 +1,43 @@
+import { useMemo, useSyncExternalStore } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { advancedEdited } from '../../model/simple/project';
+import { Button, InfoBar } from '../../ui';
+import { useStore } from '../store/useStore';
+import { filesToPrepare, preparing, prepareProxy, whenPreparingChanges } from './prepareProxy';
+
+/** Lines about the whole project: what the person should know or do. */
+export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
+  const items = useStore((state) => state.project?.items);
+  const wasAdvanced = useStore((state) => state.project !== null && advancedEdited(state.project));
+  const missing = useStore((state) => state.missing.length);
+  const underWay = useSyncExternalStore(whenPreparingChanges, preparing);
+  const waiting = useMemo(
+    () => filesToPrepare(items ?? {}).filter(({ path }) => !underWay.includes(path)),
+    [items, underWay],
+  );
+  const [first] = waiting;
+  return (
+    <>
+      {wasAdvanced && (
+        <InfoBar>
+          {t('This project was edited in Advanced mode. Its tracks keep their exact places here: the main track is not magnetic.')}
+        </InfoBar>
+      )}
+      {missing > 0 && (
+        <InfoBar tone="danger" role="alert" actions={<Button size="sm" onClick={onFindMissing}>{t('Find files…')}</Button>}>
+          {t('{n, plural, one {# file is missing} other {# files are missing}}. It was moved, renamed or is on a drive that is not connected.', { n: missing })}
+        </InfoBar>
+      )}
+      {first && (
+        <InfoBar
+          role="status"
+          actions={<Button size="sm" onClick={() => { for (const file of waiting) void prepareProxy(file); }}>{t('Prepare')}</Button>}
+        >
+          {first.reason === 'codec'
+            ? t('{name} uses a format the preview cannot play. Prepare it once to edit smoothly; the original is used for export.', { name: first.name })
+            : t('{name} is very large. Prepare a lighter copy for smooth editing; the original is used for export.', { name: first.name })}
+        </InfoBar>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,171 @@
+import { useEffect, useMemo, useState } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { ProjectModeInfo } from '../../../src/core/model/project';
+import { listenMain } from '../../bridge/invoke';
+import { fitChoiceOf, misfits, setFitChoice, setShape } from '../../model/simple/fit';
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { PanelGap, Toast } from '../../ui';
+import { addToTimeline } from '../editing/addToTimeline';
+import { onEditorEvent } from '../editing/events';
+import { importPaths } from '../editing/importPaths';
+import { ExportDialog } from '../export/ExportDialog';
+import { Inspector } from '../inspector/Inspector';
+import { LibraryPanel } from '../library/LibraryPanel';
+import { Player } from '../player/Player';
+import { stopPlayback } from '../player/transport';
+import { useApp } from '../shell/appInfo';
+import { setLeavingQuestion } from '../store/leaving';
+import { simpleStore } from '../store/simpleStore';
+import { useStore } from '../store/useStore';
+import { Timeline } from '../timeline/Timeline';
+import type { CollectProgress } from './collectProject';
+import { collectProject } from './collectProject';
+import { CoachMarks } from './dialogs/CoachMarks';
+import { CustomShapeDialog } from './dialogs/CustomShapeDialog';
+import { FindMissingDialog } from './dialogs/FindMissingDialog';
+import type { FitChoice } from './dialogs/FitChoiceDialog';
+import { FitChoiceDialog } from './dialogs/FitChoiceDialog';
+import { FullScreenPreview } from './dialogs/FullScreenPreview';
+import { SaveBeforeBackDialog } from './dialogs/SaveBeforeBackDialog';
+import { ScreenRecordDialog } from './dialogs/ScreenRecordDialog';
+import { ShortcutsDialog } from './dialogs/ShortcutsDialog';
+import { VoiceOverBar } from './dialogs/VoiceOverBar';
+import './editor.css';
+import { EditorHeader } from './EditorHeader';
+import { EditorTitle } from './EditorTitle';
+import { InfoBars } from './InfoBars';
+import { Rail } from './Rail';
+import { StatusBar } from './StatusBar';
+import { useEditorKeys } from './useEditorKeys';
+import { useMissingFiles } from './useMissingFiles';
+import { usePanelSizes } from './usePanelSizes';
+
+export interface ShapeChange {
+  width: number;
+  height: number;
+  shape: NonNullable<ProjectModeInfo['shape']>;
+}
+
+type OpenThing = 'export' | 'shortcuts' | 'missing' | 'record' | 'customShape' | null;
+
+/** The screen of the simple editor: everything around the film, and the dialogs that its parts open. */
+export function SimpleEditor() {
+  const project = useStore((state) => state.project);
+  const inspecting = useStore((state) => state.selection.length > 0 || state.cut !== null);
+  const { settings, changeSettings } = useApp();
+  const [open, setOpen] = useState<OpenThing>(null);
+  const [fullScreen, setFullScreen] = useState(false);
+  const [voiceOver, setVoiceOver] = useState(false);
+  const [pendingShape, setPendingShape] = useState<ShapeChange | null>(null);
+  const [leaving, setLeaving] = useState<((leave: boolean) => void) | null>(null);
+  const [collecting, setCollecting] = useState<CollectProgress | null>(null);
+  const [coachStep, setCoachStep] = useState<number | null>(
+    () => (!settings.onboardingDone && project && filmLength(seqOf(project)) === 0 ? 0 : null),
+  );
+  const sizes = usePanelSizes();
+  useMissingFiles();
+
+  const ask = useMemo(() => () => new Promise<boolean>((answer) => setLeaving(() => answer)), []);
+  const back = useMemo(() => () => {
+    stopPlayback();
+    simpleStore.applyPendingEdits();
+    if (!simpleStore.get().dirty) simpleStore.close();
+    else void ask().then((leave) => { if (leave) simpleStore.close(); });
+  }, [ask]);
+  useEffect(() => setLeavingQuestion(ask), [ask]);
+
+  useEffect(() => {
+    const ends = [
+      onEditorEvent('vyk:export', () => setOpen('export')),
+      onEditorEvent('vyk:record', () => setOpen('record')),
+      listenMain<{ output?: string }>('notify:recorded', ({ output }) => {
+        if (output) void importPaths([output]).then((items) => addToTimeline(items, t('Add screen recording')));
+      }),
+    ];
+    return () => { for (const end of ends) end(); };
+  }, []);
+
+  const changeShape = (change: ShapeChange, fit?: FitChoice) => {
+    const current = simpleStore.get().project;
+    if (!current) return;
+    if (!fit && fitChoiceOf(current) === null && misfits(current, change.width, change.height) > 0) {
+      setPendingShape(change);
+      return;
+    }
+    simpleStore.commit(t('Change shape'), (draft) => {
+      if (fit) setFitChoice(draft, fit);
+      setShape(draft, change.width, change.height, change.shape);
+    });
+  };
+  const openExport = () => {
+    const { project: current } = simpleStore.get();
+    if (current && filmLength(seqOf(current)) > 0) setOpen('export');
+  };
+  useEditorKeys({
+    back, openExport, openShortcuts: () => setOpen('shortcuts'), fullScreen, setFullScreen,
+  });
+
+  if (!project) return null;
+  const { frameWidth, frameHeight } = seqOf(project).settings;
+  const close = () => setOpen(null);
+  const endTour = () => {
+    setCoachStep(null);
+    void changeSettings({ onboardingDone: true }).catch(() => undefined);
+  };
+  return (
+    <div className={inspecting ? 'editor is-inspecting' : 'editor'} style={sizes.style}>
+      <EditorTitle onBack={back} onHelp={() => setOpen('shortcuts')} />
+      <Rail onSettings={() => { back(); simpleStore.set({ page: 'settings' }); }} />
+      <EditorHeader
+        onShape={changeShape} onCustomShape={() => setOpen('customShape')} onExport={openExport}
+        onShortcuts={() => setOpen('shortcuts')} onCollect={() => void collectProject(setCollecting)}
+      />
+      <div className="editor-bars">
+        <InfoBars onFindMissing={() => setOpen('missing')} />
+        {voiceOver && <VoiceOverBar onClose={() => setVoiceOver(false)} />}
+      </div>
+      <div className="editor-work">
+        <LibraryPanel />
+        <PanelGap label={t('Width of the library')} direction="row" {...sizes.library} />
+        <Player fullScreen={fullScreen} onFullScreen={setFullScreen} />
+        {inspecting && (
+          <>
+            <PanelGap label={t('Width of the inspector')} direction="row" perPixel={-1} {...sizes.inspector} />
+            <Inspector />
+          </>
+        )}
+      </div>
+      <div className="editor-gap"><PanelGap label={t('Height of the timeline')} direction="column" perPixel={-1} {...sizes.timeline} /></div>
+      <Timeline onVoiceOver={() => setVoiceOver(true)} />
+      <StatusBar />
+
+      <ExportDialog open={open === 'export'} onClose={close} />
+      <ShortcutsDialog open={open === 'shortcuts'} onClose={close} />
+      <FindMissingDialog open={open === 'missing'} onClose={close} />
+      {open === 'record' && <ScreenRecordDialog onClose={close} />}
+      {open === 'customShape' && (
+        <CustomShapeDialog
+          width={frameWidth} height={frameHeight} onClose={close}
+          onPick={(width, height) => { close(); changeShape({ width, height, shape: 'custom' }); }}
+        />
+      )}
+      {pendingShape && (
+        <FitChoiceDialog
+          onClose={() => setPendingShape(null)}
+          onPick={(choice) => { setPendingShape(null); changeShape(pendingShape, choice); }}
+        />
+      )}
+      <SaveBeforeBackDialog
+        open={leaving !== null}
+        onAnswer={(leave) => { setLeaving(null); leaving?.(leave); }}
+      />
+      {fullScreen && <FullScreenPreview onClose={() => setFullScreen(false)} />}
+      {coachStep !== null && (
+        <CoachMarks step={coachStep} onNext={() => setCoachStep(coachStep + 1)} onDone={endTour} />
+      )}
+      {collecting && (
+        <Toast>{t('Collecting files: {done} of {total}', { done: collecting.done, total: collecting.total })}</Toast>
+      )}
+    </div>
+  );
+}

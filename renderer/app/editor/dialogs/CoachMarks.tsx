@@ -1,0 +1,45 @@
+import { useLayoutEffect, useState } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { Button, Callout, useKeys } from '../../../ui';
+
+const STEPS = [
+  { target: 'import', text: t('Start here: add your videos, photos and music. Your originals are never changed.') },
+  { target: 'timeline', text: t('Your film is built here. Drag clips to change the order; drag their edges to make them shorter.') },
+  { target: 'export', text: t('When it looks right, export the video for YouTube, your phone or your TV.') },
+] as const;
+
+/** Pixels that the card takes, with its shadow. */
+const ROOM = { width: 320, height: 140 };
+
+function placeBeside(target: string): { x: number; y: number } {
+  const box = document.querySelector(`[data-coach="${target}"]`)?.getBoundingClientRect();
+  if (!box) return { x: 120, y: 120 };
+  const below = box.bottom + 10;
+  return {
+    x: Math.max(8, Math.min(box.left, window.innerWidth - ROOM.width)),
+    y: below > window.innerHeight - ROOM.height ? box.top - 130 : below,
+  };
+}
+
+/** The tour of first use: three cards, each beside what it tells about. */
+export function CoachMarks({ step, onNext, onDone }: { step: number; onNext(): void; onDone(): void }) {
+  const { target, text } = STEPS[step]!;
+  const [place, setPlace] = useState<{ x: number; y: number }>();
+  useLayoutEffect(() => setPlace(placeBeside(target)), [target]);
+  useKeys('panel', (event) => {
+    if (event.key !== 'Escape') return false;
+    onDone();
+    return true;
+  });
+  const last = step === STEPS.length - 1;
+  return place && (
+    <Callout label={t('Tour, step {n} of 3', { n: step + 1 })} {...place}>
+      <p>{text}</p>
+      <div className="editor-tour">
+        <span>{t('{n} of 3', { n: step + 1 })}</span>
+        <Button variant="ghost" size="sm" onClick={onDone}>{t('Skip')}</Button>
+        <Button variant="primary" size="sm" autoFocus key={step} onClick={last ? onDone : onNext}>{last ? t('Done') : t('Next')}</Button>
+      </div>
+    </Callout>
+  );
+}

@@ -1,0 +1,157 @@
+import { useEffect, useRef, useState } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { secondsToFrames } from '../../../../src/core/time/rational';
+import { formatTime } from '../../../bridge/formatTime';
+import { hostErrorMessage } from '../../../bridge/host';
+import { invokeMain } from '../../../bridge/invoke';
+import { addVoiceOver } from '../../../model/simple/addItem';
+import { seqOf } from '../../../model/simple/lanes';
+import { Button, Icon, IconButton, Meter, SelectField } from '../../../ui';
+import { importPaths } from '../../editing/importPaths';
+import { getPreview, stopPlayback, togglePlay } from '../../player/transport';
+import { simpleStore } from '../../store/simpleStore';
+import type { VoiceRecording } from '../voiceRecorder';
+import { recordVoice } from '../voiceRecorder';
+
+const LOUD = 0.9;
+
+const release = (stream: MediaStream | undefined) => stream?.getTracks().forEach((track) => track.stop());
+
+async function addRecording({ data, startFrame, lead }: VoiceRecording): Promise<void> {
+  const { project } = simpleStore.get();
+  const path = await invokeMain<string>('voice:save', { data, name: project?.name || t('Project') });
+  const [item] = await importPaths([path]);
+  if (!item) return;
+  simpleStore.commit(t('Record voice-over'), (draft) => {
+    const clip = addVoiceOver(draft, draft.items[item.id]!, startFrame);
+    const early = Math.min(clip.duration - 1, secondsToFrames(lead, seqOf(draft).settings.timebase));
+    clip.inPoint += early;
+    clip.duration -= early;
+  });
+}
+
+/** The microphones, once the person allowed their use. */
+async function microphones(): Promise<MediaDeviceInfo[]> {
+  release(await navigator.mediaDevices.getUserMedia({ audio: true }));
+  return (await navigator.mediaDevices.enumerateDevices()).filter(({ kind }) => kind === 'audioinput');
+}
+
+/** Measures a stream on every display frame, 0 to 1. Answers the end of it. */
+function watchLevel(stream: MediaStream, report: (level: number) => void): () => void {
+  const context = new AudioContext();
+  const analyser = new AnalyserNode(context, { fftSize: 1024 });
+  context.createMediaStreamSource(stream).connect(analyser);
+  const samples = new Float32Array(analyser.fftSize);
+  let frame = 0;
+  const measure = () => {
+    analyser.getFloatTimeDomainData(samples);
+    report(samples.reduce((most, sample) => Math.max(most, Math.abs(sample)), 0));
+    frame = requestAnimationFrame(measure);
+  };
+  measure();
+  return () => {
+    cancelAnimationFrame(frame);
+    void context.close();
+  };
+}
+
+/** Records the microphone from the playhead on while the film plays without sound. */
+export function VoiceOverBar({ onClose }: { onClose(): void }) {
+  const [inputs, setInputs] = useState<MediaDeviceInfo[]>([]);
+  const [input, setInput] = useState('');
+  const [stream, setStream] = useState<MediaStream>();
+  const [level, setLevel] = useState(0);
+  const [started, setStarted] = useState<number | null>(null);
+  const [elapsed, setElapsed] = useState(0);
+  const recording = useRef<ReturnType<typeof recordVoice>>(undefined);
+
+  useEffect(() => {
+    let shown = true;
+    microphones().then((found) => {
+      if (!shown) return;
+      if (!found[0]) throw new Error('none');
+      setInputs(found);
+      setInput(found[0].deviceId);
+    }).catch(() => {
+      if (shown) simpleStore.toast('error', t('No microphone is available. Check that one is connected and that the system lets programs use it.'));
+    });
+    return () => { shown = false; };
+  }, []);
+
+  useEffect(() => {
+    if (!input) return;
+    let wanted = true;
+    let opened: MediaStream | undefined;
+    let endLevel = () => {};
+    navigator.mediaDevices
+      .getUserMedia({ audio: { deviceId: { exact: input }, echoCancellation: true, noiseSuppression: true } })
+      .then((found) => {
+        if (!wanted) return release(found);
+        opened = found;
+        setStream(found);
+        endLevel = watchLevel(found, setLevel);
+      })
+      .catch((error: unknown) => { if (wanted) simpleStore.toast('error', hostErrorMessage(error)); });
+    return () => {
+      wanted = false;
+      endLevel();
+      release(opened);
+    };
+  }, [input]);
+
+  useEffect(() => {
+    if (started === null) return;
+    const timer = setInterval(() => setElapsed((performance.now() - started) / 1000), 200);
+    return () => clearInterval(timer);
+  }, [started]);
+
+  const record = () => {
+    if (!stream) return;
+    stopPlayback();
+    getPreview()?.setVolume(0);
+    recording.current = recordVoice(stream);
+    togglePlay();
+    setElapsed(0);
+    setStarted(performance.now());
+  };
+  const stop = async () => {
+    const running = recording.current;
+    if (!running) return;
+    recording.current = undefined;
+    setStarted(null);
+    const finished = running.stop();
+    stopPlayback();
+    getPreview()?.setVolume(1);
+    try {
+      await addRecording(await finished);
+    } catch (error) {
+      simpleStore.toast('error', t('The recording could not be saved: {reason}', { reason: hostErrorMessage(error) }));
+    }
+  };
+  const latestStop = useRef(stop);
+  latestStop.current = stop;
+  // Leaving the editor in the middle of a sentence keeps what was said.
+  useEffect(() => () => void latestStop.current(), []);
+
+  const busy = started !== null;
+  return (
+    <section className="editor-voice" aria-label={t('Voice-over')}>
+      <Icon name="mic" />
+      {busy && <i className="editor-voice__dot" />}
+      <span className="mv-cut">
+        {busy
+          ? t('Recording {time}', { time: formatTime(elapsed, true) })
+          : t('Records from the playhead while the video plays without sound.')}
+      </span>
+      <Meter label={t('Microphone level')} value={level} fill={Math.min(1, level * 1.4)} danger={level > LOUD} />
+      <SelectField
+        label={t('Microphone')} hideLabel size="sm" disabled={busy} value={input} onChange={(event) => setInput(event.target.value)}
+        options={inputs.map(({ deviceId, label }, n) => ({ value: deviceId, label: label || t('Microphone {n}', { n: n + 1 }) }))}
+      />
+      {busy
+        ? <Button icon="stop" onClick={() => void stop()}>{t('Stop')}</Button>
+        : <Button icon="record" disabled={!stream} onClick={record}>{t('Record')}</Button>}
+      <IconButton icon="close" label={t('Close voice-over')} onClick={() => { void stop(); onClose(); }} />
+    </section>
+  );
+}

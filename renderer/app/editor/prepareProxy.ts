@@ -1,0 +1,81 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { ProjectItem } from '../../../src/core/model/project';
+import { baseName } from '../../bridge/files';
+import { hostErrorMessage } from '../../bridge/host';
+import { invokeMain } from '../../bridge/invoke';
+import { runMediaJob } from '../export/mediaJob';
+import { simpleStore } from '../store/simpleStore';
+
+/** Lines of the tallest picture that the preview plays smoothly. */
+const TALLEST = 2160;
+
+export interface FileToPrepare {
+  path: string;
+  name: string;
+  /** "codec": the window can't decode it. */
+  reason: 'codec' | 'size';
+}
+
+/** Media that is hard to edit and has no editing copy yet; one entry for each file. */
+export function filesToPrepare(items: Readonly<Record<string, ProjectItem>>): FileToPrepare[] {
+  const files = new Map<string, FileToPrepare>();
+  for (const { name, media, proxyPath } of Object.values(items)) {
+    if (!media || proxyPath || files.has(media.path)) continue;
+    const undecodable = media.decodable === false;
+    if (undecodable || (media.video?.height ?? 0) > TALLEST) {
+      files.set(media.path, { path: media.path, name, reason: undecodable ? 'codec' : 'size' });
+    }
+  }
+  return [...files.values()];
+}
+
+let paths: readonly string[] = [];
+let queue: Promise<unknown> = Promise.resolve();
+const listeners = new Set<() => void>();
+
+function setPaths(next: readonly string[]): void {
+  paths = next;
+  for (const listener of listeners) listener();
+}
+
+/** The files whose copies are being made or wait for their turn. */
+export const preparing = (): readonly string[] => paths;
+
+export function whenPreparingChanges(listener: () => void): () => void {
+  listeners.add(listener);
+  return () => { listeners.delete(listener); };
+}
+
+/** Makes a light copy for editing. Copies are made one after the other, each file once. */
+export function prepareProxy(file: FileToPrepare): Promise<void> {
+  if (paths.includes(file.path)) return Promise.resolve();
+  setPaths([...paths, file.path]);
+  const done = queue.then(() => prepare(file)).finally(() => setPaths(paths.filter((path) => path !== file.path)));
+  queue = done;
+  return done;
+}
+
+async function prepare({ path, name }: FileToPrepare): Promise<void> {
+  const { opening } = simpleStore;
+  try {
+    const folder = await invokeMain<string>('project:proxyDir');
+    simpleStore.toast('info', t('Preparing {name}…', { name }));
+    const { output } = await runMediaJob({
+      input: path,
+      output: `${folder}${folder.includes('\\') ? '\\' : '/'}${baseName(path).replace(/\.[^.]*$/, '')}.movri-proxy.webm`,
+      video: { encoder: 'libvpx-vp9', quality: 34, maxHeight: 720 },
+      audio: { encoder: 'libopus', bitrateKbps: 128 },
+    });
+    if (simpleStore.opening !== opening) return;
+    simpleStore.commit(t('Prepare file'), (project) => {
+      for (const item of Object.values(project.items)) {
+        if (item.media?.path !== path) continue;
+        item.proxyPath = output;
+        item.media.decodable = true;
+      }
+    });
+    simpleStore.toast('info', t('{name} is ready to edit.', { name }));
+  } catch (error) {
+    simpleStore.toast('error', t('{name} could not be prepared: {reason}', { name, reason: hostErrorMessage(error) }));
+  }
+}

@@ -1,0 +1,121 @@
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { isTextEntry, useKeys } from '../../ui';
+import {
+  addTitleAtPlayhead, copySelection, deleteSelection, duplicateSelection, paste, splitAtPlayhead, zoomBy, zoomToFit,
+} from '../editing/commands';
+import { sendEditorEvent } from '../editing/events';
+import { shuttle, stopShuttle } from '../editing/shuttle';
+import { importDialog } from '../library/importDialog';
+import { scrubTo, seek, togglePlay } from '../player/transport';
+import { simpleStore } from '../store/simpleStore';
+
+interface EditorActions {
+  back(): void;
+  openExport(): void;
+  openShortcuts(): void;
+  fullScreen: boolean;
+  setFullScreen(full: boolean): void;
+}
+
+const ZOOM_STEP = 1.5;
+
+const lastFrame = () => {
+  const { project } = simpleStore.get();
+  return project ? Math.max(0, filmLength(seqOf(project)) - 1) : 0;
+};
+
+function withControl(event: KeyboardEvent, actions: EditorActions): boolean {
+  const typing = isTextEntry(event.target);
+  const { selection } = simpleStore.get();
+  switch (event.key.toLowerCase()) {
+    case 'z':
+      if (typing) return false;
+      if (event.shiftKey) simpleStore.redo();
+      else simpleStore.undo();
+      return true;
+    case 'y':
+      if (typing) return false;
+      simpleStore.redo();
+      return true;
+    case 's': void simpleStore.save(event.shiftKey); return true;
+    case 'e': actions.openExport(); return true;
+    case 'i': void importDialog(); return true;
+    case 'd': duplicateSelection(); return true;
+    case 'c': {
+      if (typing || selection.length === 0) return false;
+      const n = copySelection();
+      simpleStore.toast('info', t('{n, plural, one {# clip copied} other {# clips copied}}', { n }));
+      return true;
+    }
+    case 'x':
+      if (typing || selection.length === 0) return false;
+      copySelection();
+      deleteSelection();
+      return true;
+    case 'v':
+      if (typing) return false;
+      void paste();
+      return true;
+    case '=': case '+': zoomBy(ZOOM_STEP); return true;
+    case '-': zoomBy(1 / ZOOM_STEP); return true;
+    default: return false;
+  }
+}
+
+function alone(event: KeyboardEvent, actions: EditorActions): boolean {
+  const { playhead, selection, crop, snap } = simpleStore.get();
+  const step = event.shiftKey ? 30 : 1;
+  const showTab = (tab: string) => {
+    if (selection.length === 0) return false;
+    sendEditorEvent('vyk:tab', tab);
+    return true;
+  };
+  switch (event.key.length === 1 ? event.key.toLowerCase() : event.key) {
+    case ' ': togglePlay(); return true;
+    case 'k': stopShuttle(); return true;
+    case 'l': shuttle(1); return true;
+    case 'j': shuttle(-1); return true;
+    case 'ArrowLeft': scrubTo(playhead - step); return true;
+    case 'ArrowRight': scrubTo(playhead + step); return true;
+    case 'Home': seek(0); return true;
+    case 'End': seek(lastFrame()); return true;
+    case 's': splitAtPlayhead(); return true;
+    case 'Delete': case 'Backspace': deleteSelection(event.shiftKey); return true;
+    case 'c':
+      if (selection.length) simpleStore.set({ crop: !crop });
+      return showTab('edit');
+    case 'r': return showTab('speed');
+    case 't': addTitleAtPlayhead(); return true;
+    case 'n': simpleStore.set({ snap: !snap }); return true;
+    case 'f': actions.setFullScreen(!actions.fullScreen); return true;
+    case 'z':
+      if (!event.shiftKey) return false;
+      zoomToFit();
+      return true;
+    case '?': actions.openShortcuts(); return true;
+    case 'Escape':
+      if (actions.fullScreen) actions.setFullScreen(false);
+      else if (crop) simpleStore.set({ crop: false });
+      else simpleStore.set({ selection: [], cut: null });
+      return true;
+    default: return false;
+  }
+}
+
+/** The keyboard of the editor screen. It is asked when no menu, dialog or focused control wants the key. */
+export function useEditorKeys(actions: EditorActions): void {
+  useKeys('application', (event) => {
+    if (event.ctrlKey || event.metaKey) return withControl(event, actions);
+    if (event.key === 'F1') {
+      actions.openShortcuts();
+      return true;
+    }
+    if (event.altKey) {
+      if (event.key !== 'ArrowLeft') return false;
+      actions.back();
+      return true;
+    }
+    return !isTextEntry(event.target) && alone(event, actions);
+  });
+}

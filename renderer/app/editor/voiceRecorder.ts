@@ -1,0 +1,47 @@
+import { framesToSeconds } from '../../../src/core/time/rational';
+import { seqOf } from '../../model/simple/lanes';
+import { simpleStore } from '../store/simpleStore';
+
+const TYPE = 'audio/webm;codecs=opus';
+
+export interface VoiceRecording {
+  data: Uint8Array;
+  /** Where the playhead stood. */
+  startFrame: number;
+  /** Seconds at the recording's start during which the picture didn't move yet. */
+  lead: number;
+}
+
+/** Records a microphone from now on. `stop` answers the recording. */
+export function recordVoice(stream: MediaStream): { stop(): Promise<VoiceRecording> } {
+  const recorder = new MediaRecorder(stream, { mimeType: TYPE, audioBitsPerSecond: 128_000 });
+  const parts: Blob[] = [];
+  recorder.addEventListener('dataavailable', ({ data }) => parts.push(data));
+  let began = performance.now();
+  recorder.addEventListener('start', () => { began = performance.now(); });
+
+  const { playhead: startFrame, project } = simpleStore.get();
+  const timebase = seqOf(project!).settings.timebase;
+  let moved: number | undefined;
+  const end = simpleStore.subscribe(() => {
+    const { playhead } = simpleStore.get();
+    if (moved === undefined && playhead > startFrame) {
+      moved = performance.now() - framesToSeconds(playhead - startFrame, timebase) * 1000;
+    }
+  });
+  recorder.start(500);
+  return {
+    async stop() {
+      end();
+      const stopped = new Promise<void>((resolve) => { recorder.addEventListener('stop', () => resolve(), { once: true }); });
+      if (recorder.state === 'inactive') throw new Error('the microphone was disconnected');
+      recorder.stop();
+      await stopped;
+      return {
+        data: new Uint8Array(await new Blob(parts).arrayBuffer()),
+        startFrame,
+        lead: moved === undefined ? 0 : Math.max(0, moved - began) / 1000,
+      };
+    },
+  };
+}

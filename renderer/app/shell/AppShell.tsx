@@ -1,0 +1,115 @@
+import { useCallback, useEffect, useMemo, useState } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { AppSettings } from '../../../src/core/model/settings';
+import { hostErrorMessage } from '../../bridge/host';
+import { invokeMain, listenMain } from '../../bridge/invoke';
+import { Button, EmptyState, setTheme, Toast } from '../../ui';
+import { SimpleEditor } from '../editor/SimpleEditor';
+import { HomeScreen } from '../home/HomeScreen';
+import { simpleStore } from '../store/simpleStore';
+import { useStore } from '../store/useStore';
+import type { AppInfo } from './appInfo';
+import { AppInfoContext } from './appInfo';
+import { openFiles } from './openFiles';
+import { RecoveryDialog } from './RecoveryDialog';
+
+interface Started {
+  info: AppInfo;
+  settings: AppSettings;
+}
+
+async function start(): Promise<Started> {
+  const [info, settings] = await Promise.all([
+    invokeMain<AppInfo>('app:info').then((answer) => {
+      simpleStore.setVersion(answer.version);
+      setTheme(answer.theme);
+      return answer;
+    }),
+    invokeMain<AppSettings>('settings:get').then((answer) => {
+      simpleStore.setAutosaveSeconds(answer.autosaveSeconds);
+      return answer;
+    }),
+  ]);
+  return { info, settings };
+}
+
+/** An update may be installed only when nothing would be lost by closing. */
+function isSafeToClose(): boolean {
+  const { dirty, exports } = simpleStore.get();
+  return !dirty && !exports.some((job) => job.state === 'running');
+}
+
+/** The top of the page: start-up, settings, and the screen that fills the window. */
+export function AppShell() {
+  const [started, setStarted] = useState<Started>();
+  const [failure, setFailure] = useState<string>();
+  const screen = useStore((state) => state.screen);
+  const toast = useStore((state) => state.toast);
+
+  const begin = useCallback(() => {
+    setFailure(undefined);
+    start().then(setStarted, (error: unknown) => setFailure(hostErrorMessage(error)));
+  }, []);
+  useEffect(begin, [begin]);
+
+  useEffect(() => {
+    void invokeMain<string[]>('app:pending').then((paths) => { if (paths.length) return openFiles(paths); }).catch(() => undefined);
+    const ends = [
+      listenMain<'dark' | 'light'>('settings:theme', setTheme),
+      listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
+      listenMain<{ id: unknown }>('update:safety', ({ id }) => {
+        void invokeMain('update:safety', { id, safe: isSafeToClose() }).catch(() => undefined);
+      }),
+    ];
+    const guard = (event: BeforeUnloadEvent) => {
+      simpleStore.applyPendingEdits();
+      if (!simpleStore.get().dirty) return;
+      simpleStore.journalNow();
+      event.preventDefault();
+    };
+    window.addEventListener('beforeunload', guard);
+    return () => {
+      for (const end of ends) end();
+      window.removeEventListener('beforeunload', guard);
+    };
+  }, []);
+
+  // The recent list and its counts change while a project is open.
+  useEffect(() => {
+    if (screen !== 'home') return;
+    void invokeMain<AppSettings>('settings:get')
+      .then((settings) => setStarted((now) => now && { ...now, settings }))
+      .catch(() => undefined);
+  }, [screen]);
+
+  const ready = started !== undefined;
+  useEffect(() => {
+    if (!ready) return;
+    const frame = requestAnimationFrame(() => void invokeMain('app:ready').catch(() => undefined));
+    return () => cancelAnimationFrame(frame);
+  }, [ready]);
+
+  const changeSettings = useCallback(async (change: Partial<AppSettings>) => {
+    const settings = await invokeMain<AppSettings>('settings:set', change);
+    if (change.autosaveSeconds) simpleStore.setAutosaveSeconds(settings.autosaveSeconds);
+    setStarted((now) => now && { ...now, settings });
+    return settings;
+  }, []);
+  const context = useMemo(() => started && { ...started, changeSettings }, [started, changeSettings]);
+
+  if (failure !== undefined) {
+    return (
+      <EmptyState icon="warning" title={t('The program could not start completely.')} text={failure}>
+        <Button variant="primary" onClick={begin}>{t('Try again')}</Button>
+      </EmptyState>
+    );
+  }
+  if (!context) return null;
+  return (
+    <AppInfoContext value={context}>
+      {screen === 'home' ? <HomeScreen /> : <SimpleEditor />}
+      <RecoveryDialog />
+      {toast && <Toast kind={toast.kind}>{toast.text}</Toast>}
+    </AppInfoContext>
+  );
+}
