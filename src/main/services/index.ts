@@ -1,3 +1,6 @@
+import { existsSync } from 'node:fs';
+import path from 'node:path';
+import { useMediaToolsIn } from '../../../packages/app-core/media/tools';
 import type { MainContext, Services } from '../context';
 import { ExportFiles } from './exportFiles';
 import { exportListServices } from './exportList';
@@ -12,8 +15,16 @@ import { Recording } from './recording';
 /** After the start, when the program has become quiet. */
 const PREPARE_LIBRARY_MS = 15_000;
 
+/** Uses the FFmpeg that a setting names or that the program brings along, else the system's. The helper follows. */
+function findMediaTools(resources: string): void {
+  const engine = path.join(resources, 'engine');
+  if (existsSync(engine)) process.env.MOVRI_FFMPEG_DIR ||= engine;
+  if (process.env.MOVRI_FFMPEG_DIR) useMediaToolsIn(process.env.MOVRI_FFMPEG_DIR);
+}
+
 /** Joins the areas of requests. */
 export function createServices(context: MainContext): Services {
+  findMediaTools(context.folders.resources);
   const helper = new Helper(context);
   const recording = new Recording(context, (method, params) => helper.call(method, params));
   const exportFiles = new ExportFiles(context.activity);
