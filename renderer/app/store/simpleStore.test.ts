@@ -1,0 +1,140 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { unsavedJournalKey, journalKey } from '../../../src/core/project/journalKey';
+import { addText } from '../../model/simple/titles/simpleText';
+import { newProject, toText } from '../../model/simple/project';
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { SimpleStore } from './simpleStore';
+
+type Request = [name: string, payload: unknown];
+let requests: Request[];
+let answers: Record<string, (payload: unknown) => unknown>;
+let store: SimpleStore;
+
+const texts = {
+  projectFileText: async (project: Parameters<typeof toText>[0], version: string) => toText(project, version),
+  journalEntryText: async (project: Parameters<typeof toText>[0], path: string | null, version: string) =>
+    JSON.stringify({ name: project.name, path, project: toText(project, version) }),
+};
+const named = (name: string) => requests.filter(([request]) => request === name).map(([, payload]) => payload);
+const title = (at: number) => store.commit(`Add text ${at}`, (project) => { addText(project, 'title-clean', at, 30); });
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  requests = [];
+  answers = {};
+  Object.assign(globalThis, {
+    movri: {
+      invoke: async (name: string, payload: unknown) => {
+        requests.push([name, payload]);
+        return answers[name]?.(payload) ?? null;
+      },
+    },
+  });
+  store = new SimpleStore(texts);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  Reflect.deleteProperty(globalThis, 'movri');
+});
+
+test('an edit is one step that undo and redo take; a cancelled or failed one leaves no trace', () => {
+  expect(title(0)).toBe(false);
+  store.open(newProject('Film', '16:9'), null);
+  title(0);
+  title(60);
+  store.set({ playhead: 85, selection: seqOf(store.get().project!).videoTracks[2]!.clips.map(({ id }) => id) });
+  expect(store.commit('No', (project) => { project.name = 'x'; return false; })).toBe(false);
+  expect(() => store.commit('No', () => { throw new Error('broken'); })).toThrow('broken');
+  expect([store.get().project!.name, store.get().undoLabel]).toEqual(['Film', 'Add text 60']);
+  store.undo();
+  expect([filmLength(seqOf(store.get().project!)), store.get().selection.length, store.get().redoLabel]).toEqual([30, 1, 'Add text 60']);
+  store.redo();
+  expect(filmLength(seqOf(store.get().project!))).toBe(90);
+});
+
+test('shortening the film brings the playhead back onto its last frame', () => {
+  store.open(newProject('Film', '16:9'), null);
+  title(0);
+  title(60);
+  store.set({ playhead: 85 });
+  store.commit('Delete', (project) => { seqOf(project).videoTracks[2]!.clips.pop(); });
+  expect(store.get().playhead).toBe(29);
+});
+
+test('unsaved work goes to the journal, and after the first save into the file without a version', async () => {
+  const project = newProject('Untitled', '16:9');
+  store.open(project, null);
+  title(0);
+  await vi.advanceTimersByTimeAsync(30_000);
+  const key = unsavedJournalKey(project.id);
+  expect(named('project:autosave')).toMatchObject([{ key }]);
+  expect([store.get().dirty, store.get().savedAt]).toEqual([true, Date.now()]);
+
+  answers['dialog:saveProject'] = () => '/home/ann/Holiday';
+  expect(await store.save()).toBe(true);
+  const path = '/home/ann/Holiday.movrivid';
+  expect(named('project:save')).toMatchObject([{ path, version: true, meta: { name: 'Holiday', shape: '16:9, 1920 × 1080', seconds: 1 } }]);
+  expect(named('project:discardAutosave')).toEqual([key]);
+  expect(store.get()).toMatchObject({ path, key: journalKey(path), dirty: false, project: { name: 'Holiday' } });
+  store.undo();
+  expect(store.get().project!.name).toBe('Holiday');
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(named('project:save')[1]).toMatchObject({ path, version: false });
+});
+
+test('steady work is saved all the same, five minutes after its first change', async () => {
+  store.open(newProject('Film', '16:9'), '/a.movrivid');
+  for (let n = 0; n < 31; n++) {
+    title(n * 30);
+    await vi.advanceTimersByTimeAsync(10_000);
+  }
+  expect(named('project:save')).toHaveLength(1);
+});
+
+test('an edit during a save stays unsaved, and a save that ends after another project opened keeps to itself', async () => {
+  store.open(newProject('Film', '16:9'), '/a.movrivid');
+  title(0);
+  let finish = () => {};
+  answers['project:save'] = () => new Promise<void>((done) => { finish = done; });
+  let saved = store.save();
+  await vi.advanceTimersByTimeAsync(0);
+  title(60);
+  finish();
+  await saved;
+  expect(store.get().dirty).toBe(true);
+
+  saved = store.save();
+  await vi.advanceTimersByTimeAsync(0);
+  store.open(newProject('Other', '1:1'), null);
+  finish();
+  expect(await saved).toBe(true);
+  expect(store.get()).toMatchObject({ path: null, project: { name: 'Other' } });
+});
+
+test('a project that is closed right after an automatic save began is still written', async () => {
+  store.open(newProject('Film', '16:9'), '/a.movrivid');
+  title(0);
+  const saved = store.autosave();
+  store.close();
+  await saved;
+  expect(named('project:save')).toHaveLength(1);
+  expect(store.get()).toMatchObject({ screen: 'home', project: null, path: null });
+});
+
+test('a failed save says why and leaves the project unsaved', async () => {
+  store.open(newProject('Film', '16:9'), '/a.movrivid');
+  title(0);
+  answers['project:save'] = () => { throw new Error('The disk is full'); };
+  expect(await store.save()).toBe(false);
+  expect(store.get()).toMatchObject({ dirty: true, toast: { kind: 'error', text: 'The project could not be saved: The disk is full' } });
+});
+
+test('a toast is gone after five seconds, counted from its own start', () => {
+  store.toast('info', 'one');
+  vi.advanceTimersByTime(2000);
+  store.toast('info', 'two');
+  vi.advanceTimersByTime(4900);
+  expect(store.get().toast?.text).toBe('two');
+  vi.advanceTimersByTime(200);
+  expect(store.get().toast).toBeNull();
+});
