@@ -7,7 +7,7 @@ import { Button, IconButton, MenuButton, SelectField } from '../../ui';
 import { SHAPE_CHOICES } from '../editing/shapes';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
-import type { ShapeChange } from './SimpleEditor';
+import type { ShapeChange } from './shapeChange';
 
 interface EditorHeaderProps {
   onShape(change: ShapeChange): void;

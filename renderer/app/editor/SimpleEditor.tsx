@@ -1,6 +1,5 @@
 import { useEffect, useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { ProjectModeInfo } from '../../../src/core/model/project';
 import { listenMain } from '../../bridge/invoke';
 import { fitChoiceOf, misfits, setFitChoice, setShape } from '../../model/simple/fit';
 import { filmLength, seqOf } from '../../model/simple/lanes';
@@ -35,16 +34,11 @@ import { EditorHeader } from './EditorHeader';
 import { EditorTitle } from './EditorTitle';
 import { InfoBars } from './InfoBars';
 import { Rail } from './Rail';
+import type { ShapeChange } from './shapeChange';
 import { StatusBar } from './StatusBar';
 import { useEditorKeys } from './useEditorKeys';
 import { useMissingFiles } from './useMissingFiles';
 import { usePanelSizes } from './usePanelSizes';
-
-export interface ShapeChange {
-  width: number;
-  height: number;
-  shape: NonNullable<ProjectModeInfo['shape']>;
-}
 
 type OpenThing = 'export' | 'shortcuts' | 'missing' | 'record' | 'customShape' | null;
 

@@ -47,8 +47,10 @@ export function AppShell() {
   const toast = useStore((state) => state.toast);
 
   const begin = useCallback(() => {
-    setFailure(undefined);
-    start().then(setStarted, (error: unknown) => setFailure(hostErrorMessage(error)));
+    start().then((answers) => {
+      setStarted(answers);
+      setFailure(undefined);
+    }, (error: unknown) => setFailure(hostErrorMessage(error)));
   }, []);
   useEffect(begin, [begin]);
 

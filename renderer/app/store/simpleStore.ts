@@ -178,7 +178,7 @@ export class SimpleStore implements Store<SimpleState> {
 
   /** Commits what controls still hold. Runs before saves, exports and changes of screen. */
   applyPendingEdits(): void {
-    for (const apply of [...this.pending]) apply();
+    for (const apply of Array.from(this.pending)) apply();
   }
 
   setVersion(version: string): void {

@@ -15,7 +15,7 @@ export function createStore<State extends object>(initial: State): Store<State> 
     set(patch) {
       state = { ...state, ...patch };
       // A listener may end another's subscription: the copy keeps this round complete.
-      for (const listener of [...listeners]) listener();
+      for (const listener of Array.from(listeners)) listener();
     },
     subscribe(listener) {
       listeners.add(listener);

@@ -1,4 +1,4 @@
-import { useLayoutEffect, useState } from 'react';
+import { useCallback, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, Callout, useKeys } from '../../../ui';
 
@@ -24,17 +24,18 @@ function placeBeside(target: string): { x: number; y: number } {
 /** The tour of first use: three cards, each beside what it tells about. */
 export function CoachMarks({ step, onNext, onDone }: { step: number; onNext(): void; onDone(): void }) {
   const { target, text } = STEPS[step]!;
-  const [place, setPlace] = useState<{ x: number; y: number }>();
-  useLayoutEffect(() => setPlace(placeBeside(target)), [target]);
+  const [place, setPlace] = useState(() => placeBeside(target));
+  // The first card comes with the screen, whose parts have no places yet while it is drawn.
+  const atStep = useCallback((card: HTMLElement | null) => { if (card) setPlace(placeBeside(target)); }, [target]);
   useKeys('panel', (event) => {
     if (event.key !== 'Escape') return false;
     onDone();
     return true;
   });
   const last = step === STEPS.length - 1;
-  return place && (
+  return (
     <Callout label={t('Tour, step {n} of 3', { n: step + 1 })} {...place}>
-      <p>{text}</p>
+      <p key={step} ref={atStep}>{text}</p>
       <div className="editor-tour">
         <span>{t('{n} of 3', { n: step + 1 })}</span>
         <Button variant="ghost" size="sm" onClick={onDone}>{t('Skip')}</Button>

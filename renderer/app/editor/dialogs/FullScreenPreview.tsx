@@ -1,16 +1,15 @@
-import { useEffect, useRef } from 'react';
+import { useEffect, useEffectEvent, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { getPreview, togglePlay } from '../../player/transport';
 
 /** The picture alone on the whole screen. A press plays or pauses. */
 export function FullScreenPreview({ onClose }: { onClose(): void }) {
   const canvas = useRef<HTMLCanvasElement>(null);
-  const close = useRef(onClose);
-  close.current = onClose;
+  const close = useEffectEvent(onClose);
   useEffect(() => {
     // Refused, the picture still fills the window.
     void document.documentElement.requestFullscreen().catch(() => undefined);
-    const left = () => { if (!document.fullscreenElement) close.current(); };
+    const left = () => { if (!document.fullscreenElement) close(); };
     document.addEventListener('fullscreenchange', left);
     let frame = 0;
     const copy = () => {

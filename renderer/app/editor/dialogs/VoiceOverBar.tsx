@@ -1,4 +1,4 @@
-import { useEffect, useRef, useState } from 'react';
+import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { formatTime } from '../../../bridge/formatTime';
@@ -128,10 +128,9 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
       simpleStore.toast('error', t('The recording could not be saved: {reason}', { reason: hostErrorMessage(error) }));
     }
   };
-  const latestStop = useRef(stop);
-  latestStop.current = stop;
+  const stopAtLast = useEffectEvent(() => void stop());
   // Leaving the editor in the middle of a sentence keeps what was said.
-  useEffect(() => () => void latestStop.current(), []);
+  useEffect(() => () => stopAtLast(), []);
 
   const busy = started !== null;
   return (
