@@ -7,7 +7,8 @@ import { serve } from './serve';
 const args = process.argv.slice(2);
 try {
   if (args[0] === 'library') {
-    setPriority(10);
+    // Nobody may notice that this goes on.
+    setPriority(19);
     await runLibraryCommand(args.slice(1));
   } else await serve(args);
 } catch (error) {

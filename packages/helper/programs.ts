@@ -1,7 +1,7 @@
 import type { ChildProcess, StdioOptions } from 'node:child_process';
 import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
-import { setPriority } from 'node:os';
+import { getPriority, setPriority } from 'node:os';
 import path from 'node:path';
 import { appendErrorText, lastLine } from '../app-core/media/run';
 import { DEFAULT_TOOLS } from '../app-core/media/tools';
@@ -11,6 +11,9 @@ export function programPath(name: string): string | null {
   const folders = (process.env.PATH ?? '').split(path.delimiter);
   return folders.map((folder) => path.join(folder, name)).find((file) => existsSync(file)) ?? null;
 }
+
+/** Of the system's priorities from −20 to 19: work that waits for what the person does now. */
+const BACKGROUND = 10;
 
 const guard = process.platform === 'linux' ? programPath('setpriv') : null;
 
@@ -46,7 +49,7 @@ export async function runProgram(command: string, args: readonly string[], { sig
   });
   ended.catch(() => {});
   try {
-    if (child.pid) setPriority(child.pid, 10);
+    if (child.pid) setPriority(child.pid, Math.max(BACKGROUND, getPriority()));
   } catch {
     // It has ended already, or may not be changed.
   }

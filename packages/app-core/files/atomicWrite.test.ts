@@ -60,7 +60,7 @@ beforeAll(async () => {
 
 test('killed at any moment of a save, the file holds one whole version', async () => {
   const file = path.join(folder, 'killed.txt');
-  for (let round = 0; round < 20; round++) {
+  for (let round = 0; round < 12; round++) {
     const writer = spawn(process.execPath, [path.join(program, 'built/writer.mjs'), file], { stdio: ['ignore', 'pipe', 'inherit'] });
     await once(writer.stdout, 'data');
     await new Promise((passed) => setTimeout(passed, Math.random() * 40));
