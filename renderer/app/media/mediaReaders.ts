@@ -1,0 +1,14 @@
+import { openMediaUrl } from '../../bridge/files';
+import { MediaReader } from '../../media/reading/mediaReader';
+
+const readers = new Map<string, Promise<MediaReader>>();
+
+/** The reader of a file, kept for as long as the window is open. One that couldn't be opened is tried anew. */
+export function mediaReaderFor(path: string): Promise<MediaReader> {
+  const known = readers.get(path);
+  if (known) return known;
+  const opening = openMediaUrl(path).then((url) => MediaReader.open(url));
+  readers.set(path, opening);
+  opening.catch(() => readers.delete(path));
+  return opening;
+}

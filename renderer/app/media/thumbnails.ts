@@ -1,0 +1,78 @@
+import { useMemo } from 'react';
+import type { Project } from '../../../src/core/model/project';
+import { openMediaUrl } from '../../bridge/files';
+import { isStill } from '../../media/frames/stillPicture';
+import { clipAt, clipEnd } from '../../model/timeline/lookup';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { remappedSourceFrame } from '../../model/time/sourceMoment';
+import { mediaReaderFor } from './mediaReaders';
+import { useLoaded } from './useLoaded';
+import type { Queued } from './workQueue';
+import { WorkQueue } from './workQueue';
+
+const HEIGHT = 108;
+const NARROWEST = 0.4;
+const WIDEST = 2.4;
+const QUALITY = 0.78;
+/** Seconds before a file's end at which its last picture is looked for. */
+const BEFORE_END = 0.05;
+
+const queue = new WorkQueue<string>(3);
+
+/** A picture as a small JPEG. Very wide and very narrow ones are squeezed. */
+export function drawThumbnail(
+  image: CanvasImageSource, imageWidth: number, imageHeight: number, canvas = document.createElement('canvas'), height = HEIGHT,
+): string {
+  canvas.height = height;
+  canvas.width = Math.round(height * Math.min(WIDEST, Math.max(NARROWEST, imageWidth / imageHeight)));
+  canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
+  return canvas.toDataURL('image/jpeg', QUALITY);
+}
+
+async function photoThumbnail(path: string): Promise<string> {
+  const response = await fetch(await openMediaUrl(path));
+  const photo = await createImageBitmap(await response.blob(), { imageOrientation: 'from-image', resizeHeight: HEIGHT, resizeQuality: 'medium' });
+  const thumbnail = drawThumbnail(photo, photo.width, photo.height);
+  photo.close();
+  return thumbnail;
+}
+
+async function filmThumbnail(path: string, seconds: number): Promise<string | null> {
+  const reader = await mediaReaderFor(path);
+  const { hasVideo, decodable, duration } = reader.facts;
+  if (!hasVideo || !decodable) return null;
+  const frame = await reader.frameAt(Math.min(Math.max(0, seconds), Math.max(0, duration - BEFORE_END)));
+  if (!frame) return null;
+  const thumbnail = drawThumbnail(frame, frame.displayWidth, frame.displayHeight);
+  frame.close();
+  return thumbnail;
+}
+
+const request = (path: string, seconds: number): Queued<string | null> => (isStill(path)
+  ? queue.ask(path, () => photoThumbnail(path))
+  : queue.ask(`${path}@${seconds.toFixed(2)}`, () => filmThumbnail(path, seconds)));
+
+/** A file's picture at a time as the address of a small JPEG; null for one without a picture that can be decoded. */
+export const thumbnailAt = (path: string, seconds = 1): Promise<string | null> => request(path, seconds).value;
+
+/** The same for a component; null until it is there. Pictures that nobody looks at any more are not made. */
+export const useThumbnail = (path: string | null | undefined, seconds = 1): string | null =>
+  useLoaded(path ? `${path}@${seconds.toFixed(2)}` : null, () => request(path ?? '', seconds));
+
+/** Which picture the main lane shows at a frame, to half a second. */
+function playheadPicture(project: Project, frame: number): { path: string; seconds: number } | null {
+  const sequence = seqOf(project);
+  const lane = mainTrack(sequence);
+  const clip = clipAt(lane, frame) ?? lane.clips[0];
+  const path = project.items[clip?.itemId ?? '']?.media?.path;
+  if (!clip || path === undefined) return null;
+  const { num, den } = sequence.settings.timebase;
+  const at = remappedSourceFrame(clip, Math.min(Math.max(frame, clip.start), clipEnd(clip) - 1)) * den / num;
+  return { path, seconds: Math.round(at * 2) / 2 };
+}
+
+/** The main lane's picture at a frame of the film, or that of its first clip. */
+export function usePlayheadThumbnail(project: Project | null, frame: number): string | null {
+  const picture = useMemo(() => project && playheadPicture(project, frame), [project, frame]);
+  return useThumbnail(picture?.path, picture?.seconds);
+}

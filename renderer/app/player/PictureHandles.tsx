@@ -1,0 +1,86 @@
+import { useState } from 'react';
+import type { PointerEvent } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import { seqOf } from '../../model/simple/lanes';
+import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
+import { getText, setText } from '../../model/simple/titles/simpleText';
+import { findClip } from '../../model/timeline/lookup';
+import { simpleStore } from '../store/simpleStore';
+import { titleBox } from './drawnTitles';
+import { previewEdit } from './preview';
+import { useDrag } from './useDrag';
+
+/** In fractions of the picture, both ways together: less is a press, not a move. */
+const LEAST_MOVE = 0.002;
+const SMALLEST = 0.1;
+
+interface HandlesProps {
+  project: Project;
+  clip: Clip;
+  /** Of the film. */
+  frame: number;
+  /** Pixels of the picture on the screen. */
+  width: number;
+  height: number;
+}
+
+/** Changes a title's or a sticker's place or size. */
+const place = (clipId: string, part: { x?: number; y?: number; scale?: number }) => (project: Project): boolean => {
+  const clip = findClip(seqOf(project), clipId);
+  if (!clip) return false;
+  if (getText(project, clip)) setText(project, clip, part);
+  else setSticker(project, clip, part);
+  return true;
+};
+
+/** A frame around the selected title or sticker, by which it is moved and resized on the picture. */
+export function PictureHandles({ project, clip, frame, width, height }: HandlesProps) {
+  const [live, setLive] = useState({ dx: 0, dy: 0, factor: 1 });
+  const startDrag = useDrag();
+  const props = getText(project, clip) ?? getSticker(project, clip);
+  const box = titleBox(project, clip, frame, width, height);
+  if (!props || !box) return null;
+
+  const finish = (label: string, edit: ((draft: Project) => boolean) | undefined) => {
+    setLive({ dx: 0, dy: 0, factor: 1 });
+    previewEdit(null);
+    if (edit) simpleStore.commit(label, edit);
+  };
+  const move = (event: PointerEvent<HTMLElement>) => {
+    const moved = ({ dx, dy }: { dx: number; dy: number }) => {
+      if (Math.abs(dx / width) + Math.abs(dy / height) <= LEAST_MOVE) return undefined;
+      return place(clip.id, { x: props.x + dx / width, y: props.y + dy / height });
+    };
+    startDrag(event, {
+      onMove: (movement) => {
+        setLive({ dx: movement.dx, dy: movement.dy, factor: 1 });
+        previewEdit(moved(movement) ?? null);
+      },
+      onEnd: (movement) => finish(t('Move'), movement ? moved(movement) : undefined),
+    });
+  };
+  const resize = (event: PointerEvent<HTMLElement>) => {
+    const frameBox = event.currentTarget.parentElement!.getBoundingClientRect();
+    const [x, y] = [frameBox.x + frameBox.width / 2, frameBox.y + frameBox.height / 2];
+    const start = Math.hypot(event.clientX - x, event.clientY - y) || 1;
+    const factorAt = (at: { x: number; y: number }) => Math.max(SMALLEST, Math.hypot(at.x - x, at.y - y) / start);
+    const resized = (factor: number) => place(clip.id, { scale: Math.round(props.scale * factor) });
+    startDrag(event, {
+      onMove: (movement) => {
+        const factor = factorAt(movement);
+        setLive({ dx: 0, dy: 0, factor });
+        previewEdit(resized(factor));
+      },
+      onEnd: (movement) => finish(t('Resize'), movement ? resized(factorAt(movement)) : undefined),
+    });
+  };
+  const [w, h] = [box.w * live.factor, box.h * live.factor];
+  const style = { left: box.x + (box.w - w) / 2 + live.dx, top: box.y + (box.h - h) / 2 + live.dy, width: w, height: h };
+  return (
+    <div className="player-handles" aria-hidden="true" style={style} onPointerDown={move}>
+      {[0, 1, 2, 3].map((corner) => <b key={corner} data-corner={corner} onPointerDown={resize} />)}
+    </div>
+  );
+}

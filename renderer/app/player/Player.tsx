@@ -1,0 +1,155 @@
+import { useEffect, useRef, useState } from 'react';
+import type { PointerEvent } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
+import { formatTime } from '../../bridge/formatTime';
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { textDoc } from '../../model/simple/titles/simpleGraphic';
+import { findClip } from '../../model/timeline/lookup';
+import { TEXT_FIELD_ID } from '../editing/commands';
+import { sendEditorEvent } from '../editing/events';
+import { simpleStore } from '../store/simpleStore';
+import { useStore } from '../store/useStore';
+import { CropBar, CropBox } from './CropBox';
+import { croppedClip } from './croppedClip';
+import { titleAt } from './drawnTitles';
+import { PictureHandles } from './PictureHandles';
+import './player.css';
+import { openPreview, resizePreview } from './preview';
+import { thumbnailOf } from './projectThumbnail';
+import { TransportBar } from './TransportBar';
+
+/** Pixels of the stage left free around the picture. */
+const MARGIN = { across: 24, down: 12 };
+const LEAST = { width: 80, height: 45 };
+const MOST_PIXELS = 1920;
+/** Milliseconds until the inspector has drawn its text field. */
+const FIELD_DELAY = 50;
+
+interface Size {
+  width: number;
+  height: number;
+}
+
+/** The largest picture of a shape on a stage. */
+function fittedPicture(stage: Size, shape: number): Size {
+  const width = Math.max(LEAST.width, stage.width - MARGIN.across);
+  const height = Math.max(LEAST.height, stage.height - MARGIN.down);
+  const fitted = Math.floor(Math.min(width, height * shape));
+  return { width: fitted, height: Math.floor(fitted / shape) };
+}
+
+/** The pixels to draw: no more than the film or the screen has. */
+export function previewPixels(box: Size, frameWidth: number, shape: number, quality: number): Size {
+  const screen = Math.round(box.width * (globalThis.devicePixelRatio || 1));
+  const width = Math.max(2, Math.round(Math.min(frameWidth, screen, MOST_PIXELS) * quality));
+  return { width, height: Math.max(2, Math.round(width / shape)) };
+}
+
+/** The size of the element's content, also after every change of it. */
+function useSize(): [ref: (element: HTMLElement | null) => (() => void) | undefined, size: Size] {
+  const [size, setSize] = useState({ width: 664, height: 372 });
+  const [ref] = useState(() => (element: HTMLElement | null) => {
+    if (!element) return undefined;
+    const observer = new ResizeObserver(([entry]) => {
+      if (entry) setSize({ width: entry.contentRect.width, height: entry.contentRect.height });
+    });
+    observer.observe(element);
+    return () => observer.disconnect();
+  });
+  return [ref, size];
+}
+
+/** The canvas with the film's picture. What can't be drawn says why. */
+function Picture({ box, pixels, fps }: { box: Size; pixels: Size; fps: number }) {
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const [failure, setFailure] = useState('');
+  const still = useStore((state) => (state.playing ? null : state.playhead));
+  const first = useRef(pixels);
+  useEffect(() => {
+    const element = canvas.current;
+    if (!element) return undefined;
+    Object.assign(element, first.current);
+    const close = openPreview(element, setFailure);
+    simpleStore.setThumbSource(() => thumbnailOf(element));
+    return () => {
+      simpleStore.setThumbSource(null);
+      close();
+    };
+  }, []);
+  const { width, height } = pixels;
+  useEffect(() => resizePreview(width, height), [width, height]);
+  if (failure) return <p className="player-empty" role="alert" style={box}>{failure}</p>;
+  const label = still === null ? t('Preview') : t('Preview at {time}', { time: formatTime(still / fps, true) });
+  return <canvas ref={canvas} role="img" style={box} aria-label={label} />;
+}
+
+/** What lies over the picture while it stands: the crop box, or the frame around the selected title or sticker. */
+function PictureTools({ project, box }: { project: Project; box: Size }) {
+  const playing = useStore((state) => state.playing);
+  const playhead = useStore((state) => (state.playing ? 0 : state.playhead));
+  const selection = useStore((state) => state.selection);
+  const crop = useStore((state) => state.crop);
+  if (playing) return null;
+  const cropped = croppedClip({ crop, project, selection });
+  if (cropped) return <CropBox key={cropped.id} project={project} clip={cropped} {...box} />;
+  const title = selection.flatMap((id) => findClip(seqOf(project), id) ?? [])
+    .find((clip) => textDoc(project, clip) && playhead >= clip.start && playhead < clip.start + clip.duration);
+  return title ? <PictureHandles key={title.id} project={project} clip={title} frame={playhead} {...box} /> : null;
+}
+
+/** Selects the title or sticker under the pointer. */
+function selectTitle(event: PointerEvent<HTMLElement>, box: Size): void {
+  const { project, playhead, crop } = simpleStore.get();
+  if (!project || crop) return;
+  const { left, top } = event.currentTarget.getBoundingClientRect();
+  const title = titleAt(project, playhead, { x: event.clientX - left, y: event.clientY - top }, box.width, box.height);
+  if (title) simpleStore.set({ selection: [title.id], cut: null });
+}
+
+/** Lets the selected title be typed at once. */
+function editTitle(): void {
+  const { project, selection, playhead, crop } = simpleStore.get();
+  const clip = project && selection[0] ? findClip(seqOf(project), selection[0]) : undefined;
+  const isShown = clip && playhead >= clip.start && playhead < clip.start + clip.duration;
+  if (!project || crop || !isShown || !textDoc(project, clip)) return;
+  sendEditorEvent('vyk:tab', 'text');
+  setTimeout(() => document.getElementById(TEXT_FIELD_ID)?.focus(), FIELD_DELAY);
+}
+
+export interface PlayerProps {
+  fullScreen: boolean;
+  onFullScreen: (full: boolean) => void;
+}
+
+/** The film's picture with the controls that play it. */
+export function Player({ fullScreen, onFullScreen }: PlayerProps) {
+  const project = useStore((state) => state.project);
+  const quality = useStore((state) => state.previewQuality);
+  const selection = useStore((state) => state.selection);
+  const crop = useStore((state) => state.crop);
+  const [stage, stageSize] = useSize();
+  if (!project) return null;
+
+  const sequence = seqOf(project);
+  const { frameWidth, frameHeight, timebase } = sequence.settings;
+  const shape = frameWidth / frameHeight;
+  const fps = timebase.num / timebase.den;
+  const length = filmLength(sequence);
+  const box = fittedPicture(stageSize, shape);
+  const cropped = croppedClip({ crop, project, selection });
+  return (
+    <section className="mv-panel player" aria-label={t('Player')}>
+      <div className="player-stage" ref={stage}>
+        {length === 0 ? <p className="player-empty" style={box}>{t('Your video shows here.')}</p> : (
+          <div className="player-picture" style={box} onPointerDown={(event) => selectTitle(event, box)} onDoubleClick={editTitle}>
+            <Picture box={box} pixels={previewPixels(box, frameWidth, shape, quality)} fps={fps} />
+            <PictureTools project={project} box={box} />
+          </div>
+        )}
+      </div>
+      {cropped && <CropBar clip={cropped} />}
+      <TransportBar length={length} fps={fps} fullScreen={fullScreen} onFullScreen={onFullScreen} />
+    </section>
+  );
+}

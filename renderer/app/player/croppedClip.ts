@@ -1,0 +1,33 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { itemOf } from '../../model/time/shownClip';
+import { placedClip } from '../../model/timeline/lookup';
+import type { SimpleState } from '../store/state';
+
+/** The clip that crop mode works on: the first selected one that shows a file. */
+export function croppedClip({ crop, project, selection }: Pick<SimpleState, 'crop' | 'project' | 'selection'>): Clip | undefined {
+  if (!crop || !project) return undefined;
+  for (const id of selection) {
+    const found = placedClip(seqOf(project), id);
+    if (found?.track.kind === 'video' && itemOf(project, found.clip.itemId)?.media) return found.clip;
+  }
+  return undefined;
+}
+
+const PLACING = new Set(['crop', 'motion']);
+
+/** The film with one clip's whole picture in the frame, as it lies under the crop box. */
+export function withWholePicture(project: Project, { id }: Clip): Project {
+  const sequence = seqOf(project);
+  const videoTracks = sequence.videoTracks.map((track) => (!track.clips.some((clip) => clip.id === id) ? track : {
+    ...track,
+    clips: track.clips.map((clip) => (clip.id !== id ? clip : {
+      ...clip, frameScaling: undefined, effects: clip.effects.filter(({ effectId }) => !PLACING.has(effectId)),
+    })),
+  }));
+  return { ...project, sequences: { ...project.sequences, [sequence.id]: { ...sequence, videoTracks } } };
+}
+
+/** The last frame of a film; 0 for an empty one. */
+export const lastFrameOf = (project: Project): number => Math.max(0, filmLength(seqOf(project)) - 1);

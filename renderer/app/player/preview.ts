@@ -1,0 +1,110 @@
+import type { Project } from '../../../src/core/model/project';
+import { SoundMixer } from '../../audio/soundMixer';
+import { openMediaUrl } from '../../bridge/files';
+import { SourceFrameCache } from '../../media/frames/sourceFrameCache';
+import { soundReader } from '../../media/reading/soundService';
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import type { Edit } from '../../model/store/edit';
+import { applyEdit } from '../../model/store/edit';
+import { simpleStore } from '../store/simpleStore';
+import { croppedClip, withWholePicture } from './croppedClip';
+import { PreviewEngine } from './previewEngine';
+
+interface OpenPreview {
+  engine: PreviewEngine;
+  width: number;
+  height: number;
+  /** Ends following the store. */
+  end: () => void;
+}
+
+let frames: SourceFrameCache | undefined;
+let mixer: SoundMixer | undefined;
+let open: OpenPreview | undefined;
+let volume = 1;
+/** The film with an edit that isn't made yet, and the film that it was tried on. */
+let trial: { on: Project; shown: Project } | undefined;
+
+/** The decoded pictures of the film that is being edited. */
+export const frameProvider = (): SourceFrameCache => (frames ??= new SourceFrameCache(openMediaUrl));
+
+/** The one preview, while there is a player with a picture. */
+export const getPreview = (): PreviewEngine | undefined => open?.engine;
+
+/** What the preview depends on. A film that plays moves its picture by itself. */
+const followed = () => {
+  const { project, playhead, playing, crop, selection, matteVersion } = simpleStore.get();
+  return [project, playing || playhead, crop && selection, matteVersion];
+};
+
+function draw(): void {
+  const state = simpleStore.get();
+  const { project } = state;
+  if (!open || !project) return;
+  const length = filmLength(seqOf(project));
+  if (length === 0) return;
+  if (trial?.on !== project) trial = undefined;
+  const film = trial?.shown ?? project;
+  const cropped = croppedClip(state);
+  const shown = cropped ? withWholePicture(film, cropped) : film;
+  open.engine.setProject(shown, seqOf(shown), open.width, open.height);
+  if (!state.playing) void open.engine.show(Math.min(state.playhead, length - 1));
+}
+
+/**
+ * Shows the open film on a canvas, at the canvas's size, and follows every change of it until the answer is called.
+ * `onFailure` gets the reason where nothing can be drawn.
+ */
+export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: string) => void): () => void {
+  let engine: PreviewEngine;
+  try {
+    engine = new PreviewEngine(canvas, frameProvider(), mixer ??= new SoundMixer(soundReader(openMediaUrl)));
+  } catch (error) {
+    onFailure(error instanceof Error ? error.message : String(error));
+    return () => undefined;
+  }
+  engine.setVolume(volume);
+  let last = followed();
+  const end = simpleStore.subscribe(() => {
+    const now = followed();
+    const hasChanged = now.some((value, at) => value !== last[at]);
+    last = now;
+    if (hasChanged) draw();
+  });
+  const own: OpenPreview = { engine, width: canvas.width, height: canvas.height, end };
+  open?.end();
+  open = own;
+  draw();
+  return () => {
+    end();
+    if (engine.isPlaying) simpleStore.set({ playing: false });
+    engine.dispose();
+    if (open !== own) return;
+    open = undefined;
+    frames?.dispose();
+  };
+}
+
+/** 0 to 2; also for the next preview. */
+export function setPreviewVolume(next: number): void {
+  volume = next;
+  open?.engine.setVolume(next);
+}
+
+/** Draws with other pixels, at once. */
+export function resizePreview(width: number, height: number): void {
+  if (!open || (open.width === width && open.height === height)) return;
+  Object.assign(open, { width, height });
+  draw();
+}
+
+/**
+ * Shows the film as an edit would leave it, while a person still moves a control. Null, or a change of the film, shows it
+ * as it is.
+ */
+export function previewEdit(edit: Edit<Project> | null): void {
+  const { project } = simpleStore.get();
+  const shown = edit && project ? applyEdit(project, edit) : undefined;
+  trial = shown && project ? { on: project, shown } : undefined;
+  draw();
+}

@@ -1,0 +1,135 @@
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { playSnippet, SoundPlayback } from '../../audio/playback';
+import type { Film, SoundMixer } from '../../audio/soundMixer';
+import type { PlayedFrames } from '../../media/frames/framePlayer';
+import { FramePlayer } from '../../media/frames/framePlayer';
+import type { SourceFrameCache } from '../../media/frames/sourceFrameCache';
+import { GpuCompositor } from '../../render/compositor';
+import { lutPathsOf, openProjectFiles, videoEffectsOf } from '../../render/files/projectFiles';
+import { loadFonts } from '../../render/overlay/fonts';
+
+/** Frames fetched before they are due while the film plays. */
+const LOOKAHEAD = 8;
+const LOUDEST = 2;
+
+/** The colour tables and background mattes that a film draws with. */
+function* effectFilesOf(project: Project): Generator<string> {
+  for (const effect of videoEffectsOf(project)) {
+    yield* lutPathsOf(effect);
+    for (const { matte } of effect.masks ?? []) if (matte) yield matte.file;
+  }
+}
+
+/** Draws a film onto one canvas, frame by frame or in real time with its sound. The picture follows the sound. */
+export class PreviewEngine {
+  private readonly player: FramePlayer;
+  private film: Film | undefined;
+  private volume = 1;
+  private sound: { playback: SoundPlayback; context: AudioContext } | undefined;
+  private snippets: AudioContext | undefined;
+  private isMixingSnippet = false;
+  private shownFrame = 0;
+  /** Files of effects that were opened, or couldn't be. */
+  private readonly effectFiles = new Set<string>();
+
+  /** Fails where the canvas offers no drawing with the graphics card. */
+  constructor(
+    readonly canvas: HTMLCanvasElement, private readonly frames: SourceFrameCache, private readonly mixer: SoundMixer,
+  ) {
+    const screen = new GpuCompositor(canvas);
+    screen.onRestored = () => void this.show(this.shownFrame);
+    this.player = new FramePlayer(frames, screen, LOOKAHEAD);
+    // Until they are there, titles stand in a substitute.
+    void loadFonts().then(() => this.redraw());
+  }
+
+  get isPlaying(): boolean {
+    return this.player.isPlaying;
+  }
+
+  /** What is shown and heard from now on, also while playing, in a picture of so many pixels. */
+  setProject(project: Project, sequence: Sequence, width: number, height: number): void {
+    if (this.film?.project !== project) this.openEffectFiles(project);
+    this.film = { project, sequence };
+    this.player.setShot({ project, sequence, width, height });
+  }
+
+  /** 0 to 2. */
+  setVolume(volume: number): void {
+    this.volume = Math.min(LOUDEST, Math.max(0, volume));
+    if (this.sound) this.sound.playback.volume = this.volume;
+  }
+
+  /** Draws a frame as soon as its pictures are there. Of several wishes at once the newest is granted. */
+  show(frame: number): Promise<void> {
+    this.shownFrame = frame;
+    return this.player.show(frame);
+  }
+
+  /** Plays the frames from `start` up to `end` and calls `onFrame` with each that is due. Resolves when that ends. */
+  async play(start: number, end: number, onFrame: (frame: number) => void): Promise<PlayedFrames> {
+    this.stop();
+    const film = this.film;
+    if (!film) return { shown: 0, dropped: 0, seconds: 0 };
+    const context = new AudioContext({ sampleRate: film.sequence.settings.audioSampleRate, latencyHint: 'playback' });
+    const playback = new SoundPlayback(this.mixer, () => this.film ?? film, start, end, context);
+    playback.volume = this.volume;
+    this.sound = { playback, context };
+    void playback.play();
+    try {
+      return await this.player.play(start, end, { clock: () => playback.frame, onFrame });
+    } finally {
+      playback.stop();
+      void context.close().catch(() => undefined);
+      if (this.sound?.playback === playback) this.sound = undefined;
+    }
+  }
+
+  /** Ends playing. The picture stays. */
+  stop(): void {
+    this.player.stop();
+    this.sound?.playback.stop();
+  }
+
+  /** Lets the moment at a frame be heard. Asked again while one is made, or while the film plays, it does nothing. */
+  async scrubAudio(frame: number): Promise<void> {
+    const { film } = this;
+    if (this.isMixingSnippet || this.isPlaying || !film || this.volume <= 0) return;
+    this.isMixingSnippet = true;
+    try {
+      this.snippets ??= new AudioContext({ sampleRate: film.sequence.settings.audioSampleRate, latencyHint: 'interactive' });
+      const output = new GainNode(this.snippets, { gain: this.volume });
+      output.connect(this.snippets.destination);
+      await playSnippet(this.mixer, film, frame, this.snippets, output);
+    } catch {
+      // A step without its sound is still a step.
+    } finally {
+      this.isMixingSnippet = false;
+    }
+  }
+
+  /** Red, green and blue, 0 to 255, of the picture's middle. */
+  centre(): [red: number, green: number, blue: number] {
+    const { width, height } = this.canvas;
+    const [red = 0, green = 0, blue = 0] = this.player.screen.pickPixel(Math.floor(width / 2), Math.floor(height / 2)) ?? [];
+    return [Math.round(red * 255), Math.round(green * 255), Math.round(blue * 255)];
+  }
+
+  dispose(): void {
+    this.stop();
+    this.player.dispose();
+    this.player.screen.dispose();
+    void this.snippets?.close().catch(() => undefined);
+  }
+
+  private openEffectFiles(project: Project): void {
+    const known = this.effectFiles.size;
+    for (const path of effectFilesOf(project)) this.effectFiles.add(path);
+    if (this.effectFiles.size > known) void openProjectFiles(project, this.frames.urlFor).then(() => this.redraw());
+  }
+
+  private redraw(): void {
+    if (this.film && !this.isPlaying) void this.show(this.shownFrame);
+  }
+}

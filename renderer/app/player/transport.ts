@@ -1,0 +1,48 @@
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { simpleStore } from '../store/simpleStore';
+import { getPreview } from './preview';
+
+export { getPreview };
+
+const filmFrames = (): number => {
+  const { project } = simpleStore.get();
+  return project ? filmLength(seqOf(project)) : 0;
+};
+
+/** Plays from the playhead, or from the start when it stands at the end. Pauses a film that plays. */
+export function togglePlay(): void {
+  const preview = getPreview();
+  if (!preview) return;
+  if (preview.isPlaying) {
+    stopPlayback();
+    return;
+  }
+  const length = filmFrames();
+  if (length === 0) return;
+  const { playhead } = simpleStore.get();
+  simpleStore.set({ playing: true });
+  const playing = preview.play(playhead >= length - 1 ? 0 : playhead, length, (frame) => simpleStore.set({ playhead: frame }));
+  // Another playback may have begun when this one ends.
+  void playing.finally(() => { if (!preview.isPlaying) simpleStore.set({ playing: false }); });
+}
+
+export function stopPlayback(): void {
+  const preview = getPreview();
+  if (!preview?.isPlaying) return;
+  preview.stop();
+  simpleStore.set({ playing: false });
+}
+
+/** Puts the playhead on a frame of the film. */
+export function seek(frame: number): void {
+  if (!simpleStore.get().project) return;
+  stopPlayback();
+  simpleStore.set({ playhead: Math.max(0, Math.min(Math.round(frame), filmFrames() - 1)) });
+}
+
+/** The same, and lets that moment be heard. */
+export function scrubTo(frame: number): void {
+  seek(frame);
+  const { scrubSound, playhead } = simpleStore.get();
+  if (scrubSound) void getPreview()?.scrubAudio(playhead);
+}

@@ -1,0 +1,48 @@
+import { useRef } from 'react';
+import type { PointerEvent } from 'react';
+import { takeKeys } from '../../ui';
+
+export interface Movement {
+  /** Pixels since the press. */
+  dx: number;
+  dy: number;
+  /** Pixels on the page. */
+  x: number;
+  y: number;
+}
+
+export interface Drag {
+  onMove: (movement: Movement) => void;
+  /** Null when Escape or the system took the pointer away. */
+  onEnd: (movement: Movement | null) => void;
+}
+
+/** Follows the pointer from a press on an element until it is let go, wherever it goes meanwhile. */
+export function useDrag(): (event: PointerEvent<HTMLElement>, drag: Drag) => void {
+  const running = useRef<(movement: Movement | null) => void>(undefined);
+  return (event, { onMove, onEnd }) => {
+    if (event.button !== 0) return;
+    event.stopPropagation();
+    running.current?.(null);
+    const { pointerId, clientX, clientY } = event;
+    const currentTarget: HTMLElement = event.currentTarget;
+    currentTarget.setPointerCapture(pointerId);
+    const movement = ({ clientX: x, clientY: y }: globalThis.PointerEvent) => ({ dx: x - clientX, dy: y - clientY, x, y });
+    const listening = new AbortController();
+    const end = (last: Movement | null) => {
+      if (listening.signal.aborted) return;
+      listening.abort();
+      freeKeys();
+      onEnd(last);
+    };
+    const freeKeys = takeKeys('panel', ({ key }) => {
+      if (key === 'Escape') end(null);
+      return key === 'Escape';
+    });
+    running.current = end;
+    const { signal } = listening;
+    currentTarget.addEventListener('pointermove', (moved) => onMove(movement(moved)), { signal });
+    currentTarget.addEventListener('pointerup', (up) => end(movement(up)), { signal });
+    currentTarget.addEventListener('lostpointercapture', () => end(null), { signal });
+  };
+}
