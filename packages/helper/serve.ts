@@ -2,6 +2,7 @@ import { appendFileSync, statSync, truncateSync } from 'node:fs';
 import { KEY_VARIABLE } from '../app-core/helper/messages';
 import { pipePath } from '../app-core/helper/socketPath';
 import { useMediaToolsIn } from '../app-core/media/tools';
+import { isAlive } from './isAlive';
 import { endAllJobs } from './jobs';
 import { MATTE_METHODS } from './matte/matteMethods';
 import { MEDIA_METHODS } from './mediaMethods';
@@ -42,14 +43,7 @@ export async function serve(args: readonly string[]): Promise<void> {
   for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void end());
   process.on('unhandledRejection', (error) => log(`unexpected: ${String(error)}`));
 
-  function parentLives(): boolean {
-    try {
-      return process.kill(options.parent, 0);
-    } catch (error) {
-      return (error as NodeJS.ErrnoException).code === 'EPERM';
-    }
-  }
-  if (options.parent) setInterval(() => { if (!parentLives()) void end(); }, PARENT_CHECK_MS);
+  if (options.parent) setInterval(() => { if (!isAlive(options.parent)) void end(); }, PARENT_CHECK_MS);
 
   await startServer({
     socket: pipePath(options.name),

@@ -1,6 +1,8 @@
 import { mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import path from 'node:path';
+import { setTimeout as sleep } from 'node:timers/promises';
+import { isAlive } from '../isAlive';
 import { runProgram } from '../programs';
 import { makeSampleFile } from './film/film';
 import { SAMPLE_FILES } from './film/scenes';
@@ -15,6 +17,11 @@ import { SONGS } from './sound/songs';
  */
 const VERSION = '1';
 const VERSION_FILE = 'version.txt';
+/** Names the process that makes a part. */
+const MAKER_FILE = 'maker.txt';
+const WAIT_MS = 500;
+/** A folder without a maker is only just being begun, or was left behind. */
+const ABANDONED_MS = 10_000;
 
 /** The sample film's music lasts as long as its pictures. */
 const SAMPLE_SONG = { ...SONGS.find(({ file }) => file === 'sunny-guitar.wav')!, bars: 20 };
@@ -42,12 +49,32 @@ async function writeIndex(folder: string, files: readonly string[]): Promise<voi
 
 const isMade = (folder: string) => readFile(path.join(folder, VERSION_FILE), 'utf8').then((version) => version === VERSION, () => false);
 
+/** Creates the folder that a part grows in, unless another program is at work there. What a crash left is removed. */
+async function begins(making: string): Promise<boolean> {
+  const maker = path.join(making, MAKER_FILE);
+  try {
+    await mkdir(making);
+    await writeFile(maker, String(process.pid));
+    return true;
+  } catch (error) {
+    if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+  }
+  const { mtimeMs } = await stat(making).catch(() => ({ mtimeMs: Date.now() }));
+  const pid = Number(await readFile(maker, 'utf8').catch(() => ''));
+  if (pid ? !isAlive(pid) : Date.now() - mtimeMs > ABANDONED_MS) await rm(making, { recursive: true, force: true });
+  return false;
+}
+
 /** Makes a part of the library (`music`, `sounds` or `sample`) unless it is there. It appears as a whole. */
 async function makePart(library: string, part: string): Promise<void> {
   const place = path.join(library, part);
   if (await isMade(place)) return;
-  const making = `${place}.making-${process.pid}`;
-  await mkdir(making, { recursive: true });
+  const making = `${place}.making`;
+  await mkdir(library, { recursive: true });
+  while (!await begins(making)) {
+    await sleep(WAIT_MS);
+    if (await isMade(place)) return;
+  }
   try {
     const files = [...PARTS[part]!.keys()];
     const waiting = [...files];
@@ -59,9 +86,9 @@ async function makePart(library: string, part: string): Promise<void> {
     await Promise.all(Array.from({ length: availableParallelism() }, work));
     if (part !== 'sample') await writeIndex(making, files);
     await writeFile(path.join(making, VERSION_FILE), VERSION);
+    await rm(path.join(making, MAKER_FILE));
     await rm(place, { recursive: true, force: true });
-    // Another program may have made it at the same time.
-    await rename(making, place).catch(async (error: unknown) => { if (!await isMade(place)) throw error; });
+    await rename(making, place);
   } finally {
     await rm(making, { recursive: true, force: true });
   }
