@@ -8,7 +8,6 @@ import { useStore } from '../store/useStore';
 import { AboutPage } from './AboutPage';
 import { BackupsPage } from './BackupsPage';
 import { ExportsPage } from './ExportsPage';
-import './home.css';
 import { ProductMark } from './ProductMark';
 import { ProjectsPage } from './ProjectsPage';
 import { SettingsPage } from './SettingsPage';

@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import './home.css';
 
 /** The brand mark and the product's name, for title strips. */
 export function ProductMark() {

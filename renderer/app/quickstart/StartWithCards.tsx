@@ -50,9 +50,10 @@ export function StartWithCards() {
     <section className="quickstart-cards">
       <h2>{t('Or start with')}</h2>
       <div className="mv-cards">
-        {CARDS.map(({ kind, colors, ...card }) => (
+        {CARDS.map(({ kind, colors, text, ...card }) => (
           <Card
-            key={kind} {...card} style={colorsOf(colors)} disabled={busy} aria-busy={(busy && kind === 'sample') || undefined}
+            key={kind} {...card} style={colorsOf(colors)} disabled={busy} className={busy && kind !== 'sample' ? 'mv-off' : undefined}
+            text={busy && kind === 'sample' ? t('Getting the film ready. The first time takes a little longer.') : text}
             onClick={() => (kind === 'sample' ? void openSample() : setChoosing(kind))}
           />
         ))}

@@ -1,12 +1,11 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
-import { setClipFit } from '../../model/simple/fit';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { setLook } from '../../model/simple/look';
 import { beatMontage, slideshow } from '../../model/simple/montage';
 import { normalise } from '../../model/simple/normalise';
-import { addText } from '../../model/simple/titles/simpleText';
+import { addText, getText, setText } from '../../model/simple/titles/simpleText';
 import { cuts, setTransition } from '../../model/simple/transitions';
-import type { ProjectTemplate } from './templates';
+import type { ProjectTemplate, TemplateTitle } from './templates';
 
 /** Frames that a template's titles stay, 3 s. */
 const TITLE_FRAMES = 90;
@@ -14,11 +13,17 @@ const TITLE_FRAMES = 90;
 const SHARE_OF_CUTS = 4;
 const SHORT_TRANSITION = 0.4;
 
+/** The words stay readable on any picture. */
+function addTitle(project: Project, { style, text }: TemplateTitle, frame: number, length: number): void {
+  const title = addText(project, style, frame, length, text);
+  if (!getText(project, title)?.background) setText(project, title, { shadow: true });
+}
+
 /** Builds the project's film anew from its media, in a template's manner. `beats` are seconds of the music. */
 export function applyTemplate(
   project: Project, template: ProjectTemplate, media: readonly ProjectItem[], music?: ProjectItem, beats: readonly number[] = [],
 ): void {
-  const { transition, photoSeconds, kenBurns, look, blurBars, intro, outro } = template;
+  const { transition, photoSeconds, kenBurns, look, lookStrength, intro, outro } = template;
   const sequence = seqOf(project);
   if (template.beat && music && beats.length) {
     beatMontage(project, music, media, beats);
@@ -27,13 +32,10 @@ export function applyTemplate(
   } else {
     slideshow(project, media, { secondsEach: photoSeconds, music, transition, kenBurns });
   }
-  for (const clip of mainTrack(sequence).clips) {
-    setLook(clip, look);
-    if (blurBars) setClipFit(clip, 'blur');
-  }
+  for (const clip of mainTrack(sequence).clips) setLook(clip, look, lookStrength);
   const length = filmLength(sequence);
-  addText(project, intro.style, 0, Math.min(length, TITLE_FRAMES), intro.text);
-  if (outro && length > 2 * TITLE_FRAMES) addText(project, outro.style, length - TITLE_FRAMES, TITLE_FRAMES, outro.text);
+  addTitle(project, intro, 0, Math.min(length, TITLE_FRAMES));
+  if (outro && length > 2 * TITLE_FRAMES) addTitle(project, outro, length - TITLE_FRAMES, TITLE_FRAMES);
   project.movri = { ...project.movri, template: template.id };
   normalise(project);
 }

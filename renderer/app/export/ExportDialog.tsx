@@ -1,0 +1,138 @@
+import { useEffect, useState } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
+import { formatTime } from '../../bridge/formatTime';
+import { invokeMain } from '../../bridge/invoke';
+import { Button, CardText, ChoiceGroup, Dialog, SelectField, TextField, ToggleRow } from '../../ui';
+import { simpleStore } from '../store/simpleStore';
+import { useStore } from '../store/useStore';
+import { ChaptersRow } from './ChaptersRow';
+import type { ExportChoices } from './choices';
+import { estimatedBytes, filmSeconds, settingsFor, startExport, usualDestination } from './choices';
+import type { ExportFormat, Quality, VideoCodec } from './destinations';
+import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITIES } from './destinations';
+import { canEncode, VIDEO_CODECS } from './encoders';
+import './export.css';
+import { exportSize, maxExportHeight, SIZES } from './sizes';
+
+const DESTINATIONS = EXPORT_DESTINATIONS.map((destination) => ({ ...destination, value: destination.id }));
+
+interface ExportDialogProps {
+  open: boolean;
+  onClose(): void;
+}
+
+/** Asks where the film is going, and starts its export. */
+export function ExportDialog({ open, onClose }: ExportDialogProps) {
+  const project = useStore((state) => state.project);
+  return open && project && <OpenDialog project={project} onClose={onClose} />;
+}
+
+/** Which codecs this computer encodes; nothing until all have answered. */
+function useEncoders(): Partial<Record<VideoCodec, boolean>> {
+  const [encoders, setEncoders] = useState<Partial<Record<VideoCodec, boolean>>>({});
+  useEffect(() => {
+    void Promise.all(VIDEO_CODECS.map(async (codec) => [codec, await canEncode(codec, 1920, 1080)] as const))
+      .then((answers) => setEncoders(Object.fromEntries(answers)));
+  }, []);
+  return encoders;
+}
+
+function formatOptions(encoders: Partial<Record<VideoCodec, boolean>>) {
+  return EXPORT_FORMATS.map(({ value, codec, text }) => {
+    const disabled = value !== 'mp4-avc' && value !== 'gif' && encoders[codec] === false;
+    const isMissing = disabled && value !== 'webm-vp9';
+    return { value, disabled, label: isMissing ? `${text} (${t('not on this PC')})` : text };
+  });
+}
+
+function OpenDialog({ project, onClose }: { project: Project; onClose(): void }) {
+  const [choices, setChoices] = useState<ExportChoices>(() => ({
+    ...settingsFor(project, usualDestination(project)), name: project.name, folder: '', loudness: true,
+  }));
+  const change = (part: Partial<ExportChoices>) => setChoices((now) => ({ ...now, ...part }));
+  const encoders = useEncoders();
+  useEffect(() => {
+    void invokeMain<string>('export:defaultDir').then((folder) => setChoices((now) => ({ ...now, folder }))).catch(() => undefined);
+  }, []);
+
+  const { destination, name, folder, size, format } = choices;
+  const seconds = filmSeconds(project);
+  const codec = EXPORT_FORMATS.find(({ value }) => value === format)!.codec;
+  const isSound = destination.id === 'sound';
+  const ready = seconds > 0 && name.trim() !== '' && folder !== '' && (isSound || format === 'gif' || encoders[codec] !== false);
+  const largest = maxExportHeight(project);
+  const sizes = [...new Set([...SIZES.filter((lines) => lines <= largest), size])].sort((a, b) => a - b);
+
+  const chooseFolder = async () => {
+    const chosen = await invokeMain<string | null>('dialog:folder', folder);
+    if (chosen) change({ folder: chosen });
+  };
+  const start = () => {
+    onClose();
+    simpleStore.applyPendingEdits();
+    startExport(simpleStore.get().project ?? project, choices);
+  };
+
+  return (
+    <Dialog
+      open title={t('Export video')} width={760} onClose={onClose}
+      actions={(
+        <>
+          <Button variant="ghost" onClick={onClose}>{t('Cancel')}</Button>
+          <Button variant="primary" icon="upload" disabled={!ready} onClick={start}>{t('Export')}</Button>
+        </>
+      )}
+    >
+      <div className="export">
+        <section>
+          <h3 className="mv-label">{t('Where is the video going?')}</h3>
+          <ChoiceGroup
+            label={t('Where is the video going?')} className="mv-cards" options={DESTINATIONS} value={destination.id}
+            onChange={(id) => change(settingsFor(project, EXPORT_DESTINATIONS.find((one) => one.id === id)!))}
+          >
+            {({ icon, name: title, text }) => <CardText icon={icon} title={title} text={text} />}
+          </ChoiceGroup>
+        </section>
+        <div className="export__fields">
+          <TextField label={t('File name')} value={name} onChange={(event) => change({ name: event.target.value })} />
+          <div className="export__folder">
+            <TextField label={t('Folder')} value={folder} readOnly />
+            <Button icon="folder-open" onClick={() => void chooseFolder()}>{t('Change…')}</Button>
+          </div>
+          {!isSound && (
+            <>
+              <SelectField
+                label={t('Size')} value={size} onChange={(event) => change({ size: Number(event.target.value) })}
+                options={sizes.map((lines) => {
+                  const { width, height } = exportSize(project, lines);
+                  return { value: String(lines), label: `${width} × ${height}` };
+                })}
+              />
+              <SelectField
+                label={t('Quality')} options={QUALITIES} value={choices.quality}
+                onChange={(event) => change({ quality: event.target.value as Quality })}
+              />
+              <SelectField
+                label={t('Format')} options={formatOptions(encoders)} value={format}
+                onChange={(event) => change({ format: event.target.value as ExportFormat['value'] })}
+              />
+            </>
+          )}
+        </div>
+        <div>
+          <ToggleRow
+            label={t('Even out the loudness (like YouTube and Spotify)')} checked={choices.loudness}
+            onChange={(loudness) => change({ loudness })}
+          />
+          {destination.id === 'youtube' && <ChaptersRow project={project} />}
+        </div>
+        <p className="mv-hint">
+          {t('{length} long, about {size} MB.', {
+            length: formatTime(seconds), size: Math.max(1, Math.round(estimatedBytes(project, choices) / 1e6)),
+          })}
+        </p>
+      </div>
+    </Dialog>
+  );
+}

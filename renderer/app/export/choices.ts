@@ -1,0 +1,90 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
+import { safeFileName } from '../../../src/core/project/safeFileName';
+import type { VideoExportOptions } from '../../media/export/exportVideo';
+import { seconds } from '../../model/simple/clips';
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { FPS, shapeOf } from '../../model/simple/project';
+import type { ExportDestination, ExportFormat, Quality } from './destinations';
+import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITY_BITS } from './destinations';
+import { exportSoundOnly, runVideoExport } from './exportFilm';
+import type { FrameSize } from './sizes';
+import { exportSize, maxExportHeight } from './sizes';
+
+/** What a person chooses before an export. */
+export interface ExportChoices {
+  destination: ExportDestination;
+  name: string;
+  folder: string;
+  quality: Quality;
+  format: ExportFormat['value'];
+  /** Lines of the picture's smaller side; 0 for sound. */
+  size: number;
+  /** Brings the film to the loudness of video sites. */
+  loudness: boolean;
+}
+
+/** LUFS. */
+const SITE_LOUDNESS = -14;
+const SOUND_BITRATE = 192_000;
+const GIF_LINES = 480;
+/** GIFs are made from a film that loses little: bits for each pixel of each frame. */
+const GIF_BITS = 0.2;
+
+/** The settings that suit a destination. */
+export function settingsFor(project: Project, destination: ExportDestination): Pick<ExportChoices, 'destination' | 'quality' | 'format' | 'size'> {
+  return {
+    destination,
+    quality: destination.quality,
+    format: destination.container === 'webm' ? 'webm-vp9' : 'mp4-avc',
+    size: Math.min(destination.height, maxExportHeight(project)),
+  };
+}
+
+/** Where a film of this shape most likely goes. */
+export function usualDestination(project: Project): ExportDestination {
+  const shape = shapeOf(project);
+  const id = shape === '9:16' ? 'social' : shape === '4:5' || shape === '1:1' ? 'instagram' : 'youtube';
+  return EXPORT_DESTINATIONS.find((destination) => destination.id === id)!;
+}
+
+const bitrateOf = ({ width, height }: FrameSize, bits: number): number => Math.round(width * height * FPS * bits);
+
+export function filmSeconds(project: Project): number {
+  const sequence = seqOf(project);
+  return seconds(sequence, filmLength(sequence));
+}
+
+export function estimatedBytes(project: Project, { size, quality }: ExportChoices): number {
+  const bitrate = bitrateOf(exportSize(project, size), QUALITY_BITS[quality]) + SOUND_BITRATE;
+  return bitrate * filmSeconds(project) / 8;
+}
+
+/** The path without an ending. */
+function basePath({ folder, name }: ExportChoices): string {
+  const separator = folder.includes('\\') ? '\\' : '/';
+  return `${folder.replace(/[/\\]$/, '')}${separator}${safeFileName(name.trim())}`;
+}
+
+const sizeLabel = ({ width, height }: FrameSize): string => `${width} × ${height}`;
+
+/** Starts the export that was chosen. It goes on beside everything else. */
+export function startExport(project: Project, choices: ExportChoices): void {
+  const path = basePath(choices);
+  const loudness = choices.loudness ? SITE_LOUDNESS : undefined;
+  const { container, codec: videoCodec } = EXPORT_FORMATS.find(({ value }) => value === choices.format)!;
+  if (choices.destination.id === 'sound') {
+    void exportSoundOnly(project, `${path}.mp3`, loudness);
+  } else if (choices.format === 'gif') {
+    const frame = exportSize(project, Math.min(choices.size, GIF_LINES));
+    const options = { container, videoCodec, audioCodec: null, ...frame, videoBitrate: bitrateOf(frame, GIF_BITS) };
+    void runVideoExport(project, `${path}.gif`, options, `${t('Animated GIF')}, ${sizeLabel(frame)}`);
+  } else {
+    const frame = exportSize(project, choices.size);
+    const options: VideoExportOptions = {
+      container, videoCodec, audioCodec: container === 'webm' ? 'opus' : 'aac', ...frame,
+      videoBitrate: bitrateOf(frame, QUALITY_BITS[choices.quality]), loudness,
+    };
+    void runVideoExport(project, `${path}.${container}`, options, `${choices.destination.name}, ${sizeLabel(frame)}`);
+  }
+}

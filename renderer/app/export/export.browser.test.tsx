@@ -1,0 +1,103 @@
+import axe from 'axe-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import type { Project, ShapeId } from '../../../src/core/model/project';
+import { addItem } from '../../model/simple/addItem';
+import { newProject } from '../../model/simple/project';
+import { testItem } from '../../model/simple/testFilm';
+import { addText } from '../../model/simple/titles/simpleText';
+import { clearPage, show } from '../../ui/testing';
+import { pretendMain } from '../home/testing';
+import { simpleStore } from '../store/simpleStore';
+import { ExportDialog } from './ExportDialog';
+import { exportSize } from './sizes';
+
+/** A film of one minute with three titles, in clips of this many lines. */
+function film(shape: ShapeId, lines = 1080): Project {
+  const project = newProject('Trip: day 1', shape);
+  const clip = testItem(project, 'clip', { length: 1800 });
+  Object.assign(clip.media!.video!, { width: lines * 16 / 9, height: lines });
+  addItem(project, clip);
+  for (const second of [0, 20, 40]) addText(project, 'title-clean', second * 30, 60, `At ${second}`);
+  return project;
+}
+
+function open(project: Project, folder = '/home/anna/Videos'): void {
+  pretendMain({
+    'export:defaultDir': () => folder,
+    'project:proxyDir': () => '/proxies',
+    'media:url': () => null,
+    'export:open': () => { throw new Error('no room left'); },
+  });
+  simpleStore.open(project, null);
+  show(<ExportDialog open onClose={() => undefined} />);
+}
+
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const destination = (name: string) => page.getByRole('radio', { name });
+const sizes = () => [...(page.getByLabelText('Size').element() as HTMLSelectElement).options].map(({ text }) => text);
+
+beforeEach(() => page.viewport(1440, 900));
+afterEach(() => {
+  clearPage();
+  simpleStore.close();
+  simpleStore.set({ exports: [], toast: null });
+});
+
+test.each(['dark', 'light'].flatMap((theme) => [[1440, 900], [1024, 680]].map(([width, height]) => ({ theme, width: width!, height: height! }))))(
+  'the dialog can be used by everyone, $theme, $width × $height', async ({ theme, width, height }) => {
+    await page.viewport(width, height);
+    document.documentElement.dataset.theme = theme;
+    open(film('16:9'));
+    await document.fonts.ready;
+    await Promise.all(document.getAnimations().map((animation) => animation.finished));
+    await page.screenshot({ path: `../../../dist/export/dialog-${theme}-${width}.png` });
+    const { violations } = await axe.run(document.body, { rules: { region: { enabled: false }, 'page-has-heading-one': { enabled: false } } });
+    expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`))).toEqual([]);
+  },
+);
+
+test.each([['9:16', 'Shorts'], ['4:5', 'Instagram'], ['1:1', 'Instagram'], ['16:9', 'YouTube']] as const)('a film in %s goes to %s', (shape, name) => {
+  open(film(shape));
+  expect(destination(name).element().ariaChecked).toBe('true');
+});
+
+test('the archive takes the clips\' own sharpness, and sound has neither size nor format', async () => {
+  open(film('16:9'));
+  await destination('TV and archive').click();
+  expect(sizes()).toEqual(['854 × 480', '1280 × 720', '1920 × 1080']);
+  expect((page.getByLabelText('Size').element() as HTMLSelectElement).value).toBe('1080');
+  clearPage();
+  open(film('16:9', 2160));
+  await destination('TV and archive').click();
+  expect(sizes().slice(-2)).toEqual(['2560 × 1440', '3840 × 2160']);
+  await destination('Sound only').click();
+  expect(page.getByLabelText('Size').elements()).toEqual([]);
+  await expect.element(page.getByText('1:00 long, about 1 MB.')).toBeVisible();
+});
+
+test.each([
+  ['C:\\Videos\\', 'C:\\Videos\\Trip_ day 1.mp4'],
+  ['/home/anna/Videos/', '/home/anna/Videos/Trip_ day 1.mp4'],
+])('a film exported to %s is called %s, and says why it failed', async (folder, target) => {
+  open(film('16:9'), folder);
+  await expect.poll(() => (button('Export').element() as HTMLButtonElement).disabled).toBe(false);
+  await button('Export').click();
+  expect(simpleStore.get().exports[0]).toMatchObject({ target, preset: 'YouTube and computer, 1920 × 1080' });
+  await expect.poll(() => simpleStore.get().exports[0]!.error).toBe('no room left');
+});
+
+test('an empty film can\'t be exported, and a film without chapters says why', async () => {
+  open(newProject('Empty', '16:9'));
+  await expect.element(page.getByText('YouTube chapters: Add titles')).toBeVisible();
+  expect((button('Export').element() as HTMLButtonElement).disabled).toBe(true);
+});
+
+test.each([
+  [1920, 1080, 1080, [1920, 1080]], [1080, 1920, 720, [720, 1280]], [1080, 1350, 480, [480, 600]], [2560, 1080, 2160, [2560, 1080]],
+  [7680, 1080, 1080, [3840, 540]], [1001, 701, 480, [686, 480]], [1920, 1080, 0, [0, 0]],
+])('a frame of %i × %i at %i lines is %j', (frameWidth, frameHeight, size, [width, height]) => {
+  const project = newProject('Film', '16:9');
+  Object.assign(project.sequences[project.activeSequenceId!]!.settings, { frameWidth, frameHeight });
+  expect(exportSize(project, size)).toEqual({ width, height });
+});

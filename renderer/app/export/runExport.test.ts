@@ -1,0 +1,101 @@
+import { afterEach, expect, test } from 'vitest';
+import type { Answers, PretendedMain } from '../home/testing';
+import { pretendMain } from '../home/testing';
+import { simpleStore } from '../store/simpleStore';
+import { runMediaJob } from './mediaJob';
+import type { RunningExport } from './runExport';
+import { runExport } from './runExport';
+
+let main: PretendedMain;
+const ENTRY = { target: '/v/Film.mp4', preset: 'Small file, 1280 × 720', total: 300 };
+
+/** A main process that writes files and a helper that reads them back. */
+function start(answers: Answers = {}): void {
+  main = pretendMain({
+    'export:open': (path: string) => `id of ${path}`,
+    'export:write': () => undefined,
+    'export:close': ({ ok }: { ok: boolean }) => (ok ? { path: '/v/Film (2).mp4', bytes: 9 } : null),
+    'exports:add': () => true,
+    'temp:remove': () => true,
+    helper: () => ({}),
+    ...answers,
+  });
+}
+
+async function film(job: RunningExport) {
+  const file = await job.openFile(ENTRY.target);
+  await file.write(0, new Uint8Array(3));
+  job.reportFrames({ frame: 7, total: 300, fps: 60 });
+  job.reportFrames({ frame: 20, total: 300, fps: 60 });
+  return file.finish();
+}
+
+const last = () => simpleStore.get().exports[0]!;
+
+afterEach(() => simpleStore.set({ exports: [], toast: null }));
+
+test('a finished export has its real name, is listed, and can no longer be cancelled', async () => {
+  start();
+  const seen: number[] = [];
+  const end = simpleStore.subscribe(() => seen.push(last().frame));
+  await runExport(ENTRY, film);
+  end();
+  expect(last()).toMatchObject({ state: 'done', name: 'Film (2).mp4', target: '/v/Film (2).mp4', bytes: 9, frame: 300, cancel: undefined });
+  expect(seen).toContain(20);
+  expect(seen).not.toContain(7);
+  expect(main.payloads('exports:add')).toEqual([{ path: '/v/Film (2).mp4', name: 'Film (2).mp4', bytes: 9, preset: ENTRY.preset }]);
+  expect(simpleStore.get().toast).toEqual({ kind: 'info', text: 'Film (2).mp4 is ready.' });
+});
+
+test('a failure drops the unfinished file and what was made on the way, and is told', async () => {
+  start({ 'export:write': () => { throw new Error('no room left'); } });
+  await runExport(ENTRY, (job) => {
+    job.removeLater('/proxies/copy.webm');
+    return film(job);
+  });
+  expect(last()).toMatchObject({ state: 'failed', error: 'no room left', preset: ENTRY.preset });
+  expect(main.payloads('export:close')).toEqual([{ id: 'id of /v/Film.mp4', ok: false }]);
+  expect(main.payloads('temp:remove')).toEqual(['/proxies/copy.webm']);
+  expect(simpleStore.get().toast?.text).toBe('The export stopped: no room left');
+});
+
+test('a cancelled export ends quietly', async () => {
+  start();
+  await runExport(ENTRY, async (job) => {
+    const file = await job.openFile(ENTRY.target);
+    last().cancel!();
+    if (job.isCancelled()) throw new Error('cancelled');
+    return file.finish();
+  });
+  expect(last()).toMatchObject({ state: 'cancelled', cancel: undefined });
+  expect(main.payloads('export:close')).toEqual([{ id: 'id of /v/Film.mp4', ok: false }]);
+  expect(simpleStore.get().toast).toBeNull();
+});
+
+test('a file that can\'t be read back is no success, and isn\'t listed', async () => {
+  start({ helper: () => { throw new Error('moov atom not found'); } });
+  await runExport(ENTRY, film);
+  expect(last()).toMatchObject({ state: 'failed', error: 'The exported file could not be read back: moov atom not found' });
+  expect(main.payloads('exports:add')).toEqual([]);
+});
+
+test.each([
+  [[{ state: 'running', progress: 0.5 }, { state: 'done', output: '/v/a (2).gif', bytes: 5 }], { output: '/v/a (2).gif', bytes: 5 }],
+  [[{ state: 'failed', message: 'no such encoder' }], 'no such encoder'],
+  [[{ state: 'cancelled' }], 'cancelled'],
+  [[], 'connection lost'],
+])('a helper job is closed however it ends: %j', async (states, result) => {
+  const asked: string[] = [];
+  const answers = [...states];
+  pretendMain({ helper: ({ method }: { method: string }) => {
+    asked.push(method);
+    if (method === 'media.job.start') return { job: 4 };
+    if (method === 'media.job.close') return {};
+    const answer = answers.shift();
+    if (!answer) throw new Error('connection lost');
+    return answer;
+  } });
+  const run = runMediaJob({ input: 'a.webm', output: '/v/a.gif', video: { encoder: 'gif', fps: 15 }, audio: { mode: 'none' } });
+  expect(await run.catch((error: Error) => error.message)).toEqual(result);
+  expect(asked.at(-1)).toBe('media.job.close');
+});

@@ -1,0 +1,110 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { baseName } from '../../bridge/files';
+import { hostErrorMessage } from '../../bridge/host';
+import { callHelper } from '../../bridge/helper';
+import { invokeMain } from '../../bridge/invoke';
+import { simpleStore } from '../store/simpleStore';
+import type { MadeFile } from './mediaJob';
+
+/** What an export's work may ask of its entry in the store. */
+export interface RunningExport {
+  id: string;
+  /** Bytes of a file that is written in pieces. It gets its name only when it is whole. */
+  openFile(target: string): Promise<OpenFile>;
+  isCancelled(): boolean;
+  /** A stage whose share is shown under a name of its own, before or after the frames. */
+  beginStage(name: string): void;
+  endStage(): void;
+  /** 0 to 1 of a stage. */
+  reportShare(share: number): void;
+  reportFrames(progress: { frame: number; total: number; fps: number }): void;
+  /** A temporary file that goes when the export has ended, however it ends. */
+  removeLater(path: string): void;
+}
+
+export interface OpenFile {
+  write(position: number, data: Uint8Array): Promise<void>;
+  /** Gives the file its name, numbered where that is taken. */
+  finish(): Promise<MadeFile>;
+}
+
+export interface ExportEntry {
+  /** The path asked for. */
+  target: string;
+  /** The line shown under the name. */
+  preset: string;
+  /** Frames of the film. */
+  total: number;
+}
+
+/** Frames between two reports. */
+const REPORTED = 10;
+let lastId = 0;
+
+/** Two exports may begin within a millisecond. */
+const newJobId = (): string => `x${lastId = Math.max(lastId + 1, Date.now())}`;
+
+/** Does an export's work beside all else, and tells in the store how far it is and how it ended. Never fails. */
+export async function runExport({ target, preset, total }: ExportEntry, work: (job: RunningExport) => Promise<MadeFile>): Promise<void> {
+  const id = newJobId();
+  let cancelled = false;
+  const open = new Set<string>();
+  const temporary: string[] = [];
+  const update = (patch: Parameters<typeof simpleStore.updateExport>[1]) => simpleStore.updateExport(id, patch);
+
+  const job: RunningExport = {
+    id,
+    isCancelled: () => cancelled,
+    beginStage: (name) => update({ preset: `${preset} · ${name}`, frame: 0, fps: 0 }),
+    endStage: () => update({ preset, frame: 0, fps: 0 }),
+    reportShare: (share) => update({ frame: Math.round(share * total) }),
+    reportFrames: (progress) => {
+      if (progress.frame % REPORTED === 0 || progress.frame === progress.total) update(progress);
+    },
+    removeLater: (path) => { temporary.push(path); },
+    openFile: async (path) => {
+      const file = await invokeMain<string>('export:open', path);
+      open.add(file);
+      return {
+        write: async (position, data) => { await invokeMain('export:write', { id: file, position, data }); },
+        finish: async () => {
+          open.delete(file);
+          const { path: output, bytes } = await invokeMain<{ path: string; bytes: number }>('export:close', { id: file, ok: true });
+          return { output, bytes };
+        },
+      };
+    },
+  };
+
+  simpleStore.set({
+    exports: [{
+      id, name: baseName(target), target, preset, started: Date.now(), frame: 0, total, fps: 0, state: 'running', cancel: () => { cancelled = true; },
+    }, ...simpleStore.get().exports],
+  });
+  try {
+    const { output, bytes } = await work(job);
+    // The file has its name: nothing is left to cancel.
+    update({ cancel: undefined, preset, frame: total });
+    await checkReadable(output);
+    const name = baseName(output);
+    await invokeMain('exports:add', { path: output, name, bytes, preset });
+    update({ state: 'done', name, target: output, bytes, finished: Date.now() });
+    simpleStore.toast('info', t('{name} is ready.', { name }));
+  } catch (error) {
+    for (const file of open) await invokeMain('export:close', { id: file, ok: false }).catch(() => undefined);
+    const reason = hostErrorMessage(error);
+    update({ state: cancelled ? 'cancelled' : 'failed', preset, error: reason, finished: Date.now(), cancel: undefined });
+    if (!cancelled) simpleStore.toast('error', t('The export stopped: {reason}', { reason }));
+  } finally {
+    for (const path of temporary) await invokeMain('temp:remove', path).catch(() => undefined);
+  }
+}
+
+/** A file that another program can't read is no film. */
+async function checkReadable(path: string): Promise<void> {
+  try {
+    await callHelper('media.probe', { path });
+  } catch (error) {
+    throw new Error(t('The exported file could not be read back: {reason}', { reason: hostErrorMessage(error) }));
+  }
+}

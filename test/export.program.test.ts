@@ -1,0 +1,126 @@
+import { execFileSync } from 'node:child_process';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import type { Program } from './program';
+import { closePrograms, startProgram, until } from './program';
+
+/** Films leave the program as files that other programs play: FFmpeg measures each. */
+
+const home = mkdtempSync(path.join(tmpdir(), 'movri-export-'));
+const videos = path.join(home, 'Videos');
+const at = (name: string) => path.join(home, name);
+const SECONDS = 2;
+const FRAMES = SECONDS * 30;
+
+const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args]);
+const make = (name: string, size: string, ...codec: string[]) => ffmpeg(
+  '-f', 'lavfi', '-i', `testsrc2=s=${size}:r=30:d=${SECONDS}`, '-f', 'lavfi', '-i', `sine=f=997:r=48000:d=${SECONDS},volume=-12dB`, '-ac', '2',
+  ...codec, at(name),
+);
+
+beforeAll(() => {
+  mkdirSync(videos);
+  make('clip.mp4', '1920x1080', '-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac');
+  make('camera.avi', '3840x2160', '-c:v', 'mpeg4', '-q:v', '2', '-c:a', 'libmp3lame');
+});
+afterEach(closePrograms);
+afterAll(() => rmSync(home, { recursive: true, force: true }));
+
+const open = (...files: string[]) =>
+  startProgram({ args: files.map(at), env: { HOME: home }, settings: { onboardingDone: true } });
+
+interface Choices {
+  destination: string;
+  name: string;
+  format?: string;
+}
+
+async function exportTo({ page }: Program, { destination, name, format }: Choices): Promise<void> {
+  await page.evaluate(() => window.dispatchEvent(new CustomEvent('vyk:export')));
+  await page.getByRole('radio', { name: destination }).click();
+  await page.getByLabel('File name').fill(name);
+  if (format) await page.getByLabel('Format').selectOption(format);
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+}
+
+/** What the list of exports holds once this many have ended well. */
+async function finished(program: Program, count: number): Promise<{ path: string }[]> {
+  let list: { path: string }[] = [];
+  await until(() => {
+    try {
+      list = JSON.parse(readFileSync(path.join(program.userData, 'exports.json'), 'utf8')) as typeof list;
+    } catch {
+      // None has ended yet.
+    }
+    return list.length === count;
+  }, `${count} exports`, 170_000);
+  return list;
+}
+
+/** Each stream as "codec size frames", or "codec rate" for sound. */
+function streamsOf(file: string): string[] {
+  const entries = 'stream=codec_name,codec_type,width,height,sample_rate,nb_read_frames';
+  const text = execFileSync('ffprobe', ['-v', 'error', '-count_frames', '-show_entries', entries, '-of', 'json', file], { encoding: 'utf8' });
+  const { streams } = JSON.parse(text) as { streams: Record<string, string>[] };
+  return streams.map((stream) => (stream.codec_type === 'video'
+    ? `${stream.codec_name} ${stream.width}x${stream.height} ${stream.nb_read_frames}`
+    : `${stream.codec_name} ${stream.sample_rate}`));
+}
+
+const secondsOf = (file: string) =>
+  Number(execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'format=duration', '-of', 'csv=p=0', file], { encoding: 'utf8' }));
+
+function measure(file: string, filter: string, pattern: RegExp, ...others: string[]): number {
+  const command = `ffmpeg -hide_banner -nostats -i "$1" ${others.length ? '-i "$2"' : ''} -filter_complex "${filter}" -f null - 2>&1`;
+  const text = execFileSync('sh', ['-c', command, 'sh', file, ...others], { encoding: 'utf8' });
+  return Number([...text.matchAll(pattern)].at(-1)?.[1]);
+}
+
+const loudnessOf = (file: string) => measure(file, 'ebur128=framelog=quiet', /I:\s+(-?[\d.]+) LUFS/g);
+/** How alike two films are, in decibels: above 30 they look the same. */
+const likeness = (file: string, original: string) => measure(file, '[0:v][1:v]psnr', /average:([\d.]+)/g, original);
+
+test('every destination gets a whole file that others play, also when all are made at once', async () => {
+  const program = await open('clip.mp4');
+  const expected: Record<string, string[]> = {
+    'youtube.mp4': [`h264 1920x1080 ${FRAMES}`, 'aac 48000'],
+    'shorts.mp4': [`h264 1920x1080 ${FRAMES}`, 'aac 48000'],
+    'post.mp4': [`h264 1920x1080 ${FRAMES}`, 'aac 48000'],
+    'archive.mp4': [`h264 1920x1080 ${FRAMES}`, 'aac 48000'],
+    'small.mp4': [`h264 1280x720 ${FRAMES}`, 'aac 48000'],
+    'web.webm': [`vp9 1920x1080 ${FRAMES}`, 'opus 48000'],
+    'sound.mp3': ['mp3 48000'],
+    'moving.gif': [`gif 854x480 ${FRAMES / 2}`],
+  };
+  const destinations = ['YouTube', 'Shorts', 'Instagram', 'TV and archive', 'Small file', 'Web page', 'Sound only', 'Small file'];
+  for (const [i, file] of Object.keys(expected).entries()) {
+    await exportTo(program, { destination: destinations[i]!, name: path.parse(file).name, format: file.endsWith('gif') ? 'gif' : undefined });
+  }
+  const list = await finished(program, destinations.length);
+  expect(list.map((one) => path.basename(one.path)).sort()).toEqual(Object.keys(expected).sort());
+  expect(readdirSync(videos).filter((name) => name.includes('.')).sort()).toEqual(Object.keys(expected).sort());
+  expect(readdirSync(path.join(program.userData, 'proxies'))).toEqual([]);
+
+  for (const [name, streams] of Object.entries(expected)) {
+    const file = path.join(videos, name);
+    expect([name, streamsOf(file)]).toEqual([name, streams]);
+    expect(secondsOf(file)).toBeCloseTo(SECONDS, 0);
+    if (!name.endsWith('gif')) expect(Math.abs(loudnessOf(file) + 14)).toBeLessThan(0.6);
+  }
+  expect(likeness(path.join(videos, 'youtube.mp4'), at('clip.mp4'))).toBeGreaterThan(30);
+
+  await exportTo(program, { destination: 'Small file', name: 'small' });
+  await finished(program, destinations.length + 1);
+  expect(readdirSync(videos)).toContain('small (2).mp4');
+});
+
+test('an original that the window can\'t decode is exported as sharp as it is', async () => {
+  const program = await open('camera.avi');
+  await exportTo(program, { destination: 'TV and archive', name: 'camera' });
+  const [{ path: file } = { path: '' }] = await finished(program, 1);
+  expect(streamsOf(file)).toEqual([`h264 3840x2160 ${FRAMES}`, 'aac 48000']);
+  expect(likeness(file, at('camera.avi'))).toBeGreaterThan(30);
+  expect(readdirSync(path.join(program.userData, 'proxies'))).toEqual([]);
+});
