@@ -111,3 +111,19 @@ export function benchFilm(files: readonly BenchFile[], shape: FilmShape): BenchF
   addTitle(film, 0, 2 * cutAt);
   return { ...film, cutAt };
 }
+
+/** A minute of film: clips of equal length joined by dissolves, a title over the first five seconds, and music. */
+export function minuteFilm(clips: readonly BenchFile[], music: BenchFile, shape: FilmShape): BenchFilm {
+  const film = emptyFilm(shape);
+  const length = Math.round(60 * shape.fps / clips.length);
+  clips.forEach((file, i) => {
+    placeFile(film, addFile(film.project, file, shape.fps), i * length, length);
+    if (i > 0) dissolveAt(film, i * length, shape.fps);
+  });
+  addTitle(film, 0, 5 * shape.fps);
+  const song = addFile(film.project, music, shape.fps);
+  film.sequence.audioTracks[1]!.clips.push(createClip({
+    kind: 'audio', itemId: song.id, name: song.name, start: 0, duration: 60 * shape.fps, sourceDuration: song.durationFrames,
+  }));
+  return film;
+}

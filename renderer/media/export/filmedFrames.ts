@@ -33,10 +33,10 @@ export async function* filmedFrames(shot: Shot, { start, end }: FrameRange, fram
   const { project, sequence: { settings } } = shot;
   const fps = settings.timebase.num / settings.timebase.den;
   const compositor = new GpuCompositor(new OffscreenCanvas(2, 2));
-  const pictures = new FramePictures(frames.frameFor);
+  const pictures = new FramePictures();
   const keepsColors = settings.workingColorSpace === 'rec709';
   const plain = (graph: FrameGraph) => (keepsColors ? plainFrame(graph, frames.frameFor) : undefined);
-  const feed = new FrameFeed(frames, (graph) => (plain(graph) ? undefined : compositor.prepare(graph, frames)));
+  const feed = new FrameFeed(frames, { prepare: (graph) => (plain(graph) ? undefined : compositor.prepare(graph, frames)) });
   feed.show(shot);
 
   const film = async (frame: number): Promise<VideoFrame> => {
@@ -47,7 +47,7 @@ export async function* filmedFrames(shot: Shot, { start, end }: FrameRange, fram
     const undrawn = plain(graph);
     if (undrawn) return new VideoFrame(undrawn, timing);
     const drawing = compositor.film(graph, {
-      ...pictures.of(project, graph), project, fps, workingColorSpace: settings.workingColorSpace, background: 'black',
+      ...pictures.of(project, graph, frames.frameFor), project, fps, workingColorSpace: settings.workingColorSpace, background: 'black',
     }, timing);
     // The next frame's drawing forgets it.
     const error = compositor.lastError;

@@ -29,6 +29,22 @@ export interface ComingFrame {
   release: () => void;
 }
 
+/** A picture on its way. */
+interface Fetch {
+  done: Promise<void>;
+  /** Coming frames that wait for it. */
+  users: number;
+  /** Tells the decoder that nobody does any more. */
+  cancel: () => void;
+}
+
+export interface FeedOptions {
+  /** Does more for a frame once its pictures have come. */
+  prepare?: (graph: FrameGraph) => Promise<void> | undefined;
+  /** Puts some of the frames that decoders pass on their way to a wanted one into the cache. */
+  keepPassed?: boolean;
+}
+
 /** Files whose decoders stay open after their last frame: the film may come back to them. */
 const SPARE_STREAMS = 2;
 
@@ -38,13 +54,12 @@ const SPARE_STREAMS = 2;
  */
 export class FrameFeed {
   private readonly coming = new Map<number, ComingFrame>();
-  private readonly fetching = new Map<string, Promise<void>>();
+  private readonly fetches = new Map<string, Fetch>();
   /** Least recently used first. */
   private readonly streams = new Map<string, FrameRequestStream>();
   private shot: Shot | undefined;
 
-  /** `prepare` may do more for a frame once its pictures have come. */
-  constructor(private readonly frames: SourceFrameCache, private readonly prepare?: (graph: FrameGraph) => Promise<void> | undefined) {}
+  constructor(private readonly frames: SourceFrameCache, private readonly options: FeedOptions = {}) {}
 
   /** Another version or size: what was asked for is forgotten, decoders go on. */
   show(shot: Shot): void {
@@ -66,11 +81,20 @@ export class FrameFeed {
       const key = SourceFrameCache.keyFor(source);
       return key === undefined ? [] : [[key, source] as const];
     }));
-    const release = this.frames.hold([...sources.keys()]);
-    const paths = new Set([...sources.values()].flatMap((source) => SourceFrameCache.pathOf(source) ?? []));
+    const free = this.frames.hold([...sources.keys()]);
     const fetches = [...sources].flatMap(([key, source]) => this.fetch(project, key, source, graph) ?? []);
-    const coming: ComingFrame = { graph, paths, isReady: false, arrival: Promise.resolve(), release };
-    const rest = fetches.length > 0 ? Promise.all(fetches).then(() => this.prepare?.(graph)) : this.prepare?.(graph);
+    const coming: ComingFrame = {
+      graph,
+      paths: new Set([...sources.values()].flatMap((source) => SourceFrameCache.pathOf(source) ?? [])),
+      isReady: false,
+      arrival: Promise.resolve(),
+      release: () => {
+        for (const fetch of fetches) if (--fetch.users === 0) fetch.cancel();
+        free();
+      },
+    };
+    const { prepare } = this.options;
+    const rest = fetches.length > 0 ? Promise.all(fetches.map(({ done }) => done)).then(() => prepare?.(graph)) : prepare?.(graph);
     if (rest) coming.arrival = rest.then(() => { coming.isReady = true; });
     else coming.isReady = true;
     this.coming.set(frame, coming);
@@ -100,26 +124,41 @@ export class FrameFeed {
   }
 
   /** Nothing when the cache has the picture already. */
-  private fetch(project: Project, key: string, source: FrameSource, graph: FrameGraph): Promise<void> | undefined {
+  private fetch(project: Project, key: string, source: FrameSource, graph: FrameGraph): Fetch | undefined {
     const path = SourceFrameCache.pathOf(source);
     if (path === undefined) return undefined;
-    if (isStill(path)) return this.frames.still(path, detailOf(graph, path));
+    if (isStill(path)) return { done: this.frames.still(path, detailOf(graph, path)), users: 1, cancel: () => undefined };
     if (this.frames.frameFor(source)) return undefined;
-    const running = this.fetching.get(key);
-    if (running) return running;
-    const fetching = this.decode(key, path, SourceFrameCache.seconds(project, source)).finally(() => this.fetching.delete(key));
-    this.fetching.set(key, fetching);
-    return fetching;
+    const running = this.fetches.get(key);
+    if (running) {
+      running.users += 1;
+      return running;
+    }
+    const seconds = SourceFrameCache.seconds(project, source);
+    const forget = () => {
+      if (this.fetches.get(key) === fetch) this.fetches.delete(key);
+    };
+    const fetch: Fetch = {
+      done: this.decode(project, path, source, seconds).finally(forget),
+      users: 1,
+      cancel: () => {
+        forget();
+        this.streams.get(path)?.forget(seconds);
+      },
+    };
+    this.fetches.set(key, fetch);
+    return fetch;
   }
 
-  private async decode(key: string, path: string, seconds: number): Promise<void> {
+  private async decode(project: Project, path: string, source: FrameSource, seconds: number): Promise<void> {
     const reader = await this.frames.reader(path).catch(() => undefined);
     if (!reader?.facts.hasVideo || !reader.facts.decodable) return;
-    const stream = this.streams.get(path) ?? new FrameRequestStream(reader);
+    const keep = (frame: VideoFrame, at: number) => this.frames.put(path, SourceFrameCache.frameAt(project, source, at), frame);
+    const stream = this.streams.get(path) ?? new FrameRequestStream(reader, this.options.keepPassed ? keep : undefined);
     this.streams.delete(path);
     this.streams.set(path, stream);
     const frame = await stream.request(seconds);
-    if (frame) this.frames.put(key, frame);
+    if (frame) this.frames.put(path, source.sourceFrame, frame);
   }
 
   private closeStream(path: string): void {

@@ -21,19 +21,17 @@ export function drawFrameOverlay(surface: OffscreenCanvas, project: Project, { c
   return captions.length > 0;
 }
 
-/** The pictures of one drawer: decoded ones from a frame provider, titles and captions drawn and kept while they stand still. */
+/** The pictures of one drawer: titles and captions, drawn and kept while they stand still, beside decoded ones. */
 export class FramePictures {
   private readonly titles = new TitlePictures();
   private captions: { text: string; styles: Project['captionStyles']; picture: DecodedFrame } | undefined;
 
-  constructor(private readonly decoded: FrameProvider) {}
-
   /** Call for each frame when it is drawn: the pictures of the one before may be drawn over. */
-  of(project: Project, graph: FrameGraph): FramePicturesOfGraph {
+  of(project: Project, graph: FrameGraph, decoded: FrameProvider): FramePicturesOfGraph {
     this.titles.beginFrame();
     const sizes = graphicSizes(graph);
     const frameFor: FrameProvider = (source) => {
-      if (source.generator !== 'graphic') return this.decoded(source);
+      if (source.generator !== 'graphic') return decoded(source);
       const graphic = project.graphics[source.graphicId ?? ''];
       const { width, height } = sizes.get(source) ?? graph;
       return graphic && this.titles.pictureOf(graphic, source.clipFrame ?? 0, source.clipDuration ?? UNKNOWN_LENGTH, width, height);

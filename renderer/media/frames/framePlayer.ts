@@ -1,8 +1,10 @@
+import type { FrameProvider } from '../../../src/core/model/frameGraph';
+import { sourcesOf } from '../../model/frameGraph/sources';
 import type { GpuCompositor } from '../../render/compositor';
 import type { ComingFrame, Shot } from './frameFeed';
 import { FrameFeed } from './frameFeed';
 import { FramePictures } from './framePictures';
-import type { SourceFrameCache } from './sourceFrameCache';
+import { SourceFrameCache } from './sourceFrameCache';
 
 export interface PlayedFrames {
   shown: number;
@@ -21,22 +23,28 @@ export interface PlayOptions {
 /** Frames fetched beside the one shown while a person steps back: a decoder passes them anyway. */
 const BEHIND = 8;
 
+/** Milliseconds between pictures that are only near the wanted one. */
+const NEAR_MS = 50;
+
+const wait = (milliseconds: number): Promise<unknown> => new Promise((resolve) => { setTimeout(resolve, milliseconds); });
 const nextPaint = (): Promise<unknown> => new Promise((resolve) => { requestAnimationFrame(resolve); });
 
 /** Shows a sequence on one compositor: single frames when asked, and ranges in real time. */
 export class FramePlayer {
   private readonly feed: FrameFeed;
-  private readonly pictures: FramePictures;
+  private readonly pictures = new FramePictures();
   private shot: Shot | undefined;
   private run: object | undefined;
   private wish: number | undefined;
   private showing: Promise<void> | undefined;
   private lastShown = 0;
+  /** The frame that the picture on the screen is nearest to. */
+  private shownNear = -Infinity;
 
   /** `lookahead`: frames fetched before they are due. */
-  constructor(frames: SourceFrameCache, readonly screen: GpuCompositor, private readonly lookahead = 6) {
-    this.feed = new FrameFeed(frames, (graph) => screen.prepare(graph, frames));
-    this.pictures = new FramePictures(frames.frameFor);
+  constructor(private readonly frames: SourceFrameCache, readonly screen: GpuCompositor, private readonly lookahead = 6) {
+    this.feed = new FrameFeed(frames, { prepare: (graph) => screen.prepare(graph, frames), keepPassed: true });
+    
   }
 
   get isPlaying(): boolean {
@@ -107,7 +115,7 @@ export class FramePlayer {
     for (let frame = due; frame >= first; frame--) {
       const coming = this.feed.get(frame);
       if (!coming?.isReady) continue;
-      this.draw(coming);
+      this.draw(coming, this.frames.frameFor);
       return frame;
     }
     return undefined;
@@ -122,22 +130,43 @@ export class FramePlayer {
       const coming = this.feed.want(frame);
       for (let other = first; other < frame; other++) this.feed.want(other);
       this.feed.dropOutside(first, frame + 1);
-      if (!coming.isReady) await coming.arrival;
-      if (this.feed.get(frame) !== coming) {
-        // An edit came meanwhile.
-        this.wish ??= frame;
-        continue;
-      }
-      this.lastShown = frame;
-      if (!this.isPlaying) this.draw(coming);
+      await this.drawWhenReady(frame, coming);
     }
   }
 
-  private draw({ graph }: ComingFrame): void {
+  /** Until all is there, draws what comes nearer to the frame than the picture on the screen. Ends early for a new wish. */
+  private async drawWhenReady(frame: number, coming: ComingFrame): Promise<void> {
+    while (!coming.isReady) {
+      await this.drawNear(frame, coming);
+      await Promise.race([coming.arrival, wait(NEAR_MS)]);
+      if (this.isPlaying || (this.wish !== undefined && !coming.isReady)) return;
+      if (this.feed.get(frame) !== coming) {
+        // An edit came meanwhile.
+        this.wish ??= frame;
+        return;
+      }
+    }
+    this.draw(coming, this.frames.frameFor);
+    this.lastShown = this.shownNear = frame;
+  }
+
+  private async drawNear(frame: number, coming: ComingFrame): Promise<void> {
+    const distances = sourcesOf(coming.graph).filter((source) => SourceFrameCache.pathOf(source) !== undefined)
+      .map((source) => this.frames.nearestTo(source)?.distance ?? Infinity);
+    const farthest = Math.max(0, ...distances);
+    if (farthest >= Math.abs(frame - this.shownNear)) return;
+    const near: FrameProvider = (source) => this.frames.nearestTo(source)?.picture;
+    await this.screen.prepare(coming.graph, { frameFor: near });
+    if (this.isPlaying || coming.isReady) return;
+    this.draw(coming, near);
+    this.shownNear = frame - farthest;
+  }
+
+  private draw({ graph }: ComingFrame, decoded: FrameProvider): void {
     if (!this.shot) return;
     const { project, sequence: { settings } } = this.shot;
     this.screen.render(graph, {
-      ...this.pictures.of(project, graph),
+      ...this.pictures.of(project, graph, decoded),
       project,
       fps: settings.timebase.num / settings.timebase.den,
       workingColorSpace: settings.workingColorSpace,

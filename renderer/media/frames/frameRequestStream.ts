@@ -1,4 +1,4 @@
-import type { ForwardFrames } from '../reading/forwardFrames';
+import type { ForwardFrames, Way } from '../reading/forwardFrames';
 import type { MediaReader } from '../reading/mediaReader';
 
 type Answer = (frame: VideoFrame | undefined) => void;
@@ -14,8 +14,8 @@ interface Run {
 
 /** Decoders for one file: a transition may join two of its parts, and a small picture may show a third. */
 const MOST_RUNS = 3;
-/** Seconds of film through which a decoder runs on instead of starting anew. */
-const REACH = 1;
+/** Seconds of film ahead for which a decoder is taken that runs already. It jumps where a key frame lets it. */
+const REACH = 10;
 /** Milliseconds after which a decoder that nobody needs is closed: each holds several frames. */
 const IDLE_MS = 3000;
 
@@ -33,7 +33,8 @@ export class FrameRequestStream {
   private last: VideoFrame | undefined;
   private isClosed = false;
 
-  constructor(private readonly reader: Pick<MediaReader, 'forwardFrames'>) {}
+  /** `onPassed` gets frames that nobody asked for, from the way to one that somebody did. */
+  constructor(private readonly reader: Pick<MediaReader, 'forwardFrames'>, private readonly onPassed?: Way['onPassed']) {}
 
   /**
    * The frame on screen at a time, in seconds, or the one answered before when that can't be decoded. The caller closes
@@ -55,6 +56,11 @@ export class FrameRequestStream {
   /** Whether a request for this time waits. */
   has(timestamp: number): boolean {
     return this.askers.has(Math.max(0, timestamp));
+  }
+
+  /** Answers whoever waits for this time with nothing. A decoder on its way there stops for the next request. */
+  forget(timestamp: number): void {
+    this.answer(Math.max(0, timestamp), undefined);
   }
 
   /** Answers whoever waits with nothing. */
@@ -93,8 +99,10 @@ export class FrameRequestStream {
     run.isBusy = true;
     run.at = time;
     this.served.add(time);
-    const frame = await run.frames.at(time).catch(() => undefined);
+    const way = { isWanted: () => this.askers.has(time), onPassed: this.onPassed };
+    const frame = await run.frames.at(time, way).catch(() => undefined);
     run.isBusy = false;
+    run.at = run.frames.position ?? time;
     run.lastUsed = performance.now();
     this.served.delete(time);
     if (this.isClosed) {

@@ -10,10 +10,15 @@ import { covers, decodeStill, isStill } from './stillPicture';
 export type FileAddress = (path: string) => Promise<string>;
 
 interface Entry {
+  path: string;
+  /** Counted at the item's rate; 0 for photos. */
+  frame: number;
   picture: DecodedFrame;
   bytes: number;
   close: () => void;
 }
+
+const keyOf = (path: string, frame: number): string => (isStill(path) ? path : `${path}#${frame}`);
 
 const DEFAULT_BYTES = 192 << 20;
 /** The rate of an item that tells none. */
@@ -46,13 +51,17 @@ export class SourceFrameCache {
   /** Names a source's picture; nothing for one without a file. All frames of a photo are one picture. */
   static keyFor(source: FrameSource): string | undefined {
     const path = SourceFrameCache.pathOf(source);
-    if (path === undefined) return undefined;
-    return isStill(path) ? path : `${path}#${source.sourceFrame}`;
+    return path === undefined ? undefined : keyOf(path, source.sourceFrame);
   }
 
   /** Seconds into its file at which a source's frame is found. */
   static seconds(project: Project, source: FrameSource): number {
     return fileSeconds(project.items[source.itemId], source.sourceFrame, UNKNOWN_RATE) + INTO_FRAME;
+  }
+
+  /** The source's frame that begins at a time of its file. */
+  static frameAt(project: Project, source: FrameSource, seconds: number): number {
+    return Math.round(seconds / fileSeconds(project.items[source.itemId], 1, UNKNOWN_RATE));
   }
 
   get bytes(): number {
@@ -81,6 +90,17 @@ export class SourceFrameCache {
     return entry.picture;
   };
 
+  /** The picture nearest to a source's, and how many frames lie between them. */
+  nearestTo(source: FrameSource): { picture: DecodedFrame; distance: number } | undefined {
+    const path = SourceFrameCache.pathOf(source);
+    let nearest: { picture: DecodedFrame; distance: number } | undefined;
+    for (const entry of this.entries.values()) {
+      const distance = isStill(entry.path) ? 0 : Math.abs(entry.frame - source.sourceFrame);
+      if (entry.path === path && distance < (nearest?.distance ?? Infinity)) nearest = { picture: entry.picture, distance };
+    }
+    return nearest;
+  }
+
   /** Keeps pictures open, also those that have yet to come, until the answer is called. */
   hold(keys: readonly string[]): () => void {
     for (const key of keys) this.holds.set(key, (this.holds.get(key) ?? 0) + 1);
@@ -98,14 +118,15 @@ export class SourceFrameCache {
   }
 
   /** Takes over a decoded frame. Where the cache has that picture already, somebody may be using it: the new one goes. */
-  put(key: string, frame: VideoFrame): void {
+  put(path: string, sourceFrame: number, frame: VideoFrame): void {
+    const key = keyOf(path, sourceFrame);
     if (this.entries.has(key)) {
       frame.close();
       return;
     }
     const { displayWidth: width, displayHeight: height } = frame;
     const picture = { data: new Uint8Array(0), image: frame, width, height, at: performance.now() };
-    this.add(key, { picture, bytes: frame.codedWidth * frame.codedHeight * 1.5, close: () => frame.close() });
+    this.add(key, { path, frame: sourceFrame, picture, bytes: frame.codedWidth * frame.codedHeight * 1.5, close: () => frame.close() });
   }
 
   /** Decodes a photo so that it covers an area. One that can't be read stays without a picture. */
@@ -138,7 +159,7 @@ export class SourceFrameCache {
     try {
       const picture = await decodeStill(await this.urlFor(path), wanted);
       this.remove(path);
-      this.add(path, { picture, bytes: picture.width * picture.height * 4, close: () => picture.image.close() });
+      this.add(path, { path, frame: 0, picture, bytes: picture.width * picture.height * 4, close: () => picture.image.close() });
     } catch {
       this.broken.add(path);
     } finally {

@@ -5,6 +5,12 @@ import type { MediaFile } from './mediaFile';
 /** Seconds ahead from which on it is worth looking for a key frame to jump to. */
 const FAR = 0.4;
 
+/** Seconds of the key frame from which a time is decoded. */
+async function keyTime(track: InputVideoTrack, time: number): Promise<number> {
+  const key = await new EncodedPacketSink(track).getKeyPacket(time, { metadataOnly: true });
+  return key?.timestamp ?? time;
+}
+
 /** The picture as it is meant to be seen. Phones store upright pictures lying down. */
 function uprightFrame(sample: VideoSample): VideoFrame {
   const frame = sample.toVideoFrame();
@@ -15,6 +21,16 @@ function uprightFrame(sample: VideoSample): VideoFrame {
   frame.close();
   return upright;
 }
+
+export interface Way {
+  /** Asked between frames. Once false, the decoder stays where it is and answers nothing. */
+  isWanted?: () => boolean;
+  /** Gets some of the frames that a decoder passes on its way from a key frame, with their times, to keep or to close. */
+  onPassed?: (frame: VideoFrame, seconds: number) => void;
+}
+
+/** Seconds of film between the passed frames that are handed out. */
+const PASSED_EVERY = 0.2;
 
 /**
  * One decoder that runs forwards through a file and always stands at a frame. Times that rise cost one decode each; it
@@ -28,19 +44,35 @@ export class ForwardFrames {
   /** The frame where the decoder stands, and the one after it. */
   private current: VideoSample | undefined;
   private next: VideoSample | undefined;
+  /** On the way from a key frame to the first frame that is wanted. */
+  private isComing = false;
+  private lastHandedOut = -Infinity;
 
   constructor(private readonly file: MediaFile) {}
+
+  /** Seconds at which the frame begins where the decoder stands. */
+  get position(): number | undefined {
+    return this.current?.timestamp;
+  }
 
   /**
    * The frame on screen at a time of the file, in seconds; before the first one, the first. The caller closes it. Nothing
    * where the file has no frame at all. One call at a time.
    */
-  async at(seconds: number): Promise<VideoFrame | undefined> {
+  async at(seconds: number, { isWanted, onPassed }: Way = {}): Promise<VideoFrame | undefined> {
     try {
       const track = this.track ?? await this.open();
       const time = Math.max(seconds, this.beginning);
-      if (!this.current || time < this.current.timestamp || await this.canJump(track, time)) await this.start(track, time);
-      while (this.next && this.next.timestamp <= time) await this.step();
+      if (!this.current || time < this.current.timestamp || await this.canJump(track, time)) {
+        this.isComing = onPassed !== undefined;
+        await this.start(track, this.isComing ? await keyTime(track, time) : time);
+      }
+      while (this.next && this.next.timestamp <= time) {
+        if (isWanted?.() === false) return undefined;
+        if (this.isComing) this.handOut(onPassed);
+        await this.step();
+      }
+      this.isComing = false;
       return this.current && uprightFrame(this.current);
     } catch (error) {
       this.close();
@@ -67,6 +99,12 @@ export class ForwardFrames {
       this.file.release();
       throw error;
     }
+  }
+
+  private handOut(onPassed: Way['onPassed']): void {
+    if (!onPassed || !this.current || Math.abs(this.current.timestamp - this.lastHandedOut) < PASSED_EVERY) return;
+    this.lastHandedOut = this.current.timestamp;
+    onPassed(uprightFrame(this.current), this.current.timestamp);
   }
 
   private async canJump(track: InputVideoTrack, time: number): Promise<boolean> {

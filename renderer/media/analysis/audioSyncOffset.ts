@@ -1,0 +1,42 @@
+import { fft } from '../../audio/kernels/fft';
+import { onsetEnvelope } from './onsets';
+
+export interface SyncOffset {
+  /** By how much the same events come later in the first recording than in the second. */
+  offsetSeconds: number;
+  /** How far the best match stands out from the average one; below 4 it is doubtful. */
+  confidence: number;
+}
+
+/** Finds how two recordings of the same events lie to each other, by when their sounds begin. */
+export function audioSyncOffset(
+  a: Float32Array, b: Float32Array, sampleRate: number, maxLagSeconds = 120, rate = 200,
+): SyncOffset {
+  const [first, second] = [onsetEnvelope(a, sampleRate, rate), onsetEnvelope(b, sampleRate, rate)];
+  const length = 2 ** Math.ceil(Math.log2(Math.max(2, first.length + second.length)));
+  const padded = (values?: Float64Array) => {
+    const result = new Float64Array(length);
+    if (values) result.set(values);
+    return result;
+  };
+  const [ar, ai, br, bi] = [padded(first), padded(), padded(second), padded()];
+  fft(ar, ai);
+  fft(br, bi);
+  for (let i = 0; i < length; i++) {
+    const real = ar[i]! * br[i]! + ai[i]! * bi[i]!;
+    ai[i] = ai[i]! * br[i]! - ar[i]! * bi[i]!;
+    ar[i] = real;
+  }
+  fft(ar, ai, true);
+
+  const farthest = Math.min(Math.round(maxLagSeconds * rate), length / 2 - 1);
+  let best = { lag: 0, likeness: 0 };
+  let sum = 0;
+  for (let lag = -farthest; lag <= farthest; lag++) {
+    const likeness = ar[(lag + length) % length]!;
+    sum += Math.abs(likeness);
+    if (likeness > best.likeness) best = { lag, likeness };
+  }
+  const mean = sum / (2 * farthest + 1) || 1;
+  return { offsetSeconds: best.lag / rate, confidence: best.likeness / mean };
+}

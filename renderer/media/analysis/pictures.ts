@@ -1,0 +1,81 @@
+/** One value a pixel, rows from the top. */
+export interface Picture<Values extends Uint8Array | Float32Array = Uint8Array | Float32Array> {
+  width: number;
+  height: number;
+  data: Values;
+}
+
+/** Brightness in whole steps, 0 to 255. */
+export type LumaFrame = Picture<Uint8Array>;
+
+/** Brightness, slightly smoothed so that it changes evenly between pixels. */
+export type MotionFrame = Picture<Float32Array>;
+
+/** Shares of red, green and blue in brightness; together 256. */
+const [RED, GREEN, BLUE] = [54, 183, 19];
+
+/** The brightness of 8-bit RGBA pixels. */
+export function lumaFrame(rgba: ArrayLike<number>, width: number, height: number): LumaFrame {
+  const data = new Uint8Array(width * height);
+  for (let i = 0, at = 0; i < data.length; i++, at += 4) {
+    data[i] = (RED * rgba[at]! + GREEN * rgba[at + 1]! + BLUE * rgba[at + 2]!) >> 8;
+  }
+  return { width, height, data };
+}
+
+/** What movement is measured on, from 8-bit RGBA pixels. */
+export function motionFrame(rgba: ArrayLike<number>, width: number, height: number): MotionFrame {
+  const luma = new Float32Array(width * height);
+  for (let i = 0, at = 0; i < luma.length; i++, at += 4) {
+    luma[i] = (RED * rgba[at]! + GREEN * rgba[at + 1]! + BLUE * rgba[at + 2]!) / 256;
+  }
+  return { width, height, data: smoothed(smoothed(luma, width, height, 1, width), height, width, width, 1) };
+}
+
+/** Averages each value with its neighbours along lines of `length` values, `step` apart. Lines begin `next` apart. */
+function smoothed(values: Float32Array, length: number, lines: number, step: number, next: number): Float32Array {
+  const result = new Float32Array(values.length);
+  for (let line = 0; line < lines; line++) {
+    const first = line * next;
+    const last = first + (length - 1) * step;
+    for (let at = first; at <= last; at += step) {
+      const before = values[Math.max(first, at - step)]!;
+      const after = values[Math.min(last, at + step)]!;
+      result[at] = (before + 2 * values[at]! + after) / 4;
+    }
+  }
+  return result;
+}
+
+const within = (value: number, length: number): number => Math.max(0, Math.min(length - 1, value));
+
+/** The value at a whole pixel; outside the picture that of the nearest one inside. */
+export const pixelAt = ({ width, height, data }: Picture, x: number, y: number): number =>
+  data[within(y, height) * width + within(x, width)]!;
+
+/** A part of a picture. What lies outside repeats its edge. */
+export function cropFloat(picture: Picture, x: number, y: number, width: number, height: number): MotionFrame {
+  const data = new Float32Array(width * height);
+  for (let row = 0; row < height; row++) {
+    for (let column = 0; column < width; column++) data[row * width + column] = pixelAt(picture, x + column, y + row);
+  }
+  return { width, height, data };
+}
+
+/**
+ * How much `a` differs on average from `b` moved back by (dx, dy) whole pixels, looking at every `step`-th pixel that is
+ * at least `margin` away from the edges. Infinite when there is none.
+ */
+export function meanAbsDiff(a: Picture, b: Picture, dx: number, dy: number, step: number, margin: number): number {
+  let sum = 0;
+  let count = 0;
+  for (let y = margin; y < a.height - margin; y += step) {
+    const rowA = y * a.width;
+    const rowB = within(y + dy, b.height) * b.width;
+    for (let x = margin; x < a.width - margin; x += step) {
+      sum += Math.abs(a.data[rowA + x]! - b.data[rowB + within(x + dx, b.width)]!);
+      count++;
+    }
+  }
+  return count ? sum / count : Infinity;
+}

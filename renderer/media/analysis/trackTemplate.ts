@@ -1,0 +1,161 @@
+import type { LumaFrame } from './pictures';
+import { pixelAt } from './pictures';
+
+/** In pixels of the frame; x and y are the middle. */
+export interface TrackedRectangle {
+  x: number;
+  y: number;
+  w: number;
+  h: number;
+}
+
+export interface TrackedPoint {
+  /** The rectangle's middle in pixels of the frame. */
+  x: number;
+  y: number;
+  /** 0 to 1. Below 0.4 the target is lost. */
+  confidence: number;
+}
+
+const SMALLEST = 8;
+/** Steps of the coarse search in the shorter direction. */
+const COARSE_STEPS = 24;
+/** A larger patch is compared at about so many of its pixels in the coarse search. */
+const COARSE_PIXELS = 4096;
+/** From this likeness on the template takes on a little of what was found. */
+const SURE = 0.8;
+const LEARNED = 0.15;
+
+/** Values of the rectangle around a middle; outside the frame the border repeats. */
+export function patchAt(frame: LumaFrame, cx: number, cy: number, w: number, h: number): Float32Array {
+  const [left, top] = [Math.round(cx - w / 2), Math.round(cy - h / 2)];
+  const patch = new Float32Array(w * h);
+  for (let y = 0; y < h; y++) for (let x = 0; x < w; x++) patch[y * w + x] = pixelAt(frame, left + x, top + y);
+  return patch;
+}
+
+/** Takes away the mean and brings the length to 1, in place: what is left tells nothing of brightness and contrast. */
+export function unitNormalise(patch: Float32Array): Float32Array {
+  const mean = patch.reduce((sum, value) => sum + value, 0) / patch.length;
+  let squares = 0;
+  for (const value of patch) squares += (value - mean) ** 2;
+  const length = Math.sqrt(squares) || 1;
+  for (let i = 0; i < patch.length; i++) patch[i] = (patch[i]! - mean) / length;
+  return patch;
+}
+
+/** The values that a coarse comparison looks at, as a template of its own. */
+interface Sparse {
+  template: Float32Array;
+  /** Pixels from one value to the next, in both directions. */
+  step: number;
+}
+
+function sparseOf(template: Float32Array, w: number, h: number): Sparse {
+  const step = Math.max(1, Math.floor(Math.sqrt(w * h / COARSE_PIXELS)));
+  if (step === 1) return { template, step };
+  const values: number[] = [];
+  for (let y = 0; y < h; y += step) for (let x = 0; x < w; x += step) values.push(template[y * w + x]!);
+  return { template: unitNormalise(Float32Array.from(values)), step };
+}
+
+/** Follows what a rectangle shows from frame to frame. Holds no frames. */
+export class TemplateTracker {
+  private readonly w: number;
+  private readonly h: number;
+  private template: Float32Array;
+  private sparse: Sparse;
+  private x: number;
+  private y: number;
+  private velocity = { x: 0, y: 0 };
+
+  /** `searchScale`: how much larger than the rectangle the area is in which it is looked for. */
+  constructor(first: LumaFrame, { x, y, w, h }: TrackedRectangle, private readonly searchScale = 1.6) {
+    this.w = Math.max(SMALLEST, Math.round(w));
+    this.h = Math.max(SMALLEST, Math.round(h));
+    [this.x, this.y] = [x, y];
+    this.template = unitNormalise(patchAt(first, x, y, this.w, this.h));
+    this.sparse = sparseOf(this.template, this.w, this.h);
+  }
+
+  /** Finds the target in the next frame. */
+  next(frame: LumaFrame): TrackedPoint {
+    const { w, h, velocity } = this;
+    const reach = (side: number, speed: number) => Math.round(side * (this.searchScale - 1) / 2 + Math.abs(speed) + 4);
+    const [rx, ry] = [reach(w, velocity.x), reach(h, velocity.y)];
+    const [middleX, middleY] = [this.x + velocity.x, this.y + velocity.y];
+    const score = ({ template, step }: Sparse) => (dx: number, dy: number) =>
+      this.likeness(frame, middleX + dx, middleY + dy, template, step);
+    const exact = score({ template: this.template, step: 1 });
+    const step = Math.max(1, Math.round(Math.min(rx, ry) / COARSE_STEPS));
+    const isWhole = this.sparse.step === 1;
+    let best = search(isWhole ? exact : score(this.sparse), { dx: 0, dy: 0 }, rx, ry, step);
+    if (step > 1 || !isWhole) best = search(exact, best, step, step, 1);
+
+    const { dx, dy } = best;
+    const confidence = Math.max(0, best.score);
+    const x = middleX + dx + peakOffset(exact(dx - 1, dy), best.score, exact(dx + 1, dy));
+    const y = middleY + dy + peakOffset(exact(dx, dy - 1), best.score, exact(dx, dy + 1));
+    this.velocity = { x: (x - this.x) * 0.7 + velocity.x * 0.3, y: (y - this.y) * 0.7 + velocity.y * 0.3 };
+    [this.x, this.y] = [x, y];
+    if (confidence > SURE) this.learn(frame);
+    return { x, y, confidence };
+  }
+
+  /** The template takes on some of what the target looks like now. */
+  private learn(frame: LumaFrame): void {
+    const found = unitNormalise(patchAt(frame, this.x, this.y, this.w, this.h));
+    this.template = unitNormalise(this.template.map((value, i) => (1 - LEARNED) * value + LEARNED * found[i]!));
+    this.sparse = sparseOf(this.template, this.w, this.h);
+  }
+
+  /** How much the frame around a place resembles the template, -1 to 1: the correlation of both, made equally strong. */
+  private likeness(frame: LumaFrame, cx: number, cy: number, template: Float32Array, step: number): number {
+    const { width, height, data } = frame;
+    const [left, top] = [Math.round(cx - this.w / 2), Math.round(cy - this.h / 2)];
+    let [sum, squares, product, i] = [0, 0, 0, 0];
+    for (let y = 0; y < this.h; y += step) {
+      const row = Math.max(0, Math.min(height - 1, top + y)) * width;
+      for (let x = 0; x < this.w; x += step) {
+        const value = data[row + Math.max(0, Math.min(width - 1, left + x))]!;
+        sum += value;
+        squares += value * value;
+        product += value * template[i++]!;
+      }
+    }
+    // The template's own mean is 0, so the patch's doesn't count.
+    return product / (Math.sqrt(Math.max(0, squares - sum * sum / i)) || 1);
+  }
+}
+
+type Score = (dx: number, dy: number) => number;
+
+/** The best of the places around a first one, `step` apart; of equal ones the first. */
+function search(score: Score, around: { dx: number; dy: number }, rx: number, ry: number, step: number) {
+  let best = { ...around, score: -2 };
+  for (let dy = around.dy - ry; dy <= around.dy + ry; dy += step) {
+    for (let dx = around.dx - rx; dx <= around.dx + rx; dx += step) {
+      const found = score(dx, dy);
+      if (found > best.score) best = { dx, dy, score: found };
+    }
+  }
+  return best;
+}
+
+/** How far the top of the parabola through three neighbouring values lies from the middle one. */
+function peakOffset(before: number, top: number, after: number): number {
+  const offset = (before - after) / (2 * (before - 2 * top + after || 1));
+  return Math.abs(offset) < 1 ? offset : 0;
+}
+
+/** Follows what a rectangle of the first frame shows through all frames, which may come one by one. */
+export function trackTemplate(
+  frames: Iterable<LumaFrame>, rectangle: TrackedRectangle, searchScale?: number,
+): TrackedPoint[] {
+  let tracker: TemplateTracker | undefined;
+  return Array.from(frames, (frame) => {
+    if (tracker) return tracker.next(frame);
+    tracker = new TemplateTracker(frame, rectangle, searchScale);
+    return { x: rectangle.x, y: rectangle.y, confidence: 1 };
+  });
+}
