@@ -2,7 +2,6 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
-import { itemOf } from '../time/shownClip';
 import { allTracks, findClip, trackOfClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { LANES, mainTrack } from './lanes';
@@ -34,13 +33,13 @@ export function linked(sequence: Sequence, clip: Clip): Clip[] {
     (other.linkId === linkId && other.id !== id ? track.clips[at]! : [])));
 }
 
-export function roleOf(project: Project, sequence: Sequence, clip: Clip): SimpleRole {
-  const item = itemOf(project, clip.itemId);
+/** The role of a clip on a track of the simple editor's film. */
+export function roleOnTrack(project: Pick<Project, 'items' | 'graphics'>, track: Track | undefined, clip: Clip): SimpleRole {
+  const item = project.items[clip.itemId ?? ''];
   if (item?.kind === 'graphic') {
     const layer = project.graphics[item.graphicId ?? '']?.layers[0];
     return layer && layer.kind !== 'text' ? 'sticker' : 'text';
   }
-  const track = trackOf(sequence, clip.id);
   if (track?.kind === 'audio') {
     if (track.index === LANES.music) return 'music';
     return track.index === LANES.voice ? 'voice' : 'sound';
@@ -48,3 +47,6 @@ export function roleOf(project: Project, sequence: Sequence, clip: Clip): Simple
   if (track?.index !== LANES.video) return 'overlay';
   return isStill(item) ? 'photo' : 'video';
 }
+
+export const roleOf = (project: Project, sequence: Sequence, clip: Clip): SimpleRole =>
+  roleOnTrack(project, trackOf(sequence, clip.id), clip);
