@@ -1,19 +1,10 @@
 import { openMediaUrl } from '../../bridge/files';
+import { measure } from '../../media/analysis/measure';
 import { MediaReader } from '../../media/reading/mediaReader';
-import type { BeatQuestion } from './beats.worker';
 
 const RATE = 22_050;
 /** Seconds of a song that are listened to. */
 const LISTENED = 300;
-
-function track(question: BeatQuestion): Promise<number[]> {
-  const worker = new Worker(new URL('./beats.worker.ts', import.meta.url), { type: 'module' });
-  return new Promise<number[]>((resolve, reject) => {
-    worker.onmessage = ({ data }: MessageEvent<number[]>) => resolve(data);
-    worker.onerror = ({ message }) => reject(new Error(message));
-    worker.postMessage(question, [question.samples.buffer]);
-  }).finally(() => worker.terminate());
-}
 
 /** Goes on at the beats' mean distance up to the end of a longer song. */
 export function carryOn(beats: readonly number[], duration: number): number[] {
@@ -31,7 +22,7 @@ export async function beatsOf(path: string): Promise<number[]> {
     const { hasAudio, duration } = reader.facts;
     if (!hasAudio) return [];
     const [samples] = await reader.pcm(0, Math.min(duration, LISTENED), RATE, 1);
-    return samples?.length ? carryOn(await track({ samples, sampleRate: RATE }), duration) : [];
+    return samples?.length ? carryOn(await measure('beats', { samples, sampleRate: RATE }) ?? [], duration) : [];
   } finally {
     reader.dispose();
   }

@@ -26,9 +26,12 @@ const COARSE_PIXELS = 4096;
 const SURE = 0.8;
 const LEARNED = 0.15;
 
+/** The first pixel of so many around a middle. */
+const edgeOf = (middle: number, length: number): number => Math.round(middle - length / 2);
+
 /** Values of the rectangle around a middle; outside the frame the border repeats. */
 export function patchAt(frame: LumaFrame, cx: number, cy: number, w: number, h: number): Float32Array {
-  const [left, top] = [Math.round(cx - w / 2), Math.round(cy - h / 2)];
+  const [left, top] = [edgeOf(cx, w), edgeOf(cy, h)];
   const patch = new Float32Array(w * h);
   for (let y = 0; y < h; y++) for (let x = 0; x < w; x++) patch[y * w + x] = pixelAt(frame, left + x, top + y);
   return patch;
@@ -67,6 +70,8 @@ export class TemplateTracker {
   private sparse: Sparse;
   private x: number;
   private y: number;
+  /** From the template's first pixel to the rectangle's middle. */
+  private readonly offset: { x: number; y: number };
   private velocity = { x: 0, y: 0 };
 
   /** `searchScale`: how much larger than the rectangle the area is in which it is looked for. */
@@ -74,6 +79,7 @@ export class TemplateTracker {
     this.w = Math.max(SMALLEST, Math.round(w));
     this.h = Math.max(SMALLEST, Math.round(h));
     [this.x, this.y] = [x, y];
+    this.offset = { x: x - edgeOf(x, this.w), y: y - edgeOf(y, this.h) };
     this.template = unitNormalise(patchAt(first, x, y, this.w, this.h));
     this.sparse = sparseOf(this.template, this.w, this.h);
   }
@@ -83,9 +89,11 @@ export class TemplateTracker {
     const { w, h, velocity } = this;
     const reach = (side: number, speed: number) => Math.round(side * (this.searchScale - 1) / 2 + Math.abs(speed) + 4);
     const [rx, ry] = [reach(w, velocity.x), reach(h, velocity.y)];
-    const [middleX, middleY] = [this.x + velocity.x, this.y + velocity.y];
+    // Whole pixels are compared, from where the movement so far would lead.
+    const left = Math.round(this.x + velocity.x - this.offset.x);
+    const top = Math.round(this.y + velocity.y - this.offset.y);
     const score = ({ template, step }: Sparse) => (dx: number, dy: number) =>
-      this.likeness(frame, middleX + dx, middleY + dy, template, step);
+      this.likeness(frame, left + dx, top + dy, template, step);
     const exact = score({ template: this.template, step: 1 });
     const step = Math.max(1, Math.round(Math.min(rx, ry) / COARSE_STEPS));
     const isWhole = this.sparse.step === 1;
@@ -94,8 +102,8 @@ export class TemplateTracker {
 
     const { dx, dy } = best;
     const confidence = Math.max(0, best.score);
-    const x = middleX + dx + peakOffset(exact(dx - 1, dy), best.score, exact(dx + 1, dy));
-    const y = middleY + dy + peakOffset(exact(dx, dy - 1), best.score, exact(dx, dy + 1));
+    const x = left + this.offset.x + dx + peakOffset(exact(dx - 1, dy), best.score, exact(dx + 1, dy));
+    const y = top + this.offset.y + dy + peakOffset(exact(dx, dy - 1), best.score, exact(dx, dy + 1));
     this.velocity = { x: (x - this.x) * 0.7 + velocity.x * 0.3, y: (y - this.y) * 0.7 + velocity.y * 0.3 };
     [this.x, this.y] = [x, y];
     if (confidence > SURE) this.learn(frame);
@@ -109,10 +117,9 @@ export class TemplateTracker {
     this.sparse = sparseOf(this.template, this.w, this.h);
   }
 
-  /** How much the frame around a place resembles the template, -1 to 1: the correlation of both, made equally strong. */
-  private likeness(frame: LumaFrame, cx: number, cy: number, template: Float32Array, step: number): number {
+  /** How much the frame at a place resembles the template, -1 to 1: their correlation, whatever brightness and contrast. */
+  private likeness(frame: LumaFrame, left: number, top: number, template: Float32Array, step: number): number {
     const { width, height, data } = frame;
-    const [left, top] = [Math.round(cx - this.w / 2), Math.round(cy - this.h / 2)];
     let [sum, squares, product, i] = [0, 0, 0, 0];
     for (let y = 0; y < this.h; y += step) {
       const row = Math.max(0, Math.min(height - 1, top + y)) * width;

@@ -1,0 +1,45 @@
+import { expect, test } from 'vitest';
+import { audioSyncOffset } from './audioSyncOffset';
+import { onsetStrength } from './onsets';
+import { findSilences } from './silences';
+
+const RATE = 8000;
+
+/** Sound that is loud in some ranges of seconds and hums softly otherwise. */
+function speech(seconds: number, ...loud: [from: number, to: number][]): Float32Array {
+  return Float32Array.from({ length: seconds * RATE }, (_, i) => {
+    const isLoud = loud.some(([from, to]) => i >= from * RATE && i < to * RATE);
+    return (isLoud ? 0.4 : 0.002) * Math.sin(i * 0.3);
+  });
+}
+
+test.each<[string, Float32Array, [number, number][]]>([
+  ['nothing', new Float32Array(0), []],
+  ['silence alone', new Float32Array(3 * RATE), []],
+  ['a pause of 0.6 s between words', speech(4, [0, 2], [2.6, 4]), [[2.12, 2.48]]],
+  ['a shorter one', speech(4, [0, 2], [2.56, 4]), []],
+  ['silence at both ends', speech(5, [1, 4]), [[0, 0.88], [4.12, 5]]],
+])('pauses in %s', (_, samples, expected) => {
+  const found = findSilences(samples, RATE);
+  expect(found.flat().map((seconds) => Math.round(seconds * 100) / 100)).toEqual(expected.flat());
+});
+
+test('two recordings of the same events find each other', () => {
+  let state = 5;
+  const random = () => (state = state * 48_271 % 2_147_483_647) / 2_147_483_647;
+  const events = Array.from({ length: 40 }, () => [random() * 18, 0.2 + random()] as const);
+  const recording = (delay: number, loudness: number) => {
+    const samples = Float32Array.from({ length: 20 * RATE }, () => 0.02 * (random() - 0.5));
+    for (const [at, strength] of events) {
+      for (let k = 0; k < 800; k++) samples[Math.round((at + delay) * RATE) + k]! += loudness * strength * Math.exp(-k / 200) * Math.sin(k * 0.7);
+    }
+    return samples;
+  };
+  const [late, early] = [recording(1.5, 0.2), recording(0, 0.9)];
+  const found = audioSyncOffset(late, early, RATE);
+  expect([found.offsetSeconds, found.confidence > 20]).toEqual([1.5, true]);
+  expect(audioSyncOffset(early, late, RATE).offsetSeconds).toBe(-1.5);
+  expect(audioSyncOffset(early, recording(0, 0).fill(0), RATE)).toEqual({ offsetSeconds: 0, confidence: 0 });
+});
+
+test('too short a sound has no onsets', () => expect(onsetStrength(new Float32Array(1023), 22_050)).toHaveLength(0));

@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { STILL } from './motion';
+import { lumaFrame } from './pictures';
+import { filmed } from './testScene';
+import { trackTemplate, unitNormalise } from './trackTemplate';
+
+const [WIDTH, HEIGHT] = [240, 136];
+const frameAt = (dx: number, dy: number) => lumaFrame(filmed(WIDTH, HEIGHT, { ...STILL, dx, dy }, 12, dx), WIDTH, HEIGHT);
+
+test.each([
+  ['of 4 pixels', { x: 90, y: 60, w: 4, h: 4 }, 1.5],
+  ['of a face', { x: 110, y: 60, w: 40, h: 50 }, 3],
+  ['as large as the frame', { x: 120, y: 68, w: 240, h: 136 }, 3],
+])('a rectangle %s is followed to fractions of a pixel', (_, rectangle, speed) => {
+  const ways = Array.from({ length: 8 }, (_step, t) => [speed * t, 0.6 * t] as const);
+  const points = trackTemplate(ways.map(([dx, dy]) => frameAt(dx, dy)), rectangle);
+  expect(points[0]).toEqual({ x: rectangle.x, y: rectangle.y, confidence: 1 });
+  for (const [t, [dx, dy]] of ways.entries()) {
+    expect(Math.hypot(points[t]!.x - rectangle.x - dx, points[t]!.y - rectangle.y - dy)).toBeLessThan(0.4);
+    expect(points[t]!.confidence).toBeGreaterThan(0.7);
+  }
+});
+
+test('a target that is gone gets no confidence', () => {
+  const gone = lumaFrame(new Uint8ClampedArray(WIDTH * HEIGHT * 4), WIDTH, HEIGHT);
+  const points = trackTemplate([frameAt(0, 0), frameAt(2, 0), gone], { x: 110, y: 60, w: 40, h: 50 });
+  expect(points.map(({ confidence }) => confidence > 0.4)).toEqual([true, true, false]);
+  expect([trackTemplate([], { x: 1, y: 1, w: 9, h: 9 }), [...unitNormalise(Float32Array.of(3, 3, 3))]]).toEqual([[], [0, 0, 0]]);
+});
