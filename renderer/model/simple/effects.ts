@@ -15,6 +15,7 @@ export const NAMES = {
   look: 'Look',
   ducking: 'Ducking',
   cleanup: 'Clean up',
+  background: 'Remove background',
 } as const;
 
 export function effectDefinition(id: string): EffectDef {

@@ -1,0 +1,60 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { Button } from '../../ui';
+import { simpleStore } from '../store/simpleStore';
+import { followAction, isFollowingAction } from './followAction';
+import type { ToolWatch } from './toolRuns';
+import { runTool, useToolRun } from './toolRuns';
+import { ToolStatus } from './ToolStatus';
+
+/** The run over all clips of the main lane. */
+const ALL = 'follow all';
+
+/** Works through clips one after another and answers how many now follow the action. */
+async function followIn(clipIds: readonly string[], { report, isStopped }: ToolWatch): Promise<number> {
+  let count = 0;
+  for (const [k, id] of clipIds.entries()) {
+    if (isStopped()) break;
+    if (await followAction(id, (share) => report((k + share) / clipIds.length), isStopped)) count++;
+  }
+  return count;
+}
+
+async function followInOne(clipId: string, watch: ToolWatch): Promise<void> {
+  const count = await followIn([clipId], watch);
+  if (watch.isStopped()) return;
+  simpleStore.toast('info', count
+    ? t('The clip now follows the action.')
+    : t('Nothing changed: there is nothing to follow in this clip.'));
+}
+
+async function followInAll(watch: ToolWatch): Promise<void> {
+  const { project } = simpleStore.get();
+  const clipIds = project ? mainTrack(seqOf(project)).clips.map(({ id }) => id) : [];
+  const n = await followIn(clipIds, watch);
+  if (watch.isStopped()) return;
+  if (n === clipIds.length) simpleStore.toast('info', t('Every clip now follows the action.'));
+  else if (n === 0) simpleStore.toast('info', t('Nothing changed: no clip is wider than the frame.'));
+  else simpleStore.toast('info', t('{n, plural, one {# clip now follows} other {# clips now follow}} the action. The others are not wider than the frame.', { n }));
+}
+
+/** For clips that {@link canFollowAction}. */
+export function FollowActionBox({ clip }: { clip: Clip }) {
+  const own = `follow ${clip.id}`;
+  const [ownRun, allRun] = [useToolRun(own), useToolRun(ALL)];
+  const run = ownRun ?? allRun;
+  return (
+    <>
+      <div className="tool-buttons">
+        <Button size="sm" disabled={run !== undefined} onClick={() => void runTool(own, (watch) => followInOne(clip.id, watch))}>
+          {isFollowingAction(clip) ? t('Follow the action again') : t('Follow the action')}
+        </Button>
+        <Button size="sm" variant="ghost" disabled={run !== undefined} onClick={() => void runTool(ALL, followInAll)}>
+          {t('In all clips')}
+        </Button>
+      </div>
+      {run && <ToolStatus name={ownRun ? own : ALL} run={run} text={t('Looking for the action… {pct}%', { pct: run.pct })} />}
+    </>
+  );
+}

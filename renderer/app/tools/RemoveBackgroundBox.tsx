@@ -1,0 +1,31 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { Group, ToggleRow } from '../../ui';
+import { simpleStore } from '../store/simpleStore';
+import { hasRemovedBackground, keepBackground, removeBackground } from './removeBackground';
+import { runTool, useToolRun } from './toolRuns';
+import { ToolStatus } from './ToolStatus';
+
+function start(name: string, clipId: string): void {
+  void runTool(name, async ({ report, isStopped }) => {
+    if (!await removeBackground(clipId, report, isStopped)) return;
+    simpleStore.toast('info', t('The background is removed. Put the clip on top of another one to see what is behind.'));
+  }, (reason) => t('The background could not be removed: {reason}', { reason }));
+}
+
+/** For clips of the main lane and of the overlay lane. */
+export function RemoveBackgroundBox({ clip }: { clip: Clip }) {
+  const name = `background ${clip.id}`;
+  const run = useToolRun(name);
+  return (
+    <Group title={t('Background')}>
+      <ToggleRow
+        label={t('Remove the background')} checked={hasRemovedBackground(clip)} disabled={run !== undefined}
+        onChange={(on) => (on ? start(name, clip.id) : keepBackground(clip.id))}
+      />
+      {run
+        ? <ToolStatus name={name} run={run} text={t('Finding the subject… {pct}%', { pct: run.pct })} />
+        : <p className="mv-hint">{t('Keeps the person or object in front and leaves out the rest. It runs on this PC.')}</p>}
+    </Group>
+  );
+}

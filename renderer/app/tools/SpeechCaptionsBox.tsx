@@ -1,0 +1,78 @@
+import { useEffect, useState } from 'react';
+import { t, translateValue } from '../../../packages/app-core/i18n/translator';
+import { callHelper } from '../../bridge/helper';
+import { TEXT_STYLES } from '../../model/simple/titles/textPresets';
+import { Button, Group, ProgressBar, SelectField } from '../../ui';
+import { simpleStore } from '../store/simpleStore';
+import { captionsFromSpeech } from './speechCaptions';
+import { runTool, useToolRun } from './toolRuns';
+import { ToolStatus } from './ToolStatus';
+
+const NAME = 'captions';
+
+/** In their own words. */
+const LANGUAGES = [
+  ['en', 'English'], ['nl', 'Nederlands'], ['de', 'Deutsch'], ['fr', 'Français'], ['es', 'Español'], ['pt', 'Português'], ['it', 'Italiano'],
+] as const;
+
+interface Readiness {
+  ready: boolean;
+  /** Whether this version can make captions at all. */
+  built: boolean;
+  /** Two letters each; absent when every one is understood. */
+  languages?: string[];
+}
+
+function start(style: string, language: string): void {
+  void runTool(NAME, async ({ report, isStopped }) => {
+    const n = await captionsFromSpeech(style, language, report, isStopped);
+    if (n) simpleStore.toast('info', t('{n, plural, one {# caption added} other {# captions added}} on their own lane.', { n }));
+    else if (!isStopped()) simpleStore.toast('info', t('No speech was found in the film.'));
+  }, (reason) => t('Captions could not be made: {reason}', { reason }));
+}
+
+/** Makes captions of what is said in the film. */
+export function SpeechCaptionsBox() {
+  const run = useToolRun(NAME);
+  const [readiness, setReadiness] = useState<Readiness | null>(null);
+  const [style, setStyle] = useState('cap-clean');
+  const [chosen, setLanguage] = useState('auto');
+  useEffect(() => {
+    let isShown = true;
+    void callHelper<Readiness>('cap.ready').catch(() => ({ ready: false, built: false }))
+      .then((answer) => { if (isShown) setReadiness(answer); });
+    return () => { isShown = false; };
+  }, []);
+  const understood = LANGUAGES.filter(([id]) => readiness?.languages?.includes(id) ?? true).map(([value, label]) => ({ value, label }));
+  // Where one language is understood there is nothing to find out.
+  const languages = understood.length === 1 ? understood : [{ value: 'auto', label: t('Find out by itself') }, ...understood];
+  const language = languages.find(({ value }) => value === chosen)?.value ?? languages[0]!.value;
+  const styles = TEXT_STYLES.filter(({ group }) => group === 'caption').map(({ id, name }) => ({ value: id, label: translateValue(name) }));
+  return (
+    <Group title={t('Captions from speech')}>
+      <div className="tool-captions">
+        <p className="mv-hint">
+          {t('What is said in your clips becomes captions, at the right moments. It runs on this PC; nothing is uploaded.')}
+        </p>
+        <SelectField label={t('Language')} options={languages} value={language} onChange={({ target }) => setLanguage(target.value)} />
+        <SelectField label={t('Style')} options={styles} value={style} onChange={({ target }) => setStyle(target.value)} />
+        <Button icon="captions" disabled={readiness?.ready === false || run !== undefined} onClick={() => start(style, language)}>
+          {t('Make captions from speech')}
+        </Button>
+        {run && (
+          <>
+            <ProgressBar label={t('Listening')} value={run.pct / 100} />
+            <ToolStatus name={NAME} run={run} text={run.name ? t('Listening to {name}…', { name: run.name }) : t('Listening')} />
+          </>
+        )}
+        {readiness?.ready === false && (
+          <p className="mv-hint">
+            {readiness.built
+              ? t('The speech model is not installed. Reinstall Movri Video Editor to add it.')
+              : t('Captions from speech are not part of this version of the editor.')}
+          </p>
+        )}
+      </div>
+    </Group>
+  );
+}

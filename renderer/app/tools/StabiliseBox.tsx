@@ -1,0 +1,33 @@
+import { useState } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { Group, SliderRow, ToggleRow } from '../../ui';
+import { isStabilised, removeStabilising, stabiliseClip } from './stabiliseClip';
+import { runTool, useToolRun } from './toolRuns';
+import { ToolStatus } from './ToolStatus';
+
+const USUAL_STRENGTH = 50;
+
+/** For clips of the main lane. */
+export function StabiliseBox({ clip }: { clip: Clip }) {
+  const name = `stabilise ${clip.id}`;
+  const run = useToolRun(name);
+  const [strength, setStrength] = useState(USUAL_STRENGTH);
+  const stabilise = (wanted: number) =>
+    void runTool(name, ({ report, isStopped }) => stabiliseClip(clip.id, wanted, report, isStopped));
+  return (
+    <Group title={t('Steady')}>
+      <ToggleRow
+        label={t('Stabilise shaky video')} checked={isStabilised(clip)} disabled={run !== undefined}
+        onChange={(on) => (on ? stabilise(strength) : removeStabilising(clip.id))}
+      />
+      {run && <ToolStatus name={name} run={run} text={t('Analysing the movement… {pct}%', { pct: run.pct })} />}
+      {!run && isStabilised(clip) && (
+        <SliderRow
+          label={t('Strength')} min={10} max={100} reset={USUAL_STRENGTH} value={strength} format={(value) => `${Math.round(value)}%`}
+          onCommit={(value) => { setStrength(value); stabilise(value); }}
+        />
+      )}
+    </Group>
+  );
+}

@@ -1,0 +1,22 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { Button } from '../../ui';
+import './tools.css';
+import type { ToolRun } from './toolRuns';
+import { stopTool } from './toolRuns';
+
+export interface ToolStatusProps {
+  /** Of the run. */
+  name: string;
+  run: ToolRun;
+  text: string;
+}
+
+/** What a tool is doing, and how to end it. */
+export function ToolStatus({ name, run, text }: ToolStatusProps) {
+  return (
+    <div className="tool-status">
+      <p role="status" className="mv-hint">{text}</p>
+      <Button size="sm" variant="ghost" disabled={run.isStopping} onClick={() => stopTool(name)}>{t('Stop')}</Button>
+    </div>
+  );
+}

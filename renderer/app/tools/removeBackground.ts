@@ -1,0 +1,65 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Mask } from '../../../src/core/model/effects';
+import { invokeMain } from '../../bridge/invoke';
+import { clipById } from '../../model/simple/clips';
+import { NAMES, newEffect, placeEffect, removeEffects } from '../../model/simple/effects';
+import { seqOf } from '../../model/simple/lanes';
+import { simpleStore } from '../store/simpleStore';
+import { runHelperJob } from './helperJob';
+import { usedSpan } from './sourceSpan';
+import { commitResult, toolClip } from './toolClip';
+
+/** Matte pictures a second. */
+const RATE = 6;
+
+export const hasRemovedBackground = (clip: Clip): boolean => clip.effects.some(({ name }) => name === NAMES.background);
+
+const dropEffect = (clip: Clip): void => removeEffects(clip, ({ name }) => name === NAMES.background);
+
+/** Covers everything but the subject. */
+const aroundSubject = (matte: NonNullable<Mask['matte']>): Mask => ({
+  id: `matte-${Date.now()}`,
+  name: t('Subject'),
+  kind: 'matte',
+  points: [],
+  feather: 2,
+  opacity: 100,
+  expansion: 0,
+  inverted: true,
+  matte,
+});
+
+/**
+ * Leaves the person of a clip and makes the rest transparent. False when nothing was changed; fails with the reason, also
+ * when the clip was changed meanwhile.
+ */
+export async function removeBackground(
+  clipId: string, report: (share: number) => void = () => undefined, isStopped: () => boolean = () => false,
+): Promise<boolean> {
+  const found = toolClip(clipId);
+  if (!found) return false;
+  const { clip, path, sequence } = found;
+  const { start, seconds } = usedSpan(clip, sequence.settings.timebase);
+  const name = [clip.itemId, Math.round(start * 1000), Math.round(seconds * 1000)].join('-');
+  const out = `${await invokeMain<string>('matte:dir')}/${name}.mvmt`;
+  const job = { path, start, seconds, rate: RATE, out };
+  const { isCancelled, result } = await runHelperJob<NonNullable<Mask['matte']>>('bg', job, report, isStopped);
+  if (isCancelled || isStopped() || !result) return false;
+
+  const { file, rate, count, width, height } = result;
+  return commitResult(found, t('Remove the background'), (now) => {
+    dropEffect(now);
+    const mask = aroundSubject({ file, rate, start: result.start, count, width, height });
+    placeEffect(now, { ...newEffect('alpha-adjust', NAMES.background, { opacity: 0 }), masks: [mask] });
+  });
+}
+
+export function keepBackground(clipId: string): void {
+  simpleStore.commit(t('Keep the background'), (project) => {
+    const clip = clipById(seqOf(project), clipId);
+    if (!clip) return false;
+    dropEffect(clip);
+    return true;
+  });
+}

@@ -1,0 +1,78 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { framesToSeconds } from '../../../src/core/time/rational';
+import { hostErrorMessage } from '../../bridge/host';
+import { LoudnessMeter } from '../../media/analysis/silences';
+import { removeRanges } from '../../model/simple/cut';
+import { mainTrack } from '../../model/simple/lanes';
+import { audioOf } from '../../model/simple/volume';
+import type { FrameRange } from '../../model/timeline/gaps';
+import { mediaReaderFor } from '../media/mediaReaders';
+import { simpleStore } from '../store/simpleStore';
+import { playedFrames, usedSpan } from './sourceSpan';
+import type { ToolClip } from './toolClip';
+import { commitResult, toolClip } from './toolClip';
+
+/** Hz; enough to tell speech from silence. */
+const RATE = 8000;
+/** Seconds that are read at a time. */
+const PIECE = 60;
+
+/** The pauses in a clip's own sound, in frames from the clip's start. Undefined when stopped. */
+async function pausesOf(
+  { clip, sequence: { settings: { timebase } } }: ToolClip, sound: Clip, path: string,
+  report?: (share: number) => void, isStopped?: () => boolean,
+): Promise<FrameRange[] | undefined> {
+  const reader = await mediaReaderFor(path);
+  const { start, seconds } = usedSpan(sound, timebase);
+  // Whoever speaks into one of two microphones isn't silent.
+  const channels = Math.min(2, Math.max(1, reader.facts.channels));
+  const meter = new LoudnessMeter(RATE);
+  for (let at = 0; at < seconds; at += PIECE) {
+    if (isStopped?.()) return undefined;
+    meter.add(await reader.pcm(start + at, start + Math.min(seconds, at + PIECE), RATE, channels));
+    report?.(Math.min(1, (at + PIECE) / seconds));
+  }
+  const offset = sound.start - clip.start;
+  return meter.silences().map(([from, to]) => {
+    const [first, last] = playedFrames(sound, timebase, start + from, start + to);
+    return [first + offset, last + offset];
+  });
+}
+
+/**
+ * Cuts the pauses out of a clip of the main lane. Notices tell what came of it. Fails when the sound can't be read, or the
+ * clip was changed meanwhile.
+ */
+export async function removeSilences(
+  clipId: string, report?: (share: number) => void, isStopped?: () => boolean,
+): Promise<void> {
+  const found = toolClip(clipId);
+  const [sound] = found ? audioOf(found.sequence, found.clip) : [];
+  const path = sound && found?.project.items[sound.itemId ?? '']?.media?.path;
+  if (!found || !path) {
+    simpleStore.toast('info', t('This clip has no sound to listen to.'));
+    return;
+  }
+  if (mainTrack(found.sequence).locked) {
+    simpleStore.toast('info', t('The lane is locked. Unlock it to remove pauses.'));
+    return;
+  }
+  simpleStore.toast('info', t('Listening for pauses…'));
+  const pauses = await pausesOf(found, sound, path, report, isStopped).catch((error: unknown) => {
+    throw new Error(t('The sound could not be read: {reason}', { reason: hostErrorMessage(error) }));
+  });
+  if (!pauses || simpleStore.opening !== found.opening) return;
+  if (pauses.length === 0) {
+    simpleStore.toast('info', t('No pauses long enough to remove.'));
+    return;
+  }
+  let frames = 0;
+  const isDone = commitResult(found, t('Remove silences'), (clip, project) => {
+    frames = removeRanges(project, clip.id, pauses);
+    return frames > 0;
+  });
+  if (!isDone) return;
+  const seconds = framesToSeconds(frames, found.sequence.settings.timebase).toFixed(1);
+  simpleStore.toast('info', t('{n, plural, one {# pause} other {# pauses}} removed, {s} s shorter.', { n: pauses.length, s: seconds }));
+}

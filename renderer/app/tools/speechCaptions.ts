@@ -1,0 +1,111 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import { clipById, clipEnd } from '../../model/simple/clips';
+import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
+import { addText } from '../../model/simple/titles/simpleText';
+import { simpleStore } from '../store/simpleStore';
+import { runHelperJob } from './helperJob';
+import { playedFrames, usedSpan } from './sourceSpan';
+
+/** Characters of a caption's line. */
+const LONGEST_LINE = 42;
+/** Frames for which a caption stays where there is room. */
+const SHORTEST = 24;
+
+/** Something said, in seconds of its file. */
+interface Segment {
+  start: number;
+  end: number;
+  text: string;
+}
+
+/** Frames of the film. */
+export interface CaptionCue {
+  at: number;
+  end: number;
+  text: string;
+}
+
+export interface MergedCue {
+  at: number;
+  len: number;
+  text: string;
+}
+
+/** Puts cues in order so that none covers another: those that begin together become one. Short ones stay a little longer. */
+export function mergeCaptionSegments(cues: readonly CaptionCue[]): MergedCue[] {
+  const kept: CaptionCue[] = [];
+  for (const { at, end, text } of [...cues].sort((a, b) => a.at - b.at)) {
+    const last = kept.at(-1);
+    if (last && at <= last.at) {
+      last.text = `${last.text} ${text.trim()}`.trim();
+      last.end = Math.max(last.end, end);
+    } else {
+      kept.push({ at, end, text: text.trim() });
+    }
+  }
+  return kept.map(({ at, end, text }, i) => {
+    const room = (kept[i + 1]?.at ?? Infinity) - at;
+    return { at, len: Math.max(1, Math.min(room, Math.max(SHORTEST, end - at))), text };
+  });
+}
+
+/** Clips with speech, lane by lane. */
+function speakingClips(project: Project): Clip[] {
+  const sequence = seqOf(project);
+  return [voiceTrack(sequence), ...extraVoiceTracks(sequence)].flatMap(({ clips }) => clips).filter((clip) => {
+    const media = project.items[clip.itemId ?? '']?.media;
+    return clip.enabled && media !== undefined && media.audio.length > 0;
+  });
+}
+
+/** Where a clip's words are heard in the film as it is now. */
+function cuesOf(project: Project, clipId: string, segments: readonly Segment[]): CaptionCue[] {
+  const sequence = seqOf(project);
+  const clip = clipById(sequence, clipId);
+  if (!clip) return [];
+  return segments.flatMap(({ start, end, text }) => {
+    const [from, to] = playedFrames(clip, sequence.settings.timebase, start, end).map((frame) => clip.start + frame) as [number, number];
+    const cue = { at: Math.max(clip.start, from), end: Math.min(clipEnd(clip), to), text };
+    return to > clip.start && from < clipEnd(clip) ? cue : [];
+  });
+}
+
+/**
+ * Writes down what is said in the film as captions on a lane of their own. `language`: "auto" or two letters. `report` gets
+ * the share that is done and the name of the clip that is being listened to. Answers how many captions were added; fails
+ * with the reason.
+ */
+export async function captionsFromSpeech(
+  styleId: string, language: string, report: (share: number, name: string) => void, isStopped: () => boolean,
+): Promise<number> {
+  const { project } = simpleStore.get();
+  if (!project) return 0;
+  const { opening } = simpleStore;
+  const clips = speakingClips(project);
+  const heard = new Map<string, Segment[]>();
+  for (const [k, clip] of clips.entries()) {
+    if (isStopped()) break;
+    const { start, seconds } = usedSpan(clip, seqOf(project).settings.timebase);
+    const path = project.items[clip.itemId ?? '']?.media?.path;
+    report(k / clips.length, clip.name);
+    const { result } = await runHelperJob<{ segments?: Segment[] }>(
+      'cap', { path, start, seconds, language, maxChars: LONGEST_LINE },
+      (percent) => report((k + percent / 100) / clips.length, clip.name), isStopped,
+    );
+    heard.set(clip.id, result?.segments ?? []);
+  }
+
+  let count = 0;
+  if (simpleStore.opening !== opening) return 0;
+  simpleStore.commit(t('Add captions'), (draft) => {
+    const cues = mergeCaptionSegments([...heard].flatMap(([id, segments]) => cuesOf(draft, id, segments)));
+    count = cues.length;
+    if (!count) return false;
+    const lane = newTextLane(seqOf(draft), t('Captions')).id;
+    for (const { at, len, text } of cues) addText(draft, styleId, at, len, text, lane);
+    return true;
+  });
+  return count;
+}
