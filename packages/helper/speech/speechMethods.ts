@@ -4,7 +4,7 @@ import { hasRecogniser } from './recogniser';
 import { captionSpeech, readSpeechJobSpec } from './speechJob';
 
 export const SPEECH_METHODS: Readonly<Record<string, Method>> = {
-  'cap.ready': () => ({ ready: hasRecogniser(), built: true }),
+  'cap.ready': () => ({ ready: hasRecogniser(), built: true, languages: ['en'] }),
   'cap.start': (params) => {
     const spec = readSpeechJobSpec(params);
     return startJob((control) => captionSpeech(spec, control));
