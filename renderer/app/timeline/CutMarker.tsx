@@ -1,0 +1,60 @@
+import { memo } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Track } from '../../../src/core/model/sequence';
+import { formatTime } from '../../bridge/formatTime';
+import { classes, Icon } from '../../ui';
+
+interface CutMarkerProps {
+  /** Frame. */
+  cut: number;
+  /** Pixels. */
+  x: number;
+  time: string;
+  joined: boolean;
+  selected: boolean;
+  /** The transition that is held over the timeline would land here. */
+  taking: boolean;
+}
+
+const CutMarker = memo(({ cut, x, time, joined, selected, taking }: CutMarkerProps) => (
+  <button
+    type="button" data-cut={cut} aria-pressed={selected} style={{ left: x }}
+    className={classes('timeline-cut', joined && 'is-joined', taking && 'is-taking')}
+    aria-label={joined ? t('Transition at {time}', { time }) : t('Cut at {time}', { time })}
+  >
+    {joined && <Icon name="transition" size={14} />}
+  </button>
+));
+
+/** Pixels from one marker to the next at least. */
+const ROOM = 24;
+
+export interface CutMarkersProps {
+  /** The main lane. */
+  track: Track;
+  /** The selected cut. */
+  selected: number | null;
+  taking?: number;
+  perFrame: number;
+  fps: number;
+  /** Pixels that are drawn. */
+  from: number;
+  to: number;
+}
+
+/** The cuts of the main lane. Where clips are too small for them, only transitions and the selected one are marked. */
+export function CutMarkers({ track: { clips, transitions }, selected, taking, perFrame, fps, from, to }: CutMarkersProps) {
+  const joined = new Set(transitions.map(({ cutAt }) => cutAt));
+  const isRoomy = (at: number) => Math.min(clips[at - 1]!.duration, clips[at]!.duration) * perFrame >= ROOM;
+  return clips.map(({ start }, at) => {
+    const x = start * perFrame;
+    if (at === 0 || x < from || x > to) return null;
+    const [isSelected, isTaking, isJoined] = [start === selected, start === taking, joined.has(start)];
+    if (!isSelected && !isTaking && !isJoined && !isRoomy(at)) return null;
+    return (
+      <CutMarker
+        key={clips[at]!.id} cut={start} x={x} time={formatTime(start / fps)} joined={isJoined} selected={isSelected} taking={isTaking}
+      />
+    );
+  });
+}

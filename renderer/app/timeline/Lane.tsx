@@ -1,0 +1,71 @@
+import { memo } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
+import { roleOnTrack } from '../../model/simple/clips';
+import { clipEnd } from '../../model/timeline/lookup';
+import { classes, Icon } from '../../ui';
+import { CutMarkers } from './CutMarker';
+import type { DragView } from './dragView';
+import { LaneHead } from './LaneHead';
+import type { LaneView } from './lanes';
+import { TimelineClip } from './TimelineClip';
+
+/** Pixels: the smallest clip can still be seen. */
+const LEAST_WIDTH = 4;
+
+export interface LaneProps extends LaneView, Pick<Project, 'items' | 'graphics'>, Pick<DragView, 'landing' | 'takesClip'> {
+  /** Pixels a second, and frames. */
+  zoom: number;
+  fps: number;
+  /** Pixels that are drawn. */
+  from: number;
+  to: number;
+  selection: ReadonlySet<string>;
+  /** Paths of files that don't exist. */
+  missing: ReadonlySet<string>;
+  /** Where a clip was taken from that is in the hand. */
+  origin?: DragView['origin'];
+  /** For the main lane: its selected cut, the one that a transition would join, and where media will be inserted. */
+  cut?: number | null;
+  takesCut?: number;
+  mark?: number;
+}
+
+/** A row of the timeline: its name, and those of its clips that are in sight. */
+export const Lane = memo(({
+  track, kind, name, icon, top, height, items, graphics, zoom, fps, from, to, selection, missing, landing, takesClip, origin, cut = null,
+  takesCut, mark,
+}: LaneProps) => {
+  const { id, clips, hidden, muted, locked } = track;
+  const perFrame = zoom / fps;
+  const seen = clips.filter((clip) => clipEnd(clip) * perFrame + LEAST_WIDTH > from && clip.start * perFrame < to);
+  return (
+    <div className="timeline-lane" style={{ top, height }}>
+      <LaneHead {...{ id, kind, icon, hidden, muted, locked }} lane={name} />
+      <div className={classes('timeline-body', (hidden || (muted && track.kind === 'audio')) && 'is-off')} role="group" aria-label={name}>
+        {origin && <span className="timeline-origin" style={{ left: origin.start * perFrame, width: origin.duration * perFrame }} />}
+        {seen.map((clip) => {
+          const item = items[clip.itemId ?? ''];
+          const left = clip.start * perFrame;
+          const width = Math.max(LEAST_WIDTH, clip.duration * perFrame);
+          return (
+            <TimelineClip
+              key={clip.id} clip={clip} item={item} role={roleOnTrack({ items, graphics }, track, clip)}
+              missing={missing.has(item?.media?.path ?? '')} left={left} width={width} zoom={zoom} fps={fps}
+              from={Math.max(0, from - left)} to={Math.min(width, to - left)}
+              selected={selection.has(clip.id)} locked={locked} landing={landing.has(clip.id)} taking={takesClip === clip.id}
+            />
+          );
+        })}
+        {kind === 'main' && <CutMarkers {...{ track, perFrame, fps, from, to }} selected={cut} taking={takesCut} />}
+        {mark !== undefined && <span className="timeline-mark" style={{ left: mark * perFrame }} />}
+        {kind === 'main' && clips.length === 0 && (
+          <p className="timeline-hint">
+            <Icon name="plus" size={16} />
+            {t('Drag clips here, or double-click a clip in Media to add it to the end.')}
+          </p>
+        )}
+      </div>
+    </div>
+  );
+});

@@ -1,0 +1,105 @@
+import { memo } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { ProjectItem } from '../../../src/core/model/project';
+import { formatTime } from '../../bridge/formatTime';
+import type { SimpleRole } from '../../model/simple/clips';
+import { getFades } from '../../model/simple/fades';
+import { isStill } from '../../model/simple/media';
+import { getVolume } from '../../model/simple/volume';
+import { clipEnd } from '../../model/timeline/lookup';
+import type { IconName } from '../../ui';
+import { classes, Icon } from '../../ui';
+import type { Part } from './FilmStrip';
+import { FilmStrip } from './FilmStrip';
+import { Waveform } from './Waveform';
+
+/** Boxes narrower than this show nothing but their colour. */
+const LEAST_FACE = 14;
+
+export interface ClipFaceProps extends Part {
+  clip: Clip;
+  role: SimpleRole;
+  item?: ProjectItem;
+  /** Its file doesn't exist. */
+  missing: boolean;
+  /** Pixels of the box, and of a second. */
+  width: number;
+  zoom: number;
+  /** Frames a second. */
+  fps: number;
+}
+
+function iconOf({ clip, role, missing }: ClipFaceProps): IconName {
+  if (missing) return 'offline';
+  if (role === 'text') return 'text';
+  if (role === 'photo') return 'image';
+  if (role === 'music') return 'music';
+  if (clip.kind !== 'audio') return 'film';
+  return role === 'voice' && !clip.linkId ? 'mic' : 'wave';
+}
+
+function labelOf({ clip, role, missing }: ClipFaceProps): string {
+  const { name } = clip;
+  if (missing) return t('{name} is missing', { name });
+  return role === 'music' ? t('{name}, volume {v}%', { name, v: getVolume(clip) }) : name;
+}
+
+function FadeShades({ clip, width, zoom }: ClipFaceProps) {
+  const { fadeIn, fadeOut } = getFades(clip);
+  const shade = (side: 'in' | 'out', seconds: number) => seconds > 0
+    && <span className={`timeline-fade is-${side}`} style={{ width: Math.min(width / 2, seconds * zoom) }} />;
+  return <>{shade('in', fadeIn)}{shade('out', fadeOut)}</>;
+}
+
+/** What is seen of a clip: pictures or sound, its name, its fades. */
+export function ClipFace(props: ClipFaceProps) {
+  const { clip, item, missing, width, fps, from, to } = props;
+  if (width < LEAST_FACE) return null;
+  const path = item?.media && (item.proxyPath ?? item.media.path);
+  const part = { clip, width, fps, from, to };
+  const { rate } = clip.speed;
+  return (
+    <>
+      {path && !missing && clip.kind !== 'audio' && <FilmStrip {...part} path={path} isStill={isStill(item)} />}
+      {path && !missing && clip.kind === 'audio' && <Waveform {...part} path={path} />}
+      <span className="timeline-label">
+        <Icon name={iconOf(props)} size={12} />
+        <span className="mv-cut" dir="auto">{labelOf(props)}{rate !== 1 && ` ${rate}×`}</span>
+      </span>
+      <FadeShades {...props} />
+    </>
+  );
+}
+
+/** The class of a clip's box, which gives it its colours. */
+export const clipClass = (clip: Clip, role: SimpleRole, missing: boolean): string => classes(
+  'timeline-clip', `is-${role}`, clip.kind === 'audio' && 'is-heard', missing && 'is-missing', !clip.enabled && 'is-dimmed',
+);
+
+interface TimelineClipProps extends ClipFaceProps {
+  left: number;
+  selected: boolean;
+  /** The lane is locked: no edge can be grabbed. */
+  locked: boolean;
+  /** Drawn as the box that something will fill. */
+  landing: boolean;
+  /** What is held over it would land on it. */
+  taking: boolean;
+}
+
+/** A clip on its lane. The timeline hears presses, keys and drags for all of them. */
+export const TimelineClip = memo(({ left, selected, locked, landing, taking, ...face }: TimelineClipProps) => {
+  const { clip, role, missing, width, fps } = face;
+  const { id, name, start } = clip;
+  const label = t('{name}, {start} to {end}', { name, start: formatTime(start / fps), end: formatTime(clipEnd(clip) / fps) });
+  return (
+    <button
+      type="button" data-clip={id} aria-pressed={selected} aria-label={label} style={{ left, width }}
+      className={classes(clipClass(clip, role, missing), landing && 'is-landing', taking && 'is-taking')}
+    >
+      <ClipFace {...face} />
+      {!locked && <><span className="timeline-edge" data-side="start" /><span className="timeline-edge" data-side="end" /></>}
+    </button>
+  );
+});

@@ -1,0 +1,78 @@
+import { memo } from 'react';
+import type { Clip } from '../../../src/core/model/clip';
+import { PEAKS_PER_SECOND, requestPeakEnvelope } from '../media/peakEnvelope';
+import { useLoaded } from '../media/useLoaded';
+import type { Part } from './FilmStrip';
+
+/** Pixels from one bar to the next. */
+const BAR = 3;
+/** Bars that are drawn as one picture. */
+const BARS_PER_PIECE = 600;
+/** Of a height of 100. */
+const TALLEST = 46;
+const MIDDLE = 50;
+
+interface Span {
+  /** Places in the envelope, with fractions. */
+  start: number;
+  end: number;
+  /** Bars that share the span. */
+  bars: number;
+}
+
+/** The outline of some of the bars: vertical lines around the middle. */
+export function barsPath(envelope: Float32Array, { start, end, bars }: Span, first: number, last: number): string {
+  const placeOf = (bar: number) => Math.floor(start + (end - start) * bar / bars);
+  let path = '';
+  for (let bar = first; bar < last; bar++) {
+    const from = placeOf(bar);
+    const to = Math.max(from + 1, placeOf(bar + 1));
+    let loudest = 0;
+    for (let at = Math.max(0, from); at < Math.min(to, envelope.length); at++) loudest = Math.max(loudest, envelope[at]!);
+    const half = Math.max(1, TALLEST * loudest);
+    path += `M${(bar - first) * BAR + 1} ${(MIDDLE - half).toFixed(1)}v${(2 * half).toFixed(1)}`;
+  }
+  return path;
+}
+
+interface PieceProps extends Span {
+  envelope: Float32Array;
+  first: number;
+  last: number;
+  left: number;
+  width: number;
+}
+
+const Piece = memo(({ envelope, first, last, left, width, ...span }: PieceProps) => (
+  <svg viewBox={`0 0 ${(last - first) * BAR} 100`} preserveAspectRatio="none" style={{ left, width }}>
+    <path d={barsPath(envelope, span, first, last)} />
+  </svg>
+));
+
+interface WaveformProps extends Part {
+  path: string;
+  clip: Clip;
+  /** Of the whole box. */
+  width: number;
+  /** Frames a second. */
+  fps: number;
+}
+
+/** How loud a clip is, bar by bar. Only what is in the visible part of the box is drawn. */
+export function Waveform({ path, clip: { inPoint, duration, speed }, width, fps, from, to }: WaveformProps) {
+  const envelope = useLoaded(path, () => requestPeakEnvelope(path));
+  if (!envelope) return null;
+  const bars = Math.max(1, Math.floor(width / BAR));
+  const start = inPoint * PEAKS_PER_SECOND / fps;
+  const end = (inPoint + duration * speed.rate) * PEAKS_PER_SECOND / fps;
+  const pieces = [];
+  for (let first = 0; first < bars; first += BARS_PER_PIECE) {
+    const last = Math.min(bars, first + BARS_PER_PIECE);
+    const left = first / bars * width;
+    const piece = (last - first) / bars * width;
+    if (left < to && left + piece > from) {
+      pieces.push(<Piece key={first} {...{ envelope, start, end, bars, first, last, left }} width={piece} />);
+    }
+  }
+  return <span className="timeline-wave">{pieces}</span>;
+}

@@ -1,0 +1,51 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { clipById, isMain, roleOf } from '../../model/simple/clips';
+import { freezeFrame } from '../../model/simple/freeze';
+import { seqOf } from '../../model/simple/lanes';
+import { toMain, toOverlay } from '../../model/simple/move';
+import { detachAudio } from '../../model/simple/volume';
+import { clipEnd } from '../../model/timeline/lookup';
+import type { MenuEntries } from '../../ui';
+import { deleteSelection, duplicateSelection, splitAtPlayhead } from '../editing/commands';
+import { simpleStore } from '../store/simpleStore';
+
+/** What can be done with a clip. It is selected; what works on several clips works on the whole selection. */
+export function clipMenu(clip: Clip): MenuEntries {
+  const { project, playhead } = simpleStore.get();
+  if (!project) return [];
+  const sequence = seqOf(project);
+  const role = roleOf(project, sequence, clip);
+  const onMain = isMain(sequence, clip);
+  const { id, start, kind, linkId } = clip;
+  const end = clipEnd(clip);
+  return [
+    { label: t('Split at the playhead'), icon: 'scissors', keys: 'S', disabled: playhead <= start || playhead >= end, run: splitAtPlayhead },
+    { label: t('Duplicate'), icon: 'copy', keys: t('Ctrl+D'), run: duplicateSelection },
+    {
+      label: t('Freeze this frame for 3 s'), icon: 'clock', disabled: !onMain,
+      run: () => simpleStore.commit(t('Freeze frame'), (film) =>
+        freezeFrame(film, id, Math.max(start, Math.min(simpleStore.get().playhead, end - 1))) !== null),
+    },
+    onMain && kind === 'video' && role === 'video' && {
+      label: t('Put on top of the video'), icon: 'layers',
+      run: () => simpleStore.commit(t('Put on top of the video'), (film) => toOverlay(film, id)),
+    },
+    role === 'overlay' && {
+      label: t('Back into the main video'), icon: 'film',
+      run: () => simpleStore.commit(t('Back into the main video'), (film) => toMain(film, id)),
+    },
+    {
+      label: t('Detach audio'), icon: 'split-clip', disabled: kind !== 'video' || !linkId,
+      run: () => simpleStore.commit(t('Detach audio'), (film) => {
+        const present = clipById(seqOf(film), id);
+        if (!present) return false;
+        detachAudio(seqOf(film), present);
+        return true;
+      }),
+    },
+    null,
+    { label: t('Delete'), icon: 'trash', keys: t('Del'), run: () => deleteSelection() },
+    { label: t('Delete and close the gap'), icon: 'trash', keys: t('Shift+Del'), disabled: onMain, run: () => deleteSelection(true) },
+  ];
+}

@@ -1,0 +1,42 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Track } from '../../../src/core/model/sequence';
+import { mainIndexAt, mainTrack } from '../../model/simple/lanes';
+import { trim } from '../../model/simple/length';
+import { moveFree, reorder } from '../../model/simple/move';
+import { clipEnd } from '../../model/timeline/lookup';
+import type { Plan } from './plan';
+import type { Magnet } from './snapping';
+import { snapPoint } from './snapping';
+
+export type Side = 'start' | 'end';
+
+/** Moves an edge of a clip by a distance in frames, or to what draws it there. */
+export function planTrim(magnet: Magnet, clip: Clip, side: Side, distance: number): Plan {
+  const edge = side === 'start' ? clip.start : clipEnd(clip);
+  const snapped = snapPoint(magnet, edge + distance, clip.id);
+  const delta = (snapped ?? edge + distance) - edge;
+  return { label: t('Trim'), key: String(delta), snapped, edit: (project) => trim(project, clip.id, side, delta) };
+}
+
+export interface Hand {
+  /** Frames that it carried the clip. */
+  distance: number;
+  /** The frame under the pointer. */
+  frame: number;
+  /** The lane under the pointer. */
+  track?: Track;
+}
+
+/** Gives a main clip another place in the order; moves any other in time, and to another lane of its kind. */
+export function planMove(magnet: Magnet, home: Track, clip: Clip, { distance, frame, track }: Hand): Plan {
+  const label = t('Move clip');
+  if (home.id === mainTrack(magnet.sequence).id) {
+    const index = mainIndexAt(magnet.sequence, frame);
+    return { label, key: String(index), edit: (project) => reorder(project, clip.id, index) };
+  }
+  const snapped = snapPoint(magnet, clip.start + distance, clip.id);
+  const start = snapped ?? clip.start + distance;
+  const target = track?.kind === home.kind ? track.id : undefined;
+  return { label, key: `${start} ${target}`, snapped, edit: (project) => moveFree(project, clip.id, start, target) };
+}

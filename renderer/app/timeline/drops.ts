@@ -1,0 +1,126 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
+import { addItem, isSoundOnly } from '../../model/simple/addItem';
+import { setFx } from '../../model/simple/fx';
+import { mainIndexAt, seqOf } from '../../model/simple/lanes';
+import { setLook } from '../../model/simple/look';
+import { moveFree } from '../../model/simple/move';
+import { addText } from '../../model/simple/titles/simpleText';
+import { cuts, setTransition } from '../../model/simple/transitions';
+import { clipAt, trackById } from '../../model/timeline/lookup';
+import type { DragData } from '../editing/dragData';
+import { importPaths } from '../editing/importPaths';
+import { simpleStore } from '../store/simpleStore';
+import type { LaneView } from './lanes';
+import type { Plan } from './plan';
+import { carryOut } from './plan';
+import { presentScene } from './scene';
+import type { Magnet } from './snapping';
+import { snapPoint } from './snapping';
+
+/** Where something is dropped. */
+export interface DropPlace {
+  lane: LaneView;
+  frame: number;
+  /** The cut on whose marker the pointer is. */
+  cut?: number;
+}
+
+/** The cut of the main lane nearest to a frame; of two at the same distance the earlier. */
+function nearestCut(project: Project, frame: number): number | undefined {
+  return cuts(seqOf(project)).reduce<number | undefined>(
+    (nearest, cut) => (nearest === undefined || Math.abs(cut - frame) < Math.abs(nearest - frame) ? cut : nearest), undefined,
+  );
+}
+
+function planTransition(id: string, cut: number): Plan {
+  return {
+    label: t('Add transition'),
+    key: String(cut),
+    takesCut: cut,
+    edit: (project) => setTransition(project, cut, id, 1) !== null,
+    after: () => simpleStore.set({ selection: [], cut }),
+  };
+}
+
+function planTitle(styleId: string, frame: number): Plan {
+  let made = '';
+  return {
+    label: t('Add text'),
+    key: String(frame),
+    edit: (project) => { made = addText(project, styleId, frame).id; },
+    after: () => simpleStore.set({ selection: [made], cut: null }),
+  };
+}
+
+/** `reference` is "look:" and the id of a look, or "fx:" and that of an effect. */
+function planLook(reference: string, trackId: string, clipId: string): Plan {
+  const [kind, id = ''] = reference.split(':');
+  const isLook = kind === 'look';
+  return {
+    label: isLook ? t('Apply look') : t('Apply effect'),
+    key: clipId,
+    takesClip: clipId,
+    edit: (project) => {
+      const clip = trackById(seqOf(project), trackId)?.clips.find((each) => each.id === clipId);
+      if (!clip) return false;
+      if (isLook) setLook(clip, id);
+      else setFx(clip, id, true);
+      return true;
+    },
+  };
+}
+
+/** Pictures go between the main clips, one after the other; sounds to where they are dropped. */
+function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: DropPlace): Plan {
+  const snapped = snapPoint(magnet, frame);
+  const index = mainIndexAt(magnet.sequence, frame);
+  const isForSound = lane.kind === 'music' || lane.kind === 'voice';
+  return {
+    label: t('Add to timeline'),
+    key: `${lane.kind} ${index} ${snapped ?? frame}`,
+    snapped,
+    edit: (project) => {
+      let next = index;
+      const items = ids.flatMap((id) => project.items[id] ?? []);
+      for (const item of items) {
+        if (!isForSound && !isSoundOnly(item)) {
+          addItem(project, item, { index: next++ });
+          continue;
+        }
+        const [clip] = addItem(project, item, { frame: snapped ?? frame });
+        if (clip && lane.kind === 'voice') moveFree(project, clip.id, clip.start, lane.track.id);
+      }
+      return items.length > 0;
+    },
+  };
+}
+
+/** What a drag from the library does at a place. Nothing where it can't land. */
+export function planDrop(project: Project, magnet: Magnet, { kind, value }: DragData, place: DropPlace): Plan | undefined {
+  switch (kind) {
+    case 'transition': {
+      const cut = place.cut ?? nearestCut(project, place.frame);
+      return cut === undefined ? undefined : planTransition(value, cut);
+    }
+    case 'style': return planTitle(value, place.frame);
+    case 'look': {
+      const clip = clipAt(place.lane.track, place.frame);
+      return clip?.kind === 'video' ? planLook(value, place.lane.track.id, clip.id) : undefined;
+    }
+    case 'item': return project.items[value] && planItems(magnet, [value], place);
+    default: return undefined;
+  }
+}
+
+/** Places files in the film; those that the project doesn't have yet are imported first. */
+export async function dropFiles(paths: readonly string[], place: DropPlace): Promise<void> {
+  const { opening } = simpleStore;
+  const known = new Map(Object.values(simpleStore.get().project?.items ?? {}).flatMap(({ id, media }) => (media ? [[media.path, id]] : [])));
+  const added = await importPaths(paths.filter((path) => !known.has(path)));
+  const scene = presentScene();
+  if (!scene || simpleStore.opening !== opening) return;
+  for (const { id, media } of added) known.set(media?.path ?? id, id);
+  const ids = new Set([...paths.flatMap((path) => known.get(path) ?? []), ...added.map(({ id }) => id)]);
+  if (ids.size) carryOut(planItems(scene.magnet, [...ids], place));
+}

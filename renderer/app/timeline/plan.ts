@@ -1,0 +1,42 @@
+import type { Project } from '../../../src/core/model/project';
+import type { Edit } from '../../model/store/edit';
+import { applyEdit } from '../../model/store/edit';
+import { allTracks } from '../../model/timeline/lookup';
+import { seqOf } from '../../model/simple/lanes';
+import { simpleStore } from '../store/simpleStore';
+
+/** What a drag would do if it ended now. */
+export interface Plan {
+  /** Of the undo step. */
+  label: string;
+  edit: Edit<Project>;
+  /** Plans with the same key do the same. */
+  key: string;
+  /** The frame to which an edge is drawn. */
+  snapped?: number;
+  /** The cut or the clip that gets something. */
+  takesCut?: number;
+  takesClip?: string;
+  /** Follows the edit. */
+  after?: () => void;
+}
+
+/** The film as a plan would leave it, and the clips that it places there. */
+export interface Outcome {
+  film: Project;
+  placed: ReadonlySet<string>;
+}
+
+const idsOf = (project: Project) => allTracks(seqOf(project)).flatMap(({ clips }) => clips.map(({ id }) => id));
+
+/** Tries a plan out. Nothing when it would change nothing. */
+export function outcomeOf(project: Project, { edit }: Plan): Outcome | undefined {
+  const film = applyEdit(project, edit);
+  if (!film) return undefined;
+  const before = new Set(idsOf(project));
+  return { film, placed: new Set(idsOf(film).filter((id) => !before.has(id))) };
+}
+
+export function carryOut({ label, edit, after }: Plan): void {
+  if (simpleStore.commit(label, edit)) after?.();
+}
