@@ -6,6 +6,7 @@ import { ExportFiles } from './exportFiles';
 import { exportListServices } from './exportList';
 import { fileDialogServices } from './fileDialogs';
 import { fileServices } from './files';
+import { fontServices } from './fonts';
 import { Helper } from './helper';
 import { Library } from './library';
 import { mediaLookupServices } from './mediaLookup';
@@ -38,6 +39,7 @@ export function createServices(context: MainContext): Services {
       ...exportListServices(context),
       ...fileServices(context),
       ...fileDialogServices(context),
+      ...fontServices(),
       ...library.handlers,
       ...helper.handlers,
       ...recording.handlers,
