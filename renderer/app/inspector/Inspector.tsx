@@ -1,5 +1,71 @@
+import { useEffect } from 'react';
+import type { ComponentType, ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { formatTime } from '../../bridge/formatTime';
+import { clipById, clipEnd, roleOf, seconds } from '../../model/simple/clips';
+import { seqOf } from '../../model/simple/lanes';
+import { transitionAtCut } from '../../model/simple/transitions';
+import { PanelHeader, SegmentedControl } from '../../ui';
+import { previewEdit } from '../player/preview';
+import { useStore } from '../store/useStore';
+import { AudioTab } from './AudioTab';
+import type { TabProps } from './clipEdits';
+import { ColorTab } from './ColorTab';
+import { DurationTab } from './DurationTab';
+import { EditTab } from './EditTab';
+import './inspector.css';
+import { MotionTab } from './MotionTab';
+import { SpeedTab } from './SpeedTab';
+import { StickerTab } from './StickerTab';
+import type { TabId } from './tabs';
+import { chooseTab, useTabs } from './tabs';
+import { TextTab } from './TextTab';
+import { TimingTab } from './TimingTab';
+import { TransitionSettings } from './TransitionSettings';
 
+const TABS: Readonly<Record<TabId, ComponentType<TabProps>>> = {
+  edit: EditTab, color: ColorTab, speed: SpeedTab, audio: AudioTab, duration: DurationTab,
+  text: TextTab, motion: MotionTab, timing: TimingTab, sticker: StickerTab,
+};
+
+/** The settings of the first selected clip, or of the transition at the selected cut. */
 export function Inspector() {
-  return <aside className="mv-panel" aria-label={t('Inspector')} />;
+  const project = useStore((state) => state.project);
+  const id = useStore((state) => state.selection[0]);
+  const cut = useStore((state) => state.cut);
+  if (!project) return null;
+  const sequence = seqOf(project);
+  const clip = id === undefined ? undefined : clipById(sequence, id);
+  if (clip) return <ClipSettings project={project} clip={clip} />;
+  const transition = cut === null ? null : transitionAtCut(sequence, cut);
+  if (transition) return <Panel><TransitionSettings sequence={sequence} transition={transition} /></Panel>;
+  return (
+    <Panel>
+      <p className="mv-hint inspector-hint">
+        {cut === null
+          ? t('Select a clip, a title or a cut in the timeline to change it here.')
+          : t('No transition on this cut yet. Pick one in Transitions.')}
+      </p>
+    </Panel>
+  );
+}
+
+const Panel = ({ children }: { children: ReactNode }) => (
+  <aside className="mv-panel inspector" aria-label={t('Inspector')}>{children}</aside>
+);
+
+function ClipSettings({ project, clip }: TabProps) {
+  const sequence = seqOf(project);
+  const { options, tab } = useTabs(roleOf(project, sequence, clip));
+  // A control that goes while it is moved leaves its last value on the picture.
+  useEffect(() => () => previewEdit(null), [clip.id, tab]);
+  const time = (frame: number) => formatTime(seconds(sequence, frame));
+  const Tab = TABS[tab];
+  return (
+    <Panel>
+      <PanelHeader title={clip.name} subtitle={`${time(clip.start)} ${t('to')} ${time(clipEnd(clip))}`} />
+      <SegmentedControl label={t('Settings')} options={options} value={tab} onChange={chooseTab} />
+      <div key={tab} className="inspector-body"><Tab key={clip.id} project={project} clip={clip} /></div>
+    </Panel>
+  );
 }

@@ -1,0 +1,45 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { cropToShape, getCrop, setCrop } from '../../model/simple/crop';
+import { Button, Group, SegmentedControl } from '../../ui';
+import { usePictureSize } from '../media/pictureSize';
+import { keptPercent } from '../player/cropMoves';
+import { simpleStore } from '../store/simpleStore';
+import { useStore } from '../store/useStore';
+import type { TabProps } from './clipEdits';
+import { editClip } from './clipEdits';
+
+/** Width over height; null is free. */
+const SHAPES: readonly { value: number | null; label: string }[] = [
+  { value: null, label: t('Free') }, { value: 16 / 9, label: '16:9' }, { value: 9 / 16, label: '9:16' }, { value: 1, label: '1:1' },
+  { value: 4 / 3, label: '4:3' },
+];
+
+export function CropGroup({ project, clip }: TabProps) {
+  const isCropping = useStore((state) => state.crop);
+  const shape = useStore((state) => state.cropShape);
+  const size = usePictureSize(project.items[clip.itemId ?? '']?.media);
+  const chooseShape = (cropShape: number | null) => {
+    simpleStore.set({ cropShape, crop: true });
+    if (cropShape === null || !size) return;
+    editClip(clip, t('Crop'), (draft) => setCrop(draft, cropToShape(size.width, size.height, cropShape)));
+  };
+  return (
+    <Group
+      title={t('Crop')}
+      actions={(
+        <Button
+          size="sm" variant={isCropping ? 'secondary' : 'ghost'} icon="crop"
+          onClick={() => simpleStore.set({ crop: !isCropping })}
+        >
+          {isCropping ? t('Done') : t('Crop on the picture')}
+        </Button>
+      )}
+    >
+      <SegmentedControl
+        label={t('Crop shape')} options={SHAPES.map((option) => ({ ...option, disabled: option.value !== null && !size }))}
+        value={SHAPES.some(({ value }) => value === shape) ? shape : null} onChange={chooseShape}
+      />
+      <p className="mv-hint">{t('{kept}% of the picture is kept.', { kept: keptPercent(getCrop(clip)) })}</p>
+    </Group>
+  );
+}

@@ -1,0 +1,43 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import { frames, roleOf, seconds } from '../../model/simple/clips';
+import { hasKenBurns, setKenBurns } from '../../model/simple/kenBurns';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { trim } from '../../model/simple/length';
+import { Button, Group, SegmentedControl, SliderRow, ToggleRow } from '../../ui';
+import type { TabProps } from './clipEdits';
+import { editClip, liveEdit } from './clipEdits';
+import { tenths } from './values';
+
+const LENGTHS = [2, 3, 5, 8, 10].map((value) => ({ value, label: t('{s} s', { s: value }) }));
+
+const setLength = ({ id, duration }: Clip, length: number, project: Project) =>
+  trim(project, id, 'end', frames(seqOf(project), length) - duration);
+
+/** How long a photo is shown. */
+export function DurationTab({ project, clip }: TabProps) {
+  const sequence = seqOf(project);
+  const length = seconds(sequence, clip.duration);
+  const useForAll = () => editClip(clip, t('Same duration for all photos'), ({ duration }, draft) => {
+    const photos = mainTrack(seqOf(draft)).clips.filter((other) => roleOf(draft, seqOf(draft), other) === 'photo');
+    for (const { id, duration: own } of photos) trim(draft, id, 'end', duration - own);
+  });
+  return (
+    <Group title={t('Duration')}>
+      <SegmentedControl
+        label={t('Duration')} options={LENGTHS} value={length}
+        onChange={(next) => editClip(clip, t('Duration'), (draft, all) => setLength(draft, next, all))}
+      />
+      <SliderRow
+        label={t('Exact')} min={0.5} max={30} step={0.5} reset={5} format={tenths} value={length}
+        {...liveEdit(clip, t('Duration'), setLength)}
+      />
+      <ToggleRow
+        label={t('Slow zoom and drift')} checked={hasKenBurns(clip)}
+        onChange={(on) => editClip(clip, t('Slow zoom and drift'), (draft, all) => setKenBurns(seqOf(all), draft, on))}
+      />
+      <Button variant="ghost" onClick={useForAll}>{t('Use for all photos')}</Button>
+    </Group>
+  );
+}

@@ -1,0 +1,48 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { clipEnd, isMain, roleOf } from '../../model/simple/clips';
+import { freezeFrame } from '../../model/simple/freeze';
+import { seqOf } from '../../model/simple/lanes';
+import { toOverlay } from '../../model/simple/move';
+import { Button } from '../../ui';
+import { simpleStore } from '../store/simpleStore';
+import { RemoveBackgroundBox } from '../tools/RemoveBackgroundBox';
+import { StabiliseBox } from '../tools/StabiliseBox';
+import type { TabProps } from './clipEdits';
+import { editClip } from './clipEdits';
+import { CropGroup } from './CropGroup';
+import { FadeGroup } from './FadeGroup';
+import { OverlayGroups } from './OverlayGroups';
+import { PlaceGroup } from './PlaceGroup';
+import { TurnGroup } from './TurnGroup';
+
+/** How a picture lies in the frame, and what tools can do for it. */
+export function EditTab({ project, clip }: TabProps) {
+  const sequence = seqOf(project);
+  const role = roleOf(project, sequence, clip);
+  const freeze = () => {
+    const frame = Math.min(Math.max(simpleStore.get().playhead, clip.start), clipEnd(clip) - 1);
+    editClip(clip, t('Freeze frame'), ({ id }, draft) => freezeFrame(draft, id, frame));
+  };
+  return (
+    <>
+      <CropGroup project={project} clip={clip} />
+      <TurnGroup clip={clip} />
+      <PlaceGroup project={project} clip={clip} />
+      {role === 'video' && <StabiliseBox clip={clip} />}
+      {role === 'overlay' && <OverlayGroups clip={clip} />}
+      {role !== 'photo' && <RemoveBackgroundBox clip={clip} />}
+      {role === 'video' && (
+        <Button
+          variant="ghost" icon="layers"
+          onClick={() => editClip(clip, t('Put on top of the video'), ({ id }, draft) => toOverlay(draft, id))}
+        >
+          {t('Put on top of the video')}
+        </Button>
+      )}
+      <FadeGroup clip={clip} longest={3} />
+      {isMain(sequence, clip) && (
+        <Button variant="ghost" icon="clock" onClick={freeze}>{t('Freeze the frame at the playhead for 3 s')}</Button>
+      )}
+    </>
+  );
+}

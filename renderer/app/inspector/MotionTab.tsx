@@ -1,0 +1,71 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { TitleAnimation } from '../../../src/core/model/graphics';
+import type { Project } from '../../../src/core/model/project';
+import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
+import { getText, setText } from '../../model/simple/titles/simpleText';
+import type { SimpleAnimation } from '../../model/simple/titles/textPresets';
+import { Group, SelectField, SliderRow } from '../../ui';
+import type { TabProps } from './clipEdits';
+import { editClip, liveEdit } from './clipEdits';
+import { tenths } from './values';
+
+const ANIMATIONS: readonly { value: TitleAnimation; label: string }[] = [
+  { value: 'none', label: t('None') }, { value: 'fade', label: t('Fade') }, { value: 'slide-up', label: t('Slide up') },
+  { value: 'pop', label: t('Pop') }, { value: 'typewriter', label: t('Typewriter') },
+];
+const STICKER_ANIMATIONS = ANIMATIONS.filter(({ value }) => value !== 'typewriter');
+
+function setAnimation(project: Project, clip: Clip, part: Partial<SimpleAnimation>): void {
+  if (getText(project, clip)) setText(project, clip, part);
+  else setSticker(project, clip, part);
+}
+
+interface WayProps {
+  clip: Clip;
+  title: string;
+  /** Of the choice. */
+  label: string;
+  animations: typeof ANIMATIONS;
+  kind: TitleAnimation;
+  seconds: number;
+  partOf(kind: TitleAnimation): Partial<SimpleAnimation>;
+  lengthOf(seconds: number): Partial<SimpleAnimation>;
+}
+
+/** One way, in or out. */
+function Way({ clip, title, label, animations, kind, seconds, partOf, lengthOf }: WayProps) {
+  return (
+    <Group title={title}>
+      <SelectField
+        label={label} hideLabel options={animations} value={kind}
+        onChange={({ target }) =>
+          editClip(clip, t('Animation'), (draft, project) => setAnimation(project, draft, partOf(target.value as TitleAnimation)))}
+      />
+      <SliderRow
+        label={t('Duration')} min={0.2} max={3} step={0.1} reset={0.5} format={tenths} disabled={kind === 'none'} value={seconds}
+        {...liveEdit<number>(clip, t('Animation'), (draft, value, project) => setAnimation(project, draft, lengthOf(value)))}
+      />
+    </Group>
+  );
+}
+
+/** How a title or a sticker comes and goes. */
+export function MotionTab({ project, clip }: TabProps) {
+  const text = getText(project, clip);
+  const settings = text ?? getSticker(project, clip);
+  if (!settings) return null;
+  const common = { clip, animations: text ? ANIMATIONS : STICKER_ANIMATIONS };
+  return (
+    <>
+      <Way
+        {...common} title={t('In')} label={t('Animation in')} kind={settings.animIn} seconds={settings.animInSec}
+        partOf={(animIn) => ({ animIn })} lengthOf={(animInSec) => ({ animInSec })}
+      />
+      <Way
+        {...common} title={t('Out')} label={t('Animation out')} kind={settings.animOut} seconds={settings.animOutSec}
+        partOf={(animOut) => ({ animOut })} lengthOf={(animOutSec) => ({ animOutSec })}
+      />
+    </>
+  );
+}

@@ -1,0 +1,89 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip, PipSettings } from '../../../src/core/model/clip';
+import type { GreenScreenSettings } from '../../model/simple/greenScreen';
+import { getGreenScreen, setGreenScreen } from '../../model/simple/greenScreen';
+import { seqOf } from '../../model/simple/lanes';
+import { toMain } from '../../model/simple/move';
+import { getPip, setPip } from '../../model/simple/pip';
+import { Button, FieldRow, Group, SegmentedControl, SelectField, SliderRow, ToggleRow } from '../../ui';
+import { editClip, liveEdit } from './clipEdits';
+import { percent } from './values';
+
+const CORNERS: readonly { value: PipSettings['corner']; label: string }[] = [
+  { value: 'full', label: t('Whole frame') },
+  { value: 'tl', label: t('Top left') },
+  { value: 'tr', label: t('Top right') },
+  { value: 'bl', label: t('Bottom left') },
+  { value: 'br', label: t('Bottom right') },
+  { value: 'centre', label: t('Middle') },
+];
+const ENTRANCES: readonly { value: PipSettings['entrance']; label: string }[] = [
+  { value: 'none', label: t('Just appears') },
+  { value: 'slide', label: t('Slides in') },
+  { value: 'pop', label: t('Pops in') },
+  { value: 'fade', label: t('Fades in') },
+];
+const KEY_COLOURS: readonly { value: GreenScreenSettings['colour']; label: string }[] = [
+  { value: 'green', label: t('Green') }, { value: 'blue', label: t('Blue') },
+];
+
+function PictureInPicture({ clip }: { clip: Clip }) {
+  const { corner, size, entrance } = getPip(clip);
+  const set = (action: string, part: Partial<PipSettings>) =>
+    editClip(clip, action, (draft, project) => setPip(seqOf(project), draft, part));
+  return (
+    <Group title={t('Picture in picture')}>
+      <SelectField
+        label={t('Where')} hideLabel options={CORNERS} value={corner}
+        onChange={({ target }) => set(t('Picture in picture'), { corner: target.value as PipSettings['corner'] })}
+      />
+      {corner !== 'full' && (
+        <SliderRow
+          label={t('Size')} min={15} max={80} reset={35} format={percent} value={size}
+          {...liveEdit<number>(clip, t('Picture size'), (draft, value, project) => setPip(seqOf(project), draft, { size: value }))}
+        />
+      )}
+      <FieldRow label={t('Comes in')}>
+        <SelectField
+          label={t('Comes in')} hideLabel options={ENTRANCES} value={entrance}
+          onChange={({ target }) => set(t('Entrance'), { entrance: target.value as PipSettings['entrance'] })}
+        />
+      </FieldRow>
+    </Group>
+  );
+}
+
+function GreenScreen({ clip }: { clip: Clip }) {
+  const { on, colour, strength } = getGreenScreen(clip);
+  const set = (part: Partial<GreenScreenSettings>) => editClip(clip, t('Green screen'), (draft) => setGreenScreen(draft, part));
+  return (
+    <Group title={t('Green screen')}>
+      <ToggleRow label={t('Remove the background colour')} checked={on} onChange={(next) => set({ on: next })} />
+      {on && (
+        <>
+          <SegmentedControl label={t('Background colour')} options={KEY_COLOURS} value={colour} onChange={(next) => set({ colour: next })} />
+          <SliderRow
+            label={t('Strength')} min={0} max={100} reset={50} format={percent} value={strength}
+            {...liveEdit<number>(clip, t('Green screen'), (draft, value) => setGreenScreen(draft, { strength: value }))}
+          />
+        </>
+      )}
+    </Group>
+  );
+}
+
+/** What only clips on top of the video have. */
+export function OverlayGroups({ clip }: { clip: Clip }) {
+  return (
+    <>
+      <PictureInPicture clip={clip} />
+      <GreenScreen clip={clip} />
+      <Button
+        variant="ghost" icon="film"
+        onClick={() => editClip(clip, t('Back into the main video'), ({ id }, project) => toMain(project, id))}
+      >
+        {t('Back into the main video')}
+      </Button>
+    </>
+  );
+}

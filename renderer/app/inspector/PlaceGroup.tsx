@@ -1,0 +1,44 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { FitChoice } from '../../model/simple/fit';
+import { setClipFit } from '../../model/simple/fit';
+import { getFrame, setFrame } from '../../model/simple/frame';
+import { Group, SegmentedControl, SliderRow } from '../../ui';
+import { FollowActionBox } from '../tools/FollowActionBox';
+import { canFollowAction } from '../tools/followAction';
+import type { TabProps } from './clipEdits';
+import { editClip, liveEdit } from './clipEdits';
+import { percent } from './values';
+
+const FITS: readonly { value: FitChoice; label: string }[] = [
+  { value: 'fit', label: t('Fit with bars') }, { value: 'blur', label: t('Blurred bars') }, { value: 'fill', label: t('Fill') },
+];
+
+/** A place in the frame, from 0 to 1, as a slider from -100 to 100. */
+const toSlider = (place: number): number => Math.round((place - 0.5) * 200);
+const fromSlider = (value: number): number => 0.5 + value / 200;
+
+export function PlaceGroup({ project, clip }: TabProps) {
+  const { zoom, x, y } = getFrame(clip);
+  const fit: FitChoice = clip.frameScaling === 'fill-frame' ? 'fill' : clip.frameScaling === 'fit-blur' ? 'blur' : 'fit';
+  return (
+    <Group title={t('In the frame')}>
+      <SegmentedControl
+        label={t('In the frame')} options={FITS} value={fit}
+        onChange={(choice) => editClip(clip, t('Fit'), (draft) => setClipFit(draft, choice))}
+      />
+      {canFollowAction(project, clip) && <FollowActionBox clip={clip} />}
+      <SliderRow
+        label={t('Zoom')} min={50} max={300} reset={100} format={percent} value={zoom}
+        {...liveEdit<number>(clip, t('Zoom'), (draft, value) => setFrame(draft, { zoom: value }))}
+      />
+      <SliderRow
+        label={t('Left, right')} min={-100} max={100} reset={0} center value={toSlider(x)}
+        {...liveEdit<number>(clip, t('Position'), (draft, value) => setFrame(draft, { x: fromSlider(value) }))}
+      />
+      <SliderRow
+        label={t('Up, down')} min={-100} max={100} reset={0} center value={toSlider(y)}
+        {...liveEdit<number>(clip, t('Position'), (draft, value) => setFrame(draft, { y: fromSlider(value) }))}
+      />
+    </Group>
+  );
+}

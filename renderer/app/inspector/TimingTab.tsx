@@ -1,0 +1,38 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { formatTime } from '../../bridge/formatTime';
+import { frames, seconds } from '../../model/simple/clips';
+import { filmLength, seqOf } from '../../model/simple/lanes';
+import { trim } from '../../model/simple/length';
+import { moveFree } from '../../model/simple/move';
+import { Button, Group, SliderRow } from '../../ui';
+import type { TabProps } from './clipEdits';
+import { editClip, liveEdit } from './clipEdits';
+import { tenths } from './values';
+
+/** Seconds that one drag moves a title later at most: enough to be exact in a long film. */
+const REACH = 30;
+
+/** When a title or a sticker is shown. */
+export function TimingTab({ project, clip }: TabProps) {
+  const sequence = seqOf(project);
+  const start = seconds(sequence, clip.start);
+  const showAllTheTime = () => editClip(clip, t('Text length'), ({ id, duration }, draft) => {
+    const length = filmLength(seqOf(draft));
+    moveFree(draft, id, 0);
+    trim(draft, id, 'end', length - duration);
+  });
+  return (
+    <Group title={t('Timing')}>
+      <SliderRow
+        label={t('Starts at')} min={0} max={start + REACH} step={0.1} format={(value) => formatTime(value, true)} value={start}
+        {...liveEdit<number>(clip, t('Move text'), ({ id }, value, draft) => moveFree(draft, id, frames(seqOf(draft), value)))}
+      />
+      <SliderRow
+        label={t('Length')} min={0.5} max={60} step={0.1} reset={4} format={tenths} value={seconds(sequence, clip.duration)}
+        {...liveEdit<number>(clip, t('Text length'), ({ id, duration }, value, draft) =>
+          trim(draft, id, 'end', frames(seqOf(draft), value) - duration))}
+      />
+      <Button variant="ghost" onClick={showAllTheTime}>{t('Show for the whole video')}</Button>
+    </Group>
+  );
+}

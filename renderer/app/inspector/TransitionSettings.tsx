@@ -1,0 +1,44 @@
+import { t, translateValue } from '../../../packages/app-core/i18n/translator';
+import type { Sequence } from '../../../src/core/model/sequence';
+import type { Transition } from '../../../src/core/model/transitions';
+import { formatTime } from '../../bridge/formatTime';
+import { seconds } from '../../model/simple/clips';
+import { removeTransitionAt, setTransition, transitionIdOf, transitionName, TRANSITIONS } from '../../model/simple/transitions';
+import { Button, FieldRow, Group, PanelHeader, SelectField, SliderRow } from '../../ui';
+import { previewEdit } from '../player/preview';
+import { simpleStore } from '../store/simpleStore';
+import { tenths } from './values';
+
+const TYPES = TRANSITIONS.map(({ id, name }) => ({ value: id, label: translateValue(name) }));
+
+export function TransitionSettings({ sequence, transition }: { sequence: Sequence; transition: Transition }) {
+  const { cutAt } = transition;
+  const type = transitionIdOf(transition);
+  const length = seconds(sequence, transition.duration);
+  const remove = () => {
+    simpleStore.commit(t('Remove transition'), (project) => removeTransitionAt(project, cutAt));
+    simpleStore.set({ cut: null });
+  };
+  return (
+    <>
+      <PanelHeader title={translateValue(transitionName(transition))} subtitle={t('at {time}', { time: formatTime(seconds(sequence, cutAt)) })} />
+      <div className="inspector-body">
+        <Group>
+          <FieldRow label={t('Type')}>
+            <SelectField
+              label={t('Type')} hideLabel options={TYPES} value={type}
+              onChange={({ target }) =>
+                simpleStore.commit(t('Change transition'), (project) => { setTransition(project, cutAt, target.value, length); })}
+            />
+          </FieldRow>
+          <SliderRow
+            label={t('Duration')} min={0.2} max={3} step={0.1} reset={1} format={tenths} value={length}
+            onPreview={(value) => previewEdit(value === null ? null : (project) => { setTransition(project, cutAt, type, value); })}
+            onCommit={(value) => simpleStore.commit(t('Transition length'), (project) => { setTransition(project, cutAt, type, value); })}
+          />
+          <Button variant="ghost" icon="trash" onClick={remove}>{t('Remove transition')}</Button>
+        </Group>
+      </div>
+    </>
+  );
+}
