@@ -15,15 +15,15 @@ const SECONDS = 2;
 const FRAMES = SECONDS * 30;
 
 const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args]);
-const make = (name: string, size: string, ...codec: string[]) => ffmpeg(
-  '-f', 'lavfi', '-i', `testsrc2=s=${size}:r=30:d=${SECONDS}`, '-f', 'lavfi', '-i', `sine=f=997:r=48000:d=${SECONDS},volume=-12dB`, '-ac', '2',
+const make = (name: string, picture: string, ...codec: string[]) => ffmpeg(
+  '-f', 'lavfi', '-i', picture, '-f', 'lavfi', '-i', `sine=f=997:r=48000:d=${SECONDS},volume=-12dB`, '-ac', '2',
   ...codec, at(name),
 );
 
 beforeAll(() => {
   mkdirSync(videos);
-  make('clip.mp4', '1920x1080', '-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac');
-  make('camera.avi', '3840x2160', '-c:v', 'mpeg4', '-q:v', '2', '-c:a', 'libmp3lame');
+  make('clip.mp4', `testsrc2=s=1920x1080:r=30:d=${SECONDS}`, '-c:v', 'libx264', '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', '-c:a', 'aac');
+  make('camera.avi', `testsrc2=s=3840x2160:r=30:d=1,loop=${FRAMES}:1:0,trim=end_frame=${FRAMES}`, '-c:v', 'mpeg4', '-q:v', '2', '-c:a', 'pcm_s16le');
 });
 afterEach(closePrograms);
 afterAll(() => rmSync(home, { recursive: true, force: true }));
@@ -38,7 +38,12 @@ interface Choices {
 }
 
 async function exportTo({ page }: Program, { destination, name, format }: Choices): Promise<void> {
-  await page.evaluate(() => window.dispatchEvent(new CustomEvent('vyk:export')));
+  // The film may still be on its way in.
+  await until(async () => {
+    await page.keyboard.press('Escape');
+    await page.evaluate(() => window.dispatchEvent(new CustomEvent('vyk:export')));
+    return page.getByText(`0:0${SECONDS} long`).isVisible();
+  }, 'the film');
   await page.getByRole('radio', { name: destination }).click();
   await page.getByLabel('File name').fill(name);
   if (format) await page.getByLabel('Format').selectOption(format);
@@ -59,6 +64,9 @@ async function finished(program: Program, count: number): Promise<{ path: string
   return list;
 }
 
+const leavesNothing = (program: Program) =>
+  until(() => readdirSync(path.join(program.userData, 'proxies')).length === 0, 'temporary files to go');
+
 /** Each stream as "codec size frames", or "codec rate" for sound. */
 function streamsOf(file: string): string[] {
   const entries = 'stream=codec_name,codec_type,width,height,sample_rate,nb_read_frames';
@@ -78,9 +86,11 @@ function measure(file: string, filter: string, pattern: RegExp, ...others: strin
   return Number([...text.matchAll(pattern)].at(-1)?.[1]);
 }
 
-const loudnessOf = (file: string) => measure(file, 'ebur128=framelog=quiet', /I:\s+(-?[\d.]+) LUFS/g);
-/** How alike two films are, in decibels: above 30 they look the same. */
-const likeness = (file: string, original: string) => measure(file, '[0:v][1:v]psnr', /average:([\d.]+)/g, original);
+const loudnessOf = (file: string) => measure(file, 'ebur128=framelog=verbose', /I:\s+(-?[\d.]+) LUFS/g);
+/** How alike two films are, frame by frame, in decibels: above 38 they look the same. */
+const likeness = (file: string, original: string) => measure(
+  file, '[0:v]setpts=N/30/TB[a];[1:v]setpts=N/30/TB[b];[a][b]psnr', /average:([\d.]+)/g, original,
+);
 
 test('every destination gets a whole file that others play, also when all are made at once', async () => {
   const program = await open('clip.mp4');
@@ -101,7 +111,7 @@ test('every destination gets a whole file that others play, also when all are ma
   const list = await finished(program, destinations.length);
   expect(list.map((one) => path.basename(one.path)).sort()).toEqual(Object.keys(expected).sort());
   expect(readdirSync(videos).filter((name) => name.includes('.')).sort()).toEqual(Object.keys(expected).sort());
-  expect(readdirSync(path.join(program.userData, 'proxies'))).toEqual([]);
+  await leavesNothing(program);
 
   for (const [name, streams] of Object.entries(expected)) {
     const file = path.join(videos, name);
@@ -109,7 +119,7 @@ test('every destination gets a whole file that others play, also when all are ma
     expect(secondsOf(file)).toBeCloseTo(SECONDS, 0);
     if (!name.endsWith('gif')) expect(Math.abs(loudnessOf(file) + 14)).toBeLessThan(0.6);
   }
-  expect(likeness(path.join(videos, 'youtube.mp4'), at('clip.mp4'))).toBeGreaterThan(30);
+  expect(likeness(path.join(videos, 'youtube.mp4'), at('clip.mp4'))).toBeGreaterThan(38);
 
   await exportTo(program, { destination: 'Small file', name: 'small' });
   await finished(program, destinations.length + 1);
@@ -121,6 +131,6 @@ test('an original that the window can\'t decode is exported as sharp as it is', 
   await exportTo(program, { destination: 'TV and archive', name: 'camera' });
   const [{ path: file } = { path: '' }] = await finished(program, 1);
   expect(streamsOf(file)).toEqual([`h264 3840x2160 ${FRAMES}`, 'aac 48000']);
-  expect(likeness(file, at('camera.avi'))).toBeGreaterThan(30);
-  expect(readdirSync(path.join(program.userData, 'proxies'))).toEqual([]);
+  expect(likeness(file, at('camera.avi'))).toBeGreaterThan(38);
+  await leavesNothing(program);
 });

@@ -1,6 +1,5 @@
-import { openMediaUrl } from '../../bridge/files';
 import { measure } from '../../media/analysis/measure';
-import { MediaReader } from '../../media/reading/mediaReader';
+import { mediaReaderFor } from '../media/mediaReaders';
 
 const RATE = 22_050;
 /** Seconds of a song that are listened to. */
@@ -17,13 +16,10 @@ export function carryOn(beats: readonly number[], duration: number): number[] {
 
 /** The beats of a song file in seconds; none when it has no steady beat or no sound. */
 export async function beatsOf(path: string): Promise<number[]> {
-  const reader = await MediaReader.open(await openMediaUrl(path));
-  try {
-    const { hasAudio, duration } = reader.facts;
-    if (!hasAudio) return [];
-    const [samples] = await reader.pcm(0, Math.min(duration, LISTENED), RATE, 1);
-    return samples?.length ? carryOn(await measure('beats', { samples, sampleRate: RATE }) ?? [], duration) : [];
-  } finally {
-    reader.dispose();
-  }
+  const reader = await mediaReaderFor(path);
+  const { hasAudio, duration } = reader.facts;
+  if (!hasAudio) return [];
+  const [samples] = await reader.pcm(0, Math.min(duration, LISTENED), RATE, 1);
+  const beats = samples?.length ? await measure('beats', { samples, sampleRate: RATE }) : undefined;
+  return carryOn(beats ?? [], duration);
 }
