@@ -4,7 +4,7 @@ import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { addMedia, readMedia } from '../../model/simple/media';
-import { mediaSource } from '../quickstart/mediaSource';
+import { mediaSource } from '../media/mediaSource';
 import { simpleStore } from '../store/simpleStore';
 
 /** Brings files, and what folders hold, into the open project as one step. Answers the new items. */

@@ -4,8 +4,8 @@ import { baseName } from '../../bridge/files';
 import { setFitChoice } from '../../model/simple/fit';
 import { importMedia, kindOf } from '../../model/simple/media';
 import { newProject } from '../../model/simple/project';
+import { mediaSource } from '../media/mediaSource';
 import { simpleStore } from '../store/simpleStore';
-import { mediaSource } from './mediaSource';
 
 export interface StartingProject {
   project: Project;
