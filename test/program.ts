@@ -6,6 +6,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { chromium } from 'playwright-core';
 import type { Browser, Page } from 'playwright-core';
+import { openScreen } from './screen';
 
 /**
  * The whole program for tests: built, on a display and in a user-data folder of its own. Build it first; `npm test` does.
@@ -53,6 +54,8 @@ async function end(child: ChildProcess): Promise<void> {
 }
 
 const open = new Set<Program>();
+// A test run that ends without `closePrograms` leaves nothing behind either.
+process.on('exit', () => { for (const program of open) program.kill(); });
 
 export class Program {
   readonly folder = mkdtempSync(path.join(tmpdir(), 'movri-program-'));
@@ -127,7 +130,7 @@ export class Program {
 
   /** Real keys and mouse, also for dialogs outside the page: `xdotool('key', 'Return')`. */
   xdotool(...args: readonly string[]): string {
-    return execFileSync('xdotool', args, { env: this.environment, encoding: 'utf8', stdio: 'pipe' }).trim();
+    return execFileSync('xdotool', args, { env: this.environment, encoding: 'utf8', stdio: 'pipe', timeout: QUIT_MS }).trim();
   }
 
   /** The number of the visible window of a class, such as a dialog's "zenity", or an empty text. */
@@ -161,6 +164,13 @@ export class Program {
     await this.quit();
     if (this.screen) await end(this.screen);
     rmSync(this.folder, { recursive: true, force: true, maxRetries: 5 });
+  }
+
+  /** The last resort, when nobody can wait. */
+  kill(): void {
+    this.main?.kill('SIGTERM');
+    this.screen?.kill('SIGTERM');
+    rmSync(this.folder, { recursive: true, force: true });
   }
 
   private get size(): readonly [width: number, height: number] {
@@ -206,13 +216,10 @@ export class Program {
       writeFileSync(path.join(this.userData, 'settings.json'), JSON.stringify({ $version: 1, values: this.options.settings }));
     }
     // A window as large as the screen would count as full screen.
-    const [width, height] = this.size.map((length) => length + SCREEN_MARGIN);
-    const screen = spawn('Xvfb', ['-displayfd', '3', '-screen', '0', `${width}x${height}x24`, '-nolisten', 'tcp'], {
-      stdio: ['ignore', 'ignore', 'ignore', 'pipe'],
-    });
+    const [width, height] = this.size;
+    const { display, process: screen } = await openScreen(width + SCREEN_MARGIN, height + SCREEN_MARGIN);
     this.screen = screen;
-    const [number] = await once(screen.stdio[3]!, 'data') as [Buffer];
-    this.display = `:${number.toString().trim()}`;
+    this.display = display;
   }
 }
 

@@ -64,9 +64,16 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
     }).finally(detach);
   };
 
+  /** With a slash at its end a folder is opened, without it chosen in the folder around it. */
+  const from = async (start: string | undefined) => {
+    if (!start) return [];
+    const isFolder = await stat(start).then((facts) => facts.isDirectory(), () => false);
+    return [`--filename=${isFolder && !start.endsWith('/') ? `${start}/` : start}`];
+  };
+
   const open = async ({ title, start, filters, folder, multiple }: OpenDialogOptions): Promise<string[]> => {
     const { code, output } = await show([
-      '--file-selection', `--separator=${SEPARATOR}`, ...(title ? [`--title=${title}`] : []), ...(start ? [`--filename=${start}`] : []),
+      '--file-selection', `--separator=${SEPARATOR}`, ...(title ? [`--title=${title}`] : []), ...await from(start),
       ...(folder ? ['--directory'] : filterArguments(filters)), ...(multiple ? ['--multiple'] : []),
     ]);
     return code === 0 ? output.replace(/\n$/, '').split(/\/\/(?=\/)/).filter(Boolean) : [];
@@ -75,7 +82,7 @@ export function createDialogs({ replaceQuestion, attach }: DialogSurroundings): 
   const save = async (options: SaveDialogOptions): Promise<string | null> => {
     const { title, start, filters } = options;
     const { code, output } = await show([
-      '--file-selection', '--save', ...(title ? [`--title=${title}`] : []), ...(start ? [`--filename=${start}`] : []), ...filterArguments(filters),
+      '--file-selection', '--save', ...(title ? [`--title=${title}`] : []), ...await from(start), ...filterArguments(filters),
     ]);
     if (code !== 0) return null;
     const file = withExtension(output.replace(/\n$/, ''), filters);
