@@ -2,6 +2,7 @@ import type { FrameScaling } from '../../src/core/model/clip';
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { LayerSide } from '../../src/core/model/frameGraph';
 import { evalBoolParam, evalNumberParam, evalPointParam } from '../../src/core/model/keyframes';
+import { isOwnMotion } from '../model/simple/effects';
 import type { Motion, Placement, Size } from './placement';
 import { coversFrame, cropped, FILLING, isUpright, mirrored, moved, placed, within } from './placement';
 import { hasOwnSize } from './sources';
@@ -74,7 +75,9 @@ function movedBy(
   if (effect.effectId === 'horizontal-flip') return mirrored(placement, 'x');
   if (effect.effectId === 'vertical-flip') return mirrored(placement, 'y');
   const isPlain = effect.effectId === 'motion' && evalNumberParam(effect.params.antiFlicker, time) <= 0.1;
-  return isPlain ? moved(placement, motionOf(effect, time), aspect) : undefined;
+  // Framing reaches what a picture that fills the frame leaves outside; a picture in the picture is the frame's.
+  const what = isOwnMotion(effect) ? 'picture' : 'frame';
+  return isPlain ? moved(placement, motionOf(effect, time), aspect, what) : undefined;
 }
 
 export const isOnBackdrop = (scaling: FrameScaling | undefined, placement: Placement): boolean =>

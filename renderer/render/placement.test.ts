@@ -28,8 +28,9 @@ test('a quarter turn shows what lay above to the right', () => {
   expect(at(turned, 0.5 + pixel / 1920, 0.5)).toEqual([0.5, Number((0.5 - pixel / 1080).toFixed(4))]);
 });
 
-test('a moved picture keeps what its placement had cut away', () => {
+test('a picture that fills the frame can be moved in it; a moved frame keeps cut away what it had', () => {
   const square = placed({ width: 1000, height: 1000 }, HD, 'fill-frame', 1);
+  expect(moved(square, { ...STILL, position: [0.5, 0.8] }, 16 / 9, 'picture').window).toEqual([0, 0, 1, 1]);
   const small = moved(square, { ...STILL, scale: [0.5, 0.5] }, 16 / 9);
   expect(small.window.map((side) => Number(side.toFixed(4)))).toEqual([0, 0.2188, 1, 0.7813]);
   expect(boundsInFrame(small, HD)).toEqual([479, 269, 1441, 811]);

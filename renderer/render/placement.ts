@@ -107,10 +107,12 @@ export interface Motion {
 }
 
 /**
- * Moves what the frame shows: `placement` must lie upright. What it left outside the frame stays hidden. `aspect` is
- * the frame's width over its height.
+ * Moves the picture in the frame: `placement` must lie upright. `aspect` is the frame's width over its height. What lay
+ * outside the frame comes into sight, unless only the frame's own content is moved.
  */
-export function moved(placement: Placement, { position, anchor, scale, rotation }: Motion, aspect: number): Placement {
+export function moved(
+  placement: Placement, { position, anchor, scale, rotation }: Motion, aspect: number, what: 'picture' | 'frame' = 'frame',
+): Placement {
   const cos = Math.cos(rotation);
   const sin = Math.sin(rotation);
   const [sx, sy] = scale.map((factor) => Math.max(0.0001, factor)) as [number, number];
@@ -124,7 +126,7 @@ export function moved(placement: Placement, { position, anchor, scale, rotation 
   return {
     x: [across[0] * fx, across[1] * fx, x0 * fx + ox],
     y: [down[0] * fy, down[1] * fy, y0 * fy + oy],
-    window: intersection(placement.window, frame),
+    window: what === 'picture' ? placement.window : intersection(placement.window, frame),
   };
 }
 

@@ -31,7 +31,8 @@ export const findEffect = (clip: Clip, id: string, name?: string): EffectInstanc
 /** The motion that framing and following the action set: the first that serves nothing else. */
 export const ownMotion = (clip: Clip): EffectInstance | undefined => clip.effects.find(isOwnMotion);
 
-const isOwnMotion = ({ effectId, name }: EffectInstance): boolean =>
+/** Whether a motion frames the picture, and isn't one of those that the simple editor lays on top. */
+export const isOwnMotion = ({ effectId, name }: EffectInstance): boolean =>
   effectId === 'motion' && name !== NAMES.pip && name !== NAMES.kenBurns;
 
 /** Where an effect belongs in a clip's chain: first what is measured on the source picture, then what frames it. */
