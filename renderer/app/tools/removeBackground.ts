@@ -6,6 +6,7 @@ import { clipById } from '../../model/simple/clips';
 import { NAMES, newEffect, placeEffect, removeEffects } from '../../model/simple/effects';
 import { seqOf } from '../../model/simple/lanes';
 import { simpleStore } from '../store/simpleStore';
+import { ensureMattes } from './ensureMattes';
 import { runHelperJob } from './helperJob';
 import { usedSpan } from './sourceSpan';
 import { commitResult, toolClip } from './toolClip';
@@ -48,11 +49,14 @@ export async function removeBackground(
   if (isCancelled || isStopped() || !result) return false;
 
   const { file, rate, count, width, height } = result;
-  return commitResult(found, t('Remove the background'), (now) => {
+  const isDone = commitResult(found, t('Remove the background'), (now) => {
     dropEffect(now);
     const mask = aroundSubject({ file, rate, start: result.start, count, width, height });
     placeEffect(now, { ...newEffect('alpha-adjust', NAMES.background, { opacity: 0 }), masks: [mask] });
   });
+  const { project } = simpleStore.get();
+  if (isDone && project) await ensureMattes(project);
+  return isDone;
 }
 
 export function keepBackground(clipId: string): void {

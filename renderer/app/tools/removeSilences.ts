@@ -3,10 +3,12 @@ import type { Clip } from '../../../src/core/model/clip';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { hostErrorMessage } from '../../bridge/host';
 import { LoudnessMeter } from '../../media/analysis/silences';
+import { clipById } from '../../model/simple/clips';
 import { removeRanges } from '../../model/simple/cut';
-import { mainTrack } from '../../model/simple/lanes';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { audioOf } from '../../model/simple/volume';
 import type { FrameRange } from '../../model/timeline/gaps';
+import { clipAt } from '../../model/timeline/lookup';
 import { mediaReaderFor } from '../media/mediaReaders';
 import { simpleStore } from '../store/simpleStore';
 import { playedFrames, usedSpan } from './sourceSpan';
@@ -38,6 +40,14 @@ async function pausesOf(
     const [first, last] = playedFrames(sound, timebase, start + from, start + to);
     return [first + offset, last + offset];
   });
+}
+
+/** Selects what is left at a selected clip's start, where its own beginning was a pause. */
+function keepSelected({ id, start }: Clip): void {
+  const { project, selection } = simpleStore.get();
+  if (!project || !selection.includes(id) || clipById(seqOf(project), id)) return;
+  const left = clipAt(mainTrack(seqOf(project)), start);
+  if (left) simpleStore.set({ selection: selection.map((other) => (other === id ? left.id : other)) });
 }
 
 /**
@@ -73,6 +83,7 @@ export async function removeSilences(
     return frames > 0;
   });
   if (!isDone) return;
+  keepSelected(found.clip);
   const seconds = framesToSeconds(frames, found.sequence.settings.timebase).toFixed(1);
   simpleStore.toast('info', t('{n, plural, one {# pause} other {# pauses}} removed, {s} s shorter.', { n: pauses.length, s: seconds }));
 }

@@ -7,7 +7,7 @@ import { cropFloat } from './pictures';
 import { refinedMotion } from './refinedMotion';
 
 const QUADRANT_STEP = 6;
-const REFINED_STEP = 3;
+const REFINED_STEP = 4;
 /** Quadrants with shorter sides show too little. */
 const LEAST_SIDE = 8;
 
