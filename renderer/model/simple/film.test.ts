@@ -19,7 +19,7 @@ import { newProject, shapeOf } from './project';
 import { lanesOf, layout, testFilm, testItem } from './testFilm';
 import { addSticker } from './titles/simpleSticker';
 import { addText } from './titles/simpleText';
-import { applyToAllCuts, cuts, removeTransitionAt, setTransition, transitionAtCut, transitionIdOf, transitionName, TRANSITIONS } from './transitions';
+import { applyToAllCuts, cuts, removeTransitionAt, setTransition, setTransitionLength, transitionAtCut, transitionIdOf, transitionName, TRANSITIONS } from './transitions';
 
 const clipsOf = (project: Project) => mainTrack(seqOf(project)).clips;
 const beatsEvery = (seconds: number, end: number, from = 0) => Array.from({ length: Math.floor((end - from) / seconds) + 1 }, (_, i) => from + i * seconds);
@@ -44,6 +44,8 @@ test('transitions are where clips meet, one at a cut, and are known again', () =
   const wipe = transitionAtCut(seqOf(project), 100)!;
   Object.assign(wipe, { effectId: 'wipe', params: { angle: 45 } });
   expect([transitionIdOf(wipe), transitionName(wipe)]).toEqual(['dissolve', 'Transition']);
+  setTransitionLength(project, 100, 2);
+  expect(transitionAtCut(seqOf(project), 100)).toMatchObject({ effectId: 'wipe', params: { angle: 45 }, start: 70, duration: 60 });
   applyToAllCuts(project, 'black');
   expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt))).toEqual([[100, 200, 350], [100]]);
   removeTransitionAt(project, 100);

@@ -10,6 +10,7 @@ import { clipById, linked, trackOf } from './clips';
 import { clampNumber } from './clampNumber';
 import { reverseMeasured, stretchKeyframes } from './keyframeTimes';
 import { mainTrack, seqOf } from './lanes';
+import { isStill } from './media';
 import { fitEntrance } from './pip';
 import { resizeClip, underFades } from './pieces';
 
@@ -50,6 +51,18 @@ export function trim(project: Project, id: string, side: 'start' | 'end', delta:
     if (side === 'start' && !isMain) clip.start += moved;
   });
   return true;
+}
+
+/** Shows every photo of the main lane for so many frames. */
+export function setPhotoLengths(project: Project, duration: number): void {
+  const { items } = forReading(project);
+  arrange(project, (sequence) => {
+    const lane = mainTrack(sequence);
+    if (lane.locked) return;
+    for (const [at, { itemId = '', start }] of forReading(lane.clips).entries()) {
+      if (isStill(items[itemId])) resizeClip(sequence, lane.clips[at]!, start, start + duration);
+    }
+  });
 }
 
 export interface SpeedOptions {

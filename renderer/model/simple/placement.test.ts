@@ -12,7 +12,7 @@ import { copyClips, duplicate, pasteClips } from './copies';
 import { remove, removeRanges, split } from './cut';
 import { freezeFrame } from './freeze';
 import { freeStart, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
-import { setSpeed, trim } from './length';
+import { setPhotoLengths, setSpeed, trim } from './length';
 import { moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
@@ -210,6 +210,13 @@ test('trims stop at the source, at frame 0 and at neighbours; stills have no end
   });
   expect(ranges([[titles[1]!, 'start', -60], [titles[0]!, 'start', -60], [titles[0]!, 'end', 9], [titles[0]!, 'end', -500]]))
     .toEqual([[[50, 80], [80, 130]], [[0, 80], [80, 130]], [[0, 80], [80, 130]], [[0, 1], [80, 130]]]);
+});
+
+test('photos can all be made equally long; videos and their sound follow', () => {
+  const project = testFilm(100);
+  for (const [at, name] of ['one', 'two'].entries()) addItem(project, testItem(project, name, { length: 0 }), { index: at * 2 });
+  setPhotoLengths(project, 60);
+  expect(lanesOf(project)).toEqual({ Video: 'one 0-60, a 60-160, two 160-220', Voice: 'a 60-160' });
 });
 
 test('a still of a video\'s last frame can be as long as one likes', () => {

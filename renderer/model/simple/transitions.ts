@@ -46,6 +46,11 @@ export const TRANSITIONS: readonly SimpleTransition[] = [
 /** Where a transition can be: the starts of all main clips but the first. */
 export const cuts = (sequence: Sequence): number[] => forReading(mainTrack(sequence).clips).slice(1).map(({ start }) => start);
 
+/** The cut nearest to a frame; of two at the same distance the earlier. */
+export const nearestCut = (sequence: Sequence, frame: number): number | undefined => cuts(sequence).reduce<number | undefined>(
+  (nearest, cut) => (nearest === undefined || Math.abs(cut - frame) < Math.abs(nearest - frame) ? cut : nearest), undefined,
+);
+
 export const transitionAtCut = (sequence: Sequence, cut: number): Transition | null =>
   mainTrack(sequence).transitions.find(({ cutAt }) => cutAt === cut) ?? null;
 
@@ -99,6 +104,17 @@ export function setTransition(project: Project, cut: number, id: string, seconds
   if (!TRANSITIONS.some((row) => row.id === id) || !cuts(sequence).includes(cut) || mainTrack(sequence).locked) return null;
   joinAll(project, [cut], id, seconds);
   return transitionAtCut(sequence, cut);
+}
+
+/** Changes how long a transition takes, within the same limits. One that was made in the advanced editor stays what it is. */
+export function setTransitionLength(project: Project, cut: number, seconds: number): void {
+  const present = transitionAtCut(seqOf(project), cut);
+  if (!present) return;
+  const before = forReading(present);
+  const made = setTransition(project, cut, transitionIdOf(before), seconds);
+  if (!made) return;
+  const { start, duration, alignment, side, movriOut } = made;
+  Object.assign(made, before, { start, duration, alignment, side, movriOut });
 }
 
 export const applyToAllCuts = (project: Project, id: string, seconds = 1): void =>
