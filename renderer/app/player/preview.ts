@@ -41,10 +41,10 @@ function draw(): void {
   const state = simpleStore.get();
   const { project } = state;
   if (!open || !project) return;
-  const length = filmLength(seqOf(project));
-  if (length === 0) return;
   if (trial?.on !== project) trial = undefined;
   const film = trial?.shown ?? project;
+  const length = filmLength(seqOf(film));
+  if (length === 0) return;
   const cropped = croppedClip(state);
   const shown = cropped ? withWholePicture(film, cropped) : film;
   open.engine.setProject(shown, seqOf(shown), open.width, open.height);
