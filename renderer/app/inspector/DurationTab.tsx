@@ -1,10 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { frames, roleOf, seconds } from '../../model/simple/clips';
+import { frames, seconds } from '../../model/simple/clips';
 import { hasKenBurns, setKenBurns } from '../../model/simple/kenBurns';
-import { mainTrack, seqOf } from '../../model/simple/lanes';
-import { trim } from '../../model/simple/length';
+import { seqOf } from '../../model/simple/lanes';
+import { setPhotoLengths, trim } from '../../model/simple/length';
 import { Button, Group, SegmentedControl, SliderRow, ToggleRow } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { editClip, liveEdit } from './clipEdits';
@@ -19,10 +19,8 @@ const setLength = ({ id, duration }: Clip, length: number, project: Project) =>
 export function DurationTab({ project, clip }: TabProps) {
   const sequence = seqOf(project);
   const length = seconds(sequence, clip.duration);
-  const useForAll = () => editClip(clip, t('Same duration for all photos'), ({ duration }, draft) => {
-    const photos = mainTrack(seqOf(draft)).clips.filter((other) => roleOf(draft, seqOf(draft), other) === 'photo');
-    for (const { id, duration: own } of photos) trim(draft, id, 'end', duration - own);
-  });
+  const useForAll = () =>
+    editClip(clip, t('Same duration for all photos'), ({ duration }, draft) => setPhotoLengths(draft, duration));
   return (
     <Group title={t('Duration')}>
       <SegmentedControl

@@ -3,7 +3,7 @@ import { clipEnd, isMain, roleOf } from '../../model/simple/clips';
 import { freezeFrame } from '../../model/simple/freeze';
 import { seqOf } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
-import { Button } from '../../ui';
+import { Button, Group } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
 import { RemoveBackgroundBox } from '../tools/RemoveBackgroundBox';
 import { StabiliseBox } from '../tools/StabiliseBox';
@@ -32,16 +32,20 @@ export function EditTab({ project, clip }: TabProps) {
       {role === 'overlay' && <OverlayGroups clip={clip} />}
       {role !== 'photo' && <RemoveBackgroundBox clip={clip} />}
       {role === 'video' && (
-        <Button
-          variant="ghost" icon="layers"
-          onClick={() => editClip(clip, t('Put on top of the video'), ({ id }, draft) => toOverlay(draft, id))}
-        >
-          {t('Put on top of the video')}
-        </Button>
+        <Group>
+          <Button
+            variant="ghost" icon="layers"
+            onClick={() => editClip(clip, t('Put on top of the video'), ({ id }, draft) => toOverlay(draft, id))}
+          >
+            {t('Put on top of the video')}
+          </Button>
+        </Group>
       )}
       <FadeGroup clip={clip} longest={3} />
       {isMain(sequence, clip) && (
-        <Button variant="ghost" icon="clock" onClick={freeze}>{t('Freeze the frame at the playhead for 3 s')}</Button>
+        <Group>
+          <Button variant="ghost" icon="clock" onClick={freeze}>{t('Freeze the frame at the playhead for 3 s')}</Button>
+        </Group>
       )}
     </>
   );

@@ -78,12 +78,14 @@ export function OverlayGroups({ clip }: { clip: Clip }) {
     <>
       <PictureInPicture clip={clip} />
       <GreenScreen clip={clip} />
-      <Button
-        variant="ghost" icon="film"
-        onClick={() => editClip(clip, t('Back into the main video'), ({ id }, project) => toMain(project, id))}
-      >
-        {t('Back into the main video')}
-      </Button>
+      <Group>
+        <Button
+          variant="ghost" icon="film"
+          onClick={() => editClip(clip, t('Back into the main video'), ({ id }, project) => toMain(project, id))}
+        >
+          {t('Back into the main video')}
+        </Button>
+      </Group>
     </>
   );
 }

@@ -1,11 +1,14 @@
 import { useRef, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import { seqOf } from '../../model/simple/lanes';
 import type { SimpleTextProps } from '../../model/simple/titles/textPresets';
 import { getText, setText } from '../../model/simple/titles/simpleText';
 import { fontStack } from '../../render/overlay/fonts';
 import { ChoiceGroup, FieldRow, Group, Icon, SelectField, SliderRow, Swatches, TextArea, ToggleRow } from '../../ui';
 import { TEXT_FIELD_ID } from '../editing/commands';
+import { titleBox } from '../player/drawnTitles';
 import { simpleStore } from '../store/simpleStore';
 import type { TabProps } from './clipEdits';
 import { editClip, liveEdit } from './clipEdits';
@@ -17,6 +20,16 @@ const ALIGNMENTS = [
   { value: 'center', label: t('Centre'), icon: 'align-center' },
   { value: 'right', label: t('Right'), icon: 'align-right' },
 ] as const;
+
+/** Where a line's place lies in it, as a share of its width. */
+const HELD_AT: Readonly<Record<SimpleTextProps['align'], number>> = { left: 0, center: 0.5, right: 1 };
+
+/** Another alignment for the lines of a title, which itself stays where it is. */
+function alignment(project: Project, clip: Clip, align: SimpleTextProps['align']): Partial<SimpleTextProps> {
+  const { frameWidth, frameHeight } = seqOf(project).settings;
+  const box = titleBox(project, clip, clip.start + Math.floor(clip.duration / 2), frameWidth, frameHeight);
+  return { align, ...box && { x: (box.x + box.w * HELD_AT[align]) / frameWidth } };
+}
 
 /** Milliseconds without a key after which typed text goes into the project. */
 const PAUSE = 350;
@@ -42,7 +55,12 @@ function WordsField({ clip, text }: { clip: Clip; text: string }) {
       free();
     };
   };
-  return <TextArea id={TEXT_FIELD_ID} label={t('Text')} dir="auto" value={typed ?? text} onChange={({ target }) => type(target.value)} />;
+  return (
+    <TextArea
+      id={TEXT_FIELD_ID} label={t('Text')} dir="auto" value={typed ?? text}
+      onFocus={({ target }) => target.select()} onChange={({ target }) => type(target.value)}
+    />
+  );
 }
 
 function FontField({ font, onChange }: { font: string; onChange(font: string): void }) {
@@ -81,8 +99,8 @@ export function TextTab({ project, clip }: TabProps) {
       </FieldRow>
       <FieldRow label={t('Align')}>
         <ChoiceGroup
-          label={t('Align')} className="inspector-tools" options={ALIGNMENTS} value={align} nameOf={({ label }) => label}
-          onChange={(next) => set(t('Align text'), { align: next })}
+          label={t('Align')} className="mv-icons" options={ALIGNMENTS} value={align} nameOf={({ label }) => label}
+          onChange={(next) => set(t('Align text'), alignment(project, clip, next))}
         >
           {({ icon }) => <Icon name={icon} />}
         </ChoiceGroup>

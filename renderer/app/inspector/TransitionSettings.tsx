@@ -3,7 +3,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { formatTime } from '../../bridge/formatTime';
 import { seconds } from '../../model/simple/clips';
-import { removeTransitionAt, setTransition, transitionIdOf, transitionName, TRANSITIONS } from '../../model/simple/transitions';
+import { removeTransitionAt, setTransition, setTransitionLength, transitionIdOf, transitionName, TRANSITIONS } from '../../model/simple/transitions';
 import { Button, FieldRow, Group, PanelHeader, SelectField, SliderRow } from '../../ui';
 import { previewEdit } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
@@ -13,7 +13,6 @@ const TYPES = TRANSITIONS.map(({ id, name }) => ({ value: id, label: translateVa
 
 export function TransitionSettings({ sequence, transition }: { sequence: Sequence; transition: Transition }) {
   const { cutAt } = transition;
-  const type = transitionIdOf(transition);
   const length = seconds(sequence, transition.duration);
   const remove = () => {
     simpleStore.commit(t('Remove transition'), (project) => removeTransitionAt(project, cutAt));
@@ -26,15 +25,15 @@ export function TransitionSettings({ sequence, transition }: { sequence: Sequenc
         <Group>
           <FieldRow label={t('Type')}>
             <SelectField
-              label={t('Type')} hideLabel options={TYPES} value={type}
+              label={t('Type')} hideLabel options={TYPES} value={transitionIdOf(transition)}
               onChange={({ target }) =>
                 simpleStore.commit(t('Change transition'), (project) => { setTransition(project, cutAt, target.value, length); })}
             />
           </FieldRow>
           <SliderRow
             label={t('Duration')} min={0.2} max={3} step={0.1} reset={1} format={tenths} value={length}
-            onPreview={(value) => previewEdit(value === null ? null : (project) => { setTransition(project, cutAt, type, value); })}
-            onCommit={(value) => simpleStore.commit(t('Transition length'), (project) => { setTransition(project, cutAt, type, value); })}
+            onPreview={(value) => previewEdit(value === null ? null : (project) => setTransitionLength(project, cutAt, value))}
+            onCommit={(value) => simpleStore.commit(t('Transition length'), (project) => setTransitionLength(project, cutAt, value))}
           />
           <Button variant="ghost" icon="trash" onClick={remove}>{t('Remove transition')}</Button>
         </Group>

@@ -1,0 +1,148 @@
+import axe from 'axe-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { Clip } from '../../../src/core/model/clip';
+import { getAdjust } from '../../model/simple/adjust';
+import { addItem } from '../../model/simple/addItem';
+import { clipById } from '../../model/simple/clips';
+import { mainTrack, musicTrack, overlayTrack, seqOf, textTracks } from '../../model/simple/lanes';
+import { toOverlay } from '../../model/simple/move';
+import { getFrame } from '../../model/simple/frame';
+import { getLook } from '../../model/simple/look';
+import { newProject } from '../../model/simple/project';
+import { testItem } from '../../model/simple/testFilm';
+import { addSticker } from '../../model/simple/titles/simpleSticker';
+import { addText, getText } from '../../model/simple/titles/simpleText';
+import { setTransition, transitionAtCut, transitionIdOf } from '../../model/simple/transitions';
+import { clearPage, drag, pointOn, show } from '../../ui/testing';
+import { sendEditorEvent } from '../editing/events';
+import { pretendMain } from '../home/testing';
+import { simpleStore } from '../store/simpleStore';
+import { Inspector } from './Inspector';
+
+const film = () => simpleStore.get().project!;
+const sequence = () => seqOf(film());
+const pick = (clip: Clip | undefined) => simpleStore.set({ selection: clip ? [clip.id] : [], cut: null });
+const main = (at: number) => mainTrack(sequence()).clips[at]!;
+const title = (at = 0) => textTracks(sequence())[0]!.clips[at]!;
+const now = (clip: Clip) => clipById(sequence(), clip.id)!;
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const radio = (name: string) => page.getByRole('radio', { name, exact: true });
+const shownTab = () => page.getByRole('radiogroup', { name: 'Settings' }).element().querySelector('[aria-checked="true"]')?.textContent;
+
+/** Two videos, a photo and an overlay with a title each over the first two, a song and a sticker. */
+beforeEach(async () => {
+  await page.viewport(1280, 720);
+  pretendMain({ 'sx:media.fonts': () => ['Inter', 'Gentium'], 'project:save': () => ({}) });
+  const project = newProject('Film', '16:9');
+  for (const id of ['a', 'b', 'c']) addItem(project, testItem(project, id, { length: 90 }));
+  addItem(project, testItem(project, 'photo', { length: 0 }));
+  toOverlay(project, mainTrack(seqOf(project)).clips[2]!.id);
+  addItem(project, testItem(project, 'song', { length: 900, picture: false }));
+  for (const frame of [0, 120]) addText(project, 'title-clean', frame, 60);
+  addSticker(project, 'star', 200);
+  setTransition(project, 90, 'wipe', 1);
+  simpleStore.open(project, '/film.movrivid');
+  show(<Inspector />);
+});
+afterEach(clearPage);
+
+test('a tab that was chosen comes back with the next clip that has it', async () => {
+  const tabs: unknown[] = [];
+  const shown = async (clip: Clip) => {
+    pick(clip);
+    await expect.element(page.getByRole('heading', { name: clip.name, exact: true, level: 2 })).toBeVisible();
+    tabs.push(shownTab());
+  };
+  await shown(main(2));
+  sendEditorEvent('vyk:tab', 'speed');
+  await shown(main(2));
+  await shown(main(0));
+  await radio('Color').click();
+  pick(undefined);
+  await expect.element(page.getByText('Select a clip, a title or a cut in the timeline to change it here.')).toBeVisible();
+  await shown(main(1));
+  await shown(title());
+  await shown(main(0));
+  expect(tabs).toEqual(['Edit', 'Edit', 'Speed', 'Color', 'Text', 'Edit']);
+});
+
+test('a slider changes the project once, when it is let go, and a double-click takes that back', async () => {
+  pick(main(0));
+  const zoom = page.getByRole('slider', { name: 'Zoom' });
+  await expect.element(zoom).toBeVisible();
+  const before = film();
+  let steps = 0;
+  const end = simpleStore.subscribe(() => { if (film() !== before) steps++; });
+  await drag(pointOn(zoom.element(), 0.2), pointOn(zoom.element(), 0.5), pointOn(zoom.element(), 1.2));
+  end();
+  expect([getFrame(main(0)).zoom, steps, simpleStore.get().undoLabel]).toEqual([300, 1, 'Zoom']);
+  await zoom.dblClick();
+  expect(getFrame(main(0)).zoom).toBe(100);
+});
+
+test('typed text lands in its own title, whatever is done next', async () => {
+  const [first, second] = [title(0), title(1)];
+  pick(first);
+  const field = page.getByRole('textbox', { name: 'Text' });
+  await field.fill('One');
+  pick(second);
+  await expect.element(field).toHaveValue('Your title');
+  await field.fill('Two');
+  await simpleStore.save();
+  expect([first, second].map((clip) => [now(clip).name, getText(film(), now(clip))?.text])).toEqual([['One', 'One'], ['Two', 'Two']]);
+  await field.fill('Three');
+  simpleStore.undo();
+  await expect.element(field).toHaveValue('Your title');
+});
+
+test('lines are aligned where the title stands', async () => {
+  pick(title());
+  await page.getByRole('textbox', { name: 'Text' }).fill('A long first line\nand another');
+  const place = () => getText(film(), title())!;
+  await radio('Right').click();
+  expect(place()).toMatchObject({ align: 'right' });
+  expect(place().x).toBeGreaterThan(0.6);
+  await radio('Centre').click();
+  expect(place()).toMatchObject({ align: 'center' });
+  expect(place().x).toBeCloseTo(0.5);
+});
+
+test('a look and its adjustments go to all main clips', async () => {
+  pick(main(0));
+  await radio('Color').click();
+  await radio('Vivid').click();
+  await page.getByRole('slider', { name: 'Warmth' }).fill('40');
+  await userEvent.keyboard('{ArrowUp}');
+  await button('Apply to all clips').click();
+  const looks = [...mainTrack(sequence()).clips, ...overlayTrack(sequence()).clips].map((clip) => [getLook(clip).id, getAdjust(clip).warmth]);
+  expect(looks).toEqual([['vivid', 41], ['vivid', 41], ['vivid', 41], ['none', 0]]);
+});
+
+test('a transition takes another kind, another length, and goes', async () => {
+  simpleStore.set({ selection: [], cut: 90 });
+  const made = () => transitionAtCut(sequence(), 90);
+  await page.getByRole('combobox', { name: 'Type' }).selectOptions('Blur');
+  expect([transitionIdOf(made()!), made()!.duration]).toEqual(['blur', 30]);
+  await page.getByRole('slider', { name: 'Duration' }).fill('2');
+  await userEvent.keyboard('{ArrowUp}{ArrowDown}');
+  expect([transitionIdOf(made()!), made()!.duration]).toEqual(['blur', 60]);
+  await button('Remove transition').click();
+  expect([made(), simpleStore.get().cut]).toEqual([null, null]);
+});
+
+test('nobody is kept out of any tab', async () => {
+  const problems: unknown[] = [];
+  const sticker = textTracks(sequence()).flatMap(({ clips }) => clips).at(-1);
+  for (const clip of [main(0), main(2), overlayTrack(sequence()).clips[0], title(), sticker, musicTrack(sequence()).clips[0]]) {
+    pick(clip);
+    const tabs = page.getByRole('radiogroup', { name: 'Settings' });
+    await expect.element(tabs).toBeVisible();
+    for (const tab of tabs.getByRole('radio').elements()) {
+      await userEvent.click(tab);
+      const { violations } = await axe.run(document.body, { rules: { region: { enabled: false }, 'page-has-heading-one': { enabled: false } } });
+      problems.push(...violations.map(({ id, nodes }) => `${clip?.name} ${tab.textContent}: ${id} ${nodes[0]?.html}`));
+    }
+  }
+  expect(problems).toEqual([]);
+});
