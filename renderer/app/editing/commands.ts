@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
 import type { CopiedClips } from '../../model/simple/copies';
 import { copyClips, duplicate, pasteClips } from '../../model/simple/copies';
@@ -36,7 +37,7 @@ export function deleteSelection(closeGap = false): void {
 }
 
 /** Commits an edit that answers new clips, and selects them. */
-function commitAndSelect(label: string, edit: (project: Parameters<typeof duplicate>[0]) => string[]): void {
+export function commitAndSelect(label: string, edit: (project: Project) => string[]): void {
   let made: string[] = [];
   if (simpleStore.commit(label, (project) => (made = edit(project)).length > 0)) simpleStore.set({ selection: made, cut: null });
 }

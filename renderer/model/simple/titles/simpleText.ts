@@ -21,7 +21,8 @@ export function getText(project: Project, clip: Clip): SimpleTextProps | null {
   return graphic && textPropsOf(graphic);
 }
 
-function defaultTextOf({ group }: TextPreset): string {
+/** What a new title of a style says. */
+export function defaultTextOf({ group }: TextPreset): string {
   if (group === 'lower') return t('Name Surname');
   return group === 'caption' ? t('What is being said') : t('Your title');
 }

@@ -1,0 +1,37 @@
+import { useState } from 'react';
+import type { CSSProperties, ReactNode } from 'react';
+import { usePlayheadThumbnail, useThumbnail } from '../media/thumbnails';
+import { useStore } from '../store/useStore';
+import type { Shot } from './shots';
+
+/** The playhead, which stands still here while the film plays: pictures for tiles would hold up those of the film. */
+function useRestingPlayhead(): number {
+  const playhead = useStore((state) => state.playhead);
+  const playing = useStore((state) => state.playing);
+  const [resting, setResting] = useState(playhead);
+  if (!playing && playhead !== resting) setResting(playhead);
+  return playing ? resting : playhead;
+}
+
+interface FilmPictureProps {
+  /** The main lane's picture at the playhead when absent. */
+  shot?: Shot;
+  children: ReactNode;
+}
+
+/**
+ * Lends a picture of the film to every `library-picture` inside. Only this frame is drawn anew when the picture changes,
+ * not the tiles.
+ */
+export function FilmPicture({ shot, children }: FilmPictureProps) {
+  const project = useStore((state) => state.project);
+  const playhead = useRestingPlayhead();
+  const own = useThumbnail(shot?.path, shot?.seconds);
+  const atPlayhead = usePlayheadThumbnail(own ? null : project, playhead);
+  const picture = own ?? atPlayhead;
+  // The old picture stays until the new one is there.
+  const [shown, setShown] = useState(picture);
+  if (picture && picture !== shown) setShown(picture);
+  const style = { '--library-picture': shown ? `url(${shown})` : 'none' } as CSSProperties;
+  return <div className="library-film" style={style}>{children}</div>;
+}

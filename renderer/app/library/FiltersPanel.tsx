@@ -1,0 +1,109 @@
+import { useMemo, useState } from 'react';
+import { t, translateValue } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { clipById } from '../../model/simple/clips';
+import { FX, setFx } from '../../model/simple/fx';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { getLook, setLook } from '../../model/simple/look';
+import { LOOKS } from '../../model/simple/looks';
+import { Button, PanelHeader, SegmentedControl, Tile } from '../../ui';
+import { setDragData } from '../editing/dragData';
+import { simpleStore } from '../store/simpleStore';
+import type { SimpleState } from '../store/state';
+import { useStore } from '../store/useStore';
+import { FilmPicture } from './FilmPicture';
+import { isSecondPress } from './isSecondPress';
+import { EFFECT_PREVIEW_FILTERS, lookPreviewFilter } from './previewFilters';
+import { shotOf } from './shots';
+import { TileList } from './TileList';
+
+type Shown = 'looks' | 'effects';
+
+/** The first selected clip that shows a file's picture. */
+function chosenClip({ project, selection }: Pick<SimpleState, 'project' | 'selection'>): Clip | undefined {
+  if (!project || selection.length === 0) return undefined;
+  const pictures = new Map(seqOf(project).videoTracks.flatMap(({ clips }) => clips.map((clip) => [clip.id, clip])));
+  const id = selection.find((each) => {
+    const clip = pictures.get(each);
+    return clip !== undefined && project.items[clip.itemId ?? '']?.kind !== 'graphic';
+  });
+  return pictures.get(id ?? '');
+}
+
+/** One step that changes the chosen clip, by what it is in the draft. */
+function changeChosen(action: string, change: (clip: Clip, sequence: Sequence) => void): void {
+  const chosen = chosenClip(simpleStore.get());
+  if (!chosen) {
+    simpleStore.toast('info', t('Select a clip in the timeline first.'));
+    return;
+  }
+  simpleStore.commit(action, (project: Project) => {
+    const sequence = seqOf(project);
+    const clip = clipById(sequence, chosen.id);
+    if (clip) change(clip, sequence);
+    return clip !== undefined;
+  });
+}
+
+const applyLook = (id: string) => changeChosen(t('Apply look'), (clip) => setLook(clip, id));
+
+const toggleEffect = ({ id, on }: (typeof FX)[number]) => changeChosen(t('Apply effect'), (clip) => setFx(clip, id, !on(clip)));
+
+const applyToAll = (shown: Shown) => changeChosen(t('Apply to all clips'), (chosen, sequence) => {
+  const look = getLook(chosen);
+  const effects = FX.map(({ id, on }) => ({ id, isOn: on(chosen) }));
+  for (const clip of mainTrack(sequence).clips) {
+    if (clip.id === chosen.id) continue;
+    if (shown === 'looks') setLook(clip, look.id, look.strength);
+    else for (const { id, isOn } of effects) setFx(clip, id, isOn);
+  }
+});
+
+/** Looks and effects, shown on the chosen clip or on the film. */
+export function FiltersPanel() {
+  const project = useStore((state) => state.project);
+  const selection = useStore((state) => state.selection);
+  const [shown, setShown] = useState<Shown>('looks');
+  const chosen = useMemo(() => chosenClip({ project, selection }), [project, selection]);
+  const look = chosen ? getLook(chosen).id : 'none';
+  return (
+    <>
+      <PanelHeader title={t('Filters')}>
+        <Button size="sm" variant="ghost" disabled={!chosen} onClick={() => applyToAll(shown)}>{t('Apply to all clips')}</Button>
+      </PanelHeader>
+      <SegmentedControl<Shown>
+        label={t('Show')} options={[{ value: 'looks', label: t('Looks') }, { value: 'effects', label: t('Effects') }]}
+        value={shown} onChange={setShown}
+      />
+      {!chosen && <p className="mv-hint">{t('Select a clip in the timeline, then click a look or an effect. You can also drag one onto a clip.')}</p>}
+      <FilmPicture shot={project && chosen ? shotOf(project, chosen, 0.5) : undefined}>
+        {shown === 'looks'
+          ? (
+            <TileList
+              label={t('Looks')} items={LOOKS} keyOf={({ id }) => id} isSelected={({ id }) => id === look} small
+              onPress={({ id }) => applyLook(id)} onDrag={({ id }, event) => setDragData(event, 'look', `look:${id}`)}
+            >
+              {({ id, name }) => (
+                <Tile name={translateValue(name)}><i className="library-picture" style={{ filter: lookPreviewFilter(id) }} /></Tile>
+              )}
+            </TileList>
+          )
+          : (
+            <TileList
+              label={t('Effects')} items={FX} keyOf={({ id }) => id} isSelected={({ on }) => chosen !== undefined && on(chosen)}
+              onPress={(effect, event) => { if (!isSecondPress(event)) toggleEffect(effect); }}
+              onDrag={({ id }, event) => setDragData(event, 'look', `fx:${id}`)}
+            >
+              {({ id, name }) => (
+                <Tile name={translateValue(name)} className={`is-${id}`}>
+                  <i className="library-picture" style={{ filter: EFFECT_PREVIEW_FILTERS[id] }} />
+                </Tile>
+              )}
+            </TileList>
+          )}
+      </FilmPicture>
+    </>
+  );
+}

@@ -1,0 +1,34 @@
+import { memo } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { formatTime } from '../../bridge/formatTime';
+import { isSoundOnly } from '../../model/simple/addItem';
+import { isStill } from '../../model/simple/media';
+import { classes, Icon, Tile } from '../../ui';
+import { useThumbnail } from '../media/thumbnails';
+import type { MediaItem } from './mediaItems';
+
+interface MediaTileProps {
+  item: MediaItem;
+  /** The film uses it. */
+  used: boolean;
+  /** Its file isn't there any more. */
+  missing: boolean;
+}
+
+export const MediaTile = memo(({ item, used, missing }: MediaTileProps) => {
+  const { path, durationSeconds } = item.media;
+  const hasPicture = !isSoundOnly(item);
+  const length = isStill(item) ? undefined : formatTime(durationSeconds || 0);
+  // The very first picture is often black.
+  const picture = useThumbnail(hasPicture && !missing ? path : null, Math.min(1, (durationSeconds || 2) / 2));
+  const spoken = [length ?? t('photo'), missing && t('missing'), used && t('in the timeline')].filter(Boolean);
+  return (
+    <Tile
+      name={item.name} spoken={`, ${spoken.join(', ')}`} badge={missing ? t('Missing') : length} marked={used}
+      className={classes(!hasPicture && 'is-sound', missing && 'is-missing')}
+    >
+      {picture && <img src={picture} alt="" draggable={false} />}
+      {(missing || !hasPicture) && <Icon name={missing ? 'offline' : 'music'} size={24} />}
+    </Tile>
+  );
+});

@@ -1,0 +1,74 @@
+import { useState } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import { addSticker } from '../../model/simple/titles/simpleSticker';
+import { addText } from '../../model/simple/titles/simpleText';
+import { STICKERS } from '../../model/simple/titles/stickers';
+import type { TextPreset } from '../../model/simple/titles/textPresets';
+import { TEXT_STYLES } from '../../model/simple/titles/textPresets';
+import { PanelHeader, SegmentedControl } from '../../ui';
+import { commitAndSelect } from '../editing/commands';
+import { setDragData } from '../editing/dragData';
+import { simpleStore } from '../store/simpleStore';
+import { SpeechCaptionsBox } from '../tools/SpeechCaptionsBox';
+import { FilmPicture } from './FilmPicture';
+import { isSecondPress } from './isSecondPress';
+import { StickerTile } from './StickerTile';
+import { StyleTile } from './StyleTile';
+import { TileList } from './TileList';
+
+type Group = TextPreset['group'] | 'sticker';
+
+const GROUPS: readonly { value: Group; label: string }[] = [
+  { value: 'title', label: t('Titles') },
+  { value: 'lower', label: t('Lower thirds') },
+  { value: 'caption', label: t('Captions') },
+  { value: 'sticker', label: t('Stickers') },
+];
+
+function addAtPlayhead(action: string, add: (project: Project, frame: number) => Clip): void {
+  const { playhead } = simpleStore.get();
+  commitAndSelect(action, (project) => [add(project, playhead).id]);
+}
+
+const tipOf = () => t('Add at the playhead');
+
+const StickerPicker = () => (
+  <TileList
+    label={t('Stickers')} items={STICKERS} keyOf={({ id }) => id} tipOf={tipOf} small
+    onPress={({ id }, event) => {
+      if (!isSecondPress(event)) addAtPlayhead(t('Add sticker'), (project, frame) => addSticker(project, id, frame));
+    }}
+  >
+    {(sticker) => <StickerTile sticker={sticker} />}
+  </TileList>
+);
+
+const StylePicker = ({ group }: { group: Group }) => (
+  <FilmPicture>
+    <TileList
+      label={t('Text styles')} items={TEXT_STYLES.filter((style) => style.group === group)} keyOf={({ id }) => id} tipOf={tipOf}
+      onPress={({ id }, event) => {
+        if (!isSecondPress(event)) addAtPlayhead(t('Add text'), (project, frame) => addText(project, id, frame));
+      }}
+      onDrag={({ id }, event) => setDragData(event, 'style', id)}
+    >
+      {(style) => <StyleTile style={style} />}
+    </TileList>
+  </FilmPicture>
+);
+
+/** Titles, captions and stickers. */
+export function TextPanel() {
+  const [group, setGroup] = useState<Group>('title');
+  return (
+    <>
+      <PanelHeader title={t('Text')} />
+      <SegmentedControl label={t('Show')} options={GROUPS} value={group} onChange={setGroup} />
+      {group === 'sticker' && <StickerPicker />}
+      {group === 'caption' && <div className="library-scroll"><SpeechCaptionsBox /><StylePicker group={group} /></div>}
+      {(group === 'title' || group === 'lower') && <StylePicker key={group} group={group} />}
+    </>
+  );
+}

@@ -1,0 +1,29 @@
+import { useLayoutEffect, useRef, useState } from 'react';
+import type { ListBoxProps } from '../../ui';
+import { ListBox } from '../../ui';
+
+interface TileListProps<Item> extends Omit<ListBoxProps<Item>, 'columns' | 'className'> {
+  /** For pictures that speak for themselves. */
+  small?: boolean;
+}
+
+/** Columns that there are at least, and the width in pixels from which a tile may have a neighbour more. */
+const LARGE = { fewest: 2, width: 128 };
+const SMALL = { fewest: 3, width: 96 };
+
+/** A list of tiles in as many columns as the panel has room for. */
+export function TileList<Item>({ small, ...list }: TileListProps<Item>) {
+  const { fewest, width } = small ? SMALL : LARGE;
+  const box = useRef<HTMLDivElement>(null);
+  const [columns, setColumns] = useState(fewest);
+  useLayoutEffect(() => {
+    const place = box.current;
+    if (!place) return undefined;
+    const fit = () => setColumns(Math.max(fewest, Math.floor(place.clientWidth / width)));
+    fit();
+    const watcher = new ResizeObserver(fit);
+    watcher.observe(place);
+    return () => watcher.disconnect();
+  }, [fewest, width]);
+  return <div ref={box} className="library-list"><ListBox columns={columns} className="mv-list--tiles" {...list} /></div>;
+}

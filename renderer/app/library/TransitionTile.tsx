@@ -1,0 +1,60 @@
+import { useEffect, useState } from 'react';
+import type { CSSProperties } from 'react';
+import { translateValue } from '../../../packages/app-core/i18n/translator';
+import type { SimpleTransition } from '../../model/simple/transitions';
+import { Icon, Tile } from '../../ui';
+import { TRANSITION_LOOKS } from './transitionLooks';
+
+/** Milliseconds from one picture to the other and back to the start. Each is shown alone for a fifth of it. */
+const CYCLE = 1600;
+const ALONE = 0.2;
+const HALFWAY = 0.5;
+
+const isStill = () =>
+  matchMedia('(prefers-reduced-motion: reduce)').matches || document.documentElement.dataset.motion === 'reduced';
+
+/** How far a transition has come, 0 to 1, over and over; halfway while it rests. */
+function useProgress(playing: boolean): number {
+  const [progress, setProgress] = useState(HALFWAY);
+  useEffect(() => {
+    if (!playing || isStill()) return undefined;
+    const start = performance.now();
+    let request = 0;
+    const step = (now: number) => {
+      const phase = (Math.max(0, now - start) / CYCLE) % 1;
+      setProgress(Math.min(1, Math.max(0, (phase - ALONE) / (1 - 2 * ALONE))));
+      request = requestAnimationFrame(step);
+    };
+    request = requestAnimationFrame(step);
+    return () => {
+      cancelAnimationFrame(request);
+      setProgress(HALFWAY);
+    };
+  }, [playing]);
+  return progress;
+}
+
+interface TransitionTileProps {
+  transition: SimpleTransition;
+  /** Addresses of the pictures on both sides of the cut; null where there is none. */
+  from: string | null;
+  to: string | null;
+  playing: boolean;
+}
+
+const shot = (picture: string | null, style?: CSSProperties): CSSProperties =>
+  ({ ...style, ...picture && { backgroundImage: `url(${picture})` } });
+
+/** A transition at work between two pictures. */
+export function TransitionTile({ transition: { id, name }, from, to, playing }: TransitionTileProps) {
+  const progress = useProgress(playing);
+  const { incoming, outgoing, colour } = TRANSITION_LOOKS[id]?.(progress) ?? {};
+  return (
+    <Tile name={translateValue(name)}>
+      <i className="library-shot" style={shot(from, outgoing)} />
+      <i className="library-shot" style={shot(to, incoming)} />
+      {colour && <i className="library-shot" style={colour} />}
+      <span className="mv-badge"><Icon name="transition" size={12} /></span>
+    </Tile>
+  );
+}

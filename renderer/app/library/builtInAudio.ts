@@ -1,0 +1,27 @@
+import { useEffect, useState } from 'react';
+import { invokeMain } from '../../bridge/invoke';
+
+export interface BuiltInSound {
+  path: string;
+  name: string;
+  /** 0 when it is not known. */
+  seconds: number;
+}
+
+export interface BuiltInAudio {
+  music: readonly BuiltInSound[];
+  sounds: readonly BuiltInSound[];
+}
+
+const NONE: BuiltInAudio = { music: [], sounds: [] };
+
+/** The songs and sounds that come with the program; null until they are there. A first start makes them, which takes a while. */
+export function useBuiltInAudio(): BuiltInAudio | null {
+  const [audio, setAudio] = useState<BuiltInAudio | null>(null);
+  useEffect(() => {
+    let isShown = true;
+    void invokeMain<BuiltInAudio>('library:audio').catch(() => NONE).then((answer) => { if (isShown) setAudio(answer); });
+    return () => { isShown = false; };
+  }, []);
+  return audio;
+}
