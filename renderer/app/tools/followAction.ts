@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
@@ -19,16 +20,30 @@ const LEAST_ROOM = 1.05;
 
 export const isFollowingAction = (clip: Clip): boolean => findEffect(clip, 'motion', NAMES.follow) !== undefined;
 
-/** How much wider the clip's picture is than the frame it fills: 1 for the same shape, 0 where the size isn't known. */
-function widthInFrame(project: Project, sequence: Sequence, clip: Clip): number {
-  const size = shownSize(project, sequence, clip);
-  const { frameWidth, frameHeight } = sequence.settings;
-  return size ? size.width / size.height / (frameWidth / frameHeight) : 0;
+/** A pan takes half a second to get going, so it is told where to go that much earlier. In centres. */
+const AHEAD = 8;
+
+/** How much wider than the frame a picture is that fills it. */
+function widthInFrame({ width, height }: { width: number; height: number }, { settings }: Sequence): number {
+  return width / height / (settings.frameWidth / settings.frameHeight);
 }
 
 /** Whether a clip is wide enough for its frame to move over it. */
-export const canFollowAction = (project: Project, clip: Clip): boolean =>
-  widthInFrame(project, seqOf(project), clip) > LEAST_ROOM;
+export function canFollowAction(project: Project, clip: Clip): boolean {
+  const sequence = seqOf(project);
+  const size = shownSize(project, sequence, clip);
+  return size !== undefined && widthInFrame(size, sequence) > LEAST_ROOM;
+}
+
+/** A pan that keeps the action in sight, as positions of the clip's picture in the frame. */
+function panOf(centres: readonly number[], width: number, isMirrored: boolean): Keyframe<number[]>[] {
+  const last = centres.length - 1;
+  const coming = centres.map((_, i) => centres[Math.min(last, i + AHEAD)]!);
+  return smoothPan(coming, Math.min(1, 1 / width), CENTRES_PER_SECOND).map((middle, i) => {
+    const way = (0.5 - middle) * width;
+    return { time: i * STEP, value: [0.5 + (isMirrored ? -way : way), 0.5], interpolation: 'linear' };
+  });
+}
 
 /**
  * Fills the frame with a wide clip and moves it so that what happens stays in sight. False when nothing was changed; fails
@@ -38,23 +53,21 @@ export async function followAction(
   clipId: string, report?: (share: number) => void, isStopped?: () => boolean,
 ): Promise<boolean> {
   const found = toolClip(clipId);
-  if (!found || !canFollowAction(found.project, found.clip)) return false;
-  const times = shownTimes(found, STEP);
-  const size = shownSize(found.project, found.sequence, found.clip);
-  if (times.length < 2 || !size) return false;
-  const pictures = { url: await openMediaUrl(found.path), times, ...smallSize(size, ANALYSIS_WIDTH) };
-  const centres = await measure('action', pictures, { report, isStopped });
+  const size = found && shownSize(found.project, found.sequence, found.clip);
+  if (!size || !canFollowAction(found.project, found.clip)) return false;
+  const widthOf = (clip: Clip) => widthInFrame(size, found.sequence) * paramNumber(ownMotion(clip), 'scale', 100) / 100;
+  const centres = await measure('action', {
+    url: await openMediaUrl(found.path),
+    times: shownTimes(found, STEP),
+    visible: 1 / widthOf(found.clip),
+    ...smallSize(size, ANALYSIS_WIDTH),
+  }, { report, isStopped });
   if (!centres || centres.length < 2) return false;
 
   return commitResult(found, t('Follow the action'), (clip) => {
     setClipFit(clip, 'fill');
     const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
-    const width = widthInFrame(found.project, found.sequence, found.clip) * paramNumber(motion, 'scale', 100) / 100;
-    const isMirrored = findEffect(clip, 'horizontal-flip') !== undefined;
-    const keyframes = smoothPan(centres, Math.min(1, 1 / width), CENTRES_PER_SECOND).map((middle, i) => {
-      const way = (0.5 - middle) * width;
-      return { time: i * STEP, value: [0.5 + (isMirrored ? -way : way), 0.5], interpolation: 'linear' as const };
-    });
+    const keyframes = panOf(centres, widthOf(clip), findEffect(clip, 'horizontal-flip') !== undefined);
     motion.params.position = { value: [0.5, 0.5], animated: true, keyframes };
     motion.name = NAMES.follow;
   });

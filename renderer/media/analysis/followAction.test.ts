@@ -1,30 +1,40 @@
 import { expect, test } from 'vitest';
-import { actionCentres, smoothPan } from './followAction';
+import { actionCentres, activityOf, smoothPan } from './followAction';
 import type { LumaFrame } from './pictures';
 
 const [WIDTH, HEIGHT] = [240, 100];
+/** The width that a frame shows. */
+const VISIBLE = 0.32;
 
-/** A bright ball on a plain ground. */
-function ball(x: number): LumaFrame {
-  const data = new Uint8Array(WIDTH * HEIGHT).fill(60);
-  for (let y = 40; y < 60; y++) data.fill(230, y * WIDTH + x - 10, y * WIDTH + x + 10);
+/** A bright ball in front of a fence that reaches from edge to edge. */
+function scene(ball?: number): LumaFrame {
+  const data = Uint8Array.from({ length: WIDTH * HEIGHT }, (_, i) => (i > WIDTH * 70 && i % 6 < 3 ? 110 : 60));
+  for (let y = 20; ball !== undefined && y < 50; y++) data.fill(230, y * WIDTH + ball - 12, y * WIDTH + ball + 12);
   return { width: WIDTH, height: HEIGHT, data };
 }
 
-test('the centre lies where things move', () => {
-  const centres = actionCentres([60, 64, 68, 200].map(ball));
-  expect(centres[1]! * WIDTH).toBeCloseTo(62, -1);
-  // Between where the ball was and where it is.
-  expect(centres[3]! * WIDTH).toBeCloseTo(134, -1);
-  expect(actionCentres([{ width: WIDTH, height: HEIGHT, data: new Uint8Array(WIDTH * HEIGHT) }])).toEqual([0.5]);
+const centresOf = (frames: readonly LumaFrame[]) =>
+  actionCentres(frames.map((frame, i) => activityOf(frame, frames[i - 1] ?? frame)), VISIBLE);
+
+test('what moves is found in front of a background full of detail', () => {
+  const balls = Array.from({ length: 60 }, (_, t) => 40 + 3 * Math.max(0, Math.min(40, t - 10)));
+  for (const [t, centre] of centresOf(balls.map(scene)).entries()) {
+    expect(Math.abs(centre - balls[t]! / WIDTH)).toBeLessThan(0.12);
+  }
+});
+
+test('where nothing is going on, the middle is looked at', () => {
+  const plain = { width: WIDTH, height: HEIGHT, data: new Uint8Array(WIDTH * HEIGHT) };
+  for (const centre of centresOf([plain, plain, scene(), scene()])) expect(centre).toBeCloseTo(0.5, 1);
+  expect(centresOf([])).toEqual([]);
 });
 
 test('the pan follows calmly and keeps within the picture', () => {
-  const visible = 0.6;
-  const path = smoothPan([...Array.from({ length: 30 }, () => 0.1), ...Array.from({ length: 120 }, () => 0.95)], visible, 15);
-  expect(path[0]).toBe(visible / 2);
+  const centres = [...Array.from({ length: 30 }, () => 0.1), ...Array.from({ length: 120 }, () => 0.95)];
+  const path = smoothPan(centres, 0.6, 15);
+  expect(path[0]).toBe(0.3);
   expect(Math.max(...path.map((place, i) => Math.abs(place - (path[i - 1] ?? place))))).toBeLessThan(0.04);
   expect(path.at(-1)).toBeGreaterThan(0.55);
-  for (const place of path) expect(Math.abs(place - 0.5)).toBeLessThanOrEqual(0.5 - visible / 2);
+  for (const place of path) expect(Math.abs(place - 0.5)).toBeLessThanOrEqual(0.2);
   expect(smoothPan([0.5, 0.5, 0.5], 0.75)).toEqual([0.5, 0.5, 0.5]);
 });

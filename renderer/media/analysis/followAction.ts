@@ -1,13 +1,17 @@
 import type { LumaFrame } from './pictures';
 
+/** Parts of a picture, side by side, whose activity is told apart. */
+const COLUMNS = 60;
 /** Changes and edges below these, of 255, are noise. */
 const LEAST_CHANGE = 12;
 const LEAST_EDGE = 24;
 const CHANGE_WEIGHT = 3;
+/** Share of a picture's activity that is worth a step of one column. */
+const STEP_COST = 0.04;
 
-/** Where in a picture most is going on, 0 at its left edge to 1: where things move and, less, where there is detail. */
-export function actionCentre({ width, height, data }: LumaFrame, previous: LumaFrame): number {
-  let [total, moment] = [0, 0];
+/** How much is going on in each column of a picture: where things move and, less, where there is detail. */
+export function activityOf({ width, height, data }: LumaFrame, previous: LumaFrame): Float32Array {
+  const columns = new Float32Array(COLUMNS);
   for (let x = 1; x < width - 1; x++) {
     let activity = 0;
     for (let y = 1; y < height - 1; y += 2) {
@@ -17,22 +21,62 @@ export function actionCentre({ width, height, data }: LumaFrame, previous: LumaF
       const edge = Math.abs(data[at + 1]! - data[at - 1]!) + Math.abs(data[at + width]! - data[at - width]!);
       if (edge > LEAST_EDGE) activity += edge;
     }
-    // Drawn a little to the middle.
-    activity *= 0.85 + 0.15 * Math.sin(Math.PI * x / width);
-    total += activity;
-    moment += activity * x;
+    // Drawn a little to the middle, where a plain picture is looked at.
+    columns[Math.floor(x * COLUMNS / width)]! += (activity + 1) * (0.85 + 0.15 * Math.sin(Math.PI * (x + 0.5) / width));
   }
-  return total > 0 ? moment / total / width : 0.5;
+  return columns;
 }
 
-/** The same for a run of pictures, which may come one by one. */
-export function actionCentres(frames: Iterable<LumaFrame>): number[] {
-  let previous: LumaFrame | undefined;
-  return Array.from(frames, (frame) => {
-    const centre = actionCentre(frame, previous ?? frame);
-    previous = frame;
-    return centre;
+/** The share of a picture's activity that is in sight from each place of a frame as many columns wide. */
+function inSight(activity: Float32Array, columns: number): Float32Array {
+  const total = activity.reduce((sum, value) => sum + value, 0);
+  return Float32Array.from({ length: COLUMNS - columns + 1 }, (_, from) =>
+    activity.subarray(from, from + columns).reduce((sum, value) => sum + value, 0) / total);
+}
+
+/** For each place, what can be had there at best by coming from another, and from which. A step costs. */
+function bestWays(scores: Float32Array): { scores: Float32Array; from: Uint8Array } {
+  const best = Float32Array.from(scores);
+  const from = Uint8Array.from(scores, (_, place) => place);
+  const come = (place: number, neighbour: number) => {
+    if (!(best[neighbour]! - STEP_COST > best[place]!)) return;
+    best[place] = best[neighbour]! - STEP_COST;
+    from[place] = from[neighbour]!;
+  };
+  for (let place = 1; place < best.length; place++) come(place, place - 1);
+  for (let place = best.length - 2; place >= 0; place--) come(place, place + 1);
+  return { scores: best, from };
+}
+
+/** The middle of what is going on in some columns, 0 at the picture's left edge to 1. */
+function centreOf(activity: Float32Array, from: number, columns: number): number {
+  let [total, moment] = [0, 0];
+  for (let column = from; column < from + columns; column++) {
+    total += activity[column]!;
+    moment += activity[column]! * (column + 0.5);
+  }
+  return moment / total / COLUMNS;
+}
+
+/**
+ * The middle of the action in each picture, 0 at its left edge to 1, for a frame that shows a share of its width: along the
+ * way that keeps most in sight without hurrying to and fro.
+ */
+export function actionCentres(activities: readonly Float32Array[], visible: number): number[] {
+  const columns = Math.min(COLUMNS, Math.max(1, Math.round(visible * COLUMNS)));
+  let scores = new Float32Array(COLUMNS - columns + 1);
+  const ways = activities.map((activity) => {
+    const { scores: reached, from } = bestWays(scores);
+    scores = inSight(activity, columns).map((share, place) => share + reached[place]!);
+    return from;
   });
+  let place = scores.indexOf(Math.max(...scores));
+  const centres: number[] = [];
+  for (let k = activities.length - 1; k >= 0; k--) {
+    centres.push(centreOf(activities[k]!, place, columns));
+    place = ways[k]![place]!;
+  }
+  return centres.reverse();
 }
 
 /** Seconds before and after over which centres are averaged. */

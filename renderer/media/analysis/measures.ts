@@ -3,7 +3,7 @@ import { MediaFile } from '../reading/mediaFile';
 import type { Motion } from './motion';
 import { motionBetween } from './cameraMotion';
 import { STILL, together } from './motion';
-import { actionCentre } from './followAction';
+import { actionCentres, activityOf } from './followAction';
 import type { LumaFrame, MotionFrame } from './pictures';
 import { lumaFrame, motionFrame } from './pictures';
 import type { ShakeAnalysis, StabiliseOptions } from './stabilise';
@@ -23,8 +23,8 @@ export interface PicturesQuestion {
 export interface Measures {
   /** What steadies the pictures, one correction for each time. */
   shake: { asked: PicturesQuestion & { options: StabiliseOptions }; found: ShakeAnalysis };
-  /** Where most is going on in each picture, as a share of its width. */
-  action: { asked: PicturesQuestion; found: number[] };
+  /** The middle of the action in each picture, for a frame that shows a share of its width. Both as such shares. */
+  action: { asked: PicturesQuestion & { visible: number }; found: number[] };
   /** The beats of a song in one channel, in seconds. */
   beats: { asked: { samples: Float32Array; sampleRate: number }; found: number[] };
 }
@@ -76,8 +76,9 @@ export const MEASURES: { [Kind in keyof Measures]: Measure<Kind> } = {
     const path = await measurePictures(pictures, motionFrame, step, report);
     return steadyPath(path, { width: pictures.width, height: pictures.height }, options);
   },
-  action: (pictures, report) => measurePictures(
-    pictures, lumaFrame, (frame: LumaFrame, previous = frame) => actionCentre(frame, previous), report,
-  ),
+  async action({ visible, ...pictures }, report) {
+    const step = (frame: LumaFrame, previous = frame) => activityOf(frame, previous);
+    return actionCentres(await measurePictures(pictures, lumaFrame, step, report), visible);
+  },
   beats: ({ samples, sampleRate }) => trackBeats(samples, sampleRate).beats,
 };
