@@ -33,10 +33,11 @@ export function setDragData({ dataTransfer }: DragEvent, kind: DragKind, value: 
   dataTransfer.effectAllowed = 'copy';
 }
 
-/** What a drag over the page carries, also while it is still under way. Nothing unless it began in the library. */
+/**
+ * What a drag over the page carries. On the way its value may be unknown, and empty. Nothing for a drag that can't come
+ * from the library.
+ */
 export function dragDataOf(dataTransfer: DataTransfer): DragData | undefined {
   const kind = (Object.keys(TYPES) as DragKind[]).find((each) => dataTransfer.types.includes(TYPES[each]));
-  if (!kind) return undefined;
-  const value = dataTransfer.getData(TYPES[kind]) || (last?.kind === kind ? last.value : '');
-  return value ? { kind, value } : undefined;
+  return kind && { kind, value: dataTransfer.getData(TYPES[kind]) || (last?.kind === kind ? last.value : '') };
 }

@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { roleOnTrack } from '../../model/simple/clips';
 import { clipEnd } from '../../model/timeline/lookup';
@@ -12,6 +13,13 @@ import { TimelineClip } from './TimelineClip';
 
 /** Pixels: the smallest clip can still be seen. */
 const LEAST_WIDTH = 4;
+
+/** The clips in a stretch of the lane, and one more on each side, which the Tab key can reach. */
+function clipsIn(clips: readonly Clip[], start: number, end: number): Clip[] {
+  const before = clips.findLastIndex((clip) => clipEnd(clip) <= start);
+  const after = clips.findIndex((clip) => clip.start >= end);
+  return clips.filter((clip, at) => (clipEnd(clip) > start && clip.start < end) || at === before || at === after);
+}
 
 export interface LaneProps extends LaneView, Pick<Project, 'items' | 'graphics'>, Pick<DragView, 'landing' | 'takesClip'> {
   /** Pixels a second, and frames. */
@@ -38,13 +46,12 @@ export const Lane = memo(({
 }: LaneProps) => {
   const { id, clips, hidden, muted, locked } = track;
   const perFrame = zoom / fps;
-  const seen = clips.filter((clip) => clipEnd(clip) * perFrame + LEAST_WIDTH > from && clip.start * perFrame < to);
   return (
     <div className="timeline-lane" style={{ top, height }}>
       <LaneHead {...{ id, kind, icon, hidden, muted, locked }} lane={name} />
       <div className={classes('timeline-body', (hidden || (muted && track.kind === 'audio')) && 'is-off')} role="group" aria-label={name}>
         {origin && <span className="timeline-origin" style={{ left: origin.start * perFrame, width: origin.duration * perFrame }} />}
-        {seen.map((clip) => {
+        {clipsIn(clips, from / perFrame, to / perFrame).map((clip) => {
           const item = items[clip.itemId ?? ''];
           const left = clip.start * perFrame;
           const width = Math.max(LEAST_WIDTH, clip.duration * perFrame);

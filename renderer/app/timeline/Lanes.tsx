@@ -22,6 +22,7 @@ import { lanesWidth } from './scale';
 import type { Point } from './scene';
 import { RULER_HEIGHT } from './scene';
 import { useClipDrag } from './useClipDrag';
+import { useReveal } from './useReveal';
 import { useScrub } from './useScrub';
 import { useView } from './useView';
 
@@ -69,6 +70,7 @@ export function Lanes({ project }: { project: Project }) {
   const missing = useMemo(() => new Set(missingPaths), [missingPaths]);
   const sequence = seqOf(project);
   const lanes = useMemo(() => lanesOf(sequence), [sequence]);
+  useReveal(area, lanes, selected);
   const film = drag?.film ?? project;
   const shown = seqOf(film);
   const { num, den } = sequence.settings.timebase;

@@ -19,13 +19,18 @@ interface TicksProps {
   to: number;
 }
 
+/** Times along the film. */
 export const Ticks = memo(({ zoom, from, to }: TicksProps) => {
   const step = rulerStep(zoom);
   const first = Math.max(0, Math.floor(from / zoom / step));
   const count = Math.max(0, Math.ceil(to / zoom / step) - first);
-  return Array.from({ length: count }, (_, index) => (first + index) * step).map((seconds) => (
-    <span key={seconds} style={{ left: seconds * zoom }}>{formatTime(seconds)}</span>
-  ));
+  return (
+    <div className="timeline-ticks">
+      {Array.from({ length: count }, (_, index) => (first + index) * step).map((seconds) => (
+        <span key={seconds} style={{ left: seconds * zoom }}>{formatTime(seconds)}</span>
+      ))}
+    </div>
+  );
 });
 
 interface PlayheadProps {

@@ -10,7 +10,7 @@ export function Timeline({ onVoiceOver }: { onVoiceOver(): void }) {
   return (
     <section className="mv-panel timeline" aria-label={t('Timeline')}>
       <TimelineToolbar onVoiceOver={onVoiceOver} />
-      {project && <Lanes project={project} />}
+      {project && <Lanes key={project.id} project={project} />}
     </section>
   );
 }

@@ -14,8 +14,9 @@ import type { Part } from './FilmStrip';
 import { FilmStrip } from './FilmStrip';
 import { Waveform } from './Waveform';
 
-/** Boxes narrower than this show nothing but their colour. */
+/** Boxes narrower than this show nothing but their colour, and their name from the next width on. Pixels. */
 const LEAST_FACE = 14;
+const LEAST_NAME = 44;
 
 export interface ClipFaceProps extends Part {
   clip: Clip;
@@ -39,10 +40,18 @@ function iconOf({ clip, role, missing }: ClipFaceProps): IconName {
   return role === 'voice' && !clip.linkId ? 'mic' : 'wave';
 }
 
-function labelOf({ clip, role, missing }: ClipFaceProps): string {
-  const { name } = clip;
-  if (missing) return t('{name} is missing', { name });
-  return role === 'music' ? t('{name}, volume {v}%', { name, v: getVolume(clip) }) : name;
+/** What a clip's box says: its name, and what is special about it. */
+function wordsOn({ clip, role, missing }: Pick<ClipFaceProps, 'clip' | 'role' | 'missing'>): string {
+  const { name, speed: { rate } } = clip;
+  const words = missing ? t('{name} is missing', { name }) : role === 'music' ? t('{name}, volume {v}%', { name, v: getVolume(clip) }) : name;
+  return rate === 1 ? words : `${words} ${rate}×`;
+}
+
+/** The words on a clip. Whatever isn't its name is drawn by the stylesheet, since the button's own name lacks it. */
+function Words(props: ClipFaceProps) {
+  const words = wordsOn(props);
+  if (words === props.clip.name) return <span className="mv-cut" dir="auto">{words}</span>;
+  return <span className="mv-cut timeline-words" dir={document.documentElement.dir} data-words={words} />;
 }
 
 function FadeShades({ clip, width, zoom }: ClipFaceProps) {
@@ -58,14 +67,13 @@ export function ClipFace(props: ClipFaceProps) {
   if (width < LEAST_FACE) return null;
   const path = item?.media && (item.proxyPath ?? item.media.path);
   const part = { clip, width, fps, from, to };
-  const { rate } = clip.speed;
   return (
     <>
       {path && !missing && clip.kind !== 'audio' && <FilmStrip {...part} path={path} isStill={isStill(item)} />}
       {path && !missing && clip.kind === 'audio' && <Waveform {...part} path={path} />}
       <span className="timeline-label">
         <Icon name={iconOf(props)} size={12} />
-        <span className="mv-cut" dir="auto">{labelOf(props)}{rate !== 1 && ` ${rate}×`}</span>
+        {width >= LEAST_NAME && <Words {...props} />}
       </span>
       <FadeShades {...props} />
     </>
@@ -93,9 +101,10 @@ export const TimelineClip = memo(({ left, selected, locked, landing, taking, ...
   const { clip, role, missing, width, fps } = face;
   const { id, name, start } = clip;
   const label = t('{name}, {start} to {end}', { name, start: formatTime(start / fps), end: formatTime(clipEnd(clip) / fps) });
+  const words = wordsOn(face);
   return (
     <button
-      type="button" data-clip={id} aria-pressed={selected} aria-label={label} style={{ left, width }}
+      type="button" data-clip={id} aria-pressed={selected} aria-label={label} aria-description={words === name ? undefined : words} style={{ left, width }}
       className={classes(clipClass(clip, role, missing), landing && 'is-landing', taking && 'is-taking')}
     >
       <ClipFace {...face} />

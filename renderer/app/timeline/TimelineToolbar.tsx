@@ -22,7 +22,7 @@ function canSplit({ project, playhead }: SimpleState): boolean {
   });
 }
 
-function ZoomSlider() {
+const ZoomSlider = memo(() => {
   const zoom = useStore((state) => state.zoom);
   /** Before the hand took the slider. */
   const before = useRef(zoom);
@@ -32,7 +32,7 @@ function ZoomSlider() {
       <Slider label={t('Zoom')} min={0} max={100} value={Math.round(zoomToSlider(zoom))} onPreview={change} onCommit={change} />
     </div>
   );
-}
+});
 
 /** The tools over the lanes. */
 export const TimelineToolbar = memo(({ onVoiceOver }: { onVoiceOver(): void }) => {

@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import { clipById, isMain, roleOf } from '../../model/simple/clips';
+import { clipById, isMain, linked, roleOf } from '../../model/simple/clips';
 import { freezeFrame } from '../../model/simple/freeze';
 import { seqOf } from '../../model/simple/lanes';
 import { toMain, toOverlay } from '../../model/simple/move';
@@ -17,7 +17,7 @@ export function clipMenu(clip: Clip): MenuEntries {
   const sequence = seqOf(project);
   const role = roleOf(project, sequence, clip);
   const onMain = isMain(sequence, clip);
-  const { id, start, kind, linkId } = clip;
+  const { id, start, kind } = clip;
   const end = clipEnd(clip);
   return [
     { label: t('Split at the playhead'), icon: 'scissors', keys: 'S', disabled: playhead <= start || playhead >= end, run: splitAtPlayhead },
@@ -36,7 +36,7 @@ export function clipMenu(clip: Clip): MenuEntries {
       run: () => simpleStore.commit(t('Back into the main video'), (film) => toMain(film, id)),
     },
     {
-      label: t('Detach audio'), icon: 'split-clip', disabled: kind !== 'video' || !linkId,
+      label: t('Detach audio'), icon: 'split-clip', disabled: kind !== 'video' || linked(sequence, clip).length === 0,
       run: () => simpleStore.commit(t('Detach audio'), (film) => {
         const present = clipById(seqOf(film), id);
         if (!present) return false;

@@ -34,7 +34,7 @@ function carriedBy({ dataTransfer, clientX, clientY, target, currentTarget }: Dr
 interface Offer {
   scene: Scene;
   place: DropPlace;
-  /** Absent for files, which have to be imported first. */
+  /** Absent for files, which have to be imported first, and for what only tells at the drop what it is. */
   plan?: Plan;
 }
 
@@ -44,7 +44,7 @@ function offerFor({ area, data, cut, ...point }: Carried): Offer | undefined {
   const { frame, lane } = placeAt(scene, area, point);
   if (!lane) return undefined;
   const place = { lane, frame, cut };
-  if (!data || data.kind === 'path') return { scene, place };
+  if (!data?.value || data.kind === 'path') return { scene, place };
   const plan = planDrop(scene.project, scene.magnet, data, place);
   return plan && { scene, place, plan };
 }
@@ -122,7 +122,7 @@ export function dropTarget(show: (view: DragView | null) => void) {
       event.stopPropagation();
       const { data } = dropped;
       if (offer.plan) carryOut(offer.plan);
-      else void dropFiles(data ? [data.value] : [...event.dataTransfer.files].map(pathForFile).filter(Boolean), offer.place);
+      else void dropFiles((data ? [data.value] : [...event.dataTransfer.files].map(pathForFile)).filter(Boolean), offer.place);
     },
   };
 }

@@ -4,50 +4,54 @@ import { RULER_HEIGHT } from './scene';
 
 /** Pixels from the area's edges where it begins to scroll. */
 const ZONE = 28;
-/** Pixels a second, for each pixel that the pointer is inside the zone or beyond it. */
-const SPEED = 24;
+/** Pixels a second at a depth of one pixel in the zone or beyond it; grows with the square of the depth. */
+const SPEED = 1.2;
 const FASTEST = 3000;
 
 /** Signed speed, in pixels a second, for a pointer between two edges. */
 function speedAt(at: number, from: number, to: number): number {
   const depth = at < from + ZONE ? at - from - ZONE : Math.max(0, at - to + ZONE);
-  return Math.max(-FASTEST, Math.min(FASTEST, depth * SPEED));
+  return Math.max(-FASTEST, Math.min(FASTEST, depth * Math.abs(depth) * SPEED));
 }
 
 /** Scrolls the timeline for as long as something is held at its edge. */
 export class EdgeScroll {
-  private point: Point | undefined;
-  private down = false;
+  private readonly box: DOMRect;
+  private speed: Point = { x: 0, y: 0 };
   private frame = 0;
   private last = 0;
 
-  constructor(private readonly area: HTMLElement, private readonly scrolled: () => void) {}
+  constructor(private readonly area: HTMLElement, private readonly scrolled: () => void) {
+    this.box = area.getBoundingClientRect();
+  }
 
-  /** Told with every movement of the pointer. Without `down` only along the film. */
-  follow(point: Point, down = false): void {
-    if (!this.point) {
+  /** Told with every movement of the pointer. Without `down` the area scrolls only along the film. */
+  follow({ x, y }: Point, down = false): void {
+    const { left, top } = this.box;
+    const { clientWidth, clientHeight } = this.area;
+    this.speed = {
+      x: speedAt(x, left + LANE_HEAD_WIDTH, left + clientWidth),
+      y: down ? speedAt(y, top + RULER_HEIGHT, top + clientHeight) : 0,
+    };
+    const isMoving = this.speed.x !== 0 || this.speed.y !== 0;
+    if (!isMoving) this.stop();
+    else if (!this.frame) {
       this.last = performance.now();
-      this.frame = requestAnimationFrame((now) => this.step(now));
+      this.frame = requestAnimationFrame(this.step);
     }
-    this.point = point;
-    this.down = down;
   }
 
   stop(): void {
     cancelAnimationFrame(this.frame);
-    this.point = undefined;
+    this.frame = 0;
   }
 
-  private step(now: number): void {
-    const { area } = this;
-    if (!this.point) return;
+  private readonly step = (now: number): void => {
     const seconds = Math.max(0, now - this.last) / 1000;
     this.last = now;
-    const { left, top } = area.getBoundingClientRect();
-    const { scrollLeft, scrollTop } = area;
-    area.scrollLeft += speedAt(this.point.x, left + LANE_HEAD_WIDTH, left + area.clientWidth) * seconds;
-    if (this.down) area.scrollTop += speedAt(this.point.y, top + RULER_HEIGHT, top + area.clientHeight) * seconds;
-    if (area.scrollLeft !== scrollLeft || area.scrollTop !== scrollTop) this.scrolled();
-    this.frame = requestAnimationFrame((next) => this.step(next));
-  }
+    const { scrollLeft, scrollTop } = this.area;
+    this.area.scrollBy(this.speed.x * seconds, this.speed.y * seconds);
+    if (this.area.scrollLeft !== scrollLeft || this.area.scrollTop !== scrollTop) this.scrolled();
+    if (this.frame) this.frame = requestAnimationFrame(this.step);
+  };
 }

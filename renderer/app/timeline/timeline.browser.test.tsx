@@ -1,0 +1,217 @@
+import axe from 'axe-core';
+import type { CSSProperties } from 'react';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { cdp, page, userEvent } from 'vitest/browser';
+import type { Project } from '../../../src/core/model/project';
+import { addItem } from '../../model/simple/addItem';
+import { mainTrack, musicTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
+import { layout, testFilm, testItem } from '../../model/simple/testFilm';
+import { addText } from '../../model/simple/titles/simpleText';
+import { setTransition } from '../../model/simple/transitions';
+import type { Point } from '../../ui/testing';
+import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
+import { pretendMain } from '../home/testing';
+import { simpleStore } from '../store/simpleStore';
+import { Timeline } from './Timeline';
+
+/** Two pixels a frame. */
+const ZOOM = 60;
+
+function open(project: Project): void {
+  pretendMain({});
+  simpleStore.open(project, '/films/film.movrivid');
+  simpleStore.set({ zoom: ZOOM, snap: false });
+  // High enough for every lane.
+  const height = { '--timeline': '400px' } as CSSProperties;
+  show(<div style={height}><Timeline onVoiceOver={() => undefined} /></div>);
+}
+
+const film = () => seqOf(simpleStore.get().project!);
+const main = () => layout(mainTrack(film()));
+const boxes = (lane = 'Video') => [...document.querySelectorAll<HTMLElement>(`[role="group"][aria-label="${lane}"] [data-clip]`)];
+const box = (name: string, lane?: string) => boxes(lane).find((each) => each.ariaLabel?.startsWith(`${name},`));
+const by = ({ x, y }: Point, right: number, down = 0): Point => ({ x: x + right, y: y + down });
+/** A point on the grip at an edge, clear of the markers at the cuts. */
+const edge = (name: string, side: 'start' | 'end', lane?: string): Point =>
+  by(pointOn(box(name, lane)!.querySelector(`[data-side="${side}"]`)), 0, 14);
+const selectedNames = () => simpleStore.get().selection.map((id) => boxes().find((each) => each.dataset.clip === id)?.ariaLabel);
+const steps = () => {
+  const { undoLabel } = simpleStore.get();
+  return undoLabel;
+};
+
+beforeEach(() => page.viewport(1280, 720));
+afterEach(() => {
+  clearPage();
+  simpleStore.close();
+});
+
+test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (theme) => {
+  document.documentElement.dataset.theme = theme;
+  const project = testFilm(300, 200, 100);
+  setTransition(project, 300, 'dissolve');
+  addItem(project, testItem(project, 'song', { picture: false, length: 500 }));
+  addText(project, 'title-clean', 30);
+  open(project);
+  simpleStore.set({ selection: [mainTrack(film()).clips[0]!.id], missing: ['/media/b.mp4'] });
+  await expect.poll(() => document.querySelector('[aria-pressed="true"][data-clip]')).toBeTruthy();
+  const { violations } = await axe.run(document.body);
+  expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`))).toEqual([]);
+});
+
+test('a clip is carried between others, which make room, and lands once', async () => {
+  open(testFilm(100, 60, 40));
+  const from = pointOn(box('a'));
+  await mouse('mouseMoved', from);
+  await mouse('mousePressed', from);
+  await mouse('mouseMoved', by(from, 100));
+  await mouse('mouseMoved', by(from, 190));
+  // "a" would go behind "b": that one lies at the beginning already, while the film is still as it was.
+  await expect.poll(() => box('b')?.offsetLeft).toBe(0);
+  expect(document.querySelector('.is-ghost')).toBeTruthy();
+  expect(main()).toBe('a 0-100, b 100-160, c 160-200');
+  await mouse('mouseReleased', by(from, 190));
+  expect([main(), steps()]).toEqual(['b 0-60, a 60-160, c 160-200', 'Move clip']);
+  expect(document.querySelector('.is-ghost')).toBeNull();
+  simpleStore.undo();
+  expect([main(), steps()]).toEqual(['a 0-100, b 100-160, c 160-200', undefined]);
+});
+
+test('Escape, a step of three pixels and a clip\'s own place change nothing', async () => {
+  const project = testFilm(100, 60, 40);
+  setTransition(project, 100, 'dissolve');
+  open(project);
+  const at = pointOn(box('a'));
+  await drag(at, by(at, 3, 3));
+  await drag(at, by(at, 40), by(at, 20));
+  await mouse('mousePressed', at);
+  await mouse('mouseMoved', by(at, 190));
+  await userEvent.keyboard('{Escape}');
+  await mouse('mouseReleased', by(at, 190));
+  expect([main(), steps(), mainTrack(film()).transitions.length]).toEqual(['a 0-100, b 100-160, c 160-200', undefined, 1]);
+  expect(document.querySelector('.is-ghost')).toBeNull();
+});
+
+test('edges are trimmed to the frame, by no more than there is, and snap', async () => {
+  open(testFilm(100, 60, 40));
+  await drag(edge('a', 'end'), by(edge('a', 'end'), -6));
+  expect([main(), steps()]).toEqual(['a 0-97, b 97-157, c 157-197', 'Trim']);
+  await drag(edge('a', 'end'), by(edge('a', 'end'), 100));
+  expect(main()).toBe('a 0-100, b 100-160, c 160-200');
+  // The start follows the hand, and the lane closes up behind it.
+  await drag(edge('b', 'start'), by(edge('b', 'start'), 20), by(edge('b', 'start'), 40));
+  expect([main(), layout(voiceTrack(film()))]).toEqual(Array(2).fill('a 0-100, b 100-140@20, c 140-180'));
+  simpleStore.set({ snap: true, playhead: 120 });
+  await drag(edge('b', 'end'), by(edge('b', 'end'), -34));
+  expect(main()).toBe('a 0-100, b 100-120@20, c 120-160');
+});
+
+test('other clips move in time and to lanes of their kind', async () => {
+  const project = testFilm(300);
+  addText(project, 'title-clean', 30, 60, 'One');
+  addText(project, 'title-clean', 40, 60, 'Two');
+  addItem(project, testItem(project, 'song', { picture: false, length: 100 }));
+  open(project);
+  const titles = () => textTracks(film()).map(layout);
+  expect(titles()).toEqual(['One 30-90', 'Two 40-100']);
+  const two = pointOn(box('Two', 'Text 2'));
+  await drag(two, by(two, 40, 20), by(two, 140, 40));
+  expect(titles()).toEqual(['One 30-90, Two 110-170', '']);
+  // A song finds no place among titles, but goes along in time.
+  const song = pointOn(box('song', 'Music'));
+  await drag(song, by(song, 50), by(song, 60, -200));
+  expect(layout(musicTrack(film()))).toBe('song 30-130');
+});
+
+test('Ctrl chooses several, a locked lane keeps its clips, and an empty place lets all go', async () => {
+  open(testFilm(100, 60, 40));
+  const press = (name: string) => drag(pointOn(box(name)));
+  await press('a');
+  await userEvent.keyboard('{Control>}');
+  for (const name of ['b', 'c', 'b']) {
+    const { x, y } = pointOn(box(name));
+    const frame = window.frameElement!.getBoundingClientRect();
+    for (const type of ['mousePressed', 'mouseReleased'] as const) {
+      await cdp().send('Input.dispatchMouseEvent', { type, x: x + frame.left, y: y + frame.top, button: 'left', clickCount: 1, modifiers: 2 });
+    }
+  }
+  await userEvent.keyboard('{/Control}');
+  expect(selectedNames()).toEqual(['a, 0:00 to 0:03', 'c, 0:05 to 0:06']);
+  await drag(by(pointOn(box('c')), 200));
+  expect([selectedNames(), simpleStore.get().playhead]).toEqual([[], 199]);
+  await page.getByRole('button', { name: 'Lock Video' }).click();
+  await drag(pointOn(box('a')), by(pointOn(box('a')), 200));
+  expect([selectedNames(), main()]).toEqual([[], 'a 0-100, b 100-160, c 160-200']);
+});
+
+test('the keyboard selects, opens the menu and selects cuts', async () => {
+  const project = testFilm(100, 60);
+  addItem(project, testItem(project, 'photo', { length: 0 }));
+  open(project);
+  await userEvent.keyboard('{Tab}');
+  box('photo')!.focus();
+  expect(selectedNames()).toEqual(['photo, 0:05 to 0:10']);
+  await userEvent.keyboard('{Shift>}{F10}{/Shift}');
+  const entries = () => [...document.querySelectorAll<HTMLButtonElement>('[role="menuitem"]')].filter(({ disabled }) => !disabled)
+    .map((entry) => entry.querySelector('.mv-menu__label')?.textContent);
+  await expect.poll(entries).toEqual(['Duplicate', 'Freeze this frame for 3 s', 'Delete']);
+  await userEvent.keyboard('{ArrowDown}{Enter}');
+  await expect.poll(steps).toBe('Freeze frame');
+  document.querySelector<HTMLElement>('[data-cut="100"]')!.focus();
+  await userEvent.keyboard('{Enter}');
+  expect(simpleStore.get()).toMatchObject({ selection: [], cut: 100 });
+});
+
+test('a film of two thousand clips draws those in sight, and redraws what changed', async () => {
+  const project = testFilm(...Array.from({ length: 2000 }, () => 54));
+  addText(project, 'title-clean', 0, 60, 'One');
+  open(project);
+  simpleStore.set({ zoom: 600 });
+  const area = document.querySelector<HTMLElement>('[data-timeline-scroll]')!;
+  await expect.poll(() => area.scrollWidth).toBeGreaterThan(2_000_000);
+  expect(boxes().length).toBeLessThan(8);
+  area.scrollTo({ left: 1_080_000 });
+  await expect.poll(() => boxes().map((each) => each.ariaLabel).join('\n')).toContain(', 30:00 to 30:01');
+
+  const changed = new Set<string>();
+  const watcher = new MutationObserver((records) => {
+    for (const { target } of records) {
+      const element = target instanceof Element ? target : target.parentElement;
+      changed.add(element?.closest('[role="group"]')?.ariaLabel ?? element?.className ?? '');
+    }
+  });
+  simpleStore.set({ playing: true, playhead: 54_009 });
+  await new Promise(requestAnimationFrame);
+  watcher.observe(document.body, { subtree: true, childList: true, attributes: true, characterData: true });
+  for (let frame = 54_010; frame < 54_020; frame++) {
+    simpleStore.set({ playhead: frame });
+    await new Promise(requestAnimationFrame);
+  }
+  expect([...changed].sort()).toEqual(['timeline-playhead', 'timeline-ruler']);
+  simpleStore.set({ playing: false });
+  area.scrollTo({ left: 0 });
+  await expect.poll(() => boxes()[0]?.offsetLeft).toBe(0);
+  watcher.takeRecords();
+  changed.clear();
+  simpleStore.commit('Rename', (draft) => { textTracks(seqOf(draft))[0]!.clips[0]!.name = 'Two'; });
+  await expect.poll(() => box('Two', 'Text')).toBeTruthy();
+  expect([...changed]).toEqual(['Text']);
+  watcher.disconnect();
+});
+
+test('Ctrl and the wheel zoom where the pointer is; the wheel alone goes along the film', async () => {
+  open(testFilm(3000));
+  const area = document.querySelector<HTMLElement>('[data-timeline-scroll]')!;
+  const at = by(pointOn(area), 0, 20);
+  const frameUnder = () => (at.x - area.getBoundingClientRect().left - 148 + area.scrollLeft) / simpleStore.get().zoom * 30;
+  const wheel = async (deltaY: number, ctrlKey: boolean) => {
+    area.dispatchEvent(new WheelEvent('wheel', { deltaY, ctrlKey, clientX: at.x, clientY: at.y, bubbles: true, cancelable: true }));
+    await new Promise(requestAnimationFrame);
+  };
+  await wheel(700, false);
+  expect(area.scrollLeft).toBe(700);
+  const before = frameUnder();
+  for (const turn of [-100, -100, 100, -100]) await wheel(turn, true);
+  expect(simpleStore.get().zoom).toBeCloseTo(ZOOM * 1.25 ** 2);
+  expect(frameUnder()).toBeCloseTo(before, 0);
+});

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import { newTextLane, seqOf } from '../../model/simple/lanes';
+import { testFilm } from '../../model/simple/testFilm';
+import { toOverlay } from '../../model/simple/move';
+import { lanesOf } from './lanes';
+import { lanesWidth, rulerStep } from './scale';
+import { snapPoint } from './snapping';
+import { barsPath } from './Waveform';
+
+test.each([[2, 60], [60, 2], [80, 1], [600, 1], [16, 5], [0.01, 600]])('at %i pixels a second the ruler counts %i seconds', (zoom, seconds) => {
+  expect(rulerStep(zoom)).toBe(seconds);
+});
+
+test('the lanes reach beyond the film and fill the room', () => {
+  expect([lanesWidth(40, 60, 900), lanesWidth(0, 2, 900)]).toEqual([3600, 900]);
+});
+
+test('an edge is drawn to what is nearest within reach', () => {
+  const sequence = seqOf(testFilm(100, 50));
+  const near = (frame: number, playhead = 0, reach = 4, except?: string) => snapPoint({ sequence, playhead, reach }, frame, except);
+  expect([near(97), near(103), near(96), near(60), near(147)]).toEqual([100, 100, undefined, undefined, 150]);
+  // At the same distance the playhead comes before clips.
+  expect([near(98, 96), near(98, 97), near(3), near(97, 0, 0)]).toEqual([96, 97, 0, undefined]);
+});
+
+test('the lanes stand from titles to sounds, and empty ones that few films need are hidden', () => {
+  const project = testFilm(100, 50);
+  const sequence = seqOf(project);
+  const rows = () => lanesOf(sequence).map(({ name, top, height }) => `${name} ${top}+${height}`);
+  expect(rows()).toEqual(['Text 0+36', 'Video 40+58', 'Voice 102+44', 'Music 150+44']);
+  newTextLane(sequence);
+  toOverlay(project, sequence.videoTracks[0]!.clips[0]!.id);
+  expect(lanesOf(sequence).map(({ name }) => name)).toEqual(['Text 2', 'Text 1', 'Overlay', 'Video', 'Voice', 'Music', 'Sound']);
+});
+
+test('a bar is as tall as the loudest moment that it stands for', () => {
+  const envelope = Float32Array.from([0, 0.5, 1, 0.2]);
+  // Two bars for four values, and one beyond the sound's end.
+  expect(barsPath(envelope, { start: 0, end: 6, bars: 3 }, 0, 3)).toBe('M1 27.0v46.0M4 4.0v92.0M7 49.0v2.0');
+});
