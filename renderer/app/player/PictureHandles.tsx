@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import type { PointerEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
@@ -6,10 +5,10 @@ import type { Project } from '../../../src/core/model/project';
 import { seqOf } from '../../model/simple/lanes';
 import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
 import { getText, setText } from '../../model/simple/titles/simpleText';
-import { findClip } from '../../model/timeline/lookup';
+import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { titleBox } from './drawnTitles';
-import { previewEdit } from './preview';
+import { previewEdit, usePreviewedFilm } from './preview';
 import { useDrag } from './useDrag';
 
 /** In fractions of the picture, both ways together: less is a press, not a move. */
@@ -37,14 +36,15 @@ const place = (clipId: string, part: { x?: number; y?: number; scale?: number })
 
 /** A frame around the selected title or sticker, by which it is moved and resized on the picture. */
 export function PictureHandles({ project, clip, frame, width, height }: HandlesProps) {
-  const [live, setLive] = useState({ dx: 0, dy: 0, factor: 1 });
   const startDrag = useDrag();
   const props = getText(project, clip) ?? getSticker(project, clip);
-  const box = titleBox(project, clip, frame, width, height);
+  const shown = usePreviewedFilm(project);
+  const shownClip = findClip(seqOf(shown), clip.id);
+  const isThere = shownClip && frame >= shownClip.start && frame < clipEnd(shownClip);
+  const box = isThere && titleBox(shown, shownClip, frame, width, height);
   if (!props || !box) return null;
 
   const finish = (label: string, edit: ((draft: Project) => boolean) | undefined) => {
-    setLive({ dx: 0, dy: 0, factor: 1 });
     previewEdit(null);
     if (edit) simpleStore.commit(label, edit);
   };
@@ -54,10 +54,7 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
       return place(clip.id, { x: props.x + dx / width, y: props.y + dy / height });
     };
     startDrag(event, {
-      onMove: (movement) => {
-        setLive({ dx: movement.dx, dy: movement.dy, factor: 1 });
-        previewEdit(moved(movement) ?? null);
-      },
+      onMove: (movement) => previewEdit(moved(movement) ?? null),
       onEnd: (movement) => finish(t('Move'), movement ? moved(movement) : undefined),
     });
   };
@@ -68,18 +65,15 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
     const factorAt = (at: { x: number; y: number }) => Math.max(SMALLEST, Math.hypot(at.x - x, at.y - y) / start);
     const resized = (factor: number) => place(clip.id, { scale: Math.round(props.scale * factor) });
     startDrag(event, {
-      onMove: (movement) => {
-        const factor = factorAt(movement);
-        setLive({ dx: 0, dy: 0, factor });
-        previewEdit(resized(factor));
-      },
+      onMove: (movement) => previewEdit(resized(factorAt(movement))),
       onEnd: (movement) => finish(t('Resize'), movement ? resized(factorAt(movement)) : undefined),
     });
   };
-  const [w, h] = [box.w * live.factor, box.h * live.factor];
-  const style = { left: box.x + (box.w - w) / 2 + live.dx, top: box.y + (box.h - h) / 2 + live.dy, width: w, height: h };
   return (
-    <div className="player-handles" aria-hidden="true" style={style} onPointerDown={move}>
+    <div
+      className="player-handles" aria-hidden="true" onPointerDown={move}
+      style={{ left: box.x, top: box.y, width: box.w, height: box.h }}
+    >
       {[0, 1, 2, 3].map((corner) => <b key={corner} data-corner={corner} onPointerDown={resize} />)}
     </div>
   );

@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react';
 import type { Project } from '../../../src/core/model/project';
 import { SoundMixer } from '../../audio/soundMixer';
 import { openMediaUrl } from '../../bridge/files';
@@ -6,6 +7,7 @@ import { soundReader } from '../../media/reading/soundService';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import type { Edit } from '../../model/store/edit';
 import { applyEdit } from '../../model/store/edit';
+import { createStore } from '../../model/store/store';
 import { simpleStore } from '../store/simpleStore';
 import { croppedClip, withWholePicture } from './croppedClip';
 import { PreviewEngine } from './previewEngine';
@@ -23,7 +25,7 @@ let mixer: SoundMixer | undefined;
 let open: OpenPreview | undefined;
 let volume = 1;
 /** The film with an edit that isn't made yet, and the film that it was tried on. */
-let trial: { on: Project; shown: Project } | undefined;
+const trial = createStore<{ on?: Project; shown?: Project }>({});
 
 /** The decoded pictures of the film that is being edited. */
 export const frameProvider = (): SourceFrameCache => (frames ??= new SourceFrameCache(openMediaUrl));
@@ -41,8 +43,9 @@ function draw(): void {
   const state = simpleStore.get();
   const { project } = state;
   if (!open || !project) return;
-  if (trial?.on !== project) trial = undefined;
-  const film = trial?.shown ?? project;
+  const { on, shown: tried } = trial.get();
+  if (on && on !== project) trial.set({ on: undefined, shown: undefined });
+  const film = on === project && tried ? tried : project;
   const length = filmLength(seqOf(film));
   if (length === 0) return;
   const cropped = croppedClip(state);
@@ -105,6 +108,12 @@ export function resizePreview(width: number, height: number): void {
 export function previewEdit(edit: Edit<Project> | null): void {
   const { project } = simpleStore.get();
   const shown = edit && project ? applyEdit(project, edit) : undefined;
-  trial = shown && project ? { on: project, shown } : undefined;
+  trial.set(shown && project ? { on: project, shown } : { on: undefined, shown: undefined });
   draw();
 }
+
+/** The open film as it stands on the picture, with an edit that is being tried. */
+export const usePreviewedFilm = (project: Project): Project => useSyncExternalStore(trial.subscribe, () => {
+  const { on, shown } = trial.get();
+  return on === project && shown ? shown : project;
+});
