@@ -4,8 +4,11 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { sortClips, trimTo } from '../timeline/cutting';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
+import type { Joints } from './joints';
 import { jointsOf, restoreJoints } from './joints';
-import { mainTrack, seqOf } from './lanes';
+import { LANES, mainTrack, seqOf } from './lanes';
+import type { Place } from './places';
+import { placeEnd, placesOf } from './places';
 import { advancedEdited } from './project';
 import { makeRoomForSound } from './soundRoom';
 
@@ -14,7 +17,7 @@ type Gaps = ReadonlyMap<string, number>;
 
 function gapsOf({ clips }: Track): Gaps {
   let end = 0;
-  return new Map(forReading(clips).map((clip) => {
+  return new Map(clips.map((clip) => {
     const gap = clip.start - end;
     end = clipEnd(clip);
     return [clip.id, gap];
@@ -22,53 +25,93 @@ function gapsOf({ clips }: Track): Gaps {
 }
 
 /** Lays the main lane's clips one after the other, in the order of their list. */
-function packMainLane(lane: Track, gaps?: Gaps): void {
+function pack(lane: readonly Place[], gaps?: Gaps): void {
   let end = 0;
-  for (const [at, { id, start, duration }] of forReading(lane.clips).entries()) {
-    const place = end + (gaps?.get(id) ?? 0);
-    if (place !== start) lane.clips[at]!.start = place;
-    end = place + duration;
+  for (const place of lane) {
+    place.start = end + (gaps?.get(place.clip.id) ?? 0);
+    end = placeEnd(place);
   }
 }
 
 /** Where the picture of each link starts. */
-function pictureStarts(sequence: Sequence): Map<string, number> {
+type Starts = ReadonlyMap<string, number>;
+
+function pictureStarts(pictureLanes: readonly (readonly Place[])[]): Starts {
   const starts = new Map<string, number>();
-  for (const { clips } of forReading(sequence).videoTracks) {
-    for (const { linkId, start } of clips) if (linkId && !starts.has(linkId)) starts.set(linkId, start);
+  for (const lane of pictureLanes) {
+    for (const { clip: { linkId }, start } of lane) if (linkId && !starts.has(linkId)) starts.set(linkId, start);
   }
   return starts;
 }
 
-/** Moves a sound with its picture. What would lie before the film's beginning is cut off. */
-function carry(clip: Clip, distance: number): void {
-  clip.start += distance;
-  if (clip.start >= 0) return;
-  if (clipEnd(clip) > 0) trimTo(clip, 0, clipEnd(clip));
-  else clip.start = 0;
-}
-
-function carrySounds(sequence: Sequence, before: ReadonlyMap<string, number>, after: ReadonlyMap<string, number>): void {
-  for (const track of sequence.audioTracks) {
-    for (const [at, { linkId = '' }] of forReading(track.clips).entries()) {
-      const distance = (after.get(linkId) ?? 0) - (before.get(linkId) ?? 0);
-      if (distance !== 0 && after.has(linkId)) carry(track.clips[at]!, distance);
-    }
-    sortClips(track);
+/** Moves each sound as far as its picture went. The sound of a new one was put where the edit put the picture. */
+function carrySounds(lane: readonly Place[], before: Starts, inserted: Starts, after: Starts): void {
+  for (const place of lane) {
+    const { linkId = '' } = place.clip;
+    const start = after.get(linkId);
+    if (start !== undefined) place.start += start - (before.get(linkId) ?? inserted.get(linkId) ?? start);
   }
 }
 
-function arrangeLanes<T>(sequence: Sequence, gaps: Gaps | undefined, edit: (sequence: Sequence) => T): T {
-  const joints = jointsOf(sequence);
-  const startsBefore = pictureStarts(sequence);
-  const result = edit(sequence);
-  // The sound of a new picture was put where the edit put the picture.
-  const before = new Map([...pictureStarts(sequence), ...startsBefore]);
-  packMainLane(mainTrack(sequence), gaps);
-  carrySounds(sequence, before, pictureStarts(sequence));
-  makeRoomForSound(sequence);
-  for (const track of allTracks(sequence)) restoreJoints(track, joints);
-  return result;
+/** Writes what moved on a track and keeps its list in order. Answers whether anything did. */
+function writePlaces(track: Track, places: Place[]): boolean {
+  let moved = false;
+  for (const place of places) {
+    if (place.start === place.clip.start) continue;
+    const clip = track.clips[place.at]!;
+    clip.start = place.start;
+    if (place.start < 0) beginWithFilm(clip, place);
+    moved = true;
+  }
+  if (places.every((place, i) => i === 0 || places[i - 1]!.start <= place.start)) return moved;
+  places.sort((a, b) => a.start - b.start);
+  track.clips = places.map(({ at }) => track.clips[at]!);
+  return true;
+}
+
+/** Cuts off what would lie before the film's beginning. */
+function beginWithFilm(clip: Clip, place: Place): void {
+  if (clipEnd(clip) > 0) trimTo(clip, 0, clipEnd(clip));
+  else clip.start = 0;
+  Object.assign(place, { start: 0, clip: forReading(clip) });
+}
+
+const overlaps = (lane: readonly Place[]): boolean => lane.some((place, i) => i > 0 && place.start < placeEnd(lane[i - 1]!));
+
+/** What was noted before an edit. */
+interface Notes {
+  joints: Joints;
+  starts: Starts;
+  gaps?: Gaps;
+}
+
+const notesOf = (now: Sequence): Notes =>
+  ({ joints: jointsOf(now), starts: pictureStarts(now.videoTracks.map(placesOf)) });
+
+/**
+ * Puts the film in order after an edit. `now` is the sequence as it reads. Everything is worked out on that and only
+ * differences are written: with thousands of clips, each look through an edit's draft costs milliseconds. Answers whether
+ * there were any.
+ */
+function settle(sequence: Sequence, now: Sequence, { joints, starts, gaps }: Notes): boolean {
+  const lanes = allTracks(now).map(placesOf);
+  const [pictures, sounds] = [lanes.slice(0, now.videoTracks.length), lanes.slice(now.videoTracks.length)];
+  const inserted = pictureStarts(pictures);
+  pack(lanes[LANES.video]!, gaps);
+  const after = pictureStarts(pictures);
+  for (const lane of sounds) carrySounds(lane, starts, inserted, after);
+
+  const tracks = allTracks(sequence);
+  let changed = false;
+  for (const [i, track] of tracks.entries()) changed = writePlaces(track, lanes[i]!) || changed;
+  const crowded = sounds.some(overlaps);
+  if (crowded) makeRoomForSound(sequence);
+  for (const [i, { transitions }] of allTracks(now).entries()) {
+    if (!transitions.length) continue;
+    const track = tracks[i]!;
+    changed = restoreJoints(track, transitions, crowded ? placesOf(forReading(track)) : lanes[i]!, joints) || changed;
+  }
+  return changed || crowded;
 }
 
 /**
@@ -80,10 +123,20 @@ function arrangeLanes<T>(sequence: Sequence, gaps: Gaps | undefined, edit: (sequ
  */
 export function arrange<T>(project: Project, edit: (sequence: Sequence) => T): T {
   const sequence = seqOf(project);
-  return arrangeLanes(sequence, advancedEdited(project) ? gapsOf(mainTrack(sequence)) : undefined, edit);
+  const before = forReading(sequence);
+  const notes = { ...notesOf(before), ...advancedEdited(project) && { gaps: gapsOf(mainTrack(before)) } };
+  const result = edit(sequence);
+  settle(sequence, forReading(sequence), notes);
+  return result;
 }
 
-/** Closes the main lane's gaps, whatever left them. */
-export function compact(sequence: Sequence): void {
-  arrangeLanes(sequence, undefined, () => sortClips(mainTrack(sequence)));
+/**
+ * Closes the main lane's gaps, whatever left them. `now` is the sequence as it reads. Answers whether anything changed.
+ */
+export function compact(sequence: Sequence, now = forReading(sequence)): boolean {
+  const notes = notesOf(now);
+  const isInOrder = mainTrack(now).clips.every((clip, i, clips) => i === 0 || clips[i - 1]!.start <= clip.start);
+  if (isInOrder) return settle(sequence, now, notes);
+  sortClips(mainTrack(sequence));
+  return settle(sequence, forReading(sequence), notes);
 }

@@ -3,7 +3,6 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { FrameRange } from '../timeline/gaps';
 import { mergedRanges } from '../timeline/gaps';
 import { clipEnd } from '../timeline/lookup';
-import { forReading } from '../timeline/reading';
 import { frames } from './clips';
 import { animated, findEffect, isSame, NAMES, newEffect, placeEffect, removeEffect } from './effects';
 import { extraVoiceTracks, musicTrack, voiceTrack } from './lanes';
@@ -40,9 +39,8 @@ function duckingCurve(sequence: Sequence, song: Clip, speech: readonly FrameRang
   return steps.length ? animated<number>([0, 0], ...steps) : undefined;
 }
 
-/** Derives the lowering of every song anew. */
-export function applyDucking(sequence: Sequence): void {
-  const now = forReading(sequence);
+/** Derives the lowering of every song anew. `now` is the sequence as it reads. */
+export function applyDucking(sequence: Sequence, now: Sequence): void {
   const music = musicTrack(now);
   const speech = music.clips.some(isDucking) ? speechRanges(now) : [];
   for (const [i, track] of now.audioTracks.entries()) {

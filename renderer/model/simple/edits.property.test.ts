@@ -113,6 +113,17 @@ const step = fc.record({
   edit: fc.constantFrom(...Object.keys(EDITS)), clip: fc.nat(12), frame: fc.nat(400), delta: fc.integer({ min: -60, max: 60 }), on: fc.boolean(),
 });
 
+test('edits may follow each other within one step', () => {
+  fc.assert(fc.property(fc.array(step, { minLength: 2, maxLength: 8 }), (steps) => {
+    const project = startFilm();
+    const plain = deepCopy(project);
+    const runAll = (record: Project) => { for (const { edit, ...given } of steps) EDITS[edit]!(record, given); };
+    runAll(plain);
+    normalise(plain);
+    expect(withoutIds(applyEdit(project, runAll, normalise)!)).toBe(withoutIds(plain));
+  }), { numRuns: 100 });
+});
+
 test('whatever is edited, the main lane is packed, nothing overlaps, sound stays with its picture, and normalising is done once', () => {
   fc.assert(fc.property(fc.array(step, { minLength: 1, maxLength: 12 }), (steps) => {
     let project = startFilm();

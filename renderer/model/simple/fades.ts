@@ -49,7 +49,7 @@ const curve = (keyframes: Keyframe<number>[]): AnimatedParam<number> =>
 /** Takes off the fades that were laid over a value. */
 export function withoutFades(stored: StoredParam | undefined, { fadeIn, fadeOut }: ClipFades, { quiet, full }: Fadeable): OwnValue {
   if (!isAnimatedParam(stored) || !stored.animated || !stored.keyframes?.length) return evalNumberParam(stored, 0, full);
-  const keys = [...stored.keyframes].sort((a, b) => a.time - b.time) as Keyframe<number>[];
+  const keys = stored.keyframes.map((each) => ({ ...each }) as Keyframe<number>).sort((a, b) => a.time - b.time);
   if (fadeIn > 0 && keys.length > 1 && keys[0]!.time === 0 && keys[0]!.value === quiet) keys.shift();
   if (fadeOut > 0 && keys.length > 1 && keys.at(-1)!.value === quiet) keys.pop();
   return keys.every(({ value }) => value === keys[0]!.value) ? keys[0]!.value : curve(keys);

@@ -3,8 +3,9 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { sortTransitions } from '../timeline/cutting';
 import { allTracks, clipEnd } from '../timeline/lookup';
-import { forReading } from '../timeline/reading';
 import { roomForTransition, transitionStart } from '../timeline/transitions';
+import type { Place } from './places';
+import { placeEnd } from './places';
 
 /** Which clips a transition joins. One at a lone edge has a single clip. */
 interface Joint {
@@ -15,20 +16,17 @@ interface Joint {
 /** The joints of a sequence by the transitions' ids. */
 export type Joints = ReadonlyMap<string, Joint>;
 
-/** Notes what every transition joins, before an edit moves clips. */
+/** Notes what every transition joins, before an edit moves clips. Takes the sequence as it reads. */
 export function jointsOf(sequence: Sequence): Joints {
   const joints = new Map<string, Joint>();
-  for (const track of allTracks(sequence)) {
-    const transitions = forReading(track.transitions);
+  for (const { clips, transitions } of allTracks(sequence)) {
     if (!transitions.length) continue;
-    const clips = forReading(track.clips);
-    const ending = new Map(clips.map((clip) => [clipEnd(clip), clip.id]));
-    const starting = new Map(clips.map((clip) => [clip.start, clip.id]));
-    const ids = new Set(clips.map((clip) => clip.id));
+    const ending = new Map<number, string>();
+    for (const clip of clips) ending.set(clipEnd(clip), clip.id);
     for (const { id, cutAt, side, movriOut } of transitions) {
       // The cut tells more than the stored clip, which another editor may have split.
-      const outgoing = ending.get(cutAt) ?? (movriOut && ids.has(movriOut) ? movriOut : undefined);
-      joints.set(id, side === 'incoming' ? { incoming: starting.get(cutAt) } : { outgoing });
+      if (side === 'incoming') joints.set(id, { incoming: clips.find(({ start }) => start === cutAt)?.id });
+      else joints.set(id, { outgoing: ending.get(cutAt) ?? movriOut });
     }
   }
   return joints;
@@ -42,38 +40,42 @@ function roomAt(transition: Transition, outgoing?: Clip, incoming?: Clip): numbe
   return Math.max(2, Math.min(outgoing.duration, incoming.duration));
 }
 
-/** Where a transition lies at its cut, shortened to fit. */
-function placeAt(transition: Transition, cutAt: number, outgoing?: Clip, incoming?: Clip): Partial<Transition> {
-  const { alignment } = transition;
-  const duration = Math.min(transition.duration, roomAt(transition, outgoing, incoming));
-  const before = (transition.cutAt - transition.start) / transition.duration;
-  const place = { start: Math.max(0, transitionStart(cutAt, duration, alignment, before)), duration, cutAt };
-  return outgoing && transition.movriOut ? { ...place, movriOut: outgoing.id } : place;
-}
-
 /**
- * Puts the track's transitions back to the end of the clip before their cut. One whose clip is gone, or meets no other
- * clip any more, goes.
+ * Puts a track's transitions back to the end of the clip before their cut, shortened to fit. One whose clip is gone, or
+ * meets no other clip any more, goes. `now` are the transitions as they read, `places` where the track's clips are.
+ * Answers whether anything changed.
  */
-export function restoreJoints(track: Track, joints: Joints): void {
-  const transitions = forReading(track.transitions);
-  if (!transitions.length) return;
-  const clips = forReading(track.clips);
-  const byId = new Map(clips.map((clip) => [clip.id, clip]));
-  const byStart = new Map(clips.map((clip) => [clip.start, clip]));
-  const atCuts = new Map<number, string>();
-  for (const [at, transition] of transitions.entries()) {
-    const joint = joints.get(transition.id) ?? {};
-    const outgoing = byId.get(joint.outgoing ?? '');
-    const incoming = outgoing ? byStart.get(clipEnd(outgoing)) : byId.get(joint.incoming ?? '');
-    const cutAt = outgoing ? clipEnd(outgoing) : incoming?.start;
+export function restoreJoints(track: Track, now: readonly Transition[], places: readonly Place[], joints: Joints): boolean {
+  const indexes = new Map<string, number>();
+  for (const [i, { clip }] of places.entries()) indexes.set(clip.id, i);
+  const kept = new Map<number, string>();
+  let changed = false;
+  for (const [at, transition] of now.entries()) {
+    const { outgoing: left, incoming: right } = joints.get(transition.id) ?? {};
+    const index = indexes.get(left ?? '');
+    const outgoing = index === undefined ? undefined : places[index];
+    const next = index === undefined ? places[indexes.get(right ?? '') ?? -1] : places[index + 1];
+    const cutAt = outgoing ? placeEnd(outgoing) : next?.start;
+    const incoming = next?.start === cutAt ? next : undefined;
     if (cutAt === undefined || (transition.side === 'both' && !incoming)) continue;
-    atCuts.set(cutAt, transition.id);
-    const place = placeAt(transition, cutAt, outgoing, incoming);
-    const moved = (Object.keys(place) as (keyof Transition)[]).some((key) => place[key] !== transition[key]);
-    if (moved) Object.assign(track.transitions[at]!, place);
+    kept.set(cutAt, transition.id);
+
+    const duration = Math.min(transition.duration, roomAt(transition, outgoing?.clip, incoming?.clip));
+    const before = (transition.cutAt - transition.start) / transition.duration;
+    const start = Math.max(0, transitionStart(cutAt, duration, transition.alignment, before));
+    const movriOut = transition.movriOut && outgoing ? outgoing.clip.id : transition.movriOut;
+    if (start === transition.start && duration === transition.duration && cutAt === transition.cutAt && movriOut === transition.movriOut) continue;
+    const moved = track.transitions[at]!;
+    moved.start = start;
+    moved.cutAt = cutAt;
+    if (duration !== transition.duration) moved.duration = duration;
+    if (movriOut !== transition.movriOut) moved.movriOut = movriOut;
+    changed = true;
   }
-  const kept = new Set(atCuts.values());
-  if (kept.size < transitions.length) track.transitions = track.transitions.filter(({ id }) => kept.has(id));
-  sortTransitions(track);
+  if (kept.size < now.length) {
+    const ids = new Set(kept.values());
+    track.transitions = track.transitions.filter(({ id }) => ids.has(id));
+  }
+  if (changed) sortTransitions(track);
+  return changed || kept.size < now.length;
 }

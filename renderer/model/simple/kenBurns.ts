@@ -45,9 +45,12 @@ function continues(clip: Clip, before: Clip): boolean {
     && clip.speed.reverse === before.speed.reverse;
 }
 
-/** Fits every slow move to its shot's place and length. Pieces that go on from each other move as one shot. */
-export function fitKenBurns(sequence: Sequence): void {
-  const clips = forReading(mainTrack(sequence).clips);
+/**
+ * Fits every slow move to its shot's place and length. Pieces that go on from each other move as one shot. `now` is the
+ * sequence as it reads.
+ */
+export function fitKenBurns(sequence: Sequence, now: Sequence): void {
+  const { clips } = mainTrack(now);
   if (!clips.some(hasKenBurns)) return;
   const shots: Clip[][] = [];
   for (const [at, clip] of clips.entries()) {

@@ -19,12 +19,14 @@ export function normalise(project: Project): void {
   addMissingLanes(sequence);
   // A project without a shape was made in the advanced editor.
   if (!project.movri?.shape && !advancedEdited(project)) project.movri = { ...project.movri, advancedEdited: true };
-  if (!advancedEdited(project)) compact(sequence);
-  animateTitles(project);
-  fitKenBurns(sequence);
+  let now = forReading(sequence);
+  if (!advancedEdited(project) && compact(sequence, now)) now = forReading(sequence);
+  const { items, graphics } = project;
+  animateTitles(project, { ...project, items: forReading(items), graphics: forReading(graphics), sequences: { [now.id]: now } });
+  fitKenBurns(sequence, now);
   const tracks = allTracks(sequence);
-  for (const [i, { clips }] of allTracks(forReading(sequence)).entries()) {
+  for (const [i, { clips }] of allTracks(now).entries()) {
     for (const [at, clip] of clips.entries()) fitFades(sequence, clip, () => tracks[i]!.clips[at]!);
   }
-  applyDucking(sequence);
+  applyDucking(sequence, now);
 }

@@ -91,11 +91,18 @@ function joinAll(project: Project, at: readonly number[], id: string, seconds: n
   const sequence = seqOf(project);
   if (!row || !at.length) return;
   const now = forReading(sequence);
-  const [lane, voice] = [{ ...mainTrack(now) }, { ...voiceTrack(now) }];
-  const plain: Sequence = { ...now, videoTracks: [lane], audioTracks: [voice] };
-  for (const cut of at) join(plain, cut, row, seconds);
-  mainTrack(sequence).transitions = lane.transitions;
-  voiceTrack(sequence).transitions = voice.transitions;
+  const before = [mainTrack(now), voiceTrack(now)] as const;
+  const [lane, voice] = [{ ...before[0] }, { ...before[1] }];
+  for (const cut of at) join({ ...now, videoTracks: [lane], audioTracks: [voice] }, cut, row, seconds);
+  replaceTransitions(mainTrack(sequence), before[0].transitions, lane.transitions);
+  replaceTransitions(voiceTrack(sequence), before[1].transitions, voice.transitions);
+}
+
+/** Writes a list that was worked out on plain records. Those that stayed go on being the track's own. */
+function replaceTransitions(track: Track, before: readonly Transition[], after: readonly Transition[]): void {
+  const places = new Map(before.map((each, i) => [each.id, i]));
+  const present = track.transitions;
+  track.transitions = after.map((each) => present[places.get(each.id) ?? -1] ?? each);
 }
 
 /** Joins the main clips at a cut in place of what joined them. Null where no cut is. */

@@ -105,9 +105,8 @@ export function animateText(project: Project, clip: Clip): void {
   if (followsItsAnimation(project, graphic, clip.duration)) writeAnimation(project, graphic, clip.duration);
 }
 
-/** {@link animateText} for every clip of the text lanes, quick where nothing changed. */
-export function animateTitles(project: Project): void {
-  const now = forReading(project);
+/** {@link animateText} for every clip of the text lanes, quick where nothing changed. `now` is the project as it reads. */
+export function animateTitles(project: Project, now: Project = forReading(project)): void {
   const lanes = textTracks(seqOf(project));
   textTracks(seqOf(now)).forEach((lane, i) => lane.clips.forEach((clip, k) => {
     const animation = textDoc(now, clip)?.movri;
