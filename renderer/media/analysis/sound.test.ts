@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { runFilter } from '../../audio/testing/ffmpeg';
 import { audioSyncOffset } from './audioSyncOffset';
 import { onsetStrength } from './onsets';
 import { findSilences } from './silences';
@@ -22,6 +23,24 @@ test.each<[string, Float32Array, [number, number][]]>([
 ])('pauses in %s', (_, samples, expected) => {
   const found = findSilences(samples, RATE);
   expect(found.flat().map((seconds) => Math.round(seconds * 100) / 100)).toEqual(expected.flat());
+});
+
+test('the pauses of a speaker are those that FFmpeg hears', () => {
+  const say = (text: string, pause: number, name: string) =>
+    `flite=text='${text}':voice=slt,aresample=${RATE},apad=pad_dur=${pause}[${name}]`;
+  const words = [
+    say('We went sailing in the morning.', 1.5, 'a'), say('Then we had dinner on the beach.', 0.8, 'b'), say('It was lovely.', 1, 'c'),
+  ];
+  const { samples, log } = runFilter(`${words.join(';')};[a][b][c]concat=n=3:v=0:a=1,silencedetect=n=-45dB:d=0.6`, []);
+  const heard = [...log.matchAll(/silence_(start|end): ([\d.]+)/g)].map(([, edge, seconds]) => {
+    const isAtEnd = Math.abs(Number(seconds) - samples.length / RATE) < 0.03;
+    const pad = edge === 'start' ? 0.12 : -0.12;
+    return Number(seconds) + (isAtEnd ? 0 : pad);
+  });
+  const found = findSilences(samples, RATE).flat();
+  expect(heard).toHaveLength(6);
+  expect(found).toHaveLength(6);
+  for (const [i, seconds] of found.entries()) expect(Math.abs(seconds - heard[i]!)).toBeLessThan(0.08);
 });
 
 test('two recordings of the same events find each other', () => {

@@ -1,0 +1,62 @@
+import axe from 'axe-core';
+import { afterEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { testFilm } from '../../model/simple/testFilm';
+import { clearPage, show } from '../../ui/testing';
+import { pretendMain } from '../home/testing';
+import { simpleStore } from '../store/simpleStore';
+import { useStore } from '../store/useStore';
+import { FollowActionBox } from './FollowActionBox';
+import { RemoveBackgroundBox } from './RemoveBackgroundBox';
+import { RemoveSilencesButton } from './RemoveSilencesButton';
+import { SpeechCaptionsBox } from './SpeechCaptionsBox';
+import { StabiliseBox } from './StabiliseBox';
+
+afterEach(() => {
+  clearPage();
+  simpleStore.close();
+});
+
+function Boxes() {
+  const clip = useStore(({ project }) => project && mainTrack(seqOf(project)).clips[0]);
+  return clip && (
+    <main>
+      <FollowActionBox clip={clip} />
+      <StabiliseBox clip={clip} />
+      <RemoveBackgroundBox clip={clip} />
+      <RemoveSilencesButton clip={clip} />
+      <SpeechCaptionsBox />
+    </main>
+  );
+}
+
+test('tools tell how far they are, can be stopped, and read well', async () => {
+  let progress = 0;
+  let isCancelled = false;
+  const main = pretendMain({
+    'matte:dir': () => '/mattes',
+    helper: ({ method }: { method: string }) => {
+      if (method === 'cap.ready') return { ready: true, built: true, languages: ['en'] };
+      isCancelled ||= method.endsWith('.cancel');
+      return method.endsWith('.start') ? { job: 1 } : { state: isCancelled ? 'cancelled' : 'running', progress };
+    },
+  });
+  simpleStore.open(testFilm(90), null);
+  const place = show(<Boxes />);
+  const background = page.getByRole('switch', { name: 'Remove the background' });
+  await background.click();
+  await expect.element(background).toBeDisabled();
+  progress = 0.42;
+  await expect.element(page.getByText('Finding the subject… 42%')).toBeVisible();
+  expect((await axe.run(place)).violations.map(({ id, nodes }) => [id, nodes.map(({ html }) => html)])).toEqual([]);
+
+  // Whoever comes back to the clip finds the tool at work.
+  clearPage();
+  show(<Boxes />);
+  await page.getByRole('button', { name: 'Stop' }).click();
+  await expect.element(background).toBeEnabled();
+  await expect.element(background).not.toBeChecked();
+  expect(main.payloads('helper').at(-1)).toEqual({ method: 'bg.close', params: { job: 1 } });
+  await expect.element(page.getByRole('combobox', { name: 'Language' })).toHaveTextContent(/^English$/);
+});

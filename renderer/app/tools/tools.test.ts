@@ -1,0 +1,120 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { createClip } from '../../../src/core/model/clip';
+import { rational } from '../../../src/core/time/rational';
+import { NAMES } from '../../model/simple/effects';
+import { mainTrack, seqOf, voiceTrack } from '../../model/simple/lanes';
+import { setSpeed } from '../../model/simple/length';
+import { testFilm } from '../../model/simple/testFilm';
+import { simpleStore } from '../store/simpleStore';
+import { hasRemovedBackground, keepBackground, removeBackground } from './removeBackground';
+import { playedFrames } from './sourceSpan';
+import { captionsFromSpeech, mergeCaptionSegments } from './speechCaptions';
+import { runTool, stopTool } from './toolRuns';
+
+const FPS = rational(30);
+const MATTE = { file: '/mattes/a.mvmt', rate: 6, start: 0, count: 60, width: 256, height: 144 };
+
+/** What the helper program was asked, and what it answers when asked for a job's state. */
+let asked: { method: string; params: Record<string, unknown> }[];
+let statuses: object[];
+
+beforeEach(() => {
+  vi.useFakeTimers();
+  asked = [];
+  statuses = [];
+  const helper = (call: (typeof asked)[number]) => {
+    asked.push(call);
+    return call.method.endsWith('.status') ? statuses.shift() : { job: 7 };
+  };
+  const invoke = async (name: string, payload: unknown) => {
+    if (name === 'helper') return helper(payload as never);
+    return name === 'matte:dir' ? '/mattes' : '/address';
+  };
+  Object.assign(globalThis, { movri: { invoke } });
+  simpleStore.open(testFilm(120, 90), null);
+});
+afterEach(() => {
+  simpleStore.close();
+  vi.useRealTimers();
+  Reflect.deleteProperty(globalThis, 'movri');
+});
+
+const film = () => simpleStore.get().project!;
+const clipAt = (index: number) => mainTrack(seqOf(film())).clips[index]!;
+/** Lets the tool work while its polls pass. */
+async function ended<Result>(work: Promise<Result>): Promise<Result> {
+  const result = work.then((value) => () => value, (error: unknown) => () => { throw error as Error; });
+  await vi.advanceTimersByTimeAsync(3000);
+  return (await result)();
+}
+
+test.each([
+  ['as it is', {}, [30, 60]], ['at double speed', { rate: 2 }, [15, 30]], ['backwards', { reverse: true }, [30, 60]],
+  ['backwards in slow motion', { rate: 0.5, reverse: true }, [-30, 30]],
+])('what lies in a file is found in a clip that plays %s', (_, speed, frames) => {
+  const clip = createClip({ inPoint: 60, duration: 90 });
+  expect(playedFrames({ ...clip, speed: { ...clip.speed, ...speed } }, FPS, 3, 4)).toEqual(frames);
+});
+
+test.each([
+  ['two that begin together', [[10, 20, 'Hello '], [10, 40, ' there']], [[10, 30, 'Hello there']]],
+  ['a short one before another', [[30, 90, 'two'], [20, 25, 'one']], [[20, 10, 'one'], [30, 60, 'two']]],
+  ['a lone short one', [[5, 6, 'hi']], [[5, 24, 'hi']]],
+] as [string, [number, number, string][], [number, number, string][]][])('captions: %s', (_, cues, merged) => {
+  expect(mergeCaptionSegments(cues.map(([at, end, text]) => ({ at, end, text })))).toEqual(merged.map(([at, len, text]) => ({ at, len, text })));
+});
+
+test('a background is taken out of what the clip shows, and put back', async () => {
+  const { id, itemId } = clipAt(1);
+  simpleStore.commit('Trim', (project) => { Object.assign(mainTrack(seqOf(project)).clips[1]!, { inPoint: 15, duration: 60 }); });
+  const shares: number[] = [];
+  const remove = () => {
+    statuses.push({ state: 'running', progress: 0.5 }, { state: 'done', progress: 1, result: MATTE });
+    return ended(removeBackground(id, (share) => shares.push(share)));
+  };
+  expect([await remove(), await remove()]).toEqual([true, true]);
+  expect(asked[0]).toEqual({ method: 'bg.start', params: { path: '/media/b.mp4', start: 0.5, seconds: 2, rate: 6, out: `/mattes/${itemId}-500-2000.mvmt` } });
+  expect([asked.at(-1)!.method, shares]).toEqual(['bg.close', [0.5, 1, 0.5, 1]]);
+  const effects = clipAt(1).effects.filter(({ name }) => name === NAMES.background);
+  expect(effects).toMatchObject([{ effectId: 'alpha-adjust', params: { opacity: 0 }, masks: [{ kind: 'matte', inverted: true, matte: MATTE }] }]);
+  keepBackground(id);
+  expect(hasRemovedBackground(clipAt(1))).toBe(false);
+});
+
+test('a result that no longer fits is dropped and said to be; one of another film says nothing', async () => {
+  const { id } = clipAt(0);
+  const run = async (meanwhile: () => void) => {
+    simpleStore.set({ toast: null });
+    statuses.push({ state: 'done', result: MATTE });
+    const running = runTool('background', ({ report, isStopped }) => removeBackground(id, report, isStopped), (reason) => `Failed: ${reason}`);
+    meanwhile();
+    await ended(running);
+    return simpleStore.get().toast?.text;
+  };
+  expect(await run(() => simpleStore.commit('Speed', (project) => setSpeed(project, id, 2)))).toMatch(/^Failed: The clip was changed/);
+  expect(await run(() => simpleStore.open(testFilm(120), null))).toBeUndefined();
+  expect(hasRemovedBackground(clipAt(0))).toBe(false);
+});
+
+test('a stopped tool tells the helper, changes nothing and says nothing', async () => {
+  const { id } = clipAt(0);
+  statuses.push({ state: 'running' }, { state: 'cancelled' });
+  const running = runTool('background', ({ report, isStopped }) => removeBackground(id, report, isStopped));
+  setTimeout(() => stopTool('background'), 500);
+  await ended(running);
+  expect(asked.map(({ method }) => method)).toEqual(['bg.start', 'bg.status', 'bg.cancel', 'bg.status', 'bg.close']);
+  expect([hasRemovedBackground(clipAt(0)), simpleStore.get().toast]).toEqual([false, null]);
+});
+
+test('captions lie where the words are heard when they are found, on a lane of their own', async () => {
+  const lanes = seqOf(film()).videoTracks.length;
+  const segment = (start: number, text: string) => ({ state: 'done', result: { segments: [{ start, end: start + 1, text }] } });
+  statuses.push(segment(1, 'One'), segment(1, 'Two'));
+  const making = captionsFromSpeech('cap-clean', 'en', () => undefined, () => false);
+  simpleStore.commit('Speed', (project) => setSpeed(project, clipAt(0).id, 2));
+  expect(await ended(making)).toBe(2);
+  expect([clipAt(1).start, voiceTrack(seqOf(film())).clips.length]).toEqual([60, 2]);
+  const { videoTracks } = seqOf(film());
+  expect([videoTracks.length, videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])])
+    .toEqual([lanes + 1, [['One', 15, 24], ['Two', 90, 30]]]);
+});
