@@ -12,7 +12,9 @@ export default defineConfig({
   plugins: [react()],
   optimizeDeps: {
     // Found late, a dependency reloads the page in the middle of a test.
-    include: ['react', 'react-dom', 'react-dom/client', 'react/jsx-dev-runtime', 'immer', 'mediabunny', 'axe-core'],
+    include: [
+      'react', 'react-dom', 'react-dom/client', 'react/jsx-dev-runtime', 'immer', 'mediabunny', '@mediabunny/aac-encoder', 'axe-core',
+    ],
   },
   test: {
     projects: [
