@@ -34,8 +34,9 @@ export async function* filmedFrames(shot: Shot, { start, end }: FrameRange, fram
   const fps = settings.timebase.num / settings.timebase.den;
   const compositor = new GpuCompositor(new OffscreenCanvas(2, 2));
   const pictures = new FramePictures();
-  const keepsColors = settings.workingColorSpace === 'rec709';
-  const plain = (graph: FrameGraph) => (keepsColors ? plainFrame(graph, frames.frameFor) : undefined);
+  // Frames that a graphics card draws reach encoders in another range of values: one film has one.
+  const isAlike = compositor.isSoftware && settings.workingColorSpace === 'rec709';
+  const plain = (graph: FrameGraph) => (isAlike ? plainFrame(graph, frames.frameFor) : undefined);
   const feed = new FrameFeed(frames, { prepare: (graph) => (plain(graph) ? undefined : compositor.prepare(graph, frames)) });
   feed.show(shot);
 

@@ -23,8 +23,6 @@ const keyOf = (path: string, frame: number): string => (isStill(path) ? path : `
 const DEFAULT_BYTES = 192 << 20;
 /** The rate of an item that tells none. */
 const UNKNOWN_RATE = rational(25);
-/** Seconds by which a frame is asked for after its beginning, so that rounded times find it. */
-const INTO_FRAME = 0.001;
 
 /**
  * Decoded pictures of files, by file and frame, and the readers of those files. It answers from what it has and never
@@ -54,9 +52,12 @@ export class SourceFrameCache {
     return path === undefined ? undefined : keyOf(path, source.sourceFrame);
   }
 
-  /** Seconds into its file at which a source's frame is found. */
+  /**
+   * Seconds into its file at which a source's frame is found: in its middle, since containers round times and films begin
+   * a little after 0.
+   */
   static seconds(project: Project, source: FrameSource): number {
-    return fileSeconds(project.items[source.itemId], source.sourceFrame, UNKNOWN_RATE) + INTO_FRAME;
+    return fileSeconds(project.items[source.itemId], source.sourceFrame + 0.5, UNKNOWN_RATE);
   }
 
   /** The source's frame that begins at a time of its file. */

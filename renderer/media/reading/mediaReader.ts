@@ -1,4 +1,5 @@
-import type { Input } from 'mediabunny';
+import type { Input, InputVideoTrack } from 'mediabunny';
+import { EncodedPacketSink } from 'mediabunny';
 import type { MediaFacts } from '../../model/simple/media';
 import { ForwardFrames } from './forwardFrames';
 import { MediaFile } from './mediaFile';
@@ -7,11 +8,31 @@ import { readSamples } from './soundService';
 /** Frames a second of what tells none. */
 const DEFAULT_RATE = 30;
 
+/** Packets at a file's beginning that tell its rate. */
+const MEASURED = 120;
+/** The share by which frames may come faster than on average before a rate counts as variable. */
+const STEADY = 1.1;
+
+/**
+ * Frames a second at the file's beginning. Phones and screen recorders leave frames out: then the rate is that at which
+ * frames come where none is missing, since a lower one would show less than the file has.
+ */
+async function frameRateOf(track: InputVideoTrack): Promise<number> {
+  const { averagePacketRate } = await track.computePacketStats(MEASURED);
+  const times: number[] = [];
+  for await (const { timestamp } of new EncodedPacketSink(track).packets(undefined, undefined, { metadataOnly: true })) {
+    if (times.push(timestamp) === MEASURED) break;
+  }
+  times.sort((a, b) => a - b);
+  const steps = times.slice(1).map((time, i) => time - times[i]!).sort((a, b) => a - b);
+  const fastest = 1 / (steps[steps.length >> 2] ?? 0);
+  return Number.isFinite(fastest) && fastest > averagePacketRate * STEADY ? Math.round(fastest) : averagePacketRate;
+}
+
 async function factsOf(input: Input): Promise<MediaFacts> {
   const video = await input.getPrimaryVideoTrack();
   const audio = await input.getPrimaryAudioTrack();
-  const statistics = await video?.computePacketStats(120).catch(() => undefined);
-  const rate = statistics?.averagePacketRate;
+  const rate = video && await frameRateOf(video).catch(() => 0);
   return {
     duration: await input.computeDuration(),
     hasVideo: video !== null,

@@ -1,0 +1,128 @@
+import { afterEach, expect, test, vi } from 'vitest';
+import type { FrameSource } from '../../../src/core/model/frameGraph';
+import { GpuCompositor } from '../../render/compositor';
+import { filmOf, numberOn, testCache } from '../testing/files';
+import { FramePlayer } from './framePlayer';
+import { FrameRequestStream } from './frameRequestStream';
+import { SourceFrameCache } from './sourceFrameCache';
+
+const WIDTH = 64;
+const HEIGHT = 32;
+const FRAME_BYTES = WIDTH * HEIGHT * 1.5;
+
+const videoFrame = () => new VideoFrame(new Uint8Array(FRAME_BYTES), { format: 'I420', codedWidth: WIDTH, codedHeight: HEIGHT, timestamp: 0 });
+const source = (path: string, sourceFrame: number): FrameSource => ({ itemId: 'item', path, sourceFrame });
+const isClosed = (frame: VideoFrame) => frame.format === null;
+
+test('over its bytes the cache closes what was used least, and nothing that is held', () => {
+  const cache = testCache(3 * FRAME_BYTES);
+  const frames = Array.from({ length: 6 }, videoFrame);
+  const release = cache.hold([SourceFrameCache.keyFor(source('a', 1))!]);
+  for (const [i, frame] of frames.slice(0, 3).entries()) cache.put('a', i, frame);
+  cache.frameFor(source('a', 0));
+  for (const [i, frame] of frames.slice(3, 5).entries()) cache.put('b', i, frame);
+  expect(frames.map(isClosed)).toEqual([true, false, true, false, false, false]);
+  release();
+  cache.put('b', 9, frames[5]!);
+  expect(frames.map(isClosed)).toEqual([true, true, true, false, false, false]);
+
+  const second = videoFrame();
+  cache.put('b', 9, second);
+  expect([isClosed(second), isClosed(frames[5]!)]).toEqual([true, false]);
+  expect(cache.nearestTo(source('b', 5))).toMatchObject({ distance: 4 });
+  cache.dispose();
+  expect(frames.every(isClosed)).toBe(true);
+});
+
+/** A stream over a numbered film that tells how many decoders it started. */
+async function openStream() {
+  const reader = await testCache().reader('numbered.mp4');
+  const forwardFrames = vi.fn(() => reader.forwardFrames());
+  const stream = new FrameRequestStream({ forwardFrames });
+  const ask = async (...times: number[]) => Promise.all(times.map(async (time) => {
+    const frame = await stream.request(time);
+    const number = frame ? numberOn(frame) : null;
+    frame?.close();
+    return number;
+  }));
+  return { stream, ask, forwardFrames };
+}
+
+test('requests are answered in any order, at any number of places, by few decoders', async () => {
+  const { stream, ask, forwardFrames } = await openStream();
+  expect(await ask(1.5, 0.5, 1.54, 0.54, 0.5)).toEqual([37, 12, 38, 13, 12]);
+  expect(await ask(1.58, 0.58)).toEqual([39, 14]);
+  expect(forwardFrames.mock.calls.length).toBeLessThanOrEqual(2);
+  expect(await ask(0.4, 0.36, 0.32, 0.28)).toEqual([10, 9, 8, 7]);
+  expect(await ask(50)).toEqual([49]);
+
+  const forgotten = ask(1, 1.2);
+  expect(stream.has(1)).toBe(true);
+  stream.forget(1);
+  expect(await forgotten).toEqual([null, 30]);
+  const waiting = ask(0.1);
+  stream.close();
+  expect([await waiting, await ask(0.1)]).toEqual([[null], [null]]);
+});
+
+test('a frame that can\'t be decoded is the one before', async () => {
+  const frame = videoFrame();
+  const at = vi.fn().mockResolvedValueOnce(frame.clone()).mockRejectedValue(new Error('damaged'));
+  const stream = new FrameRequestStream({ forwardFrames: () => ({ at, position: 0, close: () => undefined }) as never });
+  const first = await stream.request(0);
+  const second = await stream.request(0.04);
+  expect(second?.codedWidth).toBe(WIDTH);
+  for (const one of [frame, first, second]) one?.close();
+  stream.close();
+});
+
+const players: FramePlayer[] = [];
+afterEach(() => {
+  for (const player of players.splice(0)) {
+    player.dispose();
+    player.screen.dispose();
+  }
+});
+
+async function openPlayer() {
+  const cache = testCache();
+  const film = await filmOf(cache, { name: 'numbered.mp4' }, { name: 'numbered.mp4', inPoint: 10, duration: 20 });
+  const canvas = new OffscreenCanvas(160, 90);
+  const player = new FramePlayer(cache, new GpuCompositor(canvas));
+  players.push(player);
+  player.setShot({ ...film, width: 160, height: 90 });
+  return { player, canvas, film, cache };
+}
+
+test('the picture ends on the newest wish, and follows an edit at once', async () => {
+  const { player, canvas, film } = await openPlayer();
+  for (const frame of [40, 3, 22, 17]) void player.show(frame);
+  await player.show(31);
+  expect(numberOn(canvas)).toBe(31);
+  await player.show(55);
+  expect(numberOn(canvas)).toBe(15);
+
+  const { project, sequence } = film;
+  const [lane, ...others] = sequence.videoTracks;
+  const clips = lane!.clips.map((clip) => ({ ...clip, inPoint: clip.inPoint + 7 }));
+  player.setShot({ project, sequence: { ...sequence, videoTracks: [{ ...lane!, clips }, ...others] }, width: 160, height: 90 });
+  await player.show(55);
+  expect(numberOn(canvas)).toBe(22);
+});
+
+test('a film plays by its clock and stops where it is told', async () => {
+  const { player, canvas } = await openPlayer();
+  const frames: number[] = [];
+  let frame = 10;
+  const clock = () => frame;
+  const playing = player.play(10, 40, { clock, onFrame: (due) => frames.push(due) });
+  await vi.waitFor(() => expect(numberOn(canvas)).toBe(10));
+  frame = 11.9;
+  await vi.waitFor(() => expect(numberOn(canvas)).toBe(11));
+  frame = 30;
+  await vi.waitFor(() => expect(numberOn(canvas)).toBe(30));
+  frame = 40;
+  expect(await playing).toMatchObject({ shown: 3, dropped: 18 });
+  expect(frames).toEqual([10, 11, 30]);
+  expect(player.isPlaying).toBe(false);
+});

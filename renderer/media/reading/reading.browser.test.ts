@@ -1,0 +1,80 @@
+import { expect, test } from 'vitest';
+import { addressOf, numberOn } from '../testing/files';
+import { MediaReader } from './mediaReader';
+import { readPeaks, readSamples } from './soundService';
+
+const open = async (name: string) => MediaReader.open(await addressOf(name));
+
+test.each([
+  ['numbered.mp4', { duration: 2, width: 160, height: 90, frameRate: 25, videoCodec: 'avc', audioCodec: 'aac', channels: 2, decodable: true }],
+  ['turned.mp4', { duration: 0.56, hasAudio: false, width: 90, height: 160, audioCodec: null, sampleRate: 0, decodable: true }],
+  ['voice.webm', { hasVideo: false, width: 0, frameRate: 30, videoCodec: null, audioCodec: 'opus', sampleRate: 48_000, channels: 1 }],
+  ['foreign.mp4', { hasVideo: true, decodable: false }],
+])('the facts of %s', async (name, facts) => {
+  const found = (await open(name)).facts;
+  expect({ ...found, duration: Number(found.duration.toFixed(2)) }).toMatchObject(facts);
+});
+
+test('files that hold no media, or don\'t exist, can\'t be opened', async () => {
+  await expect(MediaReader.open(import.meta.url)).rejects.toThrow();
+  await expect(MediaReader.open('/nowhere.mp4')).rejects.toThrow();
+});
+
+test('the frame on screen is found at any time, forwards and backwards', async () => {
+  const reader = await open('numbered.mp4');
+  const times = [0.5, 0.54, 0.579, 0.581, 1.9, 0, -1, 0.98, 99, 1.2];
+  const shown: number[] = [];
+  for await (const frame of reader.framesAt(times)) {
+    shown.push(frame ? numberOn(frame) : -1);
+    frame?.close();
+  }
+  expect(shown).toEqual([12, 13, 14, 14, 47, 0, 0, 24, 49, 30]);
+  await expect((await open('voice.webm')).frameAt(0)).rejects.toThrow('no picture');
+});
+
+test('a picture stored on its side is upright', async () => {
+  const frame = (await (await open('turned.mp4')).frameAt(0.3))!;
+  expect([frame.displayWidth, frame.displayHeight]).toEqual([90, 160]);
+  const lying = new OffscreenCanvas(160, 90);
+  const context = lying.getContext('2d')!;
+  context.rotate(Math.PI / 2);
+  context.drawImage(frame, 0, -160);
+  frame.close();
+  expect(numberOn(lying)).toBe(7);
+});
+
+/** Times that a sound rises through zero in a second. */
+const pitch = (samples: Float32Array, rate: number) =>
+  samples.reduce((count, sample, i) => count + (i > 0 && samples[i - 1]! < 0 && sample >= 0 ? 1 : 0), 0) * rate / samples.length;
+
+test('sound comes at any rate, and its pieces equal the whole', async () => {
+  const reader = await open('numbered.mp4');
+  const [left, right, repeated] = await reader.pcm(0.5, 1.5, 48_000, 3) as [Float32Array, Float32Array, Float32Array];
+  expect(Math.abs(pitch(left, 48_000) - 441)).toBeLessThan(2);
+  expect(Math.abs(pitch(right, 48_000) - 882)).toBeLessThan(2);
+  expect(repeated).toEqual(right);
+
+  const question = { url: reader.url, channels: [0], sampleRate: 48_000 };
+  const [whole] = await readSamples({ ...question, startSample: 0, length: 72_000 });
+  for (const [startSample, length] of [[1, 5000], [24_001, 999], [40_000, 32_000]] as const) {
+    const [piece] = await readSamples({ ...question, startSample, length });
+    const off = piece!.reduce((most, sample, i) => Math.max(most, Math.abs(sample - whole![startSample + i]!)), 0);
+    expect(off).toBeLessThan(0.001);
+  }
+});
+
+test('what a file doesn\'t have is silence of the right length', async () => {
+  const [silent] = await (await open('turned.mp4')).pcm(0, 0.25, 8000, 1);
+  expect([silent!.length, Math.max(...silent!)]).toEqual([2000, 0]);
+  const [around] = await (await open('voice.webm')).pcm(-0.5, 2, 8000, 1);
+  expect(around!.length).toBe(20_000);
+  expect(Math.max(...around!.subarray(0, 3900), ...around!.subarray(12_300))).toBeLessThan(0.01);
+  expect(Math.max(...around!.subarray(5000, 11_000))).toBeGreaterThan(0.2);
+});
+
+test('peaks cover the whole file', async () => {
+  const peaks = await readPeaks({ url: await addressOf('numbered.mp4'), peakSeconds: 0.02 });
+  expect(Math.abs(peaks.length - 100)).toBeLessThanOrEqual(2);
+  expect(Math.min(...peaks.subarray(2, 98))).toBeGreaterThan(0.4);
+  expect((await readPeaks({ url: await addressOf('turned.mp4'), peakSeconds: 0.02 })).length).toBe(0);
+});

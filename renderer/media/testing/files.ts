@@ -1,0 +1,76 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { createClip } from '../../../src/core/model/clip';
+import { rational } from '../../../src/core/time/rational';
+import type { Film } from '../../audio/soundMixer';
+import { importMedia } from '../../model/simple/media';
+import { newProject } from '../../model/simple/project';
+import type { ExportSink } from '../export/outputFormat';
+import { SourceFrameCache } from '../frames/sourceFrameCache';
+
+/**
+ * Small films made with FFmpeg. `numbered.mp4`: 160 × 90, two seconds at 25 frames a second, a key frame every 20 frames.
+ * Each frame shows its number as eight blocks, the lowest bit on the left, white for 1; left and right sound at 441 and
+ * 882 Hz. `turned.mp4`: its first frames, stored on their side. `voice.webm`: its sound. `foreign.mp4`: a codec that
+ * browsers don't decode.
+ */
+const FILES: Record<string, string> = {
+  'numbered.mp4': new URL('./numbered.mp4', import.meta.url).href,
+  'turned.mp4': new URL('./turned.mp4', import.meta.url).href,
+  'voice.webm': new URL('./voice.webm', import.meta.url).href,
+  'foreign.mp4': new URL('./foreign.mp4', import.meta.url).href,
+};
+
+/** The address of a test film by its name, wherever a path says it is. */
+export async function addressOf(path: string): Promise<string> {
+  const url = FILES[path.split('/').at(-1) ?? ''];
+  if (!url) throw new Error(`there is no ${path}`);
+  return url;
+}
+
+export const testCache = (bytes?: number): SourceFrameCache => new SourceFrameCache(addressOf, bytes);
+
+/** The number that a picture of a numbered film shows. */
+export function numberOn(picture: CanvasImageSource): number {
+  const context = new OffscreenCanvas(160, 90).getContext('2d')!;
+  context.drawImage(picture, 0, 0, 160, 90);
+  const { data } = context.getImageData(0, 45, 160, 1);
+  return Array.from({ length: 8 }, (_, bit) => (data[(bit * 20 + 10) * 4]! > 127 ? 1 << bit : 0)).reduce((sum, value) => sum + value);
+}
+
+/** Clips on the main lane with their sound, each named after its file, in a frame of 160 × 90 at 25 frames a second. */
+export async function filmOf(cache: SourceFrameCache, ...clips: (Partial<Clip> & { name: string })[]): Promise<Film> {
+  const project = newProject('Film', '16:9');
+  const sequence = project.sequences[project.activeSequenceId!]!;
+  Object.assign(sequence.settings, { timebase: rational(25), frameWidth: 160, frameHeight: 90 });
+  await importMedia(project, clips.map(({ name }) => name), {
+    readFacts: async (path) => (await cache.reader(path)).facts,
+    fingerprints: async () => [],
+  });
+  let start = 0;
+  for (const fields of clips) {
+    const item = Object.values(project.items).find(({ name }) => name === fields.name)!;
+    const placed = { start, duration: 50, itemId: item.id, ...fields };
+    sequence.videoTracks[0]!.clips.push(createClip({ kind: 'video', ...placed }));
+    sequence.audioTracks[0]!.clips.push(createClip({ kind: 'audio', ...placed }));
+    start += placed.duration;
+  }
+  return { project, sequence };
+}
+
+/** Keeps an exported file in memory. */
+export class MemorySink implements ExportSink {
+  private bytes = new Uint8Array(0);
+
+  async write(position: number, piece: Uint8Array): Promise<void> {
+    if (position + piece.length > this.bytes.length) {
+      const longer = new Uint8Array(position + piece.length);
+      longer.set(this.bytes);
+      this.bytes = longer;
+    }
+    this.bytes.set(piece, position);
+  }
+
+  get blob(): Blob {
+    return new Blob([this.bytes]);
+  }
+}
