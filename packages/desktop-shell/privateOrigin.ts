@@ -56,12 +56,8 @@ export class PrivateOrigin {
   holdPage(): { url: string; release: (page: string) => void } {
     const address = `/desktop-shell/start-${randomBytes(8).toString('hex')}`;
     let release: (page: string) => void = () => undefined;
-    this.held.set(address, new Promise((resolve) => {
-      release = (page) => {
-        resolve(page);
-        this.held.delete(address);
-      };
-    }));
+    // It stays: the browser may ask for its first address twice.
+    this.held.set(address, new Promise((resolve) => { release = resolve; }));
     return { url: `${this.origin}${address}`, release };
   }
 
