@@ -74,7 +74,9 @@ function VoiceGroup({ project, clip }: TabProps) {
 
 export function AudioTab({ project, clip }: TabProps) {
   const sequence = seqOf(project);
-  if (audioOf(sequence, clip).length === 0) return <p className="mv-hint inspector-hint">{t('This clip has no sound.')}</p>;
+  if (audioOf(sequence, clip).length === 0) {
+    return <p className="mv-hint inspector-hint">{t('This clip has no sound.')}</p>;
+  }
   const role = roleOf(project, sequence, clip);
   return (
     <>
@@ -86,7 +88,9 @@ export function AudioTab({ project, clip }: TabProps) {
           <p className="mv-hint">
             {t('Music stops where you trim it. Drag its end in the timeline to the end of the video, or add a fade out.')}
           </p>
-          <Button variant="ghost" onClick={() => editClip(clip, t('Fit music to the video'), endWithVideo)}>{t('End with the video')}</Button>
+          <Button variant="ghost" onClick={() => editClip(clip, t('Fit music to the video'), endWithVideo)}>
+            {t('End with the video')}
+          </Button>
         </Group>
       )}
     </>

@@ -29,8 +29,9 @@ const SLIDERS: readonly { id: keyof AdjustSliders; label: string }[] = [
 
 function LookGroup({ project, clip }: TabProps) {
   const look = getLook(clip);
+  const { media } = project.items[clip.itemId ?? ''] ?? {};
   // The very first picture is often black.
-  const picture = useThumbnail(project.items[clip.itemId ?? '']?.media?.path, seconds(seqOf(project), clip.inPoint) + 0.5);
+  const picture = useThumbnail(media?.path, seconds(seqOf(project), clip.inPoint) + 0.5);
   const applyToAll = () => editClip(clip, t('Apply to all clips'), (_, draft) => {
     for (const other of mainTrack(seqOf(draft)).clips) {
       if (other.id === clip.id) continue;
@@ -39,13 +40,18 @@ function LookGroup({ project, clip }: TabProps) {
     }
   });
   return (
-    <Group title={t('Look')} actions={<Button size="sm" variant="ghost" onClick={applyToAll}>{t('Apply to all clips')}</Button>}>
+    <Group
+      title={t('Look')}
+      actions={<Button size="sm" variant="ghost" onClick={applyToAll}>{t('Apply to all clips')}</Button>}
+    >
       <ChoiceGroup
         label={t('Look')} className="mv-tiles" options={FIRST_LOOKS} value={look.id}
         onChange={(id) => editClip(clip, t('Apply look'), (draft) => setLook(draft, id))}
       >
         {({ value, name }) => (
-          <Tile name={name}>{picture && <img src={picture} alt="" style={{ filter: LOOK_PREVIEW_FILTERS[value] }} />}</Tile>
+          <Tile name={name}>
+            {picture && <img src={picture} alt="" style={{ filter: LOOK_PREVIEW_FILTERS[value] }} />}
+          </Tile>
         )}
       </ChoiceGroup>
       {look.id !== 'none' && (
@@ -65,10 +71,14 @@ export function ColorTab({ project, clip }: TabProps) {
   return (
     <>
       <LookGroup project={project} clip={clip} />
-      <Group title={t('Adjust')} actions={<Button size="sm" variant="ghost" icon="undo" onClick={reset}>{t('Reset')}</Button>}>
+      <Group
+        title={t('Adjust')}
+        actions={<Button size="sm" variant="ghost" icon="undo" onClick={reset}>{t('Reset')}</Button>}
+      >
         {SLIDERS.map(({ id, label }) => (
           <SliderRow
-            key={id} label={label} min={id === 'vignette' ? 0 : -100} max={100} reset={0} center={id !== 'vignette'} value={values[id]}
+            key={id} label={label} min={id === 'vignette' ? 0 : -100} max={100} reset={0} center={id !== 'vignette'}
+            value={values[id]}
             {...liveEdit<number>(clip, label, (draft, value) => setAdjust(draft, { [id]: value }))}
           />
         ))}

@@ -10,7 +10,10 @@ import { editClip } from './clipEdits';
 
 /** Width over height; null is free. */
 const SHAPES: readonly { value: number | null; label: string }[] = [
-  { value: null, label: t('Free') }, { value: 16 / 9, label: '16:9' }, { value: 9 / 16, label: '9:16' }, { value: 1, label: '1:1' },
+  { value: null, label: t('Free') },
+  { value: 16 / 9, label: '16:9' },
+  { value: 9 / 16, label: '9:16' },
+  { value: 1, label: '1:1' },
   { value: 4 / 3, label: '4:3' },
 ];
 
@@ -36,8 +39,9 @@ export function CropGroup({ project, clip }: TabProps) {
       )}
     >
       <SegmentedControl
-        label={t('Crop shape')} options={SHAPES.map((option) => ({ ...option, disabled: option.value !== null && !size }))}
-        value={SHAPES.some(({ value }) => value === shape) ? shape : null} onChange={chooseShape}
+        label={t('Crop shape')} onChange={chooseShape}
+        options={SHAPES.map((option) => ({ ...option, disabled: option.value !== null && !size }))}
+        value={SHAPES.some(({ value }) => value === shape) ? shape : null}
       />
       <p className="mv-hint">{t('{kept}% of the picture is kept.', { kept: keptPercent(getCrop(clip)) })}</p>
     </Group>

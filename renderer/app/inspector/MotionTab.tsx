@@ -7,7 +7,7 @@ import { getText, setText } from '../../model/simple/titles/simpleText';
 import type { SimpleAnimation } from '../../model/simple/titles/textPresets';
 import { Group, SelectField, SliderRow } from '../../ui';
 import type { TabProps } from './clipEdits';
-import { editClip, liveEdit } from './clipEdits';
+import { liveEdit } from './clipEdits';
 import { tenths } from './values';
 
 const ANIMATIONS: readonly { value: TitleAnimation; label: string }[] = [
@@ -29,22 +29,24 @@ interface WayProps {
   animations: typeof ANIMATIONS;
   kind: TitleAnimation;
   seconds: number;
-  partOf(kind: TitleAnimation): Partial<SimpleAnimation>;
-  lengthOf(seconds: number): Partial<SimpleAnimation>;
+  /** The settings that hold this way's kind and length. */
+  names: { kind: 'animIn' | 'animOut'; seconds: 'animInSec' | 'animOutSec' };
 }
 
 /** One way, in or out. */
-function Way({ clip, title, label, animations, kind, seconds, partOf, lengthOf }: WayProps) {
+function Way({ clip, title, label, animations, kind, seconds, names }: WayProps) {
+  const { onCommit: choose } = liveEdit<string>(clip, t('Animation'), (draft, value, project) =>
+    setAnimation(project, draft, { [names.kind]: value }));
   return (
     <Group title={title}>
       <SelectField
-        label={label} hideLabel options={animations} value={kind}
-        onChange={({ target }) =>
-          editClip(clip, t('Animation'), (draft, project) => setAnimation(project, draft, partOf(target.value as TitleAnimation)))}
+        label={label} hideLabel options={animations} value={kind} onChange={({ target }) => choose(target.value)}
       />
       <SliderRow
-        label={t('Duration')} min={0.2} max={3} step={0.1} reset={0.5} format={tenths} disabled={kind === 'none'} value={seconds}
-        {...liveEdit<number>(clip, t('Animation'), (draft, value, project) => setAnimation(project, draft, lengthOf(value)))}
+        label={t('Duration')} min={0.2} max={3} step={0.1} reset={0.5} format={tenths} disabled={kind === 'none'}
+        value={seconds}
+        {...liveEdit<number>(clip, t('Animation'), (draft, value, project) =>
+          setAnimation(project, draft, { [names.seconds]: value }))}
       />
     </Group>
   );
@@ -60,11 +62,11 @@ export function MotionTab({ project, clip }: TabProps) {
     <>
       <Way
         {...common} title={t('In')} label={t('Animation in')} kind={settings.animIn} seconds={settings.animInSec}
-        partOf={(animIn) => ({ animIn })} lengthOf={(animInSec) => ({ animInSec })}
+        names={{ kind: 'animIn', seconds: 'animInSec' }}
       />
       <Way
         {...common} title={t('Out')} label={t('Animation out')} kind={settings.animOut} seconds={settings.animOutSec}
-        partOf={(animOut) => ({ animOut })} lengthOf={(animOutSec) => ({ animOutSec })}
+        names={{ kind: 'animOut', seconds: 'animOutSec' }}
       />
     </>
   );

@@ -40,7 +40,8 @@ function PictureInPicture({ clip }: { clip: Clip }) {
       {corner !== 'full' && (
         <SliderRow
           label={t('Size')} min={15} max={80} reset={35} format={percent} value={size}
-          {...liveEdit<number>(clip, t('Picture size'), (draft, value, project) => setPip(seqOf(project), draft, { size: value }))}
+          {...liveEdit<number>(clip, t('Picture size'), (draft, value, project) =>
+            setPip(seqOf(project), draft, { size: value }))}
         />
       )}
       <FieldRow label={t('Comes in')}>
@@ -55,13 +56,17 @@ function PictureInPicture({ clip }: { clip: Clip }) {
 
 function GreenScreen({ clip }: { clip: Clip }) {
   const { on, colour, strength } = getGreenScreen(clip);
-  const set = (part: Partial<GreenScreenSettings>) => editClip(clip, t('Green screen'), (draft) => setGreenScreen(draft, part));
+  const set = (part: Partial<GreenScreenSettings>) =>
+    editClip(clip, t('Green screen'), (draft) => setGreenScreen(draft, part));
   return (
     <Group title={t('Green screen')}>
       <ToggleRow label={t('Remove the background colour')} checked={on} onChange={(next) => set({ on: next })} />
       {on && (
         <>
-          <SegmentedControl label={t('Background colour')} options={KEY_COLOURS} value={colour} onChange={(next) => set({ colour: next })} />
+          <SegmentedControl
+            label={t('Background colour')} options={KEY_COLOURS} value={colour}
+            onChange={(next) => set({ colour: next })}
+          />
           <SliderRow
             label={t('Strength')} min={0} max={100} reset={50} format={percent} value={strength}
             {...liveEdit<number>(clip, t('Green screen'), (draft, value) => setGreenScreen(draft, { strength: value }))}

@@ -10,7 +10,9 @@ import { editClip, liveEdit } from './clipEdits';
 import { percent } from './values';
 
 const FITS: readonly { value: FitChoice; label: string }[] = [
-  { value: 'fit', label: t('Fit with bars') }, { value: 'blur', label: t('Blurred bars') }, { value: 'fill', label: t('Fill') },
+  { value: 'fit', label: t('Fit with bars') },
+  { value: 'blur', label: t('Blurred bars') },
+  { value: 'fill', label: t('Fill') },
 ];
 
 /** A place in the frame, from 0 to 1, as a slider from -100 to 100. */
@@ -19,7 +21,8 @@ const fromSlider = (value: number): number => 0.5 + value / 200;
 
 export function PlaceGroup({ project, clip }: TabProps) {
   const { zoom, x, y } = getFrame(clip);
-  const fit: FitChoice = clip.frameScaling === 'fill-frame' ? 'fill' : clip.frameScaling === 'fit-blur' ? 'blur' : 'fit';
+  const { frameScaling } = clip;
+  const fit: FitChoice = frameScaling === 'fill-frame' ? 'fill' : frameScaling === 'fit-blur' ? 'blur' : 'fit';
   return (
     <Group title={t('In the frame')}>
       <SegmentedControl

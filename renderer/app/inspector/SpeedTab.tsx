@@ -9,6 +9,7 @@ import type { TabProps } from './clipEdits';
 import { editClip, liveEdit } from './clipEdits';
 
 const RATES = [0.25, 0.5, 1, 2, 4].map((value) => ({ value, label: `${value}×` }));
+const sameRate = (a: number, b: number): boolean => Math.abs(a - b) < 1e-6;
 
 /** The slider runs over powers of ten, so that half and double speed are equally far from the middle. */
 const rateAt = (power: number): number => Math.round(10 ** power * 100) / 100;
@@ -21,11 +22,12 @@ export function SpeedTab({ project, clip }: TabProps) {
   return (
     <Group title={t('Speed')}>
       <SegmentedControl
-        label={t('Speed')} options={RATES} value={RATES.find(({ value }) => Math.abs(value - rate) < 1e-6)?.value ?? rate}
+        label={t('Speed')} options={RATES} value={RATES.find(({ value }) => sameRate(value, rate))?.value ?? rate}
         onChange={(next) => set(t('Speed'), next)}
       />
       <SliderRow
-        label={t('Exact speed')} min={-1} max={1} step={0.01} reset={0} format={(power) => `${(10 ** power).toFixed(2)}×`} value={Math.log10(rate)}
+        label={t('Exact speed')} min={-1} max={1} step={0.01} reset={0} value={Math.log10(rate)}
+        format={(power) => `${(10 ** power).toFixed(2)}×`}
         {...liveEdit<number>(clip, t('Speed'), ({ id }, power, draft) => setSpeed(draft, id, rateAt(power)))}
       />
       <ToggleRow

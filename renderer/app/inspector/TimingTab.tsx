@@ -24,11 +24,14 @@ export function TimingTab({ project, clip }: TabProps) {
   return (
     <Group title={t('Timing')}>
       <SliderRow
-        label={t('Starts at')} min={0} max={start + REACH} step={0.1} format={(value) => formatTime(value, true)} value={start}
-        {...liveEdit<number>(clip, t('Move text'), ({ id }, value, draft) => moveFree(draft, id, frames(seqOf(draft), value)))}
+        label={t('Starts at')} min={0} max={start + REACH} step={0.1} value={start}
+        format={(value) => formatTime(value, true)}
+        {...liveEdit<number>(clip, t('Move text'), ({ id }, value, draft) =>
+          moveFree(draft, id, frames(seqOf(draft), value)))}
       />
       <SliderRow
-        label={t('Length')} min={0.5} max={60} step={0.1} reset={4} format={tenths} value={seconds(sequence, clip.duration)}
+        label={t('Length')} min={0.5} max={60} step={0.1} reset={4} format={tenths}
+        value={seconds(sequence, clip.duration)}
         {...liveEdit<number>(clip, t('Text length'), ({ id, duration }, value, draft) =>
           trim(draft, id, 'end', frames(seqOf(draft), value) - duration))}
       />

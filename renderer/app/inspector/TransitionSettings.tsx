@@ -1,9 +1,12 @@
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { formatTime } from '../../bridge/formatTime';
 import { seconds } from '../../model/simple/clips';
-import { removeTransitionAt, setTransition, setTransitionLength, transitionIdOf, transitionName, TRANSITIONS } from '../../model/simple/transitions';
+import {
+  removeTransitionAt, setTransition, setTransitionLength, transitionIdOf, transitionName, TRANSITIONS,
+} from '../../model/simple/transitions';
 import { Button, FieldRow, Group, PanelHeader, SelectField, SliderRow } from '../../ui';
 import { previewEdit } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
@@ -14,26 +17,31 @@ const TYPES = TRANSITIONS.map(({ id, name }) => ({ value: id, label: translateVa
 export function TransitionSettings({ sequence, transition }: { sequence: Sequence; transition: Transition }) {
   const { cutAt } = transition;
   const length = seconds(sequence, transition.duration);
+  const changeType = (id: string) =>
+    simpleStore.commit(t('Change transition'), (project) => { setTransition(project, cutAt, id, length); });
+  const changeLength = (value: number) => (project: Project) => setTransitionLength(project, cutAt, value);
   const remove = () => {
     simpleStore.commit(t('Remove transition'), (project) => removeTransitionAt(project, cutAt));
     simpleStore.set({ cut: null });
   };
   return (
     <>
-      <PanelHeader title={translateValue(transitionName(transition))} subtitle={t('at {time}', { time: formatTime(seconds(sequence, cutAt)) })} />
+      <PanelHeader
+        title={translateValue(transitionName(transition))}
+        subtitle={t('at {time}', { time: formatTime(seconds(sequence, cutAt)) })}
+      />
       <div className="inspector-body">
         <Group>
           <FieldRow label={t('Type')}>
             <SelectField
               label={t('Type')} hideLabel options={TYPES} value={transitionIdOf(transition)}
-              onChange={({ target }) =>
-                simpleStore.commit(t('Change transition'), (project) => { setTransition(project, cutAt, target.value, length); })}
+              onChange={({ target }) => changeType(target.value)}
             />
           </FieldRow>
           <SliderRow
             label={t('Duration')} min={0.2} max={3} step={0.1} reset={1} format={tenths} value={length}
-            onPreview={(value) => previewEdit(value === null ? null : (project) => setTransitionLength(project, cutAt, value))}
-            onCommit={(value) => simpleStore.commit(t('Transition length'), (project) => setTransitionLength(project, cutAt, value))}
+            onPreview={(value) => previewEdit(value === null ? null : changeLength(value))}
+            onCommit={(value) => simpleStore.commit(t('Transition length'), changeLength(value))}
           />
           <Button variant="ghost" icon="trash" onClick={remove}>{t('Remove transition')}</Button>
         </Group>

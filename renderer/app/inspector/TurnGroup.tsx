@@ -9,19 +9,27 @@ import { degrees } from './values';
 
 export function TurnGroup({ clip }: { clip: Clip }) {
   const { rotation, flipH, flipV } = getFrame(clip);
-  const set = (action: string, part: Partial<FrameSettings>) => editClip(clip, action, (draft) => setFrame(draft, part));
+  const set = (action: string, part: Partial<FrameSettings>) =>
+    editClip(clip, action, (draft) => setFrame(draft, part));
+  const turn = (by: number) => set(t('Rotate'), { rotation: rotation + by });
   return (
     <Group title={t('Rotate and flip')}>
       <div className="inspector-tools">
-        <IconButton icon="rotate" label={t('Rotate left')} onClick={() => set(t('Rotate'), { rotation: rotation - 90 })} />
-        <IconButton icon="rotate" className="is-mirrored" label={t('Rotate right')} onClick={() => set(t('Rotate'), { rotation: rotation + 90 })} />
-        <IconButton icon="flip" pressed={flipH} label={t('Flip horizontally')} onClick={() => set(t('Flip'), { flipH: !flipH })} />
-        <IconButton icon="flip" className="is-turned" pressed={flipV} label={t('Flip vertically')} onClick={() => set(t('Flip'), { flipV: !flipV })} />
+        <IconButton icon="rotate" label={t('Rotate left')} onClick={() => turn(-90)} />
+        <IconButton icon="rotate" className="is-mirrored" label={t('Rotate right')} onClick={() => turn(90)} />
+        <IconButton
+          icon="flip" label={t('Flip horizontally')} pressed={flipH} onClick={() => set(t('Flip'), { flipH: !flipH })}
+        />
+        <IconButton
+          icon="flip" className="is-turned" label={t('Flip vertically')} pressed={flipV}
+          onClick={() => set(t('Flip'), { flipV: !flipV })}
+        />
       </div>
       <SliderRow
         label={t('Straighten')} min={-10} max={10} step={0.5} reset={0} center format={(value) => degrees(value, 1)}
         value={straightened(rotation)}
-        {...liveEdit<number>(clip, t('Straighten'), (draft, value) => setFrame(draft, { rotation: nearestQuarterTurn(rotation) + value }))}
+        {...liveEdit<number>(clip, t('Straighten'), (draft, value) =>
+          setFrame(draft, { rotation: nearestQuarterTurn(rotation) + value }))}
       />
     </Group>
   );

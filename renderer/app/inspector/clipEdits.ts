@@ -28,7 +28,9 @@ export function editClip({ id }: Clip, action: string, change: ClipChange): void
 }
 
 /** For controls that follow the hand: the picture shows every value on the way, the project changes once at the end. */
-export function liveEdit<Value>({ id }: Clip, action: string, change: (clip: Clip, value: Value, project: Project) => unknown) {
+export function liveEdit<Value>(
+  { id }: Clip, action: string, change: (clip: Clip, value: Value, project: Project) => unknown,
+) {
   const edit = (value: Value) => onClip(id, (clip, project) => change(clip, value, project));
   return {
     onPreview: (value: Value | null) => previewEdit(value === null ? null : edit(value)),

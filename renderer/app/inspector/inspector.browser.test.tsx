@@ -14,9 +14,11 @@ import { testItem } from '../../model/simple/testFilm';
 import { addSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { setTransition, transitionAtCut, transitionIdOf } from '../../model/simple/transitions';
-import { clearPage, drag, pointOn, show } from '../../ui/testing';
+import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
 import { sendEditorEvent } from '../editing/events';
 import { pretendMain } from '../home/testing';
+import { Player } from '../player/Player';
+import { getPreview } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import { Inspector } from './Inspector';
 
@@ -28,7 +30,8 @@ const title = (at = 0) => textTracks(sequence())[0]!.clips[at]!;
 const now = (clip: Clip) => clipById(sequence(), clip.id)!;
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 const radio = (name: string) => page.getByRole('radio', { name, exact: true });
-const shownTab = () => page.getByRole('radiogroup', { name: 'Settings' }).element().querySelector('[aria-checked="true"]')?.textContent;
+const tabs = () => page.getByRole('radiogroup', { name: 'Settings' });
+const shownTab = () => tabs().element().querySelector('[aria-checked="true"]')?.textContent;
 
 /** Two videos, a photo and an overlay with a title each over the first two, a song and a sticker. */
 beforeEach(async () => {
@@ -43,16 +46,17 @@ beforeEach(async () => {
   addSticker(project, 'star', 200);
   setTransition(project, 90, 'wipe', 1);
   simpleStore.open(project, '/film.movrivid');
+  sendEditorEvent('vyk:tab', 'edit');
   show(<Inspector />);
 });
 afterEach(clearPage);
 
 test('a tab that was chosen comes back with the next clip that has it', async () => {
-  const tabs: unknown[] = [];
+  const seen: unknown[] = [];
   const shown = async (clip: Clip) => {
     pick(clip);
     await expect.element(page.getByRole('heading', { name: clip.name, exact: true, level: 2 })).toBeVisible();
-    tabs.push(shownTab());
+    seen.push(shownTab());
   };
   await shown(main(2));
   sendEditorEvent('vyk:tab', 'speed');
@@ -60,11 +64,11 @@ test('a tab that was chosen comes back with the next clip that has it', async ()
   await shown(main(0));
   await radio('Color').click();
   pick(undefined);
-  await expect.element(page.getByText('Select a clip, a title or a cut in the timeline to change it here.')).toBeVisible();
+  await expect.element(page.getByText(/^Select a clip, a title or a cut/)).toBeVisible();
   await shown(main(1));
   await shown(title());
   await shown(main(0));
-  expect(tabs).toEqual(['Edit', 'Edit', 'Speed', 'Color', 'Text', 'Edit']);
+  expect(seen).toEqual(['Edit', 'Edit', 'Speed', 'Color', 'Text', 'Edit']);
 });
 
 test('a slider changes the project once, when it is let go, and a double-click takes that back', async () => {
@@ -81,6 +85,33 @@ test('a slider changes the project once, when it is let go, and a double-click t
   expect(getFrame(main(0)).zoom).toBe(100);
 });
 
+test('the picture follows a slider before the project changes, and Escape takes that back', async () => {
+  clearPage();
+  const project = newProject('Star', '16:9');
+  const { id } = addSticker(project, 'star', 0);
+  simpleStore.open(project, null);
+  simpleStore.set({ playhead: 45, selection: [id] });
+  show(
+    <>
+      <div style={{ width: 480, height: 320, display: 'grid' }}><Player fullScreen={false} onFullScreen={() => undefined} /></div>
+      <Inspector />
+    </>,
+  );
+  const middle = () => getPreview()?.centre();
+  const yellow = [242, 201, 76];
+  await expect.poll(middle).toEqual(yellow);
+  await radio('Timing').click();
+  const start = pointOn(page.getByRole('slider', { name: 'Starts at' }).element(), 0);
+  await mouse('mouseMoved', start);
+  await mouse('mousePressed', start);
+  await mouse('mouseMoved', { x: start.x + 60, y: start.y });
+  await expect.poll(middle).toEqual([0, 0, 0]);
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(middle).toEqual(yellow);
+  await mouse('mouseReleased', start);
+  expect(simpleStore.get().undoLabel).toBeUndefined();
+});
+
 test('typed text lands in its own title, whatever is done next', async () => {
   const [first, second] = [title(0), title(1)];
   pick(first);
@@ -90,7 +121,8 @@ test('typed text lands in its own title, whatever is done next', async () => {
   await expect.element(field).toHaveValue('Your title');
   await field.fill('Two');
   await simpleStore.save();
-  expect([first, second].map((clip) => [now(clip).name, getText(film(), now(clip))?.text])).toEqual([['One', 'One'], ['Two', 'Two']]);
+  const words = [first, second].map((clip) => [now(clip).name, getText(film(), now(clip))?.text]);
+  expect(words).toEqual([['One', 'One'], ['Two', 'Two']]);
   await field.fill('Three');
   simpleStore.undo();
   await expect.element(field).toHaveValue('Your title');
@@ -115,7 +147,8 @@ test('a look and its adjustments go to all main clips', async () => {
   await page.getByRole('slider', { name: 'Warmth' }).fill('40');
   await userEvent.keyboard('{ArrowUp}');
   await button('Apply to all clips').click();
-  const looks = [...mainTrack(sequence()).clips, ...overlayTrack(sequence()).clips].map((clip) => [getLook(clip).id, getAdjust(clip).warmth]);
+  const looks = [mainTrack, overlayTrack].flatMap((lane) => lane(sequence()).clips)
+    .map((clip) => [getLook(clip).id, getAdjust(clip).warmth]);
   expect(looks).toEqual([['vivid', 41], ['vivid', 41], ['vivid', 41], ['none', 0]]);
 });
 
@@ -133,14 +166,16 @@ test('a transition takes another kind, another length, and goes', async () => {
 
 test('nobody is kept out of any tab', async () => {
   const problems: unknown[] = [];
+  // The page around the inspector is missing here.
+  const rules = { region: { enabled: false }, 'page-has-heading-one': { enabled: false } };
   const sticker = textTracks(sequence()).flatMap(({ clips }) => clips).at(-1);
-  for (const clip of [main(0), main(2), overlayTrack(sequence()).clips[0], title(), sticker, musicTrack(sequence()).clips[0]]) {
+  const [overlay, song] = [overlayTrack, musicTrack].map((lane) => lane(sequence()).clips[0]);
+  for (const clip of [main(0), main(2), overlay, title(), sticker, song]) {
     pick(clip);
-    const tabs = page.getByRole('radiogroup', { name: 'Settings' });
-    await expect.element(tabs).toBeVisible();
-    for (const tab of tabs.getByRole('radio').elements()) {
+    await expect.element(tabs()).toBeVisible();
+    for (const tab of tabs().getByRole('radio').elements()) {
       await userEvent.click(tab);
-      const { violations } = await axe.run(document.body, { rules: { region: { enabled: false }, 'page-has-heading-one': { enabled: false } } });
+      const { violations } = await axe.run(document.body, { rules });
       problems.push(...violations.map(({ id, nodes }) => `${clip?.name} ${tab.textContent}: ${id} ${nodes[0]?.html}`));
     }
   }

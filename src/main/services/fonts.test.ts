@@ -11,6 +11,7 @@ test('offers the families of the program, then each one of the system by a name 
   expect(installed.length).toBeGreaterThan(0);
   for (const family of installed) {
     const pattern = family.replace(/[-:,\\]/g, '\\$&');
-    expect(execFileSync('fc-match', ['--format', '%{family}', pattern], { encoding: 'utf8' }).split(',')).toContain(family);
+    const found = execFileSync('fc-match', ['--format', '%{family}', pattern], { encoding: 'utf8' });
+    expect(found.split(',')).toContain(family);
   }
 });

@@ -6,7 +6,8 @@ import type { RequestHandlers } from '../requests';
 /** Families by fontconfig's own first name, which every program finds them by. */
 async function installedFamilies(): Promise<string[]> {
   try {
-    const { stdout } = await promisify(execFile)('fc-list', ['--format', '%{family[0]}\\n'], { maxBuffer: 16 * 2 ** 20 });
+    const names = ['--format', '%{family[0]}\\n'];
+    const { stdout } = await promisify(execFile)('fc-list', names, { maxBuffer: 16 * 2 ** 20 });
     return stdout.split('\n').filter(Boolean).sort();
   } catch {
     // A system without fontconfig's tools still has the program's own families.

@@ -1,0 +1,19 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { fontStack } from '../../render/overlay/fonts';
+import { FieldRow, SelectField } from '../../ui';
+import { useFonts } from './fonts';
+
+/** A font, each shown in its own letters. */
+export function FontField({ font, onChange }: { font: string; onChange(font: string): void }) {
+  const fonts = useFonts();
+  const offered = fonts.includes(font) ? fonts : [font, ...fonts];
+  return (
+    <FieldRow label={t('Font')}>
+      <SelectField
+        label={t('Font')} hideLabel value={font} style={{ fontFamily: fontStack(font) }}
+        onChange={({ target }) => onChange(target.value)}
+        options={offered.map((family) => ({ value: family, label: family, style: { fontFamily: fontStack(family) } }))}
+      />
+    </FieldRow>
+  );
+}

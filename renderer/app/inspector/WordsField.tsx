@@ -1,0 +1,41 @@
+import { useRef, useState } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { setText } from '../../model/simple/titles/simpleText';
+import { TextArea } from '../../ui';
+import { TEXT_FIELD_ID } from '../editing/commands';
+import { simpleStore } from '../store/simpleStore';
+import { liveEdit } from './clipEdits';
+
+/** Milliseconds without a key after which typed text goes into the project. */
+const PAUSE = 350;
+
+/** A title's words. The picture shows what is typed at once; a pause or whatever is done next makes a step of it. */
+export function WordsField({ clip, text }: { clip: Clip; text: string }) {
+  const [typed, setTyped] = useState<string | null>(null);
+  const letGo = useRef<() => void>(undefined);
+  const { onPreview, onCommit } = liveEdit<string>(clip, t('Edit text'), (draft, words, project) =>
+    setText(project, draft, { text: words }));
+  const type = (words: string) => {
+    letGo.current?.();
+    setTyped(words);
+    onPreview(words);
+    const commit = () => {
+      end();
+      setTyped(null);
+      onCommit(words);
+    };
+    const timer = setTimeout(commit, PAUSE);
+    const free = simpleStore.holdEdit(commit);
+    const end = letGo.current = () => {
+      clearTimeout(timer);
+      free();
+    };
+  };
+  return (
+    <TextArea
+      id={TEXT_FIELD_ID} label={t('Text')} dir="auto" value={typed ?? text}
+      onFocus={({ target }) => target.select()} onChange={({ target }) => type(target.value)}
+    />
+  );
+}
