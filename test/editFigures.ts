@@ -1,0 +1,79 @@
+import { execFileSync } from 'node:child_process';
+import { writeFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Page } from 'playwright-core';
+import { createClip } from '../src/core/model/clip';
+import type { Project } from '../src/core/model/project';
+import type { DocumentFigure } from '../renderer/bench/documentFigures';
+import { mainTrack, seqOf, voiceTrack } from '../renderer/model/simple/lanes';
+import { newProject, toText } from '../renderer/model/simple/project';
+import { testItem } from '../renderer/model/simple/testFilm';
+import { startProgram } from './program';
+
+const CLIPS = 2000;
+/** Frames of each clip: together they last an hour. */
+const LENGTH = 54;
+const RUNS = 15;
+
+/** An hour of pictures with their sounds, all from one file. */
+function hourOfClips(file: string): Project {
+  const project = newProject('An hour', '16:9');
+  const item = testItem(project, 'take', { length: 2 * LENGTH, width: 320 });
+  Object.assign(item.media!, { path: file });
+  for (let i = 0; i < CLIPS; i++) {
+    const fields = {
+      itemId: item.id, name: `Take ${i + 1}`, start: i * LENGTH, duration: LENGTH, inPoint: i % LENGTH, sourceDuration: 2 * LENGTH, linkId: `take ${i}`,
+    };
+    mainTrack(seqOf(project)).clips.push(createClip({ ...fields, kind: 'video' }));
+    voiceTrack(seqOf(project)).clips.push(createClip({ ...fields, kind: 'audio' }));
+  }
+  return project;
+}
+
+/** Milliseconds from the press of a key until what it changed is on the screen: the middle one of several. */
+async function pressToDrawn(page: Page, key: string, between: string): Promise<number> {
+  await page.evaluate(() => {
+    const times: number[] = [];
+    Object.assign(globalThis, { times });
+    const { port1, port2 } = new MessageChannel();
+    let pressed = 0;
+    // A message that is sent while a frame is drawn arrives after it.
+    port2.onmessage = () => times.push(performance.now() - pressed);
+    addEventListener('keydown', ({ timeStamp }) => {
+      pressed = timeStamp;
+      requestAnimationFrame(() => port1.postMessage(null));
+    }, { capture: true });
+  });
+  const takeTimes = () => page.evaluate(() => (globalThis as unknown as { times: number[] }).times.splice(0));
+  const taken: number[] = [];
+  for (let run = 0; run < RUNS; run++) {
+    await page.keyboard.press(between);
+    await page.waitForTimeout(100);
+    await takeTimes();
+    await page.keyboard.press(key);
+    await page.waitForTimeout(100);
+    taken.push(...await takeTimes());
+  }
+  return taken.sort((a, b) => a - b)[taken.length >> 1]!;
+}
+
+/** How long the whole program takes to cut a clip of a film with 2,000. */
+export async function editFigures(): Promise<DocumentFigure[]> {
+  const program = await startProgram({ settings: { onboardingDone: true } });
+  try {
+    const take = path.join(program.folder, 'take.mp4');
+    const film = path.join(program.folder, 'An hour.movrivid');
+    execFileSync('ffmpeg', [
+      '-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=4', '-f', 'lavfi', '-i', 'sine=d=4', '-pix_fmt', 'yuv420p', take,
+    ]);
+    writeFileSync(film, toText(hourOfClips(take), '1.0.0'));
+    await program.startAgain([film]);
+    const { page } = program;
+    await page.waitForSelector('[data-clip]');
+    // Until pictures and sounds are read.
+    await page.waitForTimeout(2000);
+    return [{ name: 'split a clip of 2,000, from press to drawn', ms: await pressToDrawn(page, 's', 'Shift+ArrowRight'), limit: 50 }];
+  } finally {
+    await program.close();
+  }
+}
