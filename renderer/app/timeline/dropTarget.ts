@@ -14,6 +14,8 @@ import { carryOut, outcomeOf } from './plan';
 import type { Point, Scene } from './scene';
 import { placeAt, presentScene } from './scene';
 
+const PROJECT = /\.movrivid$/i;
+
 /** What is dragged over the timeline, and where it is. */
 interface Carried extends Point {
   area: HTMLElement;
@@ -116,13 +118,15 @@ export function dropTarget(show: (view: DragView | null) => void) {
     onDrop(event: DragEvent<HTMLElement>) {
       const dropped = carriedBy(event);
       const offer = dropped && offerFor(dropped);
+      const files = [...event.dataTransfer.files];
       end();
-      if (!offer) return;
+      // The window opens projects, wherever they are dropped.
+      if (!offer || files.some(({ name }) => PROJECT.test(name))) return;
       event.preventDefault();
       event.stopPropagation();
       const { data } = dropped;
       if (offer.plan) carryOut(offer.plan);
-      else void dropFiles((data ? [data.value] : [...event.dataTransfer.files].map(pathForFile)).filter(Boolean), offer.place);
+      else void dropFiles((data ? [data.value] : files.map(pathForFile)).filter(Boolean), offer.place);
     },
   };
 }

@@ -1,0 +1,84 @@
+import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react';
+import { seqOf } from '../../model/simple/lanes';
+import { placedClip } from '../../model/timeline/lookup';
+import { stopPlayback } from '../player/transport';
+import { simpleStore } from '../store/simpleStore';
+import type { Side } from './clipPlans';
+import type { DragView } from './dragView';
+import type { Point } from './scene';
+import { useClipDrag } from './useClipDrag';
+import { useScrub } from './useScrub';
+
+const selectOnly = (id: string) => simpleStore.set({ selection: [id], cut: null });
+const selectIfNeeded = (id: string) => { if (!simpleStore.get().selection.includes(id)) selectOnly(id); };
+
+function toggle(id: string): void {
+  const { selection } = simpleStore.get();
+  simpleStore.set({ selection: selection.includes(id) ? selection.filter((other) => other !== id) : [...selection, id], cut: null });
+}
+
+/** The element on which something happened, or the one around it that fits. */
+const around = ({ target }: { target: EventTarget }, selector: string): HTMLElement | null =>
+  (target instanceof Element ? target.closest<HTMLElement>(selector) : null);
+
+const clipIdAt = (event: { target: EventTarget }): string | undefined => around(event, '[data-clip]')?.dataset.clip;
+
+/**
+ * What a hand and the keyboard do to the timeline, heard in one place for all clips. A clip bears its id in `data-clip`,
+ * its grips their side in `data-side`, the marker of a cut its frame in `data-cut`.
+ */
+export function useLaneEvents(showDrag: (view: DragView | null) => void, showMenu: (clipId: string, at: Point) => void) {
+  const dragClip = useClipDrag(showDrag);
+  const scrub = useScrub();
+
+  const pressClip = (event: PointerEvent<HTMLElement>, id: string) => {
+    const { project } = simpleStore.get();
+    const placed = project ? placedClip(seqOf(project), id) : undefined;
+    if (event.button !== 0 || !placed || placed.track.locked) return;
+    stopPlayback();
+    if (event.ctrlKey || event.metaKey || event.shiftKey) toggle(id);
+    else selectIfNeeded(id);
+    dragClip(event, placed.clip, around(event, '[data-side]')?.dataset.side as Side | undefined);
+  };
+
+  const openMenu = (event: MouseEvent | KeyboardEvent, pointer?: Point) => {
+    event.preventDefault();
+    const clip = around(event, '[data-clip]');
+    const id = clip?.dataset.clip;
+    if (!id) return;
+    selectIfNeeded(id);
+    const { left, bottom } = clip.getBoundingClientRect();
+    showMenu(id, pointer ?? { x: Math.max(left, 0), y: bottom });
+  };
+
+  return {
+    onPointerDown(event: PointerEvent<HTMLElement>) {
+      if (around(event, '.timeline-head, [data-cut]')) return;
+      const id = clipIdAt(event);
+      if (id) {
+        pressClip(event, id);
+        return;
+      }
+      const isOnLane = around(event, '.timeline-body') !== null;
+      if (isOnLane) simpleStore.set({ selection: [], cut: null });
+      if (isOnLane || around(event, '.timeline-ruler')) scrub(event);
+    },
+    onClick(event: MouseEvent) {
+      const marker = around(event, '[data-cut]');
+      if (marker) simpleStore.set({ selection: [], cut: Number(marker.dataset.cut) });
+      const id = clipIdAt(event);
+      // Keys and screen readers click without a pointer, which has selected already where it pressed.
+      if (id && event.detail === 0) selectOnly(id);
+    },
+    onFocus(event: FocusEvent) {
+      const id = clipIdAt(event);
+      if (id && event.target.matches(':focus-visible')) selectIfNeeded(id);
+    },
+    onKeyDown(event: KeyboardEvent) {
+      if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) openMenu(event);
+    },
+    onContextMenu(event: MouseEvent) {
+      openMenu(event, event.button === 2 ? { x: event.clientX, y: event.clientY } : undefined);
+    },
+  };
+}
