@@ -58,8 +58,8 @@ function pyramid(a: MotionFrame, b: MotionFrame): [MotionFrame, MotionFrame][] {
 }
 
 /**
- * The translation that carries the content of picture `a` to picture `b`, to fractions of a pixel; nothing when `b` shows
- * something else or neither shows enough. At full size every `step`-th pixel is compared.
+ * The translation that carries the content of picture `a` to picture `b`, to fractions of a pixel; nothing when `b`
+ * shows something else or neither shows enough. At full size every `step`-th pixel is compared.
  */
 export function findShift(a: MotionFrame, b: MotionFrame, step = 4): Shift | undefined {
   const levels = pyramid(a, b);
@@ -76,4 +76,5 @@ export function findShift(a: MotionFrame, b: MotionFrame, step = 4): Shift | und
 }
 
 /** The same; no movement where none can be told. */
-export const blockShift = (a: MotionFrame, b: MotionFrame, step?: number): Shift => findShift(a, b, step) ?? { dx: 0, dy: 0 };
+export const blockShift = (a: MotionFrame, b: MotionFrame, step?: number): Shift =>
+  findShift(a, b, step) ?? { dx: 0, dy: 0 };

@@ -22,11 +22,13 @@ export function rotationScaleBetween(a: MotionFrame, b: MotionFrame, shift: Shif
     return local ? { x, y, ...local } : [];
   }));
   // An empty sky tells nothing. What is left turns and grows about its own middle.
-  const mean = (key: 'x' | 'y' | 'dx' | 'dy') => quarters.reduce((sum, quarter) => sum + quarter[key], 0) / quarters.length;
+  const mean = (key: 'x' | 'y' | 'dx' | 'dy') =>
+    quarters.reduce((sum, quarter) => sum + quarter[key], 0) / quarters.length;
   const middle = { x: mean('x'), y: mean('y'), dx: mean('dx'), dy: mean('dy') };
   let [turn, growth, distance] = [0, 0, 0];
   for (const quarter of quarters) {
-    const [x, y, moveX, moveY] = [quarter.x - middle.x, quarter.y - middle.y, quarter.dx - middle.dx, quarter.dy - middle.dy];
+    const [x, y] = [quarter.x - middle.x, quarter.y - middle.y];
+    const [moveX, moveY] = [quarter.dx - middle.dx, quarter.dy - middle.dy];
     turn += x * moveY - y * moveX;
     growth += x * moveX + y * moveY;
     distance += x * x + y * y;

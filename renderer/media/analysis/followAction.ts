@@ -59,8 +59,8 @@ function centreOf(activity: Float32Array, from: number, columns: number): number
 }
 
 /**
- * The middle of the action in each picture, 0 at its left edge to 1, for a frame that shows a share of its width: along the
- * way that keeps most in sight without hurrying to and fro.
+ * The middle of the action in each picture, 0 at its left edge to 1, for a frame that shows a share of its width: along
+ * the way that keeps most in sight without hurrying to and fro.
  */
 export function actionCentres(activities: readonly Float32Array[], visible: number): number[] {
   const columns = Math.min(COLUMNS, Math.max(1, Math.round(visible * COLUMNS)));

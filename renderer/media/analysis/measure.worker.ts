@@ -1,7 +1,9 @@
 import type { Measures } from './measures';
 import { MEASURES } from './measures';
 
-export type MeasureRequest = { [Kind in keyof Measures]: { kind: Kind; asked: Measures[Kind]['asked'] } }[keyof Measures];
+export type MeasureRequest = {
+  [Kind in keyof Measures]: { kind: Kind; asked: Measures[Kind]['asked'] };
+}[keyof Measures];
 
 /** How far the work has come, 0 to 1, or how it ended. */
 export type MeasureNews = { share: number } | { found: unknown } | { error: string };

@@ -4,19 +4,17 @@ import type { Motion } from './motion';
 import { motionBetween } from './cameraMotion';
 import { STILL, together } from './motion';
 import { actionCentres, activityOf } from './followAction';
-import type { LumaFrame, MotionFrame } from './pictures';
+import type { LumaFrame, MotionFrame, PictureSize } from './pictures';
 import { lumaFrame, motionFrame } from './pictures';
 import type { ShakeAnalysis, StabiliseOptions } from './stabilise';
 import { steadyPath } from './stabilise';
 import { trackBeats } from './trackBeats';
 
 /** Pictures of a file, drawn at a small size. */
-export interface PicturesQuestion {
+export interface PicturesQuestion extends PictureSize {
   url: string;
   /** Seconds of the file, in any order. */
   times: Float64Array;
-  width: number;
-  height: number;
 }
 
 /** What can be measured away from the page's thread: what is asked, and what comes back. */
@@ -32,8 +30,8 @@ export interface Measures {
 type Report = (share: number) => void;
 
 /**
- * Reads small pictures in the file's order, each one once, and measures each against the one before. Answers a value for
- * each time that was asked for. Holds two pictures.
+ * Reads small pictures in the file's order, each one once, and measures each against the one before. Answers a value
+ * for each time that was asked for. Holds two pictures.
  */
 async function measurePictures<Frame, Value>(
   { url, times, width, height }: PicturesQuestion,

@@ -1,7 +1,11 @@
-/** One value a pixel, rows from the top. */
-export interface Picture<Values extends Uint8Array | Float32Array = Uint8Array | Float32Array> {
+/** In pixels. */
+export interface PictureSize {
   width: number;
   height: number;
+}
+
+/** One value a pixel, rows from the top. */
+export interface Picture<Values extends Uint8Array | Float32Array = Uint8Array | Float32Array> extends PictureSize {
   data: Values;
 }
 
@@ -63,8 +67,8 @@ export function cropFloat(picture: Picture, x: number, y: number, width: number,
 }
 
 /**
- * How much `a` differs on average from `b` moved back by (dx, dy) whole pixels, looking at every `step`-th pixel that is
- * at least `margin` away from the edges. Infinite when there is none.
+ * How much `a` differs on average from `b` moved back by (dx, dy) whole pixels, looking at every `step`-th pixel that
+ * is at least `margin` away from the edges. Infinite when there is none.
  */
 export function meanAbsDiff(a: Picture, b: Picture, dx: number, dy: number, step: number, margin: number): number {
   let sum = 0;

@@ -35,8 +35,8 @@ function solved(rows: number[][]): number[] | undefined {
 }
 
 /**
- * Brings a known motion to fractions of a pixel by the slopes of the picture, looking at every `step`-th pixel. What moves
- * differently from the rest counts little. Nothing when the slopes lead astray.
+ * Brings a known motion to fractions of a pixel by the slopes of the picture, looking at every `step`-th pixel. What
+ * moves differently from the rest counts little. Nothing when the slopes lead astray.
  */
 export function refinedMotion(
   a: MotionFrame, b: MotionFrame, motion: Motion, method: MotionMethod, step: number,

@@ -1,7 +1,8 @@
-import type { Motion, MotionMethod } from './motion';
+import { fft } from '../../audio/kernels/fft';
 import { accumulateMotion, frameMotions } from './cameraMotion';
+import type { Motion, MotionMethod } from './motion';
 import { STILL, together } from './motion';
-import type { MotionFrame } from './pictures';
+import type { MotionFrame, PictureSize } from './pictures';
 
 export interface StabiliseOptions {
   /** 0 to 100. */
@@ -17,12 +18,7 @@ export const defaultStabiliseOptions: Readonly<StabiliseOptions> = {
   smoothness: 50, method: 'position-scale-rotation', framing: 'stabilize-crop-auto-scale', maxScalePercent: 10,
 };
 
-/** Of the pictures that the motion was measured on, in pixels. */
-export interface PictureSize {
-  width: number;
-  height: number;
-}
-
+/** With the size of the pictures that the motion was measured on. */
 export interface ShakeAnalysis extends PictureSize {
   /** How to move each picture so that the camera seems to follow a smooth path. */
   corrections: Motion[];
@@ -32,24 +28,51 @@ export interface ShakeAnalysis extends PictureSize {
   maxShift: number;
 }
 
-/** Each place becomes the mean of those up to `radius` pictures away, near ones counting most. */
-function smoothed(path: readonly Motion[], radius: number): Motion[] {
+/** Weights of the mean over a place and those up to `radius` places away, by distance. Near ones count most. */
+function bell(radius: number): Float64Array {
   const sigma = Math.max(0.5, radius / 2);
-  const weights = Float64Array.from({ length: radius + 1 }, (_, away) => Math.exp(-(away ** 2) / (2 * sigma ** 2)));
-  const zoom = Float64Array.from(path, ({ scale }) => Math.log(Math.max(1e-6, scale)));
-  return path.map((_, t) => {
-    let [total, dx, dy, rotation, scale] = [0, 0, 0, 0, 0];
-    const last = Math.min(path.length - 1, t + radius);
-    for (let i = Math.max(0, t - radius); i <= last; i++) {
-      const weight = weights[Math.abs(i - t)]!;
-      const place = path[i]!;
-      total += weight;
-      dx += weight * place.dx;
-      dy += weight * place.dy;
-      rotation += weight * place.rotation;
-      scale += weight * zoom[i]!;
+  return Float64Array.from({ length: radius + 1 }, (_, away) => Math.exp(-(away ** 2) / (2 * sigma ** 2)));
+}
+
+/** How much the weights within a run of `length` places come to around each of them. */
+function weightsAround(weights: Float64Array, length: number): Float64Array {
+  // To one side, the place itself included.
+  const sides = Float64Array.from(weights);
+  for (let away = 1; away < sides.length; away++) sides[away]! += sides[away - 1]!;
+  const side = (places: number) => sides[Math.min(places, sides.length - 1)]!;
+  return Float64Array.from({ length }, (_, t) => side(t) + side(length - 1 - t) - weights[0]!);
+}
+
+/** Each place becomes the mean of those up to `radius` pictures away. Frequencies make that quick for an hour, too. */
+function smoothed(path: readonly Motion[], radius: number): Motion[] {
+  const { length } = path;
+  const weights = bell(radius);
+  const size = 2 ** Math.ceil(Math.log2(length + radius + 1));
+  const [spectrum, nothing] = [new Float64Array(size), new Float64Array(size)];
+  for (const [away, weight] of weights.entries()) spectrum[away] = spectrum[(size - away) % size] = weight;
+  fft(spectrum, nothing);
+  const totals = weightsAround(weights, length);
+  /** Two values at a time. */
+  const means = (...read: [(place: Motion) => number, (place: Motion) => number]) => {
+    const [first, second] = read.map((value) => {
+      const values = new Float64Array(size);
+      for (const [i, place] of path.entries()) values[i] = value(place);
+      return values;
+    }) as [Float64Array, Float64Array];
+    fft(first, second);
+    for (let i = 0; i < size; i++) {
+      first[i]! *= spectrum[i]!;
+      second[i]! *= spectrum[i]!;
     }
-    return { dx: dx / total, dy: dy / total, rotation: rotation / total, scale: Math.exp(scale / total) };
+    fft(first, second, true);
+    return [first, second] as const;
+  };
+  const [dx, dy] = means((place) => place.dx, (place) => place.dy);
+  const [rotation, zoom] = means((place) => place.rotation, ({ scale }) => Math.log(Math.max(1e-6, scale)));
+  return path.map((_, t) => {
+    const total = totals[t]!;
+    const mean = (sums: Float64Array) => sums[t]! / total;
+    return { dx: mean(dx), dy: mean(dy), rotation: mean(rotation), scale: Math.exp(mean(zoom)) };
   });
 }
 

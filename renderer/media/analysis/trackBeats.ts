@@ -27,7 +27,8 @@ function beatDistance(onsets: Float64Array, hopsPerSecond: number): number {
     return (sum / (onsets.length - lag) - mean * mean) / spread;
   };
   const [shortest = 1, longest = 1] = [FASTEST, SLOWEST].map((tempo) => Math.round(60 * hopsPerSecond / tempo));
-  const values = Float64Array.from({ length: 2 * longest + 2 }, (_, lag) => (lag < shortest - 1 || lag >= onsets.length / 2 ? 0 : likeness(lag)));
+  const values = Float64Array.from({ length: 2 * longest + 2 }, (_, lag) =>
+    (lag < shortest - 1 || lag >= onsets.length / 2 ? 0 : likeness(lag)));
   let best = 0;
   let bestScore = 0;
   for (let lag = shortest; lag <= longest; lag++) {
@@ -62,15 +63,17 @@ function bestRun(onsets: Float64Array, distance: number): number[] {
     scores[i] = onsets[i]! / loudest + most;
   }
   let at = scores.length - 1;
-  for (let i = Math.max(0, scores.length - Math.ceil(distance)); i < scores.length; i++) if (scores[i]! > scores[at]!) at = i;
+  for (let i = Math.max(0, scores.length - Math.ceil(distance)); i < scores.length; i++) {
+    if (scores[i]! > scores[at]!) at = i;
+  }
   const run: number[] = [];
   for (; at >= 0; at = previous[at]!) run.unshift(at);
   return run;
 }
 
 /**
- * How much begins at each hop; nothing at all in a steady sound. New notes in every band tell the tempo; how much louder it
- * gets tells the beat from what is played between two beats.
+ * How much begins at each hop; nothing at all in a steady sound. New notes in every band tell the tempo; how much
+ * louder it gets tells the beat from what is played between two beats.
  */
 function pulseOf(samples: Float32Array, sampleRate: number): Float64Array | undefined {
   const rate = sampleRate / HOP;

@@ -117,7 +117,7 @@ export class TemplateTracker {
     this.sparse = sparseOf(this.template, this.w, this.h);
   }
 
-  /** How much the frame at a place resembles the template, -1 to 1: their correlation, whatever brightness and contrast. */
+  /** How much the frame at a place resembles the template, -1 to 1, whatever brightness and contrast. */
   private likeness(frame: LumaFrame, left: number, top: number, template: Float32Array, step: number): number {
     const { width, height, data } = frame;
     let [sum, squares, product, i] = [0, 0, 0, 0];

@@ -31,8 +31,10 @@ const nextPaint = (): Promise<unknown> => new Promise((resolve) => { requestAnim
 
 /** Shows a sequence on one compositor: single frames when asked, and ranges in real time. */
 export class FramePlayer {
+  /** Pictures drawn so far. */
+  pictures = 0;
   private readonly feed: FrameFeed;
-  private readonly pictures = new FramePictures();
+  private readonly drawn = new FramePictures();
   private shot: Shot | undefined;
   private run: object | undefined;
   private wish: number | undefined;
@@ -164,9 +166,10 @@ export class FramePlayer {
 
   private draw({ graph }: ComingFrame, decoded: FrameProvider): void {
     if (!this.shot) return;
+    this.pictures += 1;
     const { project, sequence: { settings } } = this.shot;
     this.screen.render(graph, {
-      ...this.pictures.of(project, graph, decoded),
+      ...this.drawn.of(project, graph, decoded),
       project,
       fps: settings.timebase.num / settings.timebase.den,
       workingColorSpace: settings.workingColorSpace,
