@@ -29,14 +29,19 @@ async function followInOne(clipId: string, watch: ToolWatch): Promise<void> {
     : t('Nothing changed: there is nothing to follow in this clip.'));
 }
 
+function outcomeOf(n: number, total: number): string {
+  if (n === 0) return t('Nothing changed: no clip is wider than the frame.');
+  return n === total
+    ? t('Every clip now follows the action.')
+    : t('{n, plural, one {# clip now follows} other {# clips now follow}} the action. The others have no room.', { n });
+}
+
 async function followInAll(watch: ToolWatch): Promise<void> {
   const { project } = simpleStore.get();
   const clipIds = project ? mainTrack(seqOf(project)).clips.map(({ id }) => id) : [];
   const n = await followIn(clipIds, watch);
   if (watch.isStopped()) return;
-  if (n === clipIds.length) simpleStore.toast('info', t('Every clip now follows the action.'));
-  else if (n === 0) simpleStore.toast('info', t('Nothing changed: no clip is wider than the frame.'));
-  else simpleStore.toast('info', t('{n, plural, one {# clip now follows} other {# clips now follow}} the action. The others are not wider than the frame.', { n }));
+  simpleStore.toast('info', outcomeOf(n, clipIds.length));
 }
 
 /** For clips that {@link canFollowAction}. */
@@ -47,14 +52,21 @@ export function FollowActionBox({ clip }: { clip: Clip }) {
   return (
     <>
       <div className="tool-buttons">
-        <Button size="sm" disabled={run !== undefined} onClick={() => void runTool(own, (watch) => followInOne(clip.id, watch))}>
+        <Button
+          size="sm" disabled={run !== undefined}
+          onClick={() => void runTool(own, (watch) => followInOne(clip.id, watch))}
+        >
           {isFollowingAction(clip) ? t('Follow the action again') : t('Follow the action')}
         </Button>
         <Button size="sm" variant="ghost" disabled={run !== undefined} onClick={() => void runTool(ALL, followInAll)}>
           {t('In all clips')}
         </Button>
       </div>
-      {run && <ToolStatus name={ownRun ? own : ALL} run={run} text={t('Looking for the action… {pct}%', { pct: run.pct })} />}
+      {run && (
+        <ToolStatus
+          name={ownRun ? own : ALL} run={run} text={t('Looking for the action… {pct}%', { pct: run.pct })}
+        />
+      )}
     </>
   );
 }

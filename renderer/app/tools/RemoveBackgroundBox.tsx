@@ -9,7 +9,8 @@ import { ToolStatus } from './ToolStatus';
 function start(name: string, clipId: string): void {
   void runTool(name, async ({ report, isStopped }) => {
     if (!await removeBackground(clipId, report, isStopped)) return;
-    simpleStore.toast('info', t('The background is removed. Put the clip on top of another one to see what is behind.'));
+    const done = t('The background is removed. Put the clip on top of another one to see what is behind.');
+    simpleStore.toast('info', done);
   }, (reason) => t('The background could not be removed: {reason}', { reason }));
 }
 
@@ -17,6 +18,7 @@ function start(name: string, clipId: string): void {
 export function RemoveBackgroundBox({ clip }: { clip: Clip }) {
   const name = `background ${clip.id}`;
   const run = useToolRun(name);
+  const hint = t('Keeps the person or object in front and leaves out the rest. It runs on this PC.');
   return (
     <Group title={t('Background')}>
       <ToggleRow
@@ -25,7 +27,7 @@ export function RemoveBackgroundBox({ clip }: { clip: Clip }) {
       />
       {run
         ? <ToolStatus name={name} run={run} text={t('Finding the subject… {pct}%', { pct: run.pct })} />
-        : <p className="mv-hint">{t('Keeps the person or object in front and leaves out the rest. It runs on this PC.')}</p>}
+        : <p className="mv-hint">{hint}</p>}
     </Group>
   );
 }

@@ -11,9 +11,9 @@ import { ToolStatus } from './ToolStatus';
 const NAME = 'captions';
 
 /** In their own words. */
-const LANGUAGES = [
-  ['en', 'English'], ['nl', 'Nederlands'], ['de', 'Deutsch'], ['fr', 'Français'], ['es', 'Español'], ['pt', 'Português'], ['it', 'Italiano'],
-] as const;
+const LANGUAGES = Object.entries({
+  en: 'English', nl: 'Nederlands', de: 'Deutsch', fr: 'Français', es: 'Español', pt: 'Português', it: 'Italiano',
+}).map(([value, label]) => ({ value, label }));
 
 interface Readiness {
   ready: boolean;
@@ -26,8 +26,10 @@ interface Readiness {
 function start(style: string, language: string): void {
   void runTool(NAME, async ({ report, isStopped }) => {
     const n = await captionsFromSpeech(style, language, report, isStopped);
-    if (n) simpleStore.toast('info', t('{n, plural, one {# caption added} other {# captions added}} on their own lane.', { n }));
-    else if (!isStopped()) simpleStore.toast('info', t('No speech was found in the film.'));
+    if (n === 0 && isStopped()) return;
+    simpleStore.toast('info', n
+      ? t('{n, plural, one {# caption added} other {# captions added}} on their own lane.', { n })
+      : t('No speech was found in the film.'));
   }, (reason) => t('Captions could not be made: {reason}', { reason }));
 }
 
@@ -43,26 +45,40 @@ export function SpeechCaptionsBox() {
       .then((answer) => { if (isShown) setReadiness(answer); });
     return () => { isShown = false; };
   }, []);
-  const understood = LANGUAGES.filter(([id]) => readiness?.languages?.includes(id) ?? true).map(([value, label]) => ({ value, label }));
+  const understood = LANGUAGES.filter(({ value }) => readiness?.languages?.includes(value) ?? true);
   // Where one language is understood there is nothing to find out.
-  const languages = understood.length === 1 ? understood : [{ value: 'auto', label: t('Find out by itself') }, ...understood];
+  const languages = understood.length === 1
+    ? understood
+    : [{ value: 'auto', label: t('Find out by itself') }, ...understood];
   const language = languages.find(({ value }) => value === chosen)?.value ?? languages[0]!.value;
-  const styles = TEXT_STYLES.filter(({ group }) => group === 'caption').map(({ id, name }) => ({ value: id, label: translateValue(name) }));
+  const styles = TEXT_STYLES.filter(({ group }) => group === 'caption')
+    .map(({ id, name }) => ({ value: id, label: translateValue(name) }));
+  const hint = t(
+    'What is said in your clips becomes captions, at the right moments. It runs on this PC; nothing is uploaded.',
+  );
   return (
     <Group title={t('Captions from speech')}>
       <div className="tool-captions">
-        <p className="mv-hint">
-          {t('What is said in your clips becomes captions, at the right moments. It runs on this PC; nothing is uploaded.')}
-        </p>
-        <SelectField label={t('Language')} options={languages} value={language} onChange={({ target }) => setLanguage(target.value)} />
-        <SelectField label={t('Style')} options={styles} value={style} onChange={({ target }) => setStyle(target.value)} />
-        <Button icon="captions" disabled={readiness?.ready === false || run !== undefined} onClick={() => start(style, language)}>
+        <p className="mv-hint">{hint}</p>
+        <SelectField
+          label={t('Language')} options={languages} value={language}
+          onChange={({ target }) => setLanguage(target.value)}
+        />
+        <SelectField
+          label={t('Style')} options={styles} value={style} onChange={({ target }) => setStyle(target.value)}
+        />
+        <Button
+          icon="captions" disabled={readiness?.ready === false || run !== undefined}
+          onClick={() => start(style, language)}
+        >
           {t('Make captions from speech')}
         </Button>
         {run && (
           <>
             <ProgressBar label={t('Listening')} value={run.pct / 100} />
-            <ToolStatus name={NAME} run={run} text={run.name ? t('Listening to {name}…', { name: run.name }) : t('Listening')} />
+            <ToolStatus
+              name={NAME} run={run} text={run.name ? t('Listening to {name}…', { name: run.name }) : t('Listening')}
+            />
           </>
         )}
         {readiness?.ready === false && (

@@ -24,7 +24,8 @@ export function StabiliseBox({ clip }: { clip: Clip }) {
       {run && <ToolStatus name={name} run={run} text={t('Analysing the movement… {pct}%', { pct: run.pct })} />}
       {!run && isStabilised(clip) && (
         <SliderRow
-          label={t('Strength')} min={10} max={100} reset={USUAL_STRENGTH} value={strength} format={(value) => `${Math.round(value)}%`}
+          label={t('Strength')} min={10} max={100} reset={USUAL_STRENGTH}
+          value={strength} format={(value) => `${Math.round(value)}%`}
           onCommit={(value) => { setStrength(value); stabilise(value); }}
         />
       )}

@@ -6,6 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { openMediaUrl } from '../../bridge/files';
 import { smoothPan } from '../../media/analysis/followAction';
 import { measure } from '../../media/analysis/measure';
+import type { PictureSize } from '../../media/analysis/pictures';
 import { findEffect, NAMES, newEffect, ownMotion, paramNumber, placeEffect } from '../../model/simple/effects';
 import { setClipFit } from '../../model/simple/fit';
 import { seqOf } from '../../model/simple/lanes';
@@ -24,7 +25,7 @@ export const isFollowingAction = (clip: Clip): boolean => findEffect(clip, 'moti
 const AHEAD = 8;
 
 /** How much wider than the frame a picture is that fills it. */
-function widthInFrame({ width, height }: { width: number; height: number }, { settings }: Sequence): number {
+function widthInFrame({ width, height }: PictureSize, { settings }: Sequence): number {
   return width / height / (settings.frameWidth / settings.frameHeight);
 }
 
@@ -46,8 +47,8 @@ function panOf(centres: readonly number[], width: number, isMirrored: boolean): 
 }
 
 /**
- * Fills the frame with a wide clip and moves it so that what happens stays in sight. False when nothing was changed; fails
- * when the file can't be read or the clip was changed meanwhile.
+ * Fills the frame with a wide clip and moves it so that what happens stays in sight. False when nothing was changed;
+ * fails when the file can't be read or the clip was changed meanwhile.
  */
 export async function followAction(
   clipId: string, report?: (share: number) => void, isStopped?: () => boolean,

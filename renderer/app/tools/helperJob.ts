@@ -21,7 +21,8 @@ export interface JobEnd<Result> {
  * job's message.
  */
 export async function runHelperJob<Result>(
-  kind: 'bg' | 'cap', params: Readonly<Record<string, unknown>>, report: (progress: number) => void, isStopped: () => boolean,
+  kind: 'bg' | 'cap', params: Readonly<Record<string, unknown>>,
+  report: (progress: number) => void, isStopped: () => boolean,
 ): Promise<JobEnd<Result>> {
   const { job } = await callHelper<{ job: number }>(`${kind}.start`, params);
   try {

@@ -32,8 +32,8 @@ const aroundSubject = (matte: NonNullable<Mask['matte']>): Mask => ({
 });
 
 /**
- * Leaves the person of a clip and makes the rest transparent. False when nothing was changed; fails with the reason, also
- * when the clip was changed meanwhile.
+ * Leaves the person of a clip and makes the rest transparent. False when nothing was changed; fails with the reason,
+ * also when the clip was changed meanwhile.
  */
 export async function removeBackground(
   clipId: string, report: (share: number) => void = () => undefined, isStopped: () => boolean = () => false,

@@ -51,8 +51,8 @@ function keepSelected({ id, start }: Clip): void {
 }
 
 /**
- * Cuts the pauses out of a clip of the main lane. Notices tell what came of it. Fails when the sound can't be read, or the
- * clip was changed meanwhile.
+ * Cuts the pauses out of a clip of the main lane. Notices tell what came of it. Fails when the sound can't be read, or
+ * the clip was changed meanwhile.
  */
 export async function removeSilences(
   clipId: string, report?: (share: number) => void, isStopped?: () => boolean,
@@ -85,5 +85,7 @@ export async function removeSilences(
   if (!isDone) return;
   keepSelected(found.clip);
   const seconds = framesToSeconds(frames, found.sequence.settings.timebase).toFixed(1);
-  simpleStore.toast('info', t('{n, plural, one {# pause} other {# pauses}} removed, {s} s shorter.', { n: pauses.length, s: seconds }));
+  simpleStore.toast('info', t('{n, plural, one {# pause} other {# pauses}} removed, {s} s shorter.', {
+    n: pauses.length, s: seconds,
+  }));
 }

@@ -10,8 +10,8 @@ export function usedSpan(clip: Clip, timebase: Rational): { start: number; secon
 }
 
 /**
- * Where the part between two seconds of its file lies in a clip, in whole frames from the clip's start, also outside it.
- * In a reversed clip its end comes first.
+ * Where the part between two seconds of its file lies in a clip, in whole frames from the clip's start, also outside
+ * it. In a reversed clip its end comes first.
  */
 export function playedFrames(clip: Clip, timebase: Rational, from: number, to: number): [from: number, to: number] {
   const { start, seconds } = usedSpan(clip, timebase);

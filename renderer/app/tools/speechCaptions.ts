@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { clipById, clipEnd } from '../../model/simple/clips';
+import { clipById } from '../../model/simple/clips';
 import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { addText } from '../../model/simple/titles/simpleText';
 import { simpleStore } from '../store/simpleStore';
@@ -33,7 +33,7 @@ export interface MergedCue {
   text: string;
 }
 
-/** Puts cues in order so that none covers another: those that begin together become one. Short ones stay a little longer. */
+/** Puts cues in order, none over another: those that begin together become one. Short ones stay a little longer. */
 export function mergeCaptionSegments(cues: readonly CaptionCue[]): MergedCue[] {
   const kept: CaptionCue[] = [];
   for (const { at, end, text } of [...cues].sort((a, b) => a.at - b.at)) {
@@ -66,16 +66,16 @@ function cuesOf(project: Project, clipId: string, segments: readonly Segment[]):
   const clip = clipById(sequence, clipId);
   if (!clip) return [];
   return segments.flatMap(({ start, end, text }) => {
-    const [from, to] = playedFrames(clip, sequence.settings.timebase, start, end).map((frame) => clip.start + frame) as [number, number];
-    const cue = { at: Math.max(clip.start, from), end: Math.min(clipEnd(clip), to), text };
-    return to > clip.start && from < clipEnd(clip) ? cue : [];
+    const [from, to] = playedFrames(clip, sequence.settings.timebase, start, end);
+    const cue = { at: clip.start + Math.max(0, from), end: clip.start + Math.min(clip.duration, to), text };
+    return to > 0 && from < clip.duration ? cue : [];
   });
 }
 
 /**
- * Writes down what is said in the film as captions on a lane of their own. `language`: "auto" or two letters. `report` gets
- * the share that is done and the name of the clip that is being listened to. Answers how many captions were added; fails
- * with the reason.
+ * Writes down what is said in the film as captions on a lane of their own. `language`: "auto" or two letters. `report`
+ * gets the share that is done and the name of the clip that is being listened to. Answers how many captions were added;
+ * fails with the reason.
  */
 export async function captionsFromSpeech(
   styleId: string, language: string, report: (share: number, name: string) => void, isStopped: () => boolean,

@@ -1,3 +1,4 @@
+import { freeze } from 'immer';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { AnimatedParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
@@ -17,7 +18,9 @@ const ANALYSIS_WIDTH = 320;
 export const isStabilised = (clip: Clip): boolean => findEffect(clip, STABILISER) !== undefined;
 
 /** A parameter with a keyframe at every frame of the clip. */
-function keyed(corrections: readonly FrameCorrection[], still: number, digits: number, read: (at: FrameCorrection) => number): AnimatedParam<number> {
+function keyed(
+  corrections: readonly FrameCorrection[], still: number, digits: number, read: (at: FrameCorrection) => number,
+): AnimatedParam<number> {
   const keyframes = corrections.map((correction, time) =>
     ({ time, value: Number(read(correction).toFixed(digits)), interpolation: 'linear' as const }));
   return { value: still, animated: true, keyframes };
@@ -57,7 +60,8 @@ export async function stabiliseClip(
   }, { report, isStopped });
   if (!analysis) return false;
   if (analysis.corrections.length < 2) return tooShort();
-  const effect = stabiliser(analysis, strength);
+  // Thousands of keyframes go into the film as they are.
+  const effect = freeze(stabiliser(analysis, strength), true);
   const isDone = commitResult(found, t('Stabilise'), (clip) => {
     removeEffect(clip, STABILISER);
     placeEffect(clip, effect);

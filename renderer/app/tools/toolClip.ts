@@ -2,6 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import type { PictureSize } from '../../media/analysis/pictures';
 import { clipFrameSource } from '../../model/frameGraph/frameSource';
 import { clipById } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
@@ -25,7 +26,8 @@ export function toolClip(clipId: string): ToolClip | undefined {
   const clip = sequence && clipById(sequence, clipId);
   const item = clip && itemOf(project, clip.itemId);
   const path = item?.proxyPath ?? item?.media?.path;
-  return project && sequence && clip && path ? { project, sequence, clip, path, opening: simpleStore.opening } : undefined;
+  if (!project || !sequence || !clip || !path) return undefined;
+  return { project, sequence, clip, path, opening: simpleStore.opening };
 }
 
 /** Whether both show the same pictures at the same speed, wherever they lie. */
@@ -36,10 +38,12 @@ function showsTheSame(a: Clip, b: Clip): boolean {
 }
 
 /**
- * One step that writes what a tool found into its clip. False when the project was closed meanwhile. Fails when the result
- * doesn't fit the clip any more, which the edit may tell by answering false.
+ * One step that writes what a tool found into its clip. False when the project was closed meanwhile. Fails when the
+ * result doesn't fit the clip any more, which the edit may tell by answering false.
  */
-export function commitResult({ clip, opening }: ToolClip, label: string, edit: (clip: Clip, project: Project) => unknown): boolean {
+export function commitResult(
+  { clip, opening }: ToolClip, label: string, edit: (clip: Clip, project: Project) => unknown,
+): boolean {
   if (simpleStore.opening !== opening) return false;
   const isDone = simpleStore.commit(label, (project) => {
     const now = clipById(seqOf(project), clip.id);
@@ -59,11 +63,11 @@ export function shownTimes({ project, sequence, clip }: ToolClip, step = 1): Flo
 }
 
 /** The size of a clip's picture as it is seen; nothing where the project doesn't know it, as for photos. */
-export function shownSize(project: Project, sequence: Sequence, clip: Clip): { width: number; height: number } | undefined {
+export function shownSize(project: Project, sequence: Sequence, clip: Clip): PictureSize | undefined {
   const { width, height } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
   return width && height ? { width, height } : undefined;
 }
 
 /** The same shape at a width that is quick to analyse. */
-export const smallSize = ({ width, height }: { width: number; height: number }, smallWidth: number) =>
+export const smallSize = ({ width, height }: PictureSize, smallWidth: number): PictureSize =>
   ({ width: smallWidth, height: Math.max(2, Math.round(smallWidth * height / width)) });

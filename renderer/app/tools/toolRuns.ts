@@ -31,8 +31,8 @@ export function stopTool(key: string): void {
 }
 
 /**
- * Lets a tool work, unless it is at it already. It ends when it is asked to or its project is closed. `failure` words what
- * is said when it fails.
+ * Lets a tool work, unless it is at it already. It ends when it is asked to or its project is closed. `failure` words
+ * what is said when it fails.
  */
 export async function runTool(
   key: string, work: (watch: ToolWatch) => Promise<unknown>, failure: (reason: string) => string = (reason) => reason,
