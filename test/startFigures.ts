@@ -1,0 +1,52 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { chromium } from 'playwright-core';
+import { until } from './program';
+import { openScreen } from './screen';
+
+const ROOT = path.resolve(import.meta.dirname, '..');
+const RUNS = 7;
+
+/** When the largest part of the first screen was painted, in milliseconds since the epoch. */
+const PAINTED = `new Promise((painted) => {
+  let last = 0;
+  new PerformanceObserver((list) => { last = performance.timeOrigin + list.getEntries().at(-1).startTime; })
+    .observe({ type: 'largest-contentful-paint', buffered: true });
+  setTimeout(() => painted(last), 1500);
+})`;
+
+async function startOnce(display: string, userData: string): Promise<number> {
+  const portFile = path.join(userData, 'window/DevToolsActivePort');
+  rmSync(portFile, { force: true });
+  const begun = Date.now();
+  const program = spawn('npm', ['start', '--silent'], {
+    cwd: ROOT, stdio: 'ignore', detached: true, env: { ...process.env, DISPLAY: display, MOVRI_USER_DATA: userData, MOVRI_DEVTOOLS: '1' },
+  });
+  const port = await until(() => (existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n')[0] : ''), 'the window');
+  // Attaching costs the program time, so it is left alone until it stands.
+  await new Promise((settled) => { setTimeout(settled, 2000); });
+  const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
+  const painted = await browser.contexts()[0]!.pages()[0]!.evaluate(PAINTED) as number;
+  await browser.close();
+  process.kill(-program.pid!, 'SIGTERM');
+  await once(program, 'exit');
+  return painted - begun;
+}
+
+/** How long a person waits for the program, built and started before. */
+export async function startFigures(): Promise<{ name: string; ms: number; target: number }[]> {
+  const { display, process: screen } = await openScreen(1448, 908);
+  const userData = mkdtempSync(path.join(tmpdir(), 'movri-start-'));
+  try {
+    await startOnce(display, userData);
+    const times: number[] = [];
+    while (times.length < RUNS) times.push(await startOnce(display, userData));
+    return [{ name: 'from "npm start" to the drawn home screen', ms: times.sort((a, b) => a - b)[RUNS >> 1]!, target: 1500 }];
+  } finally {
+    screen.kill();
+    rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
+  }
+}
