@@ -21,11 +21,11 @@ interface MediaJobStatus extends Partial<MadeFile> {
   message?: string;
 }
 
-const ASK_MS = 250;
+const ASK_MS = 200;
 
 /**
  * Runs a media job of the helper to its end and closes it, whatever happens. Once `isCancelled` answers true, the job is
- * cancelled, and this fails.
+ * cancelled, and this fails, unless the file was finished by then.
  */
 export async function runMediaJob(
   spec: MediaJobSpec, report: (progress: number) => void = () => undefined, isCancelled: () => boolean = () => false,
@@ -33,15 +33,14 @@ export async function runMediaJob(
   const { job } = await callHelper<{ job: number }>('media.job.start', { spec });
   try {
     for (;;) {
-      if (isCancelled()) throw new Error('cancelled');
-      const status = await callHelper<MediaJobStatus>('media.job.status', { job });
-      if (status.state === 'done') return { output: status.output ?? spec.output, bytes: status.bytes ?? 0 };
-      if (status.state === 'failed' || status.state === 'cancelled') throw new Error(status.message || status.state);
-      report(status.progress ?? 0);
+      const { state, progress = 0, output, bytes = 0, message } = await callHelper<MediaJobStatus>('media.job.status', { job });
+      if (state === 'done' || output !== undefined) return { output: output ?? spec.output, bytes };
+      if (state === 'failed' || state === 'cancelled') throw new Error(message || state);
+      if (isCancelled()) await callHelper('media.job.cancel', { job });
+      else report(progress);
       await new Promise((wait) => { setTimeout(wait, ASK_MS); });
     }
   } finally {
-    // Closing a job that still runs ends it.
     await callHelper('media.job.close', { job }).catch(() => undefined);
   }
 }

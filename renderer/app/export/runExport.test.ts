@@ -83,6 +83,8 @@ test.each([
   [[{ state: 'running', progress: 0.5 }, { state: 'done', output: '/v/a (2).gif', bytes: 5 }], { output: '/v/a (2).gif', bytes: 5 }],
   [[{ state: 'failed', message: 'no such encoder' }], 'no such encoder'],
   [[{ state: 'cancelled' }], 'cancelled'],
+  // Cancelled a moment after it was finished: the file is there.
+  [[{ state: 'cancelled', output: '/v/a.gif', bytes: 5 }], { output: '/v/a.gif', bytes: 5 }],
   [[], 'connection lost'],
 ])('a helper job is closed however it ends: %j', async (states, result) => {
   const asked: string[] = [];

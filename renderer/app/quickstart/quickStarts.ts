@@ -1,9 +1,11 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Project, ShapeId } from '../../../src/core/model/project';
+import type { Project, ProjectItem, ShapeId } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
-import { kindOf } from '../../model/simple/media';
+import { clampNumber } from '../../model/simple/clampNumber';
+import { isStill, kindOf } from '../../model/simple/media';
 import { beatMontage, slideshow } from '../../model/simple/montage';
 import { normalise } from '../../model/simple/normalise';
+import { FPS } from '../../model/simple/project';
 import { applyTemplate } from './applyTemplate';
 import { beatsOf } from './beatsOf';
 import { newProjectWithMedia } from './newProjectWithMedia';
@@ -38,9 +40,18 @@ export interface SlideshowChoices {
   kenBurns: boolean;
 }
 
+/** How long each photo shows so that film and song end together, beside videos that keep their length. */
+export function secondsForSong(media: readonly ProjectItem[], song: ProjectItem): number | undefined {
+  const secondsOf = (item: ProjectItem) => (item.durationFrames ?? 0) / FPS;
+  const photos = media.filter(isStill).length;
+  const videos = media.reduce((sum, item) => (isStill(item) ? sum : sum + secondsOf(item)), 0);
+  return photos ? clampNumber((secondsOf(song) - videos) / photos, 2, 8) : undefined;
+}
+
 export async function createSlideshow(shape: ShapeId, files: ChosenFiles, choices: SlideshowChoices): Promise<Project> {
   const { project, media, music } = await startWith(t('Slideshow'), shape, files);
-  slideshow(project, media, { ...choices, music });
+  const secondsEach = choices.secondsEach ?? (music && secondsForSong(media, music));
+  slideshow(project, media, { ...choices, secondsEach, music });
   normalise(project);
   return project;
 }

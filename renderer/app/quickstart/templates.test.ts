@@ -8,6 +8,7 @@ import { TEXT_STYLES } from '../../model/simple/titles/textPresets';
 import { cuts, TRANSITIONS, transitionIdOf } from '../../model/simple/transitions';
 import { applyTemplate } from './applyTemplate';
 import { carryOn } from './beatsOf';
+import { secondsForSong } from './quickStarts';
 import type { ProjectTemplate } from './templates';
 import { TEMPLATES } from './templates';
 
@@ -54,6 +55,14 @@ test('a template with a beat makes a slideshow when there is none', () => {
   applyTemplate(project, template('year-review'), photos, testItem(project, 'song', { length: 900, picture: false }), []);
   expect(layout(mainTrack(seqOf(project)))).toBe('a 0-60, b 60-120, c 120-180');
 });
+
+test.each([[[0, 0, 0], 5], [[300, 0], 5], [[0, 0], 7.5], [[600, 0], 2], [[0], 8], [[300], undefined]])(
+  'beside videos of %j frames each photo shows for %s seconds of a 15-second song', (lengths, seconds) => {
+    const project = newProject('Film', '16:9');
+    const media = lengths.map((length, i) => testItem(project, `${i}`, { length }));
+    expect(secondsForSong(media, testItem(project, 'song', { length: 450, picture: false }))).toBe(seconds);
+  },
+);
 
 test('the beats of a long song go on to its end', () => {
   const beats = Array.from({ length: 600 }, (_, i) => 0.25 + i / 2);
