@@ -99,19 +99,23 @@ export function dropTarget(show: (view: DragView | null) => void) {
     draw();
   };
 
+  const follow = (event: DragEvent<HTMLElement>) => {
+    carried = carriedBy(event);
+    if (!carried) return;
+    edge ??= new EdgeScroll(event.currentTarget, draw);
+    edge.follow(carried, true);
+    const lands = draw();
+    // Files may be dropped anywhere in the window.
+    if (!lands && !carried.data) return;
+    event.preventDefault();
+    event.stopPropagation();
+    event.dataTransfer.dropEffect = lands ? 'copy' : 'none';
+  };
+
   return {
-    onDragOver(event: DragEvent<HTMLElement>) {
-      carried = carriedBy(event);
-      if (!carried) return;
-      edge ??= new EdgeScroll(event.currentTarget, draw);
-      edge.follow(carried, true);
-      const lands = draw();
-      // Files may be dropped anywhere in the window.
-      if (!lands && !carried.data) return;
-      event.preventDefault();
-      event.stopPropagation();
-      event.dataTransfer.dropEffect = lands ? 'copy' : 'none';
-    },
+    // Entering an element is a step of the way too: a drop right after it is refused unless it was taken.
+    onDragEnter: follow,
+    onDragOver: follow,
     onDragLeave({ currentTarget, relatedTarget }: DragEvent) {
       if (!(relatedTarget instanceof Node && currentTarget.contains(relatedTarget))) end();
     },

@@ -6,7 +6,7 @@ import { mainIndexAt, seqOf } from '../../model/simple/lanes';
 import { setLook } from '../../model/simple/look';
 import { moveFree } from '../../model/simple/move';
 import { addText } from '../../model/simple/titles/simpleText';
-import { cuts, setTransition } from '../../model/simple/transitions';
+import { nearestCut, setTransition } from '../../model/simple/transitions';
 import { clipAt, trackById } from '../../model/timeline/lookup';
 import type { DragData } from '../editing/dragData';
 import { importPaths } from '../editing/importPaths';
@@ -24,13 +24,6 @@ export interface DropPlace {
   frame: number;
   /** The cut on whose marker the pointer is. */
   cut?: number;
-}
-
-/** The cut of the main lane nearest to a frame; of two at the same distance the earlier. */
-function nearestCut(project: Project, frame: number): number | undefined {
-  return cuts(seqOf(project)).reduce<number | undefined>(
-    (nearest, cut) => (nearest === undefined || Math.abs(cut - frame) < Math.abs(nearest - frame) ? cut : nearest), undefined,
-  );
 }
 
 function planTransition(id: string, cut: number): Plan {
@@ -100,7 +93,7 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
 export function planDrop(project: Project, magnet: Magnet, { kind, value }: DragData, place: DropPlace): Plan | undefined {
   switch (kind) {
     case 'transition': {
-      const cut = place.cut ?? nearestCut(project, place.frame);
+      const cut = place.cut ?? nearestCut(magnet.sequence, place.frame);
       return cut === undefined ? undefined : planTransition(value, cut);
     }
     case 'style': return planTitle(value, place.frame);
