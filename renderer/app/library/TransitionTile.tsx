@@ -42,8 +42,11 @@ interface TransitionTileProps {
   playing: boolean;
 }
 
-const shot = (picture: string | null, style?: CSSProperties): CSSProperties =>
-  ({ ...style, ...picture && { backgroundImage: `url(${picture})` } });
+function Shot({ picture, style }: { picture: string | null; style?: CSSProperties }) {
+  return picture
+    ? <i className="library-shot" style={{ ...style, backgroundImage: `url(${picture})` }} />
+    : <i className="library-shot is-blank" style={style} />;
+}
 
 /** A transition at work between two pictures. */
 export function TransitionTile({ transition: { id, name }, from, to, playing }: TransitionTileProps) {
@@ -51,8 +54,8 @@ export function TransitionTile({ transition: { id, name }, from, to, playing }: 
   const { incoming, outgoing, colour } = TRANSITION_LOOKS[id]?.(progress) ?? {};
   return (
     <Tile name={translateValue(name)}>
-      <i className="library-shot" style={shot(from, outgoing)} />
-      <i className="library-shot" style={shot(to, incoming)} />
+      <Shot picture={from} style={outgoing} />
+      <Shot picture={to} style={incoming} />
       {colour && <i className="library-shot" style={colour} />}
       <span className="mv-badge"><Icon name="transition" size={12} /></span>
     </Tile>

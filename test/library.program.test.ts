@@ -1,0 +1,101 @@
+import { execFileSync } from 'node:child_process';
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { getLook } from '../renderer/model/simple/look';
+import { mainTrack, musicTrack, seqOf, textTracks } from '../renderer/model/simple/lanes';
+import { fromText } from '../renderer/model/simple/project';
+import { transitionAtCut, transitionIdOf } from '../renderer/model/simple/transitions';
+import type { Program } from './program';
+import { closePrograms, startProgram, until } from './program';
+
+const home = mkdtempSync(path.join(tmpdir(), 'movri-library-'));
+const saved = path.join(home, 'film.movrivid');
+const COLOURS = ['red', 'green', 'blue', 'white', 'black'];
+
+/** Answers the program's dialogs in place of the person: the folder of media, and the file to save. */
+const DIALOGS = `#!/bin/sh
+case "$*" in *--save*) echo '${saved}' ;; *) echo '${home}/media' ;; esac
+`;
+
+beforeAll(() => {
+  mkdirSync(path.join(home, 'media'));
+  const make = (name: string, ...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', ...args, path.join(home, 'media', name)]);
+  make('Lake at dawn.mp4', 'testsrc2=s=320x180:r=30:d=2', '-pix_fmt', 'yuv420p');
+  make('song.wav', 'sine=f=440:d=3');
+  for (const colour of COLOURS) make(`${colour}.png`, `color=${colour}:s=320x180`, '-frames:v', '1');
+  writeFileSync(path.join(home, 'zenity'), DIALOGS);
+  chmodSync(path.join(home, 'zenity'), 0o755);
+});
+afterEach(closePrograms);
+afterAll(() => rmSync(home, { recursive: true, force: true }));
+
+/** The film as the program saves it. */
+async function savedFilm({ page }: Program) {
+  await page.keyboard.press('Control+s');
+  const text = await until(() => {
+    try {
+      return readFileSync(saved, 'utf8');
+    } catch {
+      return '';
+    }
+  }, 'the film to be saved');
+  return seqOf(fromText(text));
+}
+
+test('a film is made of what the library offers', async () => {
+  const program = await startProgram({
+    settings: { onboardingDone: true }, env: { HOME: home, PATH: `${home}:${process.env.PATH}` },
+  });
+  const { page } = program;
+  const tab = (name: string) => page.getByRole('navigation', { name: 'Library' }).getByRole('button', { name }).click();
+  const tiles = (list: string) => page.getByRole('listbox', { name: list }).getByRole('option');
+  const tile = (list: string, name: string | RegExp) => page.getByRole('listbox', { name: list }).getByRole('option', { name });
+  await page.getByRole('button', { name: 'Create project' }).click();
+  await page.getByRole('button', { name: 'Import a folder…' }).click();
+
+  const search = page.getByRole('searchbox', { name: 'Search media' });
+  await search.fill(' LAKE');
+  await until(async () => await tiles('Imported media').count() === 1, 'the lake to be found');
+  await tile('Imported media', /Lake/).dblclick();
+  await search.fill('');
+  await tile('Imported media', /Lake.*0:02, in the timeline/).waitFor();
+
+  // Into the film from the left half of its only clip.
+  const lane = await page.locator('[data-coach="timeline"]').boundingBox();
+  const red = await tile('Imported media', /red/).boundingBox();
+  if (!lane || !red) throw new Error('The red picture or the main lane is not in sight');
+  await page.mouse.move(red.x + red.width / 2, red.y + red.height / 2);
+  await page.mouse.down();
+  await page.mouse.move(lane.x + lane.width + 40, lane.y + lane.height / 2, { steps: 5 });
+  await page.mouse.up();
+  await tile('Imported media', /red.*photo, in the timeline/).waitFor();
+
+  await tab('Audio');
+  await page.getByRole('radio', { name: 'Sounds' }).click();
+  const bell = tile('Audio', /Bell/);
+  await bell.locator('.library-listen').click();
+  await page.waitForFunction(() => (document.querySelector('audio')?.currentTime ?? 0) > 0);
+  await bell.dblclick();
+  await until(async () => await page.locator('audio').count() === 0, 'silence');
+
+  await tab('Text');
+  await tile('Text styles', 'Bold title').dblclick();
+  await tab('Transitions');
+  await tile('Transitions', 'Wipe left').click();
+  await tab('Filters');
+  await tile('Looks', 'Mono').click();
+  await page.getByText('Select a clip in the timeline first.').waitFor();
+  await page.getByRole('button', { name: /^red\.png/ }).first().click();
+  await tile('Looks', 'Mono').click();
+
+  const film = await savedFilm(program);
+  const [first, second] = mainTrack(film).clips;
+  expect([first?.name, second?.name]).toEqual(['red.png', 'Lake at dawn.mp4']);
+  expect(first && getLook(first)).toEqual({ id: 'mono', strength: 100 });
+  const joint = transitionAtCut(film, second?.start ?? 0);
+  expect(joint && transitionIdOf(joint)).toBe('wipe-left');
+  expect(musicTrack(film).clips.map(({ name }) => name)).toEqual(['bell.wav']);
+  expect(textTracks(film).flatMap(({ clips }) => clips.map(({ name }) => name))).toEqual(['Your title']);
+});
