@@ -39,15 +39,13 @@ interface Choices {
 
 async function exportTo({ page }: Program, { destination, name, format }: Choices): Promise<void> {
   // The film may still be on its way in.
-  await until(async () => {
-    await page.keyboard.press('Escape');
-    await page.evaluate(() => window.dispatchEvent(new CustomEvent('vyk:export')));
-    return page.getByText(`0:0${SECONDS} long`).isVisible();
-  }, 'the film');
-  await page.getByRole('radio', { name: destination }).click();
-  await page.getByLabel('File name').fill(name);
-  if (format) await page.getByLabel('Format').selectOption(format);
-  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  await page.getByText(`0:0${SECONDS} long, 1 clip`).waitFor();
+  await page.keyboard.press('Control+e');
+  const dialog = page.getByRole('dialog', { name: 'Export video' });
+  await dialog.getByRole('radio', { name: destination }).click();
+  await dialog.getByLabel('File name').fill(name);
+  if (format) await dialog.getByLabel('Format').selectOption(format);
+  await dialog.getByRole('button', { name: 'Export', exact: true }).click();
 }
 
 /** What the list of exports holds once this many have ended well. */
