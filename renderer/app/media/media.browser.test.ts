@@ -1,0 +1,32 @@
+import { beforeEach, expect, test } from 'vitest';
+import { addressOf } from '../../media/testing/files';
+import { pretendMain } from '../home/testing';
+import { peakEnvelope } from './peakEnvelope';
+import { drawThumbnail, thumbnailAt } from './thumbnails';
+
+beforeEach(() => { pretendMain({ 'media:url': addressOf }); });
+
+async function sizeOf(url: string | null): Promise<[number, number] | null> {
+  if (url === null) return null;
+  const image = await createImageBitmap(await (await fetch(url)).blob());
+  return [image.width, image.height];
+}
+
+test.each([[1920, 1080, 192], [1080, 1920, 61], [4000, 1000, 259], [100, 1000, 43]])(
+  'a thumbnail of %i × %i is %i wide', async (width, height, expected) => {
+    expect(await sizeOf(drawThumbnail(new OffscreenCanvas(width, height), width, height))).toEqual([expected, 108]);
+  },
+);
+
+test('files have thumbnails at any time, and sounds have none', async () => {
+  expect(await sizeOf(await thumbnailAt('numbered.mp4', 99))).toEqual([192, 108]);
+  expect(await sizeOf(await thumbnailAt('turned.mp4'))).toEqual([61, 108]);
+  expect(await Promise.all(['voice.webm', 'foreign.mp4', 'gone.mp4'].map((path) => thumbnailAt(path)))).toEqual([null, null, null]);
+});
+
+test('the peaks of a sound reach 1, and a silent film has none', async () => {
+  const peaks = (await peakEnvelope('voice.webm'))!;
+  expect(Math.abs(peaks.length - 50)).toBeLessThanOrEqual(2);
+  expect(Math.max(...peaks)).toBe(1);
+  expect(await peakEnvelope('turned.mp4')).toBeNull();
+});

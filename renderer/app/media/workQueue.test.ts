@@ -1,0 +1,22 @@
+import { expect, test } from 'vitest';
+import { WorkQueue } from './workQueue';
+
+test('the newest wish comes first, each thing is made once, and what nobody wants is left out', async () => {
+  const queue = new WorkQueue<string>(1);
+  const made: string[] = [];
+  const ask = (name: string) => queue.ask(name, async () => {
+    made.push(name);
+    if (name === 'broken') throw new Error('no');
+    return name.toUpperCase();
+  });
+  const [first, second, third, again] = [ask('a'), ask('b'), ask('broken'), ask('a')];
+  const unwanted = ask('c');
+  unwanted.drop();
+  ask('b').drop();
+  again.drop();
+  expect(await Promise.all([first.value, second.value, third.value])).toEqual(['A', 'B', null]);
+  expect(made).toEqual(['b', 'a', 'broken']);
+  expect(await ask('c').value).toBe('C');
+  expect(await ask('a').value).toBe('A');
+  expect(made.length).toBe(4);
+});

@@ -1,0 +1,135 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { page } from 'vitest/browser';
+import type { Clip } from '../../../src/core/model/clip';
+import { addressOf, numberOn } from '../../media/testing/files';
+import { addItem } from '../../model/simple/addItem';
+import { getCrop } from '../../model/simple/crop';
+import { seqOf } from '../../model/simple/lanes';
+import { importMedia } from '../../model/simple/media';
+import { newProject } from '../../model/simple/project';
+import { addText, getText } from '../../model/simple/titles/simpleText';
+import { findClip } from '../../model/timeline/lookup';
+import type { Point } from '../../ui/testing';
+import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
+import { pretendMain } from '../home/testing';
+import { mediaReaderFor } from '../media/mediaReaders';
+import { simpleStore } from '../store/simpleStore';
+import { Player } from './Player';
+import { previewPixels } from './Player';
+import { getPreview, previewEdit } from './preview';
+import { scrubTo, seek, togglePlay } from './transport';
+
+let title: Clip;
+
+beforeEach(async () => {
+  await page.viewport(1280, 720);
+  pretendMain({ 'media:url': addressOf });
+  const project = newProject('Film', '16:9');
+  const { added } = await importMedia(project, ['numbered.mp4'], {
+    readFacts: async (path) => (await mediaReaderFor(path)).facts, fingerprints: async () => [],
+  });
+  addItem(project, added[0]!);
+  title = addText(project, 'title-clean', 30, 30);
+  simpleStore.open(project, null);
+  const place = show(<Player fullScreen={false} onFullScreen={() => undefined} />);
+  Object.assign(place.style, { display: 'grid', width: '640px', height: '400px' });
+  await vi.waitFor(() => expect(picture().width).toBeGreaterThan(500));
+});
+afterEach(() => {
+  clearPage();
+  simpleStore.close();
+});
+
+const picture = () => document.querySelector<HTMLCanvasElement>('.player canvas')!;
+const button = (name: string) => document.querySelector<HTMLButtonElement>(`[aria-label^="${name}"]`)!;
+const project = () => simpleStore.get().project!;
+const text = () => getText(project(), findClip(seqOf(project()), title.id)!)!;
+/** The film runs at 30 frames a second, the file at 25. */
+const shows = (frame: number) => vi.waitFor(() => expect(numberOn(picture())).toBe(Math.round(frame * 25 / 30)), 5000);
+
+test('the picture follows the playhead, steps, and plays to the end', async () => {
+  await shows(0);
+  button('Next frame').click();
+  button('Next frame').click();
+  expect(simpleStore.get().playhead).toBe(2);
+  await shows(2);
+  for (const frame of [50, 9, 25]) scrubTo(frame);
+  await shows(25);
+  seek(1e6);
+  expect(simpleStore.get().playhead).toBe(59);
+  await vi.waitFor(() => expect(picture().getAttribute('aria-label')).toBe('Preview at 0:01.96'));
+
+  button('Play (Space)').click();
+  expect(simpleStore.get().playing).toBe(true);
+  await vi.waitFor(() => expect(simpleStore.get().playhead).toBeLessThan(30), 5000);
+  await vi.waitFor(() => expect(simpleStore.get().playing).toBe(false), 10_000);
+  expect(simpleStore.get().playhead).toBeGreaterThan(50);
+  togglePlay();
+  scrubTo(3);
+  expect([simpleStore.get().playing, simpleStore.get().playhead]).toEqual([false, 3]);
+  await shows(3);
+});
+
+test('an edit shows at once, also one that is only tried', async () => {
+  const start = (inPoint: number) => (film: ReturnType<typeof project>) => {
+    seqOf(film).videoTracks[0]!.clips[0]!.inPoint = inPoint;
+  };
+  await shows(0);
+  previewEdit(start(12));
+  await shows(12);
+  previewEdit(null);
+  await shows(0);
+  simpleStore.commit('Slip', start(6));
+  await shows(6);
+});
+
+const corner = (number: number) => document.querySelector(`[data-corner="${number}"]`);
+const by = ({ x, y }: Point, dx: number, dy: number) => ({ x: x + dx, y: y + dy });
+
+test('a title is picked on the picture, moved and resized', async () => {
+  seek(40);
+  const middle = pointOn(picture());
+  await mouse('mousePressed', middle);
+  await mouse('mouseReleased', middle);
+  await vi.waitFor(() => expect(corner(3)).not.toBeNull());
+  expect(simpleStore.get().selection).toEqual([title.id]);
+  const before = text();
+  const { width, height } = picture().getBoundingClientRect();
+
+  await drag(middle, by(middle, 1, 0));
+  expect(simpleStore.get().undoLabel).toBeUndefined();
+  await drag(middle, by(middle, 20, 10), by(middle, 64, 36));
+  expect(simpleStore.get().undoLabel).toBe('Move');
+  expect(text().x).toBeCloseTo(before.x + 64 / width, 2);
+  expect(text().y).toBeCloseTo(before.y + 36 / height, 2);
+
+  const center = by(middle, 64, 36);
+  const grip = pointOn(corner(3));
+  await drag(grip, { x: center.x + 2 * (grip.x - center.x), y: center.y + 2 * (grip.y - center.y) });
+  expect(simpleStore.get().undoLabel).toBe('Resize');
+  expect(Math.abs(text().scale - 2 * before.scale)).toBeLessThan(12);
+});
+
+test('the crop box cuts off edges, over the whole picture', async () => {
+  const [clip] = seqOf(project()).videoTracks[0]!.clips;
+  simpleStore.set({ selection: [clip!.id], crop: true });
+  await vi.waitFor(() => expect(corner(0)).not.toBeNull());
+  const { width, height } = picture().getBoundingClientRect();
+  const grip = pointOn(corner(0));
+  await drag(grip, by(grip, width / 4, height / 10));
+  const crop = getCrop(seqOf(project()).videoTracks[0]!.clips[0]!);
+  expect([crop.left, crop.top, crop.right, crop.bottom].map(Math.round)).toEqual([25, 10, 0, 0]);
+  expect(document.querySelector('.player-cropbar')!.textContent).toMatch(/6[78]% of the picture is kept/);
+  // Its blocks stand where they stood.
+  await shows(0);
+  button('Go to end').click();
+  await shows(59);
+});
+
+test('the preview draws no more pixels than the film, the screen or its quality have', () => {
+  const box = { width: 1920, height: 1080 };
+  expect(previewPixels(box, 1920, 16 / 9, 0.25)).toEqual({ width: 480, height: 270 });
+  expect(previewPixels({ width: 2000, height: 3555 }, 1080, 9 / 16, 1).width).toBe(1080);
+  expect(previewPixels({ width: 640, height: 360 }, 1920, 16 / 9, 0.5)).toEqual({ width: 320 * devicePixelRatio, height: 180 * devicePixelRatio });
+  expect(getPreview()!.canvas).toBe(picture());
+});
