@@ -44,6 +44,29 @@ async function savedFilm({ page }: Program) {
   return seqOf(fromText(text));
 }
 
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** A drag with the screen's own mouse, let go while it still moves: what is under it changes at every step. */
+async function dragTo(program: Program, from: Point, to: Point): Promise<void> {
+  const move = ({ x, y }: Point) => program.xdotool('mousemove', String(Math.round(x)), String(Math.round(y)));
+  move(from);
+  program.xdotool('mousedown', '1');
+  for (let step = 1; step <= 5; step++) move({ x: from.x + (to.x - from.x) * step / 5, y: from.y + (to.y - from.y) * step / 5 });
+  let moved = 0;
+  await until(() => {
+    move({ x: to.x + ++moved % 10, y: to.y });
+    return program.page.locator('.is-landing').first().isVisible();
+  }, 'the place where it would land');
+  for (let step = 1; step <= 5; step++) {
+    move({ x: to.x + 10 + step, y: to.y });
+    await program.page.evaluate(() => new Promise(requestAnimationFrame));
+  }
+  program.xdotool('mouseup', '1');
+}
+
 test('a film is made of what the library offers', async () => {
   const program = await startProgram({
     settings: { onboardingDone: true }, env: { HOME: home, PATH: `${home}:${process.env.PATH}` },
@@ -66,15 +89,15 @@ test('a film is made of what the library offers', async () => {
   const lane = await page.locator('[data-coach="timeline"]').boundingBox();
   const red = await tile('Imported media', /red/).boundingBox();
   if (!lane || !red) throw new Error('The red picture or the main lane is not in sight');
-  await page.mouse.move(red.x + red.width / 2, red.y + red.height / 2);
-  await page.mouse.down();
-  await page.mouse.move(lane.x + lane.width + 40, lane.y + lane.height / 2, { steps: 5 });
-  await page.mouse.up();
+  const target = { x: lane.x + lane.width + 40, y: lane.y + lane.height / 2 };
+  await dragTo(program, { x: red.x + red.width / 2, y: red.y + red.height / 2 }, target);
   await tile('Imported media', /red.*photo, in the timeline/).waitFor();
 
   await tab('Audio');
   await page.getByRole('radio', { name: 'Sounds' }).click();
   const bell = tile('Audio', /Bell/);
+  // The first program on a machine makes the sounds.
+  await bell.waitFor({ timeout: 120_000 });
   await bell.locator('.library-listen').click();
   await page.waitForFunction(() => (document.querySelector('audio')?.currentTime ?? 0) > 0);
   await bell.dblclick();

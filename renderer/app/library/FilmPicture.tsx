@@ -1,8 +1,10 @@
 import { useState } from 'react';
 import type { CSSProperties, ReactNode } from 'react';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { usePlayheadThumbnail, useThumbnail } from '../media/thumbnails';
 import { useStore } from '../store/useStore';
 import type { Shot } from './shots';
+import { useSteadyPicture } from './steadyPicture';
 
 /** The playhead, which stands still here while the film plays: pictures for tiles would hold up those of the film. */
 function useRestingPlayhead(): number {
@@ -28,10 +30,7 @@ export function FilmPicture({ shot, children }: FilmPictureProps) {
   const playhead = useRestingPlayhead();
   const own = useThumbnail(shot?.path, shot?.seconds);
   const atPlayhead = usePlayheadThumbnail(own ? null : project, playhead);
-  const picture = own ?? atPlayhead;
-  // The old picture stays until the new one is there.
-  const [shown, setShown] = useState(picture);
-  if (picture && picture !== shown) setShown(picture);
-  const style = { '--library-picture': shown ? `url(${shown})` : 'none' } as CSSProperties;
+  const picture = useSteadyPicture(own ?? atPlayhead, project !== null && mainTrack(seqOf(project)).clips.length > 0);
+  const style = { '--library-picture': picture ? `url(${picture})` : 'none' } as CSSProperties;
   return <div className="library-film" style={style}>{children}</div>;
 }

@@ -16,5 +16,7 @@ const PANELS: Readonly<Record<SimpleState['library'], () => ReactNode>> = {
 /** What can be put into the film: files, music, titles, transitions, looks. The rail chooses which of them. */
 export function LibraryPanel() {
   const Panel = PANELS[useStore((state) => state.library)];
-  return <section className="mv-panel library" aria-label={t('Library')}><Panel /></section>;
+  // Another project begins with fresh panels.
+  const project = useStore((state) => state.project?.id);
+  return <section className="mv-panel library" aria-label={t('Library')}><Panel key={project} /></section>;
 }

@@ -21,7 +21,7 @@ export function StyleTile({ style }: { style: TextPreset }) {
     fontSize: `max(${SMALLEST}px, min(${pixels}px, ${pixels / ROOM * 100}cqi))`,
   };
   return (
-    <Tile name={translateValue(style.name)}>
+    <Tile name={translateValue(style.name)} className="is-style">
       <i className="library-picture" />
       <span className={classes('library-words', `is-${style.group}`)} style={{ textAlign: align }} aria-hidden>
         <span className={background ? undefined : 'is-bare'} style={type}>{defaultTextOf(style)}</span>

@@ -25,5 +25,11 @@ export function TileList<Item>({ small, ...list }: TileListProps<Item>) {
     watcher.observe(place);
     return () => watcher.disconnect();
   }, [fewest, width]);
-  return <div ref={box} className="library-list"><ListBox columns={columns} className="mv-list--tiles" {...list} /></div>;
+  // A list that is as long as it is scrolls with what stands above it, and can't do that by itself.
+  const reveal = () => box.current?.querySelector('.is-at')?.scrollIntoView({ block: 'nearest' });
+  return (
+    <div ref={box} className="library-list" onKeyUp={reveal}>
+      <ListBox columns={columns} className="mv-list--tiles" {...list} />
+    </div>
+  );
 }

@@ -8,11 +8,11 @@ import {
 import { clipsAtCut } from '../../model/timeline/transitions';
 import { Button, PanelHeader } from '../../ui';
 import { setDragData } from '../editing/dragData';
-import { useThumbnail } from '../media/thumbnails';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
 import { shotOf } from './shots';
+import { useShot } from './steadyPicture';
 import { TileList } from './TileList';
 import { TransitionTile } from './TransitionTile';
 
@@ -48,6 +48,7 @@ function applyToAll(): void {
 export function TransitionsPanel() {
   const project = useStore((state) => state.project);
   const cut = useStore(chosenCut);
+  const isFilmPlaying = useStore((state) => state.playing);
   const { transition, before, after } = useMemo(() => {
     if (!project || cut === undefined) return { transition: null };
     const sequence = seqOf(project);
@@ -56,8 +57,8 @@ export function TransitionsPanel() {
       transition: transitionAtCut(sequence, cut), before: shotOf(project, outgoing, -0.5), after: shotOf(project, incoming, 0.5),
     };
   }, [project, cut]);
-  const from = useThumbnail(before?.path, before?.seconds);
-  const to = useThumbnail(after?.path, after?.seconds);
+  const from = useShot(before);
+  const to = useShot(after);
   const current = transition && transitionIdOf(transition);
   return (
     <>
@@ -73,7 +74,7 @@ export function TransitionsPanel() {
         label={t('Transitions')} items={TRANSITIONS} keyOf={({ id }) => id} isSelected={({ id }) => id === current}
         onPress={({ id }) => add(id)} onDrag={({ id }, event) => setDragData(event, 'transition', id)}
       >
-        {(each, { at }) => <TransitionTile transition={each} from={from} to={to} playing={at} />}
+        {(each, { at }) => <TransitionTile transition={each} from={from} to={to} playing={at && !isFilmPlaying} />}
       </TileList>
     </>
   );

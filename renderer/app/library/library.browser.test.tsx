@@ -1,0 +1,161 @@
+import axe from 'axe-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import type { Project } from '../../../src/core/model/project';
+import { FX } from '../../model/simple/fx';
+import { mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
+import { getLook } from '../../model/simple/look';
+import { newProject } from '../../model/simple/project';
+import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
+import { setTransition, transitionIdOf } from '../../model/simple/transitions';
+import { clearPage, show } from '../../ui/testing';
+import type { Answers } from '../home/testing';
+import { pretendMain } from '../home/testing';
+import { simpleStore } from '../store/simpleStore';
+import type { SimpleState } from '../store/state';
+import { LibraryPanel } from './LibraryPanel';
+
+const AUDIO = { music: [{ path: '/m/calm.wav', name: 'Calm piano', seconds: 53.3 }], sounds: [{ path: '/s/bell.wav', name: 'Bell', seconds: 3.5 }] };
+
+function open(library: SimpleState['library'], project: Project, answers: Answers = {}): void {
+  pretendMain({ 'library:audio': () => AUDIO, 'cap.ready': () => ({ ready: true, built: true }), ...answers });
+  simpleStore.open(project, '/film.movrivid');
+  simpleStore.set({ library, toast: null });
+  show(<div style={{ display: 'grid', width: 304, height: 640 }}><LibraryPanel /></div>);
+}
+
+const film = () => simpleStore.get().project!;
+const main = () => mainTrack(seqOf(film())).clips;
+const option = (name: string | RegExp) => page.getByRole('option', { name });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const radio = (name: string) => page.getByRole('radio', { name, exact: true });
+const notice = () => simpleStore.get().toast?.text;
+/** Chooses from the menu of a file. */
+async function choose(file: RegExp, entry: string): Promise<void> {
+  await option(file).click({ button: 'right' });
+  await page.getByRole('menuitem', { name: entry }).click();
+}
+
+beforeEach(() => page.viewport(1280, 720));
+afterEach(() => {
+  clearPage();
+  simpleStore.close();
+});
+
+test.each(['dark', 'light'])('everyone can use every panel, in the %s theme', async (theme) => {
+  document.documentElement.dataset.theme = theme;
+  const project = testFilm(300, 200);
+  for (const id of ['c', 'd', 'e', 'f']) testItem(project, id);
+  testItem(project, 'song', { picture: false });
+  open('media', project);
+  simpleStore.set({ missing: ['/media/b.mp4'], selection: [main()[0]!.id] });
+  const found: string[] = [];
+  const look = async (what: string) => {
+    await expect.element(page.getByRole('listbox')).toBeVisible();
+    const { violations } = await axe.run(document.body, { rules: { region: { enabled: false }, 'page-has-heading-one': { enabled: false } } });
+    found.push(...violations.flatMap(({ id, nodes }) => nodes.map((node) => `${what} ${id}: ${node.html}`)));
+  };
+  await look('media');
+  for (const [library, choices] of Object.entries({
+    audio: ['Music', 'Sounds'], text: ['Titles', 'Lower thirds', 'Captions', 'Stickers'], transitions: [], filters: ['Looks', 'Effects'],
+  })) {
+    simpleStore.set({ library: library as SimpleState['library'] });
+    if (choices.length === 0) await look(library);
+    for (const choice of choices) {
+      await radio(choice).click();
+      await look(choice);
+    }
+  }
+  expect(found).toEqual([]);
+});
+
+test('more than six files can be searched, in any letters', async () => {
+  const project = newProject('Film', '16:9');
+  for (const id of ['lake', 'b', 'c', 'd', 'e', 'f']) testItem(project, id);
+  open('media', project);
+  await expect.element(option(/lake/)).toBeVisible();
+  const search = page.getByRole('searchbox', { name: 'Search media' });
+  expect(search.query()).toBeNull();
+  simpleStore.commit('one more', (draft) => { testItem(draft, 'g'); });
+  await search.fill(' LAKE ');
+  await expect.poll(() => page.getByRole('option').elements()).toHaveLength(1);
+  await search.fill(' The Sea ');
+  await expect.element(page.getByText('Nothing called “The Sea” in this project.')).toBeVisible();
+});
+
+test('a file takes the place of the selected clip, and leaves the project with its clips', async () => {
+  const project = testFilm(100, 60, 40);
+  testItem(project, 'new', { length: 80 });
+  project.items.bin = { id: 'bin', kind: 'bin', name: 'Trip', parentId: project.rootBinId, createdAt: 0, children: ['a'] };
+  project.items.a!.parentId = 'bin';
+  open('media', project);
+  simpleStore.set({ selection: [main()[1]!.id] });
+  await choose(/new/, 'Replace in timeline');
+  expect(lanesOf(film())).toEqual({ Video: 'a 0-100, new 100-180, c 180-220', Voice: 'a 0-100, new 100-180, c 180-220' });
+  expect(simpleStore.get().selection).toEqual([main()[1]!.id]);
+
+  await choose(/^a/, 'Remove from project');
+  expect(lanesOf(film())).toEqual({ Video: 'new 0-80, c 80-120', Voice: 'new 0-80, c 80-120' });
+  expect([film().items.a, film().items.bin?.children]).toEqual([undefined, []]);
+
+  simpleStore.commit('lock', (draft) => { voiceTrack(seqOf(draft)).locked = true; });
+  const before = film();
+  await choose(/^c/, 'Remove from project');
+  expect(film()).toBe(before);
+  expect(notice()).toBe('“c” stays in the project: a locked lane or another sequence uses it.');
+});
+
+test('the sound library says that it is being made, and offers no music where there is none', async () => {
+  let finish: (audio: unknown) => void = () => undefined;
+  open('audio', newProject('Film', '16:9'), { 'library:audio': () => new Promise((resolve) => { finish = resolve; }) });
+  await radio('Music').click();
+  await expect.element(page.getByText(/being made/)).toBeVisible();
+  finish({ music: [], sounds: AUDIO.sounds });
+  await expect.element(page.getByText('Import a song or a sound to use it.')).toBeVisible();
+  expect(radio('Music').query()).toBeNull();
+  await radio('Sounds').click();
+  await expect.element(option(/Bell/)).toBeVisible();
+});
+
+test('a double press adds one title, and it is selected', async () => {
+  open('text', testFilm(100));
+  await option('Poster').dblClick();
+  const titles = textTracks(seqOf(film())).flatMap(({ clips }) => clips.map(({ id }) => id));
+  expect(titles).toHaveLength(1);
+  expect(simpleStore.get().selection).toEqual(titles);
+});
+
+test('a transition goes to the cut nearest to the playhead, and then to all', async () => {
+  open('transitions', testFilm(100, 100, 100));
+  const joints = () => mainTrack(seqOf(film())).transitions.map((each) => `${each.cutAt} ${transitionIdOf(each)} ${each.duration}`);
+  simpleStore.set({ playhead: 150 });
+  await expect.element(button('Apply to all cuts')).toBeDisabled();
+  await option('Slide up').click();
+  expect([joints(), simpleStore.get().cut]).toEqual([['100 slide-up 30'], 100]);
+  simpleStore.commit('longer', (draft) => { setTransition(draft, 100, 'slide-up', 2); });
+  await button('Apply to all cuts').click();
+  expect(joints()).toEqual(['100 slide-up 60', '200 slide-up 60']);
+
+  simpleStore.open(testFilm(100), null);
+  await option('Slide up').click();
+  expect(notice()).toBe('Add at least two clips to the timeline, then pick the cut between them.');
+});
+
+test('looks and effects go to the selected clip, and from there to all', async () => {
+  open('filters', testFilm(100, 100));
+  const before = film();
+  await option('Noir').click();
+  expect([notice(), film()]).toEqual(['Select a clip in the timeline first.', before]);
+
+  simpleStore.set({ selection: [main()[1]!.id] });
+  await option('Noir').click();
+  await button('Apply to all clips').click();
+  expect(main().map((clip) => getLook(clip).id)).toEqual(['noir', 'noir']);
+  await radio('Effects').click();
+  const effects = () => main().map((clip) => FX.filter(({ on }) => on(clip)).map(({ id }) => id).join());
+  await option('Glow').dblClick();
+  expect(effects()).toEqual(['', 'glow']);
+  await button('Apply to all clips').click();
+  await option('Glow').click();
+  expect(effects()).toEqual(['glow', '']);
+});
