@@ -23,16 +23,17 @@ async function startOnce(display: string, userData: string): Promise<number> {
   rmSync(portFile, { force: true });
   const begun = Date.now();
   const program = spawn('npm', ['start', '--silent'], {
-    cwd: ROOT, stdio: 'ignore', detached: true, env: { ...process.env, DISPLAY: display, MOVRI_USER_DATA: userData, MOVRI_DEVTOOLS: '1' },
+    cwd: ROOT, stdio: 'ignore', env: { ...process.env, DISPLAY: display, MOVRI_USER_DATA: userData, MOVRI_DEVTOOLS: '1' },
   });
   const port = await until(() => (existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n')[0] : ''), 'the window');
   // Attaching costs the program time, so it is left alone until it stands.
   await new Promise((settled) => { setTimeout(settled, 2000); });
   const browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
-  const painted = await browser.contexts()[0]!.pages()[0]!.evaluate(PAINTED) as number;
-  await browser.close();
-  process.kill(-program.pid!, 'SIGTERM');
-  await once(program, 'exit');
+  const page = browser.contexts()[0]!.pages()[0]!;
+  const painted = await page.evaluate(PAINTED) as number;
+  const ended = once(program, 'exit');
+  await page.close();
+  await ended;
   return painted - begun;
 }
 
