@@ -2,7 +2,6 @@ import { freeze } from 'immer';
 import type { Project } from '../../src/core/model/project';
 import type { Sequence } from '../../src/core/model/sequence';
 import { parseProjectFile, serializeProject } from '../../src/core/project/file';
-import { textLength } from '../model/history/textLength';
 import { UndoHistory } from '../model/history/undoHistory';
 import { applyEdit } from '../model/store/edit';
 import { allTracks } from '../model/timeline/lookup';
@@ -30,11 +29,12 @@ function middleOf(runs: number, run: () => void): number {
 export function documentFigures(): DocumentFigure[] {
   const text = serializeProject(longFilm());
   let project: Project | undefined;
+  let history = new UndoHistory(200);
   const opening = middleOf(5, () => {
     project = freeze(parseProjectFile(text), true);
-    textLength(project);
+    history = new UndoHistory(200);
+    history.prepare(project);
   });
-  const history = new UndoHistory(200);
   const edit = (label: string, change: (sequence: Sequence) => void) => {
     const before = project!;
     project = applyEdit(before, (draft) => change(draft.sequences[draft.activeSequenceId!]!));

@@ -7,7 +7,6 @@ import { framesToSeconds } from '../../../src/core/time/rational';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
-import { textLength } from '../../model/history/textLength';
 import { UndoHistory } from '../../model/history/undoHistory';
 import { journalEntryText, projectFileText } from '../../model/saving/projectFileText';
 import { filmLength, seqOf } from '../../model/simple/lanes';
@@ -122,7 +121,7 @@ export class SimpleStore implements Store<SimpleState> {
     reserveIds(given);
     // Frozen and measured now, so that the first edit needn't.
     const project = freeze(applyEdit(given, normalise)!, true);
-    textLength(project);
+    this.history.prepare(project);
     this.set({
       screen: 'editor',
       mode: 'simple',

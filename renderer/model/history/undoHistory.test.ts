@@ -1,11 +1,11 @@
 import fc from 'fast-check';
-import { createDraft, finishDraft } from 'immer';
+import { createDraft, finishDraft, produce } from 'immer';
 import { expect, test } from 'vitest';
 import { createClip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
-import { textLength } from './textLength';
+import { SharedText } from './sharedText';
 import { UndoHistory } from './undoHistory';
 
 function film(): Project {
@@ -83,17 +83,30 @@ test('undo, redo and jumps leave the file that the project is saved to', () => {
   expect([undone.createdAt, redone.createdAt, jumped.createdAt]).toEqual([1, 2, 0]);
 });
 
+const textLength = (...documents: object[]) => new SharedText().lengthOf(documents);
+
 test('steps beyond the limit go, oldest first; the budget leaves the newest', () => {
   const few = new UndoHistory(3);
   for (const label of 'ABCDE') few.push(film(), label);
   expect(labels(few)).toBe('CDE');
-  const project = film();
-  const tight = new UndoHistory(200, textLength(project) * 2.5);
-  for (const label of 'ABC') tight.push(project, label);
-  expect([labels(tight), tight.bytes]).toEqual(['BC', textLength(project) * 2]);
+  const films = [film(), film(), film()];
+  const tight = new UndoHistory(200, textLength(...films) - 1);
+  for (const [i, project] of films.entries()) tight.push(project, 'ABC'[i]!);
+  expect([labels(tight), tight.bytes]).toEqual(['BC', textLength(films[1]!, films[2]!)]);
   const none = new UndoHistory(200, 1);
-  for (const label of 'AB') none.push(project, label);
+  for (const label of 'AB') none.push(film(), label);
   expect(labels(none)).toBe('B');
+});
+
+test('a long film keeps all its steps in a budget of two films: what steps share counts once', () => {
+  let project = film();
+  Object.values(project.sequences)[0]!.videoTracks[1]!.clips = Array.from({ length: 1000 }, (_, start) => createClip({ start }));
+  const history = new UndoHistory(200, 2 * textLength(project));
+  for (let step = 0; step < 200; step++) {
+    history.push(project, `edit ${step}`);
+    project = produce(project, (draft) => { Object.values(draft.sequences)[0]!.videoTracks[0]!.clips[step % 5]!.start++; });
+  }
+  expect(history.depth).toBe(200);
 });
 
 test('lengths are those of the text, whatever the records hold', () => {
@@ -102,6 +115,16 @@ test('lengths are those of the text, whatever the records hold', () => {
   }));
   const odd = { list: [undefined, Number.NaN, 'ü"\n'], gone: undefined, empty: {}, none: [] };
   expect(textLength(odd)).toBe(JSON.stringify(odd).length);
+});
+
+test('documents that come and go leave nothing behind', () => {
+  const [shared, deep] = [{ name: 'shared' }, { clips: [{ id: 1 }, { id: 2 }] }];
+  const documents = [{ shared, deep }, { shared, later: { deep } }, { shared: [shared], own: true }];
+  const text = new SharedText();
+  fc.assert(fc.property(fc.subarray(documents), (some) => {
+    expect(text.lengthOf(some)).toBe(textLength(...some));
+  }));
+  expect(text.lengthOf([])).toBe(0);
 });
 
 /** One of some edits that add, change, move and remove records at every depth. */

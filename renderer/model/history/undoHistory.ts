@@ -1,5 +1,5 @@
 import type { Project } from '../../../src/core/model/project';
-import { textLength } from './textLength';
+import { SharedText } from './sharedText';
 
 /** Edits with the same label that follow each other faster than this are one step. Milliseconds. */
 const MERGE_WINDOW = 400;
@@ -24,7 +24,7 @@ function restore(snapshot: Project, { path, name }: Project): Project {
 
 /**
  * Undo and redo of a project that edits replace and never change. Steps share whatever their edits left alone, so a
- * step costs only what it changed. The budget counts the text that each project would fill if it were written out.
+ * step costs only what it changed, in memory as in the budget.
  */
 export class UndoHistory {
   private past: HistoryEntry[] = [];
@@ -34,6 +34,7 @@ export class UndoHistory {
   private futureBeforePush: HistoryEntry[] = [];
   private lastPushAt = 0;
   private lastPushLabel = '';
+  private text = new SharedText();
 
   constructor(readonly limit = 100, readonly byteBudget = 256 * 1024 * 1024) {}
 
@@ -54,9 +55,14 @@ export class UndoHistory {
     return this.past.length;
   }
 
-  /** Text units of every project kept. */
+  /** The text that the projects kept would fill, in its units. What several of them hold counts once. */
   get bytes(): number {
-    return [...this.past, ...this.future].reduce((sum, entry) => sum + textLength(entry.snapshot), 0);
+    return this.text.lengthOf([...this.past, ...this.future].map((entry) => entry.snapshot));
+  }
+
+  /** Measures an opened project, so that its first edit needn't. */
+  prepare(project: Project): void {
+    this.text.lengthOf([project]);
   }
 
   /**
@@ -119,16 +125,14 @@ export class UndoHistory {
     this.past = [];
     this.future = [];
     this.futureBeforePush = [];
+    this.text = new SharedText();
     this.endMerging();
   }
 
   /** Forgets the oldest steps beyond the limit and the budget. The newest always stays. */
   trim(): void {
     this.past.splice(0, this.past.length - this.limit);
-    let excess = this.bytes - this.byteBudget;
-    let dropped = 0;
-    while (excess > 0 && dropped < this.past.length - 1) excess -= textLength(this.past[dropped++]!.snapshot);
-    this.past.splice(0, dropped);
+    while (this.past.length > 1 && this.bytes > this.byteBudget) this.past.shift();
   }
 
   private endMerging(): void {
