@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { FrameRange } from '../timeline/gaps';
 import { mergedRanges } from '../timeline/gaps';
 import { relinkPieces } from '../timeline/links';
@@ -21,18 +21,37 @@ export function withLinked(sequence: Sequence, ids: readonly string[], from: (cl
   return new Set(clips.flatMap(({ id, linkId = '' }) => (chosen.has(id) || links.has(linkId) ? id : [])));
 }
 
+/** Cuts a clip at ascending frames, first in the middle: so each of its keyframes is copied a few times, not hundreds. */
+function cutInPieces(project: Project, track: Track, clip: Clip, frames: readonly number[]): void {
+  const middle = frames.length >> 1;
+  const right = frames.length > 0 && splitClip(project, track, clip, frames[middle]!);
+  if (!right) return;
+  cutInPieces(project, track, clip, frames.slice(0, middle));
+  cutInPieces(project, track, right, frames.slice(middle + 1));
+}
+
+/** Cuts one clip at frames inside it. Answers what lies right of each cut, in order. */
+function cutClip(project: Project, track: Track, at: number, frames: readonly number[]): Clip[] {
+  const clip = track.clips[at]!;
+  // Apart from the others: finding and ordering thousands of clips for each of hundreds of cuts would take seconds.
+  const apart: Track = { ...track, clips: [clip], transitions: [] };
+  cutInPieces(project, apart, clip, [...frames].sort((a, b) => a - b));
+  const pieces = apart.clips.slice(1);
+  track.clips.splice(at + 1, 0, ...pieces);
+  return pieces;
+}
+
 /** Cuts clips at some frames, those of locked lanes excepted. Answers the ids of what lies right of each cut. */
 function cutClips(project: Project, ids: ReadonlySet<string>, frames: readonly number[]): string[] {
   const sequence = seqOf(project);
-  const latestFirst = [...frames].sort((a, b) => b - a);
-  const pieces = relinkPieces(sequence, () => allTracks(sequence).filter(({ locked }) => !locked).flatMap((track) => {
-    const cut = forReading(track.clips).flatMap((clip, at) =>
-      (ids.has(clip.id) && latestFirst.some((frame) => holds(clip, frame)) ? track.clips[at]! : []));
-    return cut.flatMap((clip) => latestFirst.flatMap((frame) => splitClip(project, track, clip, frame)?.id ?? []));
-  }));
-  // Nothing moved, but a short half shortens the transition at its other end.
-  if (pieces.length) arrange(project, () => {});
-  return pieces;
+  return relinkPieces(sequence, () => allTracks(sequence).filter(({ locked }) => !locked).flatMap((track) => {
+    const cut = forReading(track.clips).flatMap((clip, at) => {
+      const inside = ids.has(clip.id) ? frames.filter((frame) => holds(clip, frame)) : [];
+      return inside.length ? { at, inside } : [];
+    });
+    // From the last, so that the others keep their places in the list.
+    return cut.reverse().map(({ at, inside }) => cutClip(project, track, at, inside)).reverse().flat();
+  })).map(({ id }) => id);
 }
 
 /**
@@ -42,23 +61,30 @@ function cutClips(project: Project, ids: ReadonlySet<string>, frames: readonly n
 export function split(project: Project, frame: number, ids?: readonly string[]): string[] {
   const sequence = seqOf(project);
   const chosen = ids ?? forReading(mainTrack(sequence).clips).filter((clip) => holds(clip, frame)).map(({ id }) => id);
-  return cutClips(project, withLinked(sequence, chosen), [frame]);
+  const halves = cutClips(project, withLinked(sequence, chosen), [frame]);
+  // Nothing moved, but a short half shortens the transition at its other end.
+  if (halves.length) arrange(project, () => {});
+  return halves;
 }
 
 /** Takes clips out, and the transitions at their cuts. With `ripple`, what follows on their lanes closes the holes. */
 function takeOut(sequence: Sequence, ids: ReadonlySet<string>, ripple: boolean): void {
-  const main = mainTrack(sequence).id;
-  const pictures = new Set(sequence.videoTracks.flatMap(({ clips }) => forReading(clips).map(({ linkId }) => linkId)));
-  for (const track of allTracks(sequence)) {
-    const removed = forReading(track.clips).filter((clip) => ids.has(clip.id));
-    if (track.locked || !removed.length) continue;
+  const now = forReading(sequence);
+  const main = mainTrack(now);
+  const pictures = new Set(now.videoTracks.flatMap(({ clips }) => clips.map(({ linkId }) => linkId)));
+  const tracks = allTracks(sequence);
+  for (const [i, before] of allTracks(now).entries()) {
+    const track = tracks[i]!;
+    const removed = before.clips.filter((clip) => ids.has(clip.id));
+    const staying = before.clips.filter((clip) => !ids.has(clip.id));
+    if (before.locked || !removed.length) continue;
     const edges = new Set(removed.flatMap((clip) => [clip.start, clipEnd(clip)]));
     track.clips = track.clips.filter((clip) => !ids.has(clip.id));
-    if (track.transitions.length) track.transitions = track.transitions.filter(({ cutAt }) => !edges.has(cutAt));
-    if (!ripple || track.id === main) continue;
-    for (const [at, { start, linkId }] of forReading(track.clips).entries()) {
+    if (before.transitions.length) track.transitions = track.transitions.filter(({ cutAt }) => !edges.has(cutAt));
+    if (!ripple || before === main) continue;
+    for (const [at, { start, linkId }] of staying.entries()) {
       // Sound that belongs to a picture goes where that goes.
-      if (track.kind === 'audio' && linkId && pictures.has(linkId)) continue;
+      if (before.kind === 'audio' && linkId && pictures.has(linkId)) continue;
       const closed = removed.filter((clip) => clipEnd(clip) <= start).reduce((sum, clip) => sum + clip.duration, 0);
       if (closed > 0) track.clips[at]!.start = start - closed;
     }

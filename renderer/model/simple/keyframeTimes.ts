@@ -1,3 +1,4 @@
+import { freeze } from 'immer';
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
@@ -8,17 +9,20 @@ import { NAMES } from './effects';
 
 type Change = (keyframes: readonly Keyframe[]) => Keyframe[];
 
-/** Changes the lists of keyframes of an effect and of its masks. `which` leaves out effects or masks. */
+/** Changes the lists of keyframes of a clip's effects and their masks. `which` leaves out effects or masks. */
 function changeKeyframes(clip: Clip, change: Change, which: (effect: EffectInstance, mask?: Mask) => boolean): void {
-  for (const effect of clip.effects) {
+  // Looked for in the record as it reads: a grade has some eighty parameters.
+  for (const [i, now] of forReading(clip.effects).entries()) {
     // A speed ramp counts source frames.
-    if (effect.effectId === TIME_REMAPPING) continue;
-    for (const stored of which(effect) ? Object.values(effect.params) : []) {
-      if (isAnimatedParam(stored) && stored.keyframes?.length) stored.keyframes = change(forReading(stored.keyframes));
+    if (now.effectId === TIME_REMAPPING) continue;
+    for (const [id, stored] of which(now) ? Object.entries(now.params) : []) {
+      if (!isAnimatedParam(stored) || !stored.keyframes?.length) continue;
+      clip.effects[i]!.params[id] = { ...stored, keyframes: change(stored.keyframes) };
     }
-    for (const mask of effect.masks ?? []) {
+    for (const [k, mask] of (now.masks ?? []).entries()) {
       const offset = mask.keyframes?.offset;
-      if (offset?.length && which(effect, mask)) mask.keyframes!.offset = change(forReading(offset)) as Keyframe<number[]>[];
+      if (!offset?.length || !which(now, mask)) continue;
+      clip.effects[i]!.masks![k]!.keyframes = { offset: change(offset) as Keyframe<number[]>[] };
     }
   }
 }
@@ -61,13 +65,15 @@ const HANDLE = 300;
 /**
  * Leaves a piece of a clip the keyframes that it needs: those of the piece [from, to), some frames around it, and the
  * next one on either side. Hundreds of pieces of one stabilised clip would otherwise keep all of them each. The piece
- * then counts them from its own start.
+ * then counts them from its own start. The lists are frozen: an edit copies everything new that isn't, each time it looks
+ * at its draft.
  */
 export function cutKeyframes(clip: Clip, from: number, to: number): void {
   changeKeyframes(clip, (keys) => {
     const sorted = keys.every((key, i) => i === 0 || keys[i - 1]!.time <= key.time) ? keys : [...keys].sort((a, b) => a.time - b.time);
     const first = sorted.findLastIndex(({ time }) => time <= from - HANDLE);
     const last = sorted.findIndex(({ time }) => time >= to + HANDLE);
-    return sorted.slice(Math.max(0, first), last < 0 ? undefined : last + 1).map((key) => ({ ...key, time: key.time - from }));
+    const needed = sorted.slice(Math.max(0, first), last < 0 ? undefined : last + 1);
+    return freeze(needed.map((key) => ({ ...key, time: key.time - from })), true);
   }, () => true);
 }

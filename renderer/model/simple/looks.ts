@@ -31,7 +31,7 @@ export const LOOKS: readonly SimpleLook[] = [
   look('night', markMessage('Night'), { temperature: -35, exposure: -0.5, saturation: -30, contrast: 12 }),
   // The grade takes colour away after it warms: the tone has to come from the tints, which act later.
   look('sepia', markMessage('Sepia'), {
-    saturation: -100, temperature: 55, tint: 10, contrast: 6, shadowTint: [0.12, 0.02, -0.1], highlightTint: [0.16, 0.02, -0.24],
+    saturation: -100, temperature: 55, tint: 10, contrast: 6, shadowTint: [0.14, 0.01, -0.14], highlightTint: [0.24, 0.02, -0.28],
   }),
   look('matte', markMessage('Matte'), { blacks: 30, contrast: -12, saturation: -10 }),
   look('cinema', markMessage('Cinema'), { contrast: 18, saturation: -12, tint: -8, temperature: 8, vignetteAmount: -0.8 }),

@@ -5,9 +5,10 @@ import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
+import { sortTransitions } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
-import { applyTransition, clipsAtCut } from '../timeline/transitions';
+import { applyTransition } from '../timeline/transitions';
 import { frames } from './clips';
 import { clampNumber } from './clampNumber';
 import { mainTrack, seqOf, voiceTrack } from './lanes';
@@ -52,7 +53,7 @@ export const nearestCut = (sequence: Sequence, frame: number): number | undefine
 );
 
 export const transitionAtCut = (sequence: Sequence, cut: number): Transition | null =>
-  mainTrack(sequence).transitions.find(({ cutAt }) => cutAt === cut) ?? null;
+  mainTrack(sequence).transitions[forReading(mainTrack(sequence).transitions).findIndex(({ cutAt }) => cutAt === cut)] ?? null;
 
 const rowOf = ({ effectId, params }: Transition): SimpleTransition | undefined => TRANSITIONS.find((row) =>
   row.effectId === effectId && Object.entries(row.params).every(([id, value]) => evalParam(params[id]) === value));
@@ -61,48 +62,45 @@ const rowOf = ({ effectId, params }: Transition): SimpleTransition | undefined =
 export const transitionName = (given: Transition): string => rowOf(given)?.name ?? markMessage('Transition');
 export const transitionIdOf = (given: Transition): string => rowOf(given)?.id ?? 'dissolve';
 
-const soundOf = (voice: Track, { linkId }: Clip, meets: (sound: Clip) => boolean): Clip | undefined =>
-  (linkId ? voice.clips.find((sound) => sound.linkId === linkId && meets(sound)) : undefined);
-
-/** Joins the clips at a cut, and their sounds where they meet there too. */
-function join(sequence: Sequence, cutAt: number, { effectId, params }: SimpleTransition, seconds: number): void {
-  const [lane, voice] = [mainTrack(sequence), voiceTrack(sequence)];
-  const { outgoing, incoming } = clipsAtCut(lane, cutAt);
-  if (!outgoing || !incoming) return;
-  const wished = frames(sequence, clampNumber(seconds, 0.2, 3));
-  const place = {
-    cutAt, alignment: 'center-at-cut', durationFrames: Math.max(2, Math.min(wished, outgoing.duration, incoming.duration)),
-  } as const;
-  const made = applyTransition(sequence, { ...place, effectId, trackId: lane.id });
-  if (!made) return;
-  made.movriOut = outgoing.id;
-  Object.assign(made.params, params);
-
-  if (!voice.locked) voice.transitions = voice.transitions.filter((other) => other.cutAt !== cutAt);
-  const leaving = soundOf(voice, outgoing, (sound) => clipEnd(sound) === cutAt);
-  const coming = soundOf(voice, incoming, (sound) => sound.start === cutAt);
-  const crossfade = leaving && coming && applyTransition(sequence, { ...place, effectId: 'constant-power', trackId: voice.id });
-  if (crossfade) crossfade.movriOut = leaving.id;
+/** A transition between two clips that meet, made on a copy of their track that holds nothing else. */
+function joined(now: Sequence, track: Track, [outgoing, incoming]: [Clip, Clip], effectId: string, durationFrames: number): Transition[] {
+  const apart: Track = { ...track, clips: [outgoing, incoming], transitions: [] };
+  const made = applyTransition({ ...now, videoTracks: [apart], audioTracks: [] }, {
+    effectId, trackId: track.id, cutAt: incoming.start, durationFrames, alignment: 'center-at-cut',
+  });
+  return made ? [{ ...made, movriOut: outgoing.id }] : [];
 }
 
-/** Joins the clips at each of the cuts. Works on plain records: thousands of cuts take milliseconds. */
+function replaceAt(track: Track, at: ReadonlySet<number>, made: readonly Transition[]): void {
+  const others = forReading(track.transitions).flatMap(({ cutAt }, i) => (at.has(cutAt) ? [] : track.transitions[i]!));
+  track.transitions = [...others, ...made];
+  sortTransitions(track);
+}
+
+/** Joins the main clips at each of the cuts, and their sounds where they meet there too. */
 function joinAll(project: Project, at: readonly number[], id: string, seconds: number): void {
   const row = TRANSITIONS.find((each) => each.id === id);
   const sequence = seqOf(project);
-  if (!row || !at.length) return;
   const now = forReading(sequence);
-  const before = [mainTrack(now), voiceTrack(now)] as const;
-  const [lane, voice] = [{ ...before[0] }, { ...before[1] }];
-  for (const cut of at) join({ ...now, videoTracks: [lane], audioTracks: [voice] }, cut, row, seconds);
-  replaceTransitions(mainTrack(sequence), before[0].transitions, lane.transitions);
-  replaceTransitions(voiceTrack(sequence), before[1].transitions, voice.transitions);
-}
-
-/** Writes a list that was worked out on plain records. Those that stayed go on being the track's own. */
-function replaceTransitions(track: Track, before: readonly Transition[], after: readonly Transition[]): void {
-  const places = new Map(before.map((each, i) => [each.id, i]));
-  const present = track.transitions;
-  track.transitions = after.map((each) => present[places.get(each.id) ?? -1] ?? each);
+  const [lane, voice] = [mainTrack(now), voiceTrack(now)];
+  if (!row || lane.locked) return;
+  const wished = frames(now, clampNumber(seconds, 0.2, 3));
+  const sounds = new Map(voice.clips.map((clip) => [clip.linkId, clip]));
+  const chosen = new Set(at);
+  const [pictures, crossfades]: [Transition[], Transition[]] = [[], []];
+  for (const [i, incoming] of lane.clips.entries()) {
+    const outgoing = lane.clips[i - 1];
+    if (!outgoing || !chosen.has(incoming.start) || clipEnd(outgoing) !== incoming.start) continue;
+    const duration = Math.max(2, Math.min(wished, outgoing.duration, incoming.duration));
+    for (const made of joined(now, lane, [outgoing, incoming], row.effectId, duration)) {
+      pictures.push({ ...made, params: { ...made.params, ...row.params } });
+    }
+    const [leaving, coming] = [outgoing, incoming].map(({ linkId }) => (linkId ? sounds.get(linkId) : undefined));
+    if (!leaving || !coming || clipEnd(leaving) !== incoming.start || coming.start !== incoming.start) continue;
+    crossfades.push(...joined(now, voice, [leaving, coming], 'constant-power', duration));
+  }
+  replaceAt(mainTrack(sequence), chosen, pictures);
+  if (!voice.locked) replaceAt(voiceTrack(sequence), chosen, crossfades);
 }
 
 /** Joins the main clips at a cut in place of what joined them. Null where no cut is. */
