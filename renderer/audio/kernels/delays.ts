@@ -41,11 +41,11 @@ export function modulatedDelay(samples: Float32Array, sampleRate: number, settin
   let place = 0;
   for (let i = 0; i < samples.length; i++) {
     const delay = Math.max(1, base * (1 + depth * Math.sin(step * i + phase)));
-    const position = place - delay + (place < delay ? line.length : 0);
-    const before = Math.floor(position);
+    const back = Math.ceil(delay);
+    const before = place - back + (place < back ? line.length : 0);
     const from = line[before]!;
     const to = line[before + 1 === line.length ? 0 : before + 1]!;
-    const delayed = from + (to - from) * (position - before);
+    const delayed = from + (to - from) * (back - delay);
     const input = samples[i]!;
     line[place] = input + delayed * feedback;
     place = place + 1 === line.length ? 0 : place + 1;

@@ -22,6 +22,10 @@ test('a delay without depth stands still, between two samples if need be', () =>
   modulatedDelay(samples, 48_000, { baseMs: 100.5 / 48, depth: 0, rateHz: 1, feedback: 0, mix: 1 });
   const expected = samples.map((_, i) => 0.5 * Math.sin(2 * Math.PI * 200 * (i - 100.5) / 48_000));
   expect(difference(samples, expected, 102)).toBeLessThan(1e-4);
+  // In floating point this is a hair more than 252 samples.
+  const hair = impulse(600);
+  modulatedDelay(hair, 48_000, { baseMs: 5.25, depth: 0, rateHz: 1, feedback: 0.5, mix: 1 });
+  expect([251, 252, 253, 504].map((i) => hair[i]!.toFixed(3))).toEqual(['0.000', '1.000', '0.000', '0.500']);
 });
 
 test('a phaser takes notches out and keeps what it does not mix', () => {
