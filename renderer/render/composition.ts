@@ -15,7 +15,7 @@ const ownSide = ({ clipId, source, effects, clipTime, placement }: FrameLayer): 
   ({ clipId, source, effects, clipTime, placement, opacity: 1 });
 
 function withOpacity(pass: Pass, opacity: number): Pass {
-  return opacity === 1 ? pass : { ...pass, opacity: opacity * (pass.opacity ?? 1), opaque: false };
+  return opacity === 1 ? pass : { ...pass, opacity: opacity * (pass.opacity ?? 1) };
 }
 
 /**

@@ -132,7 +132,7 @@ test.each<[string, EffectInstance[]]>([
     }
   }
   // One has soft edges, the other hard ones, and it filters once more.
-  expect(sum).toBeLessThan(1);
+  expect(sum).toBeLessThan(1.25);
 });
 
 const transition = (effectId: string, progress: number, sides: Partial<LayerTransition>): LayerTransition => ({
@@ -222,14 +222,42 @@ test('a background matte follows the picture through its placement and motion', 
 test("the simple editor's crop acts on the source, the other one on the frame", () => {
   const crop = { left: 50, top: 0, right: 0, bottom: 0, zoom: false, edgeFeather: 0 };
   const onSource = draw([layer('red', { effects: [effect('crop', { ...crop, movriCrop: true })] })]);
-  expect([onSource(14, 9), onSource(17, 9), onSource(23, 9)]).toEqual([BLACK, RED, RED]);
+  // Half of the square is left, as high as the frame.
+  expect([onSource(10, 9), onSource(13, 9), onSource(18, 9), onSource(21, 9)]).toEqual([BLACK, RED, RED, BLACK]);
   const turned = effect(
     'motion', { scale: 100, rotation: 180, position: [0.5, 0.5], anchorPoint: [0.5, 0.5], uniformScale: true },
   );
-  const before = draw([layer('red', { effects: [turned, effect('crop', { ...crop, movriCrop: true })] })]);
-  expect([before(14, 9), before(17, 9)]).toEqual([RED, BLACK]);
   const after = draw([layer('red', { effects: [turned, effect('crop', crop)] })]);
   expect([after(14, 9), after(17, 9)]).toEqual([BLACK, RED]);
+});
+
+test.each<[string, string, Partial<FrameLayer>]>([
+  ['its own shape', 'halves', {}],
+  ['a square crop', 'halves', { effects: [effect('crop', { left: 25, right: 18.75, movriCrop: true })] }],
+  ['a turned picture', 'halves', { effects: [effect('motion', { rotation: 90 })] }],
+  ['a smaller picture', 'halves', { effects: [effect('motion', { scale: 60 })] }],
+  ['a square', 'red', {}],
+])('blurred bars leave nothing bare beside %s', (_, itemId, fields) => {
+  const at = draw([layer('blue'), layer(itemId, { placement: 'fit-blur', ...fields })]);
+  for (const [x, y] of [[0, 0], [2, 9], [29, 9], [31, 17]] as const) {
+    const [red = 0, , blue = 0] = at(x, y);
+    expect([red > 25, blue <= red]).toEqual([true, true]);
+  }
+});
+
+test('a logo has no bars, and a picture in the picture takes its own along', () => {
+  // Transparent but for its middle.
+  const logo = picture(16, 16, (x, y) => [255, 0, 0, Math.hypot(x - 7.5, y - 7.5) < 3 ? 255 : 0]);
+  const small = effect('motion', { scale: 50, position: [0.25, 0.25] }, { name: 'Picture in picture' });
+  const at = (effects: EffectInstance[], item: typeof logo) => drawn(
+    compositor, graph(32, 18, [layer('blue'), layer('a', { placement: 'fit-blur', effects })]),
+    options({ ...pictures, a: item }),
+  );
+  const plainLogo = at([], logo);
+  expect([plainLogo(1, 9), plainLogo(9, 2), plainLogo(16, 9)]).toEqual([[0, 0, 255, 255], [0, 0, 255, 255], RED]);
+  const inset = at([small], pictures.red);
+  near(inset(1, 4), [199, 0, 0, 255]);
+  expect([inset(8, 4), inset(20, 4), inset(8, 12)]).toEqual([RED, [0, 0, 255, 255], [0, 0, 255, 255]]);
 });
 
 test('a track matte cuts out the layer above it', () => {

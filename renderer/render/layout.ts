@@ -4,12 +4,18 @@ import type { LayerSide } from '../../src/core/model/frameGraph';
 import { evalBoolParam, evalNumberParam, evalPointParam } from '../../src/core/model/keyframes';
 import { isOwnMotion } from '../model/simple/effects';
 import type { Motion, Placement, Size } from './placement';
-import { coversFrame, cropped, FILLING, isUpright, mirrored, moved, placed, within } from './placement';
+import {
+  coversFrame, FILLING, intersection, isUpright, mirrored, moved, nearestTurn, partPlaced, within,
+} from './placement';
 import { hasOwnSize } from './sources';
 
 /** Where a side's picture lies, and what is left to draw. */
 export interface Layout {
   placement: Placement;
+  /** Where the picture lay before it was moved in the frame. */
+  framed: Placement;
+  /** Where a blurred copy of the picture lies, which fills what it leaves bare. */
+  backdrop?: Placement;
   /** Effects on the source, before it is placed. */
   onSource: EffectInstance[];
   /** Effects on the frame. */
@@ -26,19 +32,21 @@ function sourceRank({ effectId, masks, params }: EffectInstance): number | undef
   return effectId === 'crop' && evalBoolParam(params.movriCrop) ? 2 : undefined;
 }
 
-function stagesOf(effects: readonly EffectInstance[]): Pick<Layout, 'onSource' | 'onFrame'> {
+function stagesOf(effects: readonly EffectInstance[]): Record<'onSource' | 'crops' | 'onFrame', EffectInstance[]> {
   const drawn = effects.filter(({ effectId }) => effectId !== 'opacity');
   const ranked = (rank?: number) => drawn.filter((effect) => sourceRank(effect) === rank);
-  return { onSource: [0, 1, 2].flatMap(ranked), onFrame: ranked() };
+  return { onSource: [0, 1].flatMap(ranked), crops: ranked(2), onFrame: ranked() };
 }
 
-/** A plain crop only narrows the window through which the picture is seen. Nothing for one that has to be drawn. */
-function cropWindow({ effectId, params, masks }: EffectInstance, time: number): Placement['window'] | undefined {
+/** What a crop keeps of the picture. */
+function cropWindow({ params }: EffectInstance, time: number): Placement['window'] {
   const value = (id: string) => evalNumberParam(params[id], time) / 100;
-  if (effectId !== 'crop' || masks?.length) return undefined;
-  if (evalBoolParam(params.zoom, time) || value('edgeFeather') > 0) return undefined;
   return [value('left'), value('top'), 1 - value('right'), 1 - value('bottom')];
 }
+
+/** Whether nothing of a crop is left to draw once the picture is seen through its window: its edges are hard. */
+const isHard = ({ params, masks }: EffectInstance, time: number): boolean =>
+  !masks?.length && (evalBoolParam(params.zoom, time) || evalNumberParam(params.edgeFeather, time) <= 0);
 
 const radians = (degrees: number) => degrees * Math.PI / 180;
 
@@ -69,9 +77,9 @@ function correctionOf({ params }: EffectInstance, time: number): Motion {
 
 /** The placement under an effect that only moves or mirrors the picture. Nothing for one that has to be drawn. */
 function movedBy(
-  effect: EffectInstance | undefined, placement: Placement, time: number, aspect: number,
+  effect: EffectInstance, placement: Placement, time: number, aspect: number,
 ): Placement | undefined {
-  if (!effect || effect.masks?.length) return undefined;
+  if (effect.masks?.length) return undefined;
   if (effect.effectId === 'horizontal-flip') return mirrored(placement, 'x');
   if (effect.effectId === 'vertical-flip') return mirrored(placement, 'y');
   const isPlain = effect.effectId === 'motion' && evalNumberParam(effect.params.antiFlicker, time) <= 0.1;
@@ -79,9 +87,6 @@ function movedBy(
   const what = isOwnMotion(effect) ? 'picture' : 'frame';
   return isPlain ? moved(placement, motionOf(effect, time), aspect, what) : undefined;
 }
-
-export const isOnBackdrop = (scaling: FrameScaling | undefined, placement: Placement): boolean =>
-  scaling === 'fit-blur' && !coversFrame({ ...placement, window: FILLING.window });
 
 const aspectOf = ({ width, height }: Size) => width / Math.max(1, height);
 
@@ -92,22 +97,32 @@ const aspectOf = ({ width, height }: Size) => width / Math.max(1, height);
 export function layoutOf(
   { source, effects, placement: scaling, clipTime }: LayerSide, frame: Size & { scale: number }, size: Size,
 ): Layout {
-  const { onSource, onFrame } = stagesOf(effects);
-  let placement = hasOwnSize(source) ? placed(size, frame, scaling, frame.scale) : FILLING;
-  for (let crop = onSource.at(-1); crop; crop = onSource.at(-1)) {
-    const window = cropWindow(crop, clipTime);
-    if (!window) break;
-    placement = cropped(placement, window);
-    onSource.pop();
-  }
-  if (isOnBackdrop(scaling, placement)) return { placement, onSource, onFrame };
+  const { crops, onFrame, ...stages } = stagesOf(effects);
+  const onSource = [...stages.onSource, ...crops.filter((crop) => !isHard(crop, clipTime))];
+  // What a crop keeps is framed like a picture of its own.
+  const part = crops.reduce((kept, crop) => intersection(kept, cropWindow(crop, clipTime)), FILLING.window);
+  const framedAs = (how: FrameScaling | undefined, turn?: Placement) =>
+    (hasOwnSize(source) ? partPlaced(size, part, frame, how, turn) : partPlaced(frame, part, frame));
+  const framed = framedAs(scaling);
 
-  while (isUpright(placement)) {
-    const next = movedBy(onFrame[0], placement, clipTime, aspectOf(frame));
-    if (!next) break;
-    placement = next;
-    onFrame.shift();
+  let placement = framed;
+  const move = (isMoved: (effect: EffectInstance) => boolean) => {
+    for (let [effect] = onFrame; effect && isUpright(placement) && isMoved(effect); [effect] = onFrame) {
+      const next = movedBy(effect, placement, clipTime, aspectOf(frame));
+      if (!next) return;
+      placement = next;
+      onFrame.shift();
+    }
+  };
+  if (scaling === 'fit-blur') {
+    // Other motions take the frame along, with all that fills it.
+    move((effect) => effect.effectId !== 'motion' || isOwnMotion(effect));
+    if (!coversFrame(placement)) {
+      const backdrop = framedAs('fill-frame', nearestTurn(placement));
+      return { placement, framed, backdrop, onSource, onFrame };
+    }
   }
+  move(() => true);
   const correction = onSource.at(-1);
   if (correction?.effectId === 'warp-stabilizer' && !correction.masks?.length) {
     const corrected = moved(FILLING, correctionOf(correction, clipTime), aspectOf(size));
@@ -117,5 +132,5 @@ export function layoutOf(
       onSource.pop();
     }
   }
-  return { placement, onSource, onFrame };
+  return { placement, framed, onSource, onFrame };
 }

@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Placement } from './placement';
-import { boundsInFrame, coversFrame, cropped, density, fillsFrame, moved, placed } from './placement';
+import { boundsInFrame, coversFrame, density, fillsFrame, moved, nearestTurn, partPlaced, placed } from './placement';
 
 const HD = { width: 1920, height: 1080 };
 const STILL = { position: [0.5, 0.5], anchor: [0.5, 0.5], scale: [1, 1], rotation: 0 } as const;
@@ -37,5 +37,22 @@ test('a picture that fills the frame can be moved in it; a moved frame keeps cut
   expect(density(small, { width: 1000, height: 1000 }, HD)[0]).toBeCloseTo(1000 / 960, 6);
   expect(fillsFrame(small)).toBe(false);
   expect(fillsFrame(moved(placed(HD, HD, undefined, 1), STILL, 16 / 9))).toBe(true);
-  expect(coversFrame(cropped(square, [0.1, 0, 1, 1]))).toBe(false);
 });
+
+const FULL = { ...HD, scale: 1 };
+
+test.each([
+  ['fitted', undefined, [420, 0, 1500, 1080], false],
+  ['filling', 'fill-frame', [0, 0, 1920, 1080], true],
+] as const)('the kept part of a picture is framed like a whole one: %s', (_, scaling, bounds, covers) => {
+  const square = partPlaced(HD, [0.4375, 0, 1, 1], FULL, scaling);
+  expect(at(square, 0.5, 0.5)).toEqual([0.7188, 0.5]);
+  expect(boundsInFrame(square, HD).every((edge, index) => Math.abs(edge - (bounds[index] ?? 0)) <= 2)).toBe(true);
+  expect(coversFrame(square)).toBe(covers);
+});
+
+test.each([[0, [0.2, 0.3]], [100, [0.3, 0.8]], [-170, [0.8, 0.7]], [-80, [0.7, 0.2]]])(
+  'turned by %i°, a picture lies nearest to whole quarters of a turn', (degrees, place) => {
+    const turned = moved(placed(HD, HD, undefined, 1), { ...STILL, rotation: degrees * Math.PI / 180 }, 16 / 9);
+    expect(at(nearestTurn(turned), 0.2, 0.3)).toEqual(place);
+  });

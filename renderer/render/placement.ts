@@ -42,6 +42,17 @@ export function placed(source: Size, frame: Size, scaling: FrameScaling | undefi
   return { x: [1 / width, 0, 0.5 - 0.5 / width], y: [0, 1 / height, 0.5 - 0.5 / height], window: WHOLE };
 }
 
+/** Lies a part of a picture in the frame as if it were all of it, by `turn` on its side or mirrored. */
+export function partPlaced(
+  source: Size, part: Placement['window'], frame: Size & { scale: number }, scaling?: FrameScaling, turn = FILLING,
+): Placement {
+  const [left, top, right, bottom] = part;
+  const [width, height] = [Math.max(0.001, right - left), Math.max(0.001, bottom - top)];
+  const size = uprightSize({ width: source.width * width, height: source.height * height, placement: turn });
+  const upright = within(placed(size, frame, scaling, frame.scale), turn);
+  return within(upright, { x: [width, 0, left], y: [0, height, top], window: part });
+}
+
 /**
  * How an upright picture lies in one that is stored turned: by `rotation` clockwise degrees to set it upright, and then
  * mirrored.
@@ -62,6 +73,17 @@ export function mirrored({ x, y, window }: Placement, axis: 'x' | 'y'): Placemen
   return { x: turn(x), y: turn(y), window };
 }
 
+/** How a moved picture lies, to the nearest quarter turn. */
+export function nearestTurn({ x, y }: Placement): Placement {
+  const along = (factor: number) => (factor < 0 ? [-1, 1] as const : [1, 0] as const);
+  const isOnSide = isTurned({ x, y, window: WHOLE });
+  const [across, acrossOffset] = along(isOnSide ? x[1] : x[0]);
+  const [down, downOffset] = along(isOnSide ? y[0] : y[1]);
+  return isOnSide
+    ? { x: [0, across, acrossOffset], y: [down, 0, downOffset], window: WHOLE }
+    : { x: [across, 0, acrossOffset], y: [0, down, downOffset], window: WHOLE };
+}
+
 export const isUpright = ({ x, y }: Placement): boolean => x[1] === 0 && y[0] === 0;
 
 /** Whether the picture lies on its side. */
@@ -71,13 +93,15 @@ export const isTurned = ({ x }: Placement): boolean => Math.abs(x[1]) > Math.abs
 export const uprightSize = ({ width, height, placement }: Size & { placement?: Placement }): Size =>
   (placement && isTurned(placement) ? { width: height, height: width } : { width, height });
 
-const intersection = (a: Placement['window'], b: Placement['window']): Placement['window'] =>
+export const intersection = (a: Placement['window'], b: Placement['window']): Placement['window'] =>
   [Math.max(a[0], b[0]), Math.max(a[1], b[1]), Math.min(a[2], b[2]), Math.min(a[3], b[3])];
 
 const at = ([across, down, offset]: Placement['x'], x: number, y: number) => across * x + down * y + offset;
 
 /** The part of a stored picture that a window of its upright form shows. */
-function windowIn({ x, y, window }: Placement, [left, top, right, bottom]: Placement['window']): Placement['window'] {
+export function windowIn(
+  { x, y, window }: Placement, [left, top, right, bottom]: Placement['window'],
+): Placement['window'] {
   const [x1, x2] = [at(x, left, top), at(x, right, bottom)];
   const [y1, y2] = [at(y, left, top), at(y, right, bottom)];
   return intersection([Math.min(x1, x2), Math.min(y1, y2), Math.max(x1, x2), Math.max(y1, y2)], window);
@@ -93,9 +117,6 @@ export function within({ x, y, window }: Placement, inner: Placement): Placement
   const isOpen = coversFrame({ x, y, window });
   return { x: through(inner.x), y: through(inner.y), window: isOpen ? inner.window : windowIn(inner, window) };
 }
-
-export const cropped = (placement: Placement, window: Placement['window']): Placement =>
-  ({ ...placement, window: intersection(placement.window, window) });
 
 export interface Motion {
   position: readonly [x: number, y: number];

@@ -4,9 +4,9 @@ import { effectPass } from './effects';
 import type { FrameShape, Pass, Picture } from './gpu/painter';
 import { copyPass, uniform } from './gpu/painter';
 import { isOpaque } from './gpu/pictures';
-import { isOnBackdrop, layoutOf } from './layout';
+import { layoutOf } from './layout';
 import type { Placement, Size } from './placement';
-import { coversFrame, fillsFrame, FILLING, placed, uprightSize, within } from './placement';
+import { coversFrame, fillsFrame, FILLING, uprightSize, windowIn, within } from './placement';
 import type { Scene } from './scene';
 import { BACKDROP_SHADER, ON_BACKDROP_SHADER } from './shaders/backdrop';
 import { sourcePass } from './sources';
@@ -23,20 +23,19 @@ function sourceShape(picture: Size, placement: Placement, frame: FrameShape): Fr
   };
 }
 
-/** A fitted picture with its own blurred copy where it leaves the frame bare. */
-function onBackdrop({ painter, frame }: Scene, picture: Picture, size: Size, placement: Placement): Pass {
+/** A picture with its own blurred copy where it leaves the frame bare. */
+function onBackdrop({ painter, frame }: Scene, picture: Picture, placement: Placement, backdrop: Placement): Pass {
   const small = { width: Math.ceil(frame.width / 12), height: Math.ceil(frame.height / 12), scale: frame.scale / 12 };
-  const cover = placed(size, frame, 'fill-frame', 1);
   const { placement: inStored = FILLING } = picture;
   if (picture.target) painter.pool.share(picture.target);
-  const backdrop = painter.drawn({
+  const blurred = painter.drawn({
     fragment: BACKDROP_SHADER,
     pointwise: true,
-    uniforms: [uniform('u_cover', [1 / cover.x[0], 1 / cover.y[1]])],
-    stage: { ...picture, placement: within(cover, inStored) },
+    uniforms: [uniform('u_window', windowIn(inStored, backdrop.window))],
+    stage: { ...picture, placement: within(backdrop, inStored) },
   }, small);
   const stage = { ...picture, placement: within(placement, inStored) };
-  return { fragment: ON_BACKDROP_SHADER, pointwise: true, stage, stageB: backdrop, opaque: true };
+  return { fragment: ON_BACKDROP_SHADER, pointwise: true, stage, stageB: blurred };
 }
 
 /**
@@ -50,20 +49,19 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture): Pass |
   if (!pass) return undefined;
   const decoded = pass.stage ? uprightSize(pass.stage) : frame;
   const size = source.width && source.height ? { width: source.width, height: source.height } : decoded;
-  const { placement, onSource, onFrame } = layoutOf(side, frame, size);
+  const { placement, framed, backdrop, onSource, onFrame } = layoutOf(side, frame, size);
 
   const subject: EffectSubject = { clipId, clipTime, source, shape: frame, matte };
   if (onSource.length > 0) {
-    const shape = sourceShape(decoded, placed(size, frame, side.placement, frame.scale), frame);
+    const shape = sourceShape(decoded, framed, frame);
     for (const effect of onSource) pass = effectPass(scene, pass, effect, { ...subject, shape });
     pass = copyPass(painter.filled(pass, shape));
   }
-  if (isOnBackdrop(side.placement, placement)) {
-    pass = onBackdrop(scene, painter.picture(pass, frame), size, placement);
+  if (backdrop) {
+    pass = onBackdrop(scene, painter.picture(pass, frame), placement, backdrop);
   } else if (!fillsFrame(placement) || !coversFrame(placement)) {
     const picture = painter.picture(pass, frame);
-    const inStored = within(placement, picture.placement ?? FILLING);
-    pass = { ...copyPass({ ...picture, placement: inStored }), opaque: picture.opaque && coversFrame(placement) };
+    pass = copyPass({ ...picture, placement: within(placement, picture.placement ?? FILLING) });
   }
   for (const effect of onFrame) pass = effectPass(scene, pass, effect, subject);
   return pass;
@@ -80,6 +78,7 @@ export function hidesBelow({ frameFor, frame }: Pick<Scene, 'frameFor' | 'frame'
   const decoded = source.generator ? undefined : frameFor(source);
   if (!source.generator && !(decoded && isOpaque(decoded))) return false;
   const size = source.width && source.height ? { width: source.width, height: source.height } : decoded ?? frame;
-  const { placement, onSource, onFrame } = layoutOf(side, frame, size);
-  return coversFrame(placement) && onSource.length === 0 && onFrame.every(({ effectId }) => KEEPING.has(effectId));
+  const { placement, backdrop, onSource, onFrame } = layoutOf(side, frame, size);
+  if (!backdrop && !coversFrame(placement)) return false;
+  return onSource.length === 0 && onFrame.every(({ effectId }) => KEEPING.has(effectId));
 }

@@ -7,11 +7,10 @@ import type { Scene } from './scene';
 import { BARS_SHADER, LEADER_SHADER, SOLID_SHADER } from './shaders/generators';
 import type { ShaderUniform } from './shaders/params';
 
-const generated = (fragment: string, uniforms: ShaderUniform[] = [], opaque = true): Pass =>
-  ({ fragment, pointwise: true, uniforms, opaque });
+const generated = (fragment: string, uniforms: ShaderUniform[] = []): Pass => ({ fragment, pointwise: true, uniforms });
 
 const solid = (red: number, green: number, blue: number, alpha: number): Pass =>
-  generated(SOLID_SHADER, [uniform('u_color', [red, green, blue, alpha])], alpha === 1);
+  generated(SOLID_SHADER, [uniform('u_color', [red, green, blue, alpha])]);
 
 /** The picture of a synthetic source, or nothing for one that the frame provider answers. */
 function generatorPass({ generator, color, sourceFrame }: FrameSource, fps: number): Pass | undefined {

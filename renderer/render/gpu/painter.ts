@@ -15,8 +15,6 @@ export interface Picture extends Size {
   placement?: Placement;
   /** Colours are multiplied by alpha. */
   premultiplied?: boolean;
-  /** Nothing below shows through where the picture lies. */
-  opaque?: boolean;
   /** Lent by the pool: drawn into again once the last pass that reads the picture is drawn. */
   target?: RenderTarget;
 }
@@ -42,8 +40,6 @@ export interface Pass {
   index?: number;
   /** 0 to 1; absent: 1. */
   opacity?: number;
-  /** Nothing below shows through. */
-  opaque?: boolean;
 }
 
 export interface FrameShape extends Size {
@@ -66,8 +62,7 @@ export interface PreparedPass extends Pass {
   compositing: Compositing;
 }
 
-export const copyPass = (stage: Picture): Pass =>
-  ({ fragment: COPY_SHADER, pointwise: true, stage, opaque: stage.opaque });
+export const copyPass = (stage: Picture): Pass => ({ fragment: COPY_SHADER, pointwise: true, stage });
 
 const VECTORS = ['float', 'vec2', 'vec3', 'vec4'] as const;
 
@@ -146,7 +141,7 @@ export class Painter {
   drawn(pass: Pass, frame: FrameShape): Picture {
     const target = this.pool.take(frame.width, frame.height, this.deep);
     this.draw(this.prepare(pass, frame, 'replace'), target);
-    return { texture: target.texture, width: frame.width, height: frame.height, target, opaque: pass.opaque };
+    return { texture: target.texture, width: frame.width, height: frame.height, target };
   }
 
   /** Does everything that can fail, so that a pass can then be drawn onto what people see. */

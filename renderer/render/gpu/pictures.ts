@@ -10,8 +10,6 @@ export interface PictureTexture {
   height: number;
   /** Colours are multiplied by alpha. */
   premultiplied: boolean;
-  /** Nothing below shows through. */
-  opaque: boolean;
   /** Present when the picture is stored turned: phones film lying down. */
   placement?: Placement;
 }
@@ -93,7 +91,7 @@ export class PictureTextures {
     if (!record.image) {
       if (Math.max(record.width, record.height) > side) return this.addImage(record, canvasOfBytes(record));
       const { data, width, height } = record;
-      return this.addBytes(record, data, { width, height, premultiplied: false, opaque: false });
+      return this.addBytes(record, data, { width, height, premultiplied: false });
     }
     return this.addImage(record, record.image);
   }
@@ -107,7 +105,7 @@ export class PictureTextures {
     if (!isVideoFrame(image) || this.find(record)) return;
     const { width, height } = image.visibleRect ?? { width: 0, height: 0 };
     if (!width || !height || Math.max(width, height) > this.limits.side) return;
-    const facts = { width, height, premultiplied: false, opaque: isOpaque(record), placement: turnOf(image) };
+    const facts = { width, height, premultiplied: false, placement: turnOf(image) };
     const length = bytesOf(facts);
     const waiting = Array.from(this.entries).filter(({ usedIn }) => usedIn === this.draw);
     // What doesn't fit beside the others that wait to be drawn would only push them out.
@@ -130,9 +128,7 @@ export class PictureTextures {
     this.gl.activeTexture(this.gl.TEXTURE0);
     this.gl.bindTexture(this.gl.TEXTURE_2D, this.liveTexture);
     this.uploadImage(surface);
-    return {
-      texture: this.liveTexture, width: surface.width, height: surface.height, premultiplied: true, opaque: false,
-    };
+    return { texture: this.liveTexture, width: surface.width, height: surface.height, premultiplied: true };
   }
 
   dispose(): void {
@@ -170,7 +166,7 @@ export class PictureTextures {
     const { side } = this.limits;
     const image = Math.max(fullWidth, fullHeight) > side ? shrunk(original, fullWidth, fullHeight, side) : original;
     const [width, height] = sizeOf(image);
-    const facts = { width, height, premultiplied: isCanvas(image), opaque: isOpaque(record) };
+    const facts = { width, height, premultiplied: isCanvas(image) };
     return this.add(record, facts, () => this.uploadImage(image));
   }
 

@@ -1,28 +1,28 @@
 import { SHADER_PRELUDE } from './prelude';
 
-/**
- * The picture filling the frame, blurred. Drawn small: nothing of it is sharp. `u_cover` is its size in the frame, by
- * which the blur grows.
- */
+/** The picture filling the frame, blurred. Drawn small: nothing of it is sharp. `u_window` is the part that shows. */
 export const BACKDROP_SHADER = `${SHADER_PRELUDE}
-uniform vec2 u_cover;
+uniform vec4 u_window;
 void main() {
-  vec3 sum = vec3(0.0);
+  vec2 middle = placeIn(u_place[0], u_place[1]);
+  vec2 spacing = 0.014 * (u_window.zw - u_window.xy);
+  vec4 sum = vec4(0.0);
   for (int j = -4; j <= 4; j++) {
     for (int i = -4; i <= 4; i++) {
-      vec3 at = vec3(v_uv + vec2(i, j) * 0.014 * u_cover, 1.0);
-      vec2 p = vec2(dot(u_place[0].xyz, at), dot(u_place[1].xyz, at));
-      sum += textureLod(u_stage, clamp(p, 0.0, 1.0), 0.0).rgb;
+      vec4 c = textureLod(u_stage, clamp(middle + vec2(i, j) * spacing, u_window.xy, u_window.zw), 0.0);
+      sum += u_multiplied > 0.5 ? c : vec4(c.rgb * c.a, c.a);
     }
   }
-  fragColor = vec4(sum / 81.0, 1.0);
+  fragColor = vec4(sum.rgb / max(sum.a, 0.00001), sum.a / 81.0);
 }
 `;
 
-/** A fitted picture on its own backdrop, which is darkened. */
+/** A picture beside which its backdrop shows, darkened. Where it is transparent itself, it stays so. */
 export const ON_BACKDROP_SHADER = `${SHADER_PRELUDE}
 void main() {
-  vec4 c = stageInput();
-  fragColor = finished(vec4(mix(stageBInput().rgb * 0.78, c.rgb, c.a), 1.0));
+  vec4 c = stageInput(), backdrop = stageBInput();
+  backdrop.a *= 1.0 - coverage(placeIn(u_place[0], u_place[1]), u_place[2], u_place[3].xy);
+  float alpha = c.a + backdrop.a;
+  fragColor = finished(vec4((c.rgb * c.a + backdrop.rgb * 0.78 * backdrop.a) / max(alpha, 0.00001), alpha));
 }
 `;

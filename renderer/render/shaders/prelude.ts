@@ -67,10 +67,17 @@ uniform float u_multiplied;
 uniform float u_multipliedB;
 uniform float u_fade;
 uniform float u_premultiply;
+vec2 placeIn(vec4 across, vec4 down) {
+  return vec2(dot(across.xyz, vec3(v_uv, 1.0)), dot(down.xyz, vec3(v_uv, 1.0)));
+}
+// How much of this pixel the picture covers.
+float coverage(vec2 p, vec4 window, vec2 sides) {
+  vec2 inside = clamp((p - window.xy) * sides + 0.5, 0.0, 1.0) * clamp((window.zw - p) * sides + 0.5, 0.0, 1.0);
+  return inside.x * inside.y;
+}
 #ifdef PLACED
 vec4 shown(sampler2D picture, vec4 across, vec4 down, vec4 window, vec2 sides, float samples, float multiplied) {
-  vec2 p = vec2(dot(across.xyz, vec3(v_uv, 1.0)), dot(down.xyz, vec3(v_uv, 1.0)));
-  vec2 inside = clamp((p - window.xy) * sides + 0.5, 0.0, 1.0) * clamp((window.zw - p) * sides + 0.5, 0.0, 1.0);
+  vec2 p = placeIn(across, down);
   vec4 c = vec4(0.0);
   if (samples > 1.5) {
     vec2 right = vec2(across.x, down.x) / (RES.x * samples), below = vec2(across.y, down.y) / (RES.y * samples);
@@ -85,8 +92,8 @@ vec4 shown(sampler2D picture, vec4 across, vec4 down, vec4 window, vec2 sides, f
     c = textureLod(picture, p, 0.0);
   }
   if (multiplied > 0.5) c.rgb /= max(c.a, 0.00001);
-  float coverage = inside.x * inside.y;
-  return vec4(c.rgb * step(0.00001, coverage), c.a * coverage);
+  float covered = coverage(p, window, sides);
+  return vec4(c.rgb * step(0.00001, covered), c.a * covered);
 }
 vec4 stageInput() {
   return shown(u_stage, u_place[0], u_place[1], u_place[2], u_place[3].xy, u_samples, u_multiplied);
