@@ -98,3 +98,16 @@ test('dissolve shows each pixel wholly or not at all, others on the next frame',
   expect(shownAt(1, 0.25)).not.toEqual(quarter);
   expect(shownAt(0, 1).every((value) => value === 255)).toBe(true);
 });
+
+test('the grain of a dissolve has no pattern, also far from the corner', () => {
+  const [width, height] = [1920, 1080];
+  const pictures = { a: plain(16, 9, [0, 0, 0, 255]), b: plain(16, 9, [255, 255, 255, 255]) };
+  const layers = [layer('a'), layer('b', { blendMode: 'dissolve', opacity: 0.25 })];
+  const at = drawn(compositor, graph(width, height, layers, { frame: 37 }), options(pictures));
+  const isShown = (x: number, y: number) => at(x, y)[0] === 255;
+  const places = Array.from({ length: 8000 }, (_, at) => [1800 + at % 100, 990 + Math.floor(at / 100)] as const);
+  for (const [dx, dy] of [[1, 0], [0, 1], [2, 0], [1, 2], [3, 1]] as const) {
+    const pairs = places.filter(([x, y]) => isShown(x, y) && isShown(x + dx, y + dy)).length / places.length;
+    expect(Math.abs(pairs - 0.25 * 0.25)).toBeLessThan(0.012);
+  }
+});

@@ -1,3 +1,4 @@
+import { grainAt } from '../../../src/core/catalogue/shaderText';
 import { shaderPrelude } from './prelude';
 
 const BLEND_GLSL = `
@@ -69,7 +70,10 @@ void main() {
   vec4 source = stageBInput();
   int mode = int(clamp(u_blendMode, 0.0, 26.0) + 0.5);
   float a = source.a * (1.0 - u_fade);
-  if (mode == 1) a = hash12(floor(v_uv * RES / PIXELS(1.0)) + TIME) < a ? 1.0 : 0.0;
+  if (mode == 1) {
+    ${grainAt('v_uv * RES / PIXELS(1.0)', 'TIME')}
+    a = grain.x < a ? 1.0 : 0.0;
+  }
   // Where the base is transparent there is nothing to blend with: the source shows as it is.
   vec3 mixed = mix(source.rgb, blend(base.rgb, source.rgb, mode), base.a);
   fragColor = vec4(mixed * a + base.rgb * base.a * (1.0 - a), a + base.a * (1.0 - a));
