@@ -4,6 +4,17 @@ import { angleParam, boolParam, colorParam, enumParam, numberParam, percentParam
 import { videoEffectDef } from '../define';
 import { grainAt } from '../shaderText';
 
+const HLS_NOISE_PARAMS = [
+  enumParam('kind', t('Noise'), 'uniform', [
+    { value: 'uniform', label: t('Uniform') }, { value: 'squared', label: t('Squared') },
+    { value: 'grain', label: t('Grain') },
+  ]),
+  percentParam('hue', t('Hue'), 0),
+  percentParam('lightness', t('Lightness'), 0),
+  percentParam('saturation', t('Saturation'), 0),
+  numberParam('grainSize', t('Grain Size'), 1, 0.1, 4, { step: 0.1 }),
+];
+
 /** Noise on hue, lightness and saturation. The phase is a GLSL number that moves the pattern. */
 const hlsNoise = (phase: string) => `
       int kind = int(@kind);
@@ -237,14 +248,7 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
     name: t('Noise HLS'),
     category: markMessage('Noise & Grain'),
     params: [
-      enumParam('kind', t('Noise'), 'uniform', [
-        { value: 'uniform', label: t('Uniform') }, { value: 'squared', label: t('Squared') },
-        { value: 'grain', label: t('Grain') },
-      ]),
-      percentParam('hue', t('Hue'), 0),
-      percentParam('lightness', t('Lightness'), 0),
-      percentParam('saturation', t('Saturation'), 0),
-      numberParam('grainSize', t('Grain Size'), 1, 0.1, 4, { step: 0.1 }),
+      ...HLS_NOISE_PARAMS,
       percentParam('noisePhase', t('Noise Phase'), 0, 0, 360),
     ],
     glsl: hlsNoise('@noisePhase'),
@@ -254,14 +258,7 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
     name: t('Noise HLS Auto'),
     category: markMessage('Noise & Grain'),
     params: [
-      enumParam('kind', t('Noise'), 'uniform', [
-        { value: 'uniform', label: t('Uniform') }, { value: 'squared', label: t('Squared') },
-        { value: 'grain', label: t('Grain') },
-      ]),
-      percentParam('hue', t('Hue'), 0),
-      percentParam('lightness', t('Lightness'), 0),
-      percentParam('saturation', t('Saturation'), 0),
-      numberParam('grainSize', t('Grain Size'), 1, 0.1, 4, { step: 0.1 }),
+      ...HLS_NOISE_PARAMS,
       numberParam('noiseAnimationSpeed', t('Noise Animation Speed'), 1, 0, 10, { step: 0.1 }),
     ],
     glsl: hlsNoise('floor(TIME * 30.0 * @noiseAnimationSpeed)'),

@@ -6,6 +6,13 @@ import {
 import { videoEffectDef } from '../define';
 import { over } from '../shaderText';
 
+const RELIEF_PARAMS = [
+  angleParam('direction', t('Direction'), 45),
+  numberParam('relief', t('Relief'), 1, 0, 50, { step: 0.1 }),
+  percentParam('contrast', t('Contrast'), 100, 0, 500),
+  percentParam('blendWithOriginal', t('Blend With Original'), 0),
+];
+
 /** Finds `relief`: how much the colour changes along the light's direction. */
 const RELIEF = `float angle = radians(@direction);
       vec2 reach = vec2(cos(angle), sin(angle)) * PIXELS(@relief) / RES;
@@ -62,12 +69,7 @@ export const STYLIZE_EFFECTS: readonly EffectDef[] = [
     id: 'emboss',
     name: t('Emboss'),
     category: markMessage('Stylize'),
-    params: [
-      angleParam('direction', t('Direction'), 45),
-      numberParam('relief', t('Relief'), 1, 0, 50, { step: 0.1 }),
-      percentParam('contrast', t('Contrast'), 100, 0, 500),
-      percentParam('blendWithOriginal', t('Blend With Original'), 0),
-    ],
+    params: RELIEF_PARAMS,
     glsl: `
       ${RELIEF}
       vec3 o = vec3(0.5 + dot(relief, vec3(0.299, 0.587, 0.114)) * @contrast / 100.0);
@@ -78,12 +80,7 @@ export const STYLIZE_EFFECTS: readonly EffectDef[] = [
     id: 'color-emboss',
     name: t('Color Emboss'),
     category: markMessage('Stylize'),
-    params: [
-      angleParam('direction', t('Direction'), 45),
-      numberParam('relief', t('Relief'), 1, 0, 50, { step: 0.1 }),
-      percentParam('contrast', t('Contrast'), 100, 0, 500),
-      percentParam('blendWithOriginal', t('Blend With Original'), 0),
-    ],
+    params: RELIEF_PARAMS,
     glsl: `
       ${RELIEF}
       vec3 o = clamp(c.rgb + relief * @contrast / 100.0, 0.0, 1.0);
@@ -153,6 +150,7 @@ export const STYLIZE_EFFECTS: readonly EffectDef[] = [
     id: 'timecode',
     name: t('Timecode'),
     category: markMessage('Video'),
+    note: t('Rasterised by the overlay stage (text is drawn on the CPU/2D canvas and composited).'),
     params: [
       pointParam('position', t('Position'), [0.5, 0.9]),
       numberParam('size', t('Size'), 5, 1, 50, { step: 0.1 }),
