@@ -165,7 +165,8 @@ function captionsAt(sequence: Sequence, frame: number): FrameCaption[] {
     if (track.hidden) continue;
     for (const cue of track.cues) {
       if (frame < cue.start || frame >= cue.start + cue.duration) continue;
-      const { text, align, x, y, styleId = track.styleId } = cue;
+      const { text, align, x, y } = cue;
+      const styleId = cue.styleId ?? track.styleId;
       const caption: FrameCaption = { trackId: track.id, cueId: cue.id, text };
       if (styleId) caption.styleId = styleId;
       if (align) caption.align = align;

@@ -62,7 +62,7 @@ export function clipFrameSource(
   if (!shown) return undefined;
   const { timebase } = shown.sequence.settings;
   const item = itemOf(project, shown.clip.itemId);
-  const nested = item?.sequenceId === undefined ? undefined : project.sequences[item.sequenceId];
+  const nested = item?.sequenceId ? project.sequences[item.sequenceId] : undefined;
   const rate = nested?.settings.timebase ?? sourceRate(item, timebase);
   const blended = clip.speed.interpolation === 'frame-blending' && (clip.speed.rate !== 1 || hasSpeedRamp(clip));
   const found = itemFrameAt(posterized(clip, frame, shown.source, timebase), timebase, rate, blended);
@@ -72,8 +72,8 @@ export function clipFrameSource(
   if (!item) return source;
   const generator = generatorOfItem(item);
   if (generator) source.generator = generator;
-  if (item.color !== undefined) source.color = item.color;
-  if (item.graphicId !== undefined) {
+  if (item.color) source.color = item.color;
+  if (item.graphicId) {
     Object.assign(source, { graphicId: item.graphicId, clipFrame: frame - clip.start, clipDuration: clip.duration });
   }
   if (nested) {
@@ -84,6 +84,6 @@ export function clipFrameSource(
     const sourceSeconds = fileSeconds(item, found.frame, timebase);
     Object.assign(source, { path: item.media.path, sourceSeconds, ...pictureSize(item, sequence) });
   }
-  if (item.proxyPath !== undefined) source.proxyPath = item.proxyPath;
+  if (item.proxyPath) source.proxyPath = item.proxyPath;
   return source;
 }

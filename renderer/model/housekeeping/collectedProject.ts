@@ -4,6 +4,7 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { secondsToFrames } from '../../../src/core/time/rational';
+import { sourceRate } from '../time/itemTime';
 import type { ProjectManagerJob } from './projectManager';
 import { fileSpeed, writtenPath } from './projectManager';
 import { clipsOf } from './usedItems';
@@ -57,18 +58,25 @@ const inFrames = ({ start, length, speed }: Trim, rate: Rational) =>
 function trimItem(item: ProjectItem, trim: Trim): void {
   // It shows the whole file.
   delete item.proxyPath;
-  const rate = item.frameRate ?? item.media?.video?.frameRate;
+  const { frameRate, durationFrames, subclipIn, subclipOut, markers } = item;
+  if (frameRate && durationFrames != null && subclipOut == null) {
+    const { start, length } = inFrames(trim, frameRate);
+    item.durationFrames = Math.min(length, durationFrames - start);
+  }
+  const rate = sourceRate(item, frameRate);
   if (!rate) return;
   const { start, length } = inFrames(trim, rate);
-  if (item.subclipIn !== undefined) item.subclipIn = Math.max(0, item.subclipIn - start);
-  if (item.subclipOut !== undefined) item.subclipOut = Math.min(length, item.subclipOut - start);
-  else if (item.durationFrames !== undefined) item.durationFrames = Math.min(length, item.durationFrames - start);
+  if (subclipIn != null) item.subclipIn = Math.max(0, subclipIn - start);
+  if (subclipOut != null) item.subclipOut = Math.min(length, subclipOut - start);
+  if (!markers) return;
+  item.markers = markers.filter((marker) => marker.start >= start && marker.start < start + length);
+  for (const marker of item.markers) marker.start -= start;
 }
 
 function trimClip(clip: Clip, trim: Trim, timebase: Rational): void {
   const { start, length } = inFrames(trim, timebase);
   clip.inPoint -= start;
-  if (clip.sourceDuration !== undefined) clip.sourceDuration = Math.min(length, clip.sourceDuration - start);
+  if (clip.sourceDuration != null) clip.sourceDuration = Math.min(length, clip.sourceDuration - start);
   if (clip.frameHold) clip.frameHold.frame -= start;
   for (const mask of clip.effects.flatMap((effect) => effect.masks ?? [])) {
     if (mask.matte) mask.matte.start -= trim.start;

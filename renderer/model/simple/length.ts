@@ -2,7 +2,7 @@ import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { sourceSpan } from '../time/clipSpeed';
-import { headHandle, tailHandle } from '../timeline/handles';
+import { headHandle, sourceAhead, tailHandle } from '../timeline/handles';
 import { clipEnd, clipNeighbours, placedClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
@@ -75,7 +75,7 @@ const FASTEST = 10;
 
 /** Plays the same source at another speed, never more of it than there is. */
 function changeSpeed(clip: Clip, rate: number, { keepPitch, reverse }: SpeedOptions): void {
-  const available = clip.frameHold || clip.sourceDuration === undefined ? Infinity : Math.max(1, clip.sourceDuration - clip.inPoint);
+  const available = Math.max(1, sourceAhead(clip));
   const span = Math.min(sourceSpan(clip), available);
   const duration = Math.round(span / rate);
   if (reverse !== undefined && reverse !== clip.speed.reverse) reverseMeasured(clip);

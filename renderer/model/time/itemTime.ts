@@ -4,8 +4,8 @@ import { convertFrames, framesToSeconds } from '../../../src/core/time/rational'
 import type { SourceMoment } from './moment';
 import { shownFrame } from './moment';
 
-/** The rate at which an item's frames are counted: as interpreted, else the media's, else the sequence's. */
-export function sourceRate(item: ProjectItem | undefined, timebase: Rational): Rational {
+/** The rate at which an item's frames are counted: as interpreted, else the media's, else the one given. */
+export function sourceRate<Rate extends Rational | undefined>(item: ProjectItem | undefined, timebase: Rate): Rational | Rate {
   return item?.interpret?.frameRate ?? item?.media?.video?.frameRate ?? timebase;
 }
 

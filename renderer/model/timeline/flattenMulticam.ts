@@ -57,7 +57,7 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
   const position = framesToSeconds(shown.source.at, theirs) * own.num / own.den;
   setSourceStart(clip, shown.source.backwards ? position - clip.duration * rate : position);
   const { sourceDuration, nestedSequenceId } = camera;
-  if (sourceDuration !== undefined) clip.sourceDuration = convertFrames(sourceDuration, theirs, own);
+  if (sourceDuration != null) clip.sourceDuration = convertFrames(sourceDuration, theirs, own);
   if (nestedSequenceId) clip.nestedSequenceId = nestedSequenceId;
   const hold = multicam.frameHold ?? camera.frameHold;
   if (hold) clip.frameHold = { ...hold, frame: convertFrames(shownFrame(shown.source), theirs, own) };

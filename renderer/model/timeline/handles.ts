@@ -4,18 +4,18 @@ import { passedFrames, sourceSpan, sourceStart } from '../time/clipSpeed';
 const playedFrames = (clip: Clip, sourceFrames: number): number =>
   passedFrames(sourceFrames / Math.max(clip.speed.rate, 1e-9));
 
-/** Held frames and generated pictures have no source that could end. */
-const isUnlimited = (clip: Clip): boolean => !!clip.frameHold || clip.sourceDuration === undefined;
+/** Source frames from the in-point on. Infinite for held frames and generated pictures: no source of theirs can end. */
+export const sourceAhead = ({ frameHold, sourceDuration, inPoint }: Clip): number =>
+  (frameHold || sourceDuration == null ? Infinity : sourceDuration - inPoint);
 
 /** Frames of the sequence for which there is source before the in-point. May be infinite. */
 export function inHandleFrames(clip: Clip): number {
-  return isUnlimited(clip) ? Infinity : playedFrames(clip, sourceStart(clip));
+  return sourceAhead(clip) === Infinity ? Infinity : playedFrames(clip, sourceStart(clip));
 }
 
 /** Frames of the sequence for which there is source after the last frame used. May be infinite. */
 export function outHandleFrames(clip: Clip): number {
-  if (isUnlimited(clip)) return Infinity;
-  return playedFrames(clip, Math.max(0, clip.sourceDuration! - clip.inPoint - sourceSpan(clip)));
+  return playedFrames(clip, Math.max(0, sourceAhead(clip) - sourceSpan(clip)));
 }
 
 /** How much earlier the clip could begin. May be infinite. */

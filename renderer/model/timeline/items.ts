@@ -15,7 +15,7 @@ export function itemDurationFrames(project: Project, item: ProjectItem, rate: Ra
     const nested = project.sequences[item.sequenceId];
     return nested ? convertFrames(sequenceDuration(nested), nested.settings.timebase, rate) : 0;
   }
-  const ownRate = sourceRate(item, rate);
+  const ownRate = sourceRate(item, frameRate ?? rate);
   if (item.kind === 'subclip' && subclipIn != null && subclipOut != null) {
     return convertFrames(Math.max(0, subclipOut - subclipIn), ownRate, rate);
   }

@@ -43,6 +43,13 @@ test('a clip sped up and back again ends with its source', () => {
   expect(layout(context, 'V1')).toEqual(['0-105@0']);
 });
 
+test('a held frame may be played for longer than its source lasts', () => {
+  const frameHold = { reference: 'playhead', frame: 95, holdFilters: false, deinterlace: false } as const;
+  const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 95, sourceDuration: 100, frameHold })] });
+  setClipSpeed(context, ['a'], { speed: 0.5 });
+  expect(layout(context, 'V1')).toEqual(['0-100@95']);
+});
+
 test('rate stretching keeps the other end and stops at the neighbour', () => {
   const stretched = (frames: number, side?: 'in' | 'out') => {
     const context = testTimeline({ V1: [clip('x', 0, 20), clip('a', 100, 200), clip('y', 230, 240)] });

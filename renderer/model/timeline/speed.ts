@@ -5,6 +5,7 @@ import { sourceSpan } from '../time/clipSpeed';
 import { clearRange, shiftTrack, sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
+import { sourceAhead } from './handles';
 import { linkPartners, relinkPieces } from './links';
 import { allTracks, clipEnd, clipNeighbours, placedClip } from './lookup';
 import { trackEdit } from './plainTracks';
@@ -22,10 +23,7 @@ export interface ClipSpeedRequest extends Partial<Pick<ClipSpeed, 'reverse' | 'm
 }
 
 /** Source frames to play at a new speed: never more than there are, whatever rounding made of the length. */
-function playableSpan(clip: Clip): number {
-  const available = clip.sourceDuration === undefined ? Infinity : clip.sourceDuration - clip.inPoint;
-  return Math.max(1, Math.min(sourceSpan(clip), available));
-}
+const playableSpan = (clip: Clip): number => Math.max(1, Math.min(sourceSpan(clip), sourceAhead(clip)));
 
 function rateAndLength(clip: Clip, { speed, durationFrames }: ClipSpeedRequest): { rate: number; duration: number } {
   const span = playableSpan(clip);

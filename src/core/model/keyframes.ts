@@ -159,7 +159,7 @@ export function setKeyframe<V extends ParamValue>(
 
 /** Without keyframes the parameter falls back to its still value. */
 export function removeKeyframe<V extends ParamValue>(param: AnimatedParam<V>, time: number): AnimatedParam<V> {
-  param.keyframes = param.keyframes.filter((key) => key.time !== time);
+  param.keyframes = (param.keyframes ?? []).filter((key) => key.time !== time);
   if (param.keyframes.length === 0) param.animated = false;
   return param;
 }
@@ -170,6 +170,6 @@ export function adjacentKeyframe<V extends ParamValue>(
   time: number,
   direction: 'next' | 'previous',
 ): Keyframe<V> | undefined {
-  const keys = inOrder(param.keyframes);
+  const keys = inOrder(param.keyframes ?? []);
   return direction === 'next' ? keys.find((key) => key.time > time) : keys.findLast((key) => key.time < time);
 }
