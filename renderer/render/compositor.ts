@@ -120,7 +120,7 @@ export class GpuCompositor {
    * processor draws, shaders are written for the settings of the moment: there is nothing to do ahead.
    */
   async compile(project: Project): Promise<void> {
-    if (!this.isSoftware) await this.studio.painter.programs.compile(projectShaders(project));
+    if (!this.isSoftware && !this.gl.isContextLost()) await this.studio.painter.programs.compile(projectShaders(project));
   }
 
   /** RGBA bytes of the canvas, top row first. */

@@ -51,6 +51,7 @@ export class PreviewEngine {
   /** What is shown and heard from now on, also while playing, in a picture of so many pixels. */
   setProject(project: Project, sequence: Sequence, width: number, height: number): void {
     if (this.film?.project !== project) this.openEffectFiles(project);
+    if (this.film?.project.id !== project.id) void this.player.screen.compile(project);
     this.film = { project, sequence };
     this.player.setShot({ project, sequence, width, height });
   }

@@ -1,6 +1,6 @@
 import type { Project } from '../../../src/core/model/project';
 import { openMediaUrl } from '../../bridge/files';
-import { onMatteArrival } from '../../render/files/mattes';
+import { forgetMattePictures, onMatteArrival } from '../../render/files/mattes';
 import { openProjectFiles } from '../../render/files/projectFiles';
 import { simpleStore } from '../store/simpleStore';
 
@@ -15,4 +15,7 @@ export async function ensureMattes(project: Project): Promise<void> {
 
 // Their pictures are read when they are first drawn, and are there a little later.
 onMatteArrival(raiseVersion);
-simpleStore.whenOpened((project) => void ensureMattes(project));
+simpleStore.whenOpened((project) => {
+  forgetMattePictures();
+  void ensureMattes(project);
+});

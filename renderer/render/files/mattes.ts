@@ -75,6 +75,9 @@ export function onMatteArrival(listener: () => void): () => void {
   return () => listeners.delete(listener);
 }
 
+/** Frees the memory of all pictures read from files. Whoever still draws them reads them again. */
+export const forgetMattePictures = (): void => pieces.clear();
+
 export function releaseMattes(): void {
   sources.clear();
   pieces.clear();

@@ -6,11 +6,14 @@ import { createProject } from '../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { createMask } from '../masks/mask';
 import { effect, graph, layer } from '../testing/graphs';
-import { lutFile } from './lutFiles';
-import { matteFrameAt } from './mattes';
-import { closeProjectFiles, graphMattesReady, openProjectFiles } from './projectFiles';
+import { lutFile, releaseLutFiles } from './lutFiles';
+import { forgetMattePictures, matteFrameAt, releaseMattes } from './mattes';
+import { graphMattesReady, openProjectFiles } from './projectFiles';
 
-afterEach(closeProjectFiles);
+afterEach(() => {
+  releaseLutFiles();
+  releaseMattes();
+});
 
 const matte = { file: '/m.mvmt', rate: 6, start: 0, count: 3, width: 2, height: 2 };
 
@@ -50,7 +53,9 @@ test('a project brings its colour tables and mattes, and names what is missing',
   // Halfway from the second picture to the third.
   expect(Array.from(matteFrameAt(matte, 0.25) ?? [])).toEqual([3, 3, 3, 3]);
 
-  closeProjectFiles();
-  expect(lutFile('/a.cube')).toBeUndefined();
+  // Forgotten, they are read again by who still draws them: an export goes on while another project is opened.
+  forgetMattePictures();
   expect(matteFrameAt(matte, 0.25)).toBeUndefined();
+  await graphMattesReady(frame);
+  expect(matteFrameAt(matte, 0.25)).toBeDefined();
 });

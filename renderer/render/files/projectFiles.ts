@@ -2,8 +2,8 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, LayerSide } from '../../../src/core/model/frameGraph';
 import { evalStringParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
-import { lutFile, registerLutFile, releaseLutFiles } from './lutFiles';
-import { hasMatte, matteReady, openMatte, releaseMattes } from './mattes';
+import { lutFile, registerLutFile } from './lutFiles';
+import { hasMatte, matteReady, openMatte } from './mattes';
 
 /** Answers the address under which the window can fetch a file. */
 export type FileAddress = (path: string) => Promise<string>;
@@ -61,12 +61,6 @@ export async function openProjectFiles(project: Project, addressOf: FileAddress)
     ...Array.from(mattes, (path) => open(path, (url) => openMatte(path, (from, to) => readRange(url, from, to)))),
   ]);
   return failed;
-}
-
-/** Lets go of everything that was opened, when the project closes. */
-export function closeProjectFiles(): void {
-  releaseLutFiles();
-  releaseMattes();
 }
 
 /** The sides that a graph draws, those of sequences inside it too. */
