@@ -4,7 +4,7 @@ import {
   angleParam, boolParam, colorParam, enumParam, numberParam, percentParam, pointParam,
 } from '../../model/params';
 import { videoEffectDef } from '../define';
-import { over } from '../shaderText';
+import { grainAt, over } from '../shaderText';
 
 const RELIEF_PARAMS = [
   angleParam('direction', t('Direction'), 45),
@@ -133,9 +133,9 @@ export const STYLIZE_EFFECTS: readonly EffectDef[] = [
     glsl: `
       float angle = radians(@strokeAngle);
       // One stroke for each square of the brush's size; with less density some squares are left unpainted.
-      vec2 cell = floor(uv * RES / PIXELS(max(1.0, @brushSize)));
-      if (hash12(cell + 41.0) > @strokeDensity / 100.0) return c;
-      float jitter = (hash12(cell) - 0.5) * @strokeRandomness / 100.0;
+      ${grainAt('uv * RES / PIXELS(max(1.0, @brushSize))', '0.0')}
+      if (grain.y > @strokeDensity / 100.0) return c;
+      float jitter = (grain.x - 0.5) * @strokeRandomness / 100.0;
       vec2 reach = vec2(cos(angle), sin(angle)) * PIXELS(@strokeLength) * 0.5 / RES;
       vec4 sum = vec4(0.0);
       for (int i = -6; i <= 6; i++) {
