@@ -30,13 +30,13 @@ function limited({ left, top, right, bottom }: CropPercents): CropPercents {
   return { left: l, top: t, right: clampNumber(right, 0, MOST - l), bottom: clampNumber(bottom, 0, MOST - t) };
 }
 
-/** Cuts off the picture's edges. People keep their proportions, whatever shape is left. */
+/** Cuts off the picture's edges. What is left is framed like a picture of its own, in its own proportions. */
 export function setCrop(clip: Clip, crop: CropPercents): void {
   const params = { ...limited(crop) };
   const present = clip.effects.find(isOwnCrop);
   if (Object.values(params).every((side) => side === 0)) removeEffects(clip, isOwnCrop);
   else if (present) setParams(present, params);
-  else placeEffect(clip, newEffect('crop', undefined, { ...params, movriCrop: true }));
+  else placeEffect(clip, newEffect('crop', undefined, { ...params, zoom: true, movriCrop: true }));
 }
 
 /** The crop that gives a picture another shape, equal on both sides. `aspect` is width over height; without it nothing goes. */

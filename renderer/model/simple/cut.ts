@@ -14,7 +14,7 @@ import { splitClip } from './pieces';
 const holds = (clip: Clip, frame: number): boolean => clip.start < frame && frame < clipEnd(clip);
 
 /** The named clips and what is linked to them; of `from` only, if given, links count. */
-export function withLinked(sequence: Sequence, ids: readonly string[], from: (clip: Clip) => boolean = () => true): Set<string> {
+function withLinked(sequence: Sequence, ids: readonly string[], from: (clip: Clip) => boolean = () => true): Set<string> {
   const chosen = new Set(ids);
   const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips);
   const links = new Set(clips.flatMap((clip) => (clip.linkId && chosen.has(clip.id) && from(clip) ? clip.linkId : [])));

@@ -20,7 +20,7 @@ export function setDucking(clip: Clip, on: boolean): void {
 export const isDucking = (clip: Clip): boolean => clip.movriDuck === true;
 
 /** When someone talks: voice-overs and detached sound. Between sentences the music doesn't come back. */
-export function speechRanges(sequence: Sequence): FrameRange[] {
+function speechRanges(sequence: Sequence): FrameRange[] {
   const pause = 2 * frames(sequence, SLOPE) - 1;
   const speech = [voiceTrack(sequence), ...extraVoiceTracks(sequence)]
     .flatMap((track) => track.clips.filter(({ enabled, linkId }) => enabled && !linkId));

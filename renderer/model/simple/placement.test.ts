@@ -8,6 +8,7 @@ import { clipFrameSource } from '../frameGraph/frameSource';
 import { addItem, addVoiceOver } from './addItem';
 import { compact } from './arrange';
 import { linked, roleOf } from './clips';
+import { animated, newEffect } from './effects';
 import { copyClips, duplicate, pasteClips } from './copies';
 import { remove, removeRanges, split } from './cut';
 import { freezeFrame } from './freeze';
@@ -217,6 +218,18 @@ test('photos can all be made equally long; videos and their sound follow', () =>
   for (const [at, name] of ['one', 'two'].entries()) addItem(project, testItem(project, name, { length: 0 }), { index: at * 2 });
   setPhotoLengths(project, 60);
   expect(lanesOf(project)).toEqual({ Video: 'one 0-60, a 60-160, two 160-220', Voice: 'a 60-160' });
+});
+
+test('a still looks like the frame that it holds, of a clip that runs backwards too', () => {
+  const project = testFilm(100);
+  const clip = main(project, 0);
+  setSpeed(project, clip.id, 2, { reverse: true });
+  clip.effects.push(newEffect('gaussian-blur', undefined, { blurriness: animated([0, 0], [50, 100]) }));
+  freezeFrame(project, clip.id, 10);
+  const [before, still, after] = mainTrack(seqOf(project)).clips;
+  const shown = (each: Clip, frame: number) => clipFrameSource(project, seqOf(project), each, frame)!.sourceFrame;
+  expect([shown(before!, 9), shown(still!, 10), shown(still!, 99), shown(after!, 100)]).toEqual([81, 79, 79, 79]);
+  expect(still!.effects[0]!.params.blurriness).toBe(20);
 });
 
 test('a still of a video\'s last frame can be as long as one likes', () => {

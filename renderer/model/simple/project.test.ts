@@ -26,6 +26,7 @@ test('a new project has the shape\'s frame, 30 frames a second and named lanes, 
     .toEqual(['Video', 'Overlay', 'Text', 'Voice', 'Music', 'Sound']);
   expect([filmLength(sequence), project.movri, project.settings.scratchDisks.videoPreviews]).toEqual([0, { shape: '4:5', mode: 'simple' }, '']);
   expect(fromText(toText(project, '1.0.0'))).toEqual(project);
+  expect(fromText(toText({ ...project, activeSequenceId: null }, '1.0.0'))).toEqual(project);
   expect(shapeOf({ ...project, movri: undefined })).toBe('16:9');
 });
 

@@ -36,4 +36,10 @@ export const advancedEdited = (project: Project): boolean => project.movri?.adva
 /** The text of a project file. Large projects are written without holding up the page by `projectFileText`. */
 export const toText = (project: Project, appVersion: string): string => serializeProject(project, appVersion);
 
-export const fromText = (text: string): Project => parseProjectFile(text);
+/** A project whose active sequence is gone opens with its first one. */
+export function fromText(text: string): Project {
+  const project = parseProjectFile(text);
+  const ids = Object.keys(project.sequences);
+  if (!ids.includes(project.activeSequenceId ?? '')) project.activeSequenceId = ids[0] ?? null;
+  return project;
+}

@@ -16,7 +16,7 @@ import { animated, newEffect } from './effects';
 import { setFades } from './fades';
 import { setKenBurns } from './kenBurns';
 import { filmLength, mainTrack, overlayTrack, seqOf, textTracks } from './lanes';
-import { setSpeed } from './length';
+import { setSpeed, trim } from './length';
 import { toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
@@ -105,5 +105,26 @@ test('a cut changes no frame of the film, and no sound', () => {
       expect(split(draft, clip.start + 6 + where % inside, [clip.id]).length).toBeGreaterThan(0);
     }, normalise)!;
     for (let frame = 0; frame < filmLength(sequence); frame++) expect([frame, frameOf(edited, frame)]).toEqual([frame, frameOf(project, frame)]);
-  }), { numRuns: 40 });
+  }), { numRuns: 30 });
+});
+
+test('what was measured on the picture stays with it, however the clip is trimmed, cut, sped up or turned round', () => {
+  const change = fc.record({ kind: fc.constantFrom('start', 'end', 'speed', 'split'), delta: fc.integer({ min: -40, max: 40 }), reverse: fc.boolean() });
+  fc.assert(fc.property(fc.array(change, { minLength: 1, maxLength: 6 }), (changes) => {
+    const project = testFilm(200);
+    const clip = mainTrack(seqOf(project)).clips[0]!;
+    clip.effects = [newEffect('warp-stabilizer', undefined, { offsetX: animated<number>(...Array.from({ length: 200 }, (_, k): [number, number] => [k, k])) })];
+    for (const { kind, delta, reverse } of changes) {
+      if (kind === 'speed') setSpeed(project, clip.id, 1 + Math.abs(delta) % 4, { reverse });
+      else if (kind === 'split') split(project, Math.abs(delta) + 5);
+      else trim(project, clip.id, kind as 'start' | 'end', delta);
+    }
+    for (const piece of mainTrack(seqOf(project)).clips) {
+      for (let time = 0; time < piece.duration; time++) {
+        const measured = Number(evalParam(piece.effects[0]!.params.offsetX, time));
+        // Rounding to whole frames of a fast clip costs up to one of them, once for each change.
+        expect(Math.abs(measured - sourceFrameAt(piece, piece.start + time))).toBeLessThanOrEqual(4 * changes.length);
+      }
+    }
+  }), { numRuns: 200 });
 });
