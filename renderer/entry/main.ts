@@ -27,6 +27,9 @@ const root = document.querySelector<HTMLElement>('#root')!;
 if (location.hash === '#hud') {
   const { mountHud } = await import('./recordingControl');
   mountHud(root);
+} else if (location.search === '?bench') {
+  const { mountBench } = await import('../bench/bench');
+  mountBench(root);
 } else {
   const { mount } = await import('../app/mount');
   await mount(root);

@@ -135,7 +135,7 @@ shell.onAllClosed = () => void quit();
 for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());
 
 try {
-  await windows.openEditor(desktop.dialogs);
+  await windows.openEditor(desktop.dialogs, args.includes('--movri-bench') ? '/?bench' : '/');
 } catch (error) {
   if (!quitting) {
     console.error(error instanceof Error ? error.message : error);

@@ -30,9 +30,10 @@ export class Windows {
     return window === this.editorWindow;
   }
 
-  async openEditor(dialogs: Dialogs): Promise<void> {
+  /** `page` is the editor, or the engine benchmark in its place. */
+  async openEditor(dialogs: Dialogs, page: '/' | '/?bench'): Promise<void> {
     const window = await this.shell.openWindow({
-      page: '/', size: [1440, 900], minimumSize: [1024, 680], requests: CHANNELS, answer: this.answer,
+      page, size: [1440, 900], minimumSize: [1024, 680], requests: CHANNELS, answer: this.answer,
       background: this.themeSetting() === 'system' ? BACKGROUNDS : BACKGROUNDS[this.theme],
     });
     this.editorWindow = window;
