@@ -2,11 +2,14 @@ import { expect, test } from 'vitest';
 import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import type { Film } from '../../audio/soundMixer';
+import { addText } from '../../model/simple/titles/simpleText';
+import { applyTransition } from '../../model/timeline/transitions';
 import { MediaReader } from '../reading/mediaReader';
 import { filmOf, MemorySink, numberOn, testCache } from '../testing/files';
 import type { VideoExportOptions } from './exportVideo';
 import { exportVideo } from './exportVideo';
 import { exportWav } from './exportWav';
+import { filmedFrames } from './filmedFrames';
 
 /** A server for one file: the reader asks for ranges, which an address of the page's own memory doesn't serve. */
 async function readFile(file: Blob): Promise<MediaReader> {
@@ -40,6 +43,9 @@ async function exported(film: Film, options: VideoExportOptions, cache = testCac
   return { sink, progress, result };
 }
 
+/** Changes nothing, and has to be drawn all the same. */
+const idleTint = () => createEffectInstance(effectById('tint')!, { params: { amount: 0 } });
+
 const from = (first: number, count: number) => Array.from({ length: count }, (_, i) => first + i);
 
 test.each<[string, VideoExportOptions]>([
@@ -49,7 +55,7 @@ test.each<[string, VideoExportOptions]>([
   const cache = testCache();
   const film = await filmOf(cache,
     { name: 'numbered.mp4', duration: 20 },
-    { name: 'numbered.mp4', inPoint: 30, duration: 15, effects: [createEffectInstance(effectById('motion')!), createEffectInstance(effectById('tint')!, { params: { amount: 0 } })] },
+    { name: 'numbered.mp4', inPoint: 30, duration: 15, effects: [createEffectInstance(effectById('motion')!), idleTint()] },
     { name: 'numbered.mp4', inPoint: 5, duration: 10 });
   const { sink, progress, result } = await exported(film, { startFrame: 3, endFrame: 43, ...options }, cache);
   expect(result.frames).toBe(40);
@@ -58,6 +64,32 @@ test.each<[string, VideoExportOptions]>([
   const { facts } = await readFile(sink.blob);
   expect(facts).toMatchObject({ width: 160, height: 90, frameRate: 25, sampleRate: 48_000, channels: 2 });
   expect(facts.duration).toBeCloseTo(1.6, container === 'mp4' ? 4 : 1);
+});
+
+test('frames that are mixed look like those that are drawn', async () => {
+  const cache = testCache();
+  const film = await filmOf(cache, { name: 'numbered.mp4', duration: 25 }, { name: 'numbered.mp4', inPoint: 8, duration: 25 });
+  applyTransition(film.sequence, { effectId: 'cross-dissolve', trackId: film.sequence.videoTracks[0]!.id, cutAt: 25, durationFrames: 10 });
+  const { effects } = addText(film.project, 'lower-line', 15, 30, 'Above the fjord');
+  effects.push(createEffectInstance(effectById('opacity')!, { params: { opacity: 60 } }));
+  const frames = async () => {
+    const pictures: Uint8ClampedArray[] = [];
+    for await (const frame of filmedFrames({ ...film, width: 160, height: 90 }, { start: 18, end: 32 }, cache)) {
+      const context = new OffscreenCanvas(160, 90).getContext('2d')!;
+      context.drawImage(frame, 0, 0);
+      pictures.push(context.getImageData(0, 0, 160, 90).data);
+      frame.close();
+    }
+    return pictures;
+  };
+  const mixed = await frames();
+  for (const clip of film.sequence.videoTracks[0]!.clips) clip.effects.push(idleTint());
+  const drawn = await frames();
+  expect(mixed.length).toBe(14);
+  mixed.forEach((picture, i) => {
+    const difference = picture.reduce((sum, value, at) => sum + Math.abs(value - drawn[i]![at]!), 0) / picture.length;
+    expect(difference).toBeLessThan(1);
+  });
 });
 
 test('what can\'t be had fails the export by its name, and a cancelled one stops', async () => {

@@ -7,7 +7,9 @@ import { FrameFeed } from '../frames/frameFeed';
 import type { Shot } from '../frames/frameFeed';
 import { FramePictures } from '../frames/framePictures';
 import { SourceFrameCache } from '../frames/sourceFrameCache';
-import { plainFrame } from './plainFrame';
+import { mixPlanes } from './mixPlanes';
+import { planarMixOf } from './planarMix';
+import { PlanarPictures } from './planarPicture';
 
 /** Frames whose pictures are fetched while one is drawn. */
 const AHEAD = 8;
@@ -34,10 +36,11 @@ export async function* filmedFrames(shot: Shot, { start, end }: FrameRange, fram
   const fps = settings.timebase.num / settings.timebase.den;
   const compositor = new GpuCompositor(new OffscreenCanvas(2, 2));
   const pictures = new FramePictures();
+  const planes = new PlanarPictures();
   // Frames that a graphics card draws reach encoders in another range of values: one film has one.
   const isAlike = compositor.isSoftware && settings.workingColorSpace === 'rec709';
-  const plain = (graph: FrameGraph) => (isAlike ? plainFrame(graph, frames.frameFor) : undefined);
-  const feed = new FrameFeed(frames, { prepare: (graph) => (plain(graph) ? undefined : compositor.prepare(graph, frames)) });
+  const mixOf = (graph: FrameGraph) => (isAlike ? planarMixOf(graph, frames.frameFor) : undefined);
+  const feed = new FrameFeed(frames, { prepare: (graph) => (mixOf(graph) ? undefined : compositor.prepare(graph, frames)) });
   feed.show(shot);
 
   const film = async (frame: number): Promise<VideoFrame> => {
@@ -45,10 +48,11 @@ export async function* filmedFrames(shot: Shot, { start, end }: FrameRange, fram
     const time = (at: number) => Math.round((at - start) / fps * 1e6);
     const timing = { timestamp: time(frame), duration: time(frame + 1) - time(frame) };
     checkPictures(graph, frames);
-    const undrawn = plain(graph);
-    if (undrawn) return new VideoFrame(undrawn, timing);
+    const shown = pictures.of(project, graph, frames.frameFor);
+    const mix = mixOf(graph);
+    if (mix) return mixPlanes(mix, planes.of(mix, shown), timing);
     const drawing = compositor.film(graph, {
-      ...pictures.of(project, graph, frames.frameFor), project, fps, workingColorSpace: settings.workingColorSpace, background: 'black',
+      ...shown, project, fps, workingColorSpace: settings.workingColorSpace, background: 'black',
     }, timing);
     // The next frame's drawing forgets it.
     const error = compositor.lastError;
