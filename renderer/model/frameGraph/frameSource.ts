@@ -36,8 +36,8 @@ function posterized(clip: Clip, frame: number, source: SourceMoment, timebase: R
 function pictureSize(item: ProjectItem | undefined, sequence: Sequence): { width?: number; height?: number } {
   const video = item?.media?.video;
   if (!video?.width || !video.height) return {};
-  const shape = item?.interpret?.pixelAspect ?? video.pixelAspect;
   const pixel = sequence.settings.pixelAspect;
+  const shape = item?.interpret?.pixelAspect ?? video.pixelAspect ?? pixel;
   const stretch = (shape.num * pixel.den) / (shape.den * pixel.num) || 1;
   const turned = Math.abs(video.rotation ?? 0) % 180 === 90;
   const [width, height] = turned ? [video.height, video.width] : [video.width, video.height];

@@ -71,6 +71,8 @@ test.each<[string, (project: Project) => void]>([
   ['no root bin', (project) => { project.rootBinId = 'lost'; }],
   ['no clips', (project) => { Reflect.deleteProperty(firstTrack(project), 'clips'); }],
   ['a clip nowhere', (project) => { Reflect.deleteProperty(firstTrack(project).clips[0]!, 'start'); }],
+  ['no sound mix', (project) => { Reflect.deleteProperty(Object.values(project.sequences)[0]!, 'master'); }],
+  ['effects without values', (project) => { firstTrack(project).clips[0]!.effects = [{ id: 'fx' } as never]; }],
   ['no frame rate', (project) => { Object.values(project.sequences)[0]!.settings.timebase = { num: 0, den: 1 }; }],
 ])('a file with %s is refused whole', (_, damage) => {
   expect(() => parseProjectFile(fileWith((file) => damage(file.project)))).toThrow('This project file is damaged');
