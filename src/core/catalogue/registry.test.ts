@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { ruzudodSectionParams } from '../color/gradeSections';
 import type { ParamDef } from '../model/params';
 import {
   ALL_EFFECTS, AUDIO_EFFECTS, audioEffectById, BLEND_MODES, effectById, effectDefinitionFor, effectGroups,
@@ -39,6 +40,14 @@ test('the browser groups what can be applied, pictures first', () => {
     'Dissolve 6', 'Iris 4', 'Page Peel 2', 'Slide 6', 'Wipe 16', 'Zoom 1', 'Immersive Video 8', 'Audio 3',
   ]);
   expect([getTransition('iris-round')?.params.length, getTransition('cross-dissolve')?.params.length]).toEqual([10, 7]);
+});
+
+test('every setting of the grade belongs to one section of its panel, but for the switches', () => {
+  const sections = ['basic', 'creative', 'curves', 'wheels', 'hsl', 'vignette'];
+  const ids = effectById('ruzudod')?.params.map(({ id }) => id) ?? [];
+  expect(sections.flatMap((section) => ruzudodSectionParams(section) ?? [])).toEqual(
+    ids.filter((id) => !sections.some((section) => id === `${section}Enabled`)),
+  );
 });
 
 test('colour nodes are drawn by their own graph', () => {
