@@ -101,7 +101,7 @@ const blendIndex = (mode: string) => Math.max(0, (BLEND_MODES as readonly string
 export const liesOver = ({ blendMode }: FrameLayer): boolean => blendIndex(blendMode) === 0;
 
 /** Lays a layer over a frame whose colours are multiplied by alpha. Answers the target that holds the result. */
-export function blendOnto(scene: Scene, target: RenderTarget, layer: FrameLayer, pass: Pass): RenderTarget {
+function blendOnto(scene: Scene, target: RenderTarget, layer: FrameLayer, pass: Pass): RenderTarget {
   const { painter, frame, graph, fps, space } = scene;
   if (liesOver(layer)) {
     painter.draw(painter.prepare(pass, frame, 'over'), target);

@@ -87,7 +87,7 @@ export function nearestTurn({ x, y }: Placement): Placement {
 export const isUpright = ({ x, y }: Placement): boolean => x[1] === 0 && y[0] === 0;
 
 /** Whether the picture lies on its side. */
-export const isTurned = ({ x }: Placement): boolean => Math.abs(x[1]) > Math.abs(x[0]);
+const isTurned = ({ x }: Placement): boolean => Math.abs(x[1]) > Math.abs(x[0]);
 
 /** The pixels of a picture as it is seen. */
 export const uprightSize = ({ width, height, placement }: Size & { placement?: Placement }): Size =>

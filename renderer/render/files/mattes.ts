@@ -27,9 +27,9 @@ const BUDGET = 160 << 20;
 /** Reads a background-matte file, or the beginning of one. */
 export function parseMatteFile(bytes: Uint8Array | ArrayBuffer): MatteFile {
   const data = bytes instanceof Uint8Array ? bytes : new Uint8Array(bytes);
-  if (data.length < HEADER_BYTES || String.fromCharCode(...data.subarray(0, 4)) !== MAGIC) throw new Error(
-    'not a matte file',
-  );
+  if (data.length < HEADER_BYTES || String.fromCharCode(...data.subarray(0, 4)) !== MAGIC) {
+    throw new Error('not a matte file');
+  }
   const view = new DataView(data.buffer, data.byteOffset);
   return {
     width: view.getUint16(4, true),

@@ -21,7 +21,6 @@ const NEIGHBOURS = /\b(SAMPLE|SAMPLE_A|SAMPLE_B|MATTE|HISTORY|u_stage|u_stageB)\
 const isPointwise = ({ glsl, passes = 1 }: { glsl?: string; passes?: number }) =>
   passes === 1 && !NEIGHBOURS.test(glsl ?? '');
 
-
 /** Shader texts by definition, then by colour space. */
 type TextCache<Definition extends object> = WeakMap<Definition, Map<string, string>>;
 
