@@ -1,6 +1,6 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { connect } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
@@ -79,6 +79,17 @@ test('a lost helper is replaced at the next call, and its programs end with it',
   await expect(waiting).rejects.toMatchObject({ code: -2 });
   await until(() => !alive(worker!), 'the program to end');
   expect(await ask('media.engine')).toMatchObject({ ffmpeg: 'ffmpeg' });
+});
+
+test('a library that is being made ends with the program, and nothing half-made stays', async () => {
+  const folder = context.at('library');
+  const start = `child_process.spawn(process.execPath, ${JSON.stringify([PROGRAM, 'library', folder, 'music'])}); setInterval(() => {}, 1000)`;
+  const parent = spawn(process.execPath, ['-e', start], { stdio: 'ignore' });
+  await until(() => existsSync(path.join(folder, 'music.making/maker.txt')), 'the first songs');
+  const maker = Number(readFileSync(path.join(folder, 'music.making/maker.txt'), 'utf8'));
+  parent.kill('SIGKILL');
+  await until(() => !alive(maker), 'the work to end');
+  expect(readdirSync(folder)).toEqual([]);
 });
 
 test('the helper serves only who started it, and ends with that process', async () => {

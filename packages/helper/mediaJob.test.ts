@@ -6,7 +6,7 @@ import { probeMedia } from '../app-core/media/probe';
 import { run } from '../app-core/media/run';
 import type { JobControl } from './jobs';
 import { makeMedia, readMediaJobSpec } from './mediaJob';
-import { programPath } from './programs';
+import { programPath, runFfmpeg } from './programs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'movri-jobs-'));
 const at = (name: string) => path.join(folder, name);
@@ -73,6 +73,11 @@ test('a cancelled or failed job leaves nothing', async () => {
   await expect(makeMedia(job('letter.mkv', 'letter.webm', ...PROXY), control())).rejects.toThrow('Invalid data');
   rmSync(at('letter.mkv'));
   expect(readdirSync(folder).sort()).toEqual(before);
+});
+
+test('a film whose end finds no room on the disk has failed', async () => {
+  const film = ['-f', 'lavfi', '-i', 'testsrc=s=64x64:d=0.2', '-c:v', 'libvpx-vp9', '-f', 'webm', '/dev/full'];
+  await expect(runFfmpeg(film, new AbortController().signal, () => {})).rejects.toThrow(/^No space left on device$/);
 });
 
 test.each([

@@ -1,5 +1,4 @@
-import { mkdtemp, readdir, rm } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import type { MediaInfo } from '../../src/core/model/media';
 import type { Params } from '../app-core/helper/messages';
@@ -10,6 +9,7 @@ import type { JobControl } from './jobs';
 import { makeFile } from './partialFile';
 import { isHeif, isPhoto } from './photos';
 import { programPath, runFfmpeg, runProgram } from './programs';
+import { withTemporaryFolder } from './temporaryFolder';
 
 /** What a file is turned into. Every field was checked. */
 export interface MediaJobSpec {
@@ -62,7 +62,7 @@ function vp9Args(info: MediaInfo, quality: number, maxHeight: number): string[] 
 function audioArgs(info: MediaInfo, audio: MediaJobSpec['audio']): string[] {
   if (audio.encoder === 'none') return [];
   return [
-    '-map', '0:a', '-c:a', audio.encoder, '-b:a', `${audio.bitrateKbps}k`,
+    '-map', audio.encoder === 'libmp3lame' ? '0:a:0' : '0:a', '-c:a', audio.encoder, '-b:a', `${audio.bitrateKbps}k`,
     // The encoder refuses some ways to arrange more channels.
     ...info.audio.some((stream) => stream.channels > 2) ? ['-ac', '2'] : [],
   ];
@@ -70,23 +70,20 @@ function audioArgs(info: MediaInfo, audio: MediaJobSpec['audio']): string[] {
 
 /** Two passes: in one, the whole film would wait in memory for its palette. */
 async function makeGif(input: string, info: MediaInfo, fps: number, partial: string, control: JobControl): Promise<void> {
-  const palette = `${partial}.png`;
   const report = (done: number) => (seconds: number) => control.report(done + Math.min(1, seconds / info.durationSeconds) / 2);
   const picture = `[0:${info.video!.index}]fps=${fps}`;
-  try {
+  await withTemporaryFolder(async (folder) => {
+    const palette = path.join(folder, 'palette.png');
     await runFfmpeg(['-i', input, '-filter_complex', `${picture},palettegen=stats_mode=diff`, '-frames:v', '1', palette], control.signal, report(0));
     await runFfmpeg([
       '-i', input, '-i', palette, '-filter_complex', `${picture}[p];[p][1]paletteuse=dither=sierra2_4a:diff_mode=rectangle`, partial,
     ], control.signal, report(0.5));
-  } finally {
-    await rm(palette, { force: true });
-  }
+  });
 }
 
 /** A photo in a format that the window can't read becomes a JPEG. */
 async function makePhoto(input: string, partial: string, { signal }: JobControl): Promise<void> {
-  const folder = await mkdtemp(path.join(tmpdir(), 'movri-photo-'));
-  try {
+  await withTemporaryFolder(async (folder) => {
     let picture = input;
     if (isHeif(input)) {
       const converter = programPath('heif-convert');
@@ -99,9 +96,7 @@ async function makePhoto(input: string, partial: string, { signal }: JobControl)
     }
     const size = `scale=-1:'min(${PHOTO_LINES},ih)':flags=area`;
     await runFfmpeg(['-i', picture, '-frames:v', '1', '-vf', size, '-q:v', '2', '-f', 'mjpeg', partial], signal, () => {});
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
+  });
 }
 
 /** Makes a file and answers where it is: beside the wanted output when that exists, with another ending for a photo. */

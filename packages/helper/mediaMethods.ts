@@ -29,7 +29,7 @@ async function capabilities() {
 /** A small JPEG of the picture at a time, as a data URL. */
 async function thumbnail(params: Params): Promise<{ image: string }> {
   const file = pathIn(params.path, 'path');
-  const seconds = numberIn(params.seconds, 0, 1e7, 1);
+  const seconds = numberIn(params.seconds, 0, 1e7, 0);
   const height = Math.round(numberIn(params.height, 16, 2160, 108));
   const { code, stdout, stderr } = await run(DEFAULT_TOOLS.ffmpeg, [
     '-v', 'error', '-nostdin', '-ss', String(seconds), '-i', file, '-frames:v', '1', '-vf', `scale=-1:${height}`,

@@ -64,16 +64,23 @@ export async function runProgram(command: string, args: readonly string[], { sig
   }
 }
 
-/** FFmpeg closes its account of a failure with a sentence that says nothing. */
+/** FFmpeg closes its account of a failure with sentences that say nothing. */
 function reasonIn(said: string): string {
-  return lastLine(said.replaceAll(/^Conversion failed!\s*$/gm, ''));
+  return lastLine(said.replaceAll(/^(Conversion failed!|Error initializing output stream .*)$/gm, ''));
 }
 
+/** FFmpeg counts a film as made when only its end could not be written, as on a full disk. */
+const CUT_OFF = /^Error (?:writing trailer of|closing file) .*: (.+)$/m;
+
 /** Runs FFmpeg and reports the seconds of output that are written. */
-export function runFfmpeg(args: readonly string[], signal: AbortSignal, reportSeconds: (seconds: number) => void): Promise<void> {
+export async function runFfmpeg(args: readonly string[], signal: AbortSignal, reportSeconds: (seconds: number) => void): Promise<void> {
   const take = (chunk: Buffer) => {
     const time = [...chunk.toString().matchAll(/^out_time_us=(\d+)$/gm)].at(-1);
     if (time) reportSeconds(Number(time[1]) / 1e6);
   };
-  return runProgram(DEFAULT_TOOLS.ffmpeg, ['-v', 'error', '-nostdin', '-y', '-progress', 'pipe:1', ...args], { signal, take });
+  let said = '';
+  const hear = (text: string) => { said = appendErrorText(said, text); };
+  await runProgram(DEFAULT_TOOLS.ffmpeg, ['-v', 'error', '-nostdin', '-y', '-progress', 'pipe:1', ...args], { signal, take, hear });
+  const [, reason] = CUT_OFF.exec(said) ?? [];
+  if (reason) throw new Error(reason);
 }

@@ -2,17 +2,16 @@ import { appendFileSync, statSync, truncateSync } from 'node:fs';
 import { KEY_VARIABLE } from '../app-core/helper/messages';
 import { pipePath } from '../app-core/helper/socketPath';
 import { useMediaToolsIn } from '../app-core/media/tools';
-import { isAlive } from './isAlive';
 import { endAllJobs } from './jobs';
 import { MATTE_METHODS } from './matte/matteMethods';
 import { MEDIA_METHODS } from './mediaMethods';
 import { readOptions } from './options';
+import { onTimeToEnd } from './parentProcess';
 import { recorder, RECORDING_METHODS } from './recording/recordingMethods';
 import { startServer } from './server';
 import { SPEECH_METHODS } from './speech/speechMethods';
 
 const LOG_LIMIT = 1_000_000;
-const PARENT_CHECK_MS = 1000;
 
 /** Serves jobs that need native programs to one running editor, and ends when the editor does. */
 export async function serve(args: readonly string[]): Promise<void> {
@@ -40,10 +39,8 @@ export async function serve(args: readonly string[]): Promise<void> {
     process.exit(0);
   }
 
-  for (const signal of ['SIGTERM', 'SIGINT', 'SIGHUP'] as const) process.on(signal, () => void end());
+  onTimeToEnd(options.parent, () => void end());
   process.on('unhandledRejection', (error) => log(`unexpected: ${String(error)}`));
-
-  if (options.parent) setInterval(() => { if (!isAlive(options.parent)) void end(); }, PARENT_CHECK_MS);
 
   await startServer({
     socket: pipePath(options.name),

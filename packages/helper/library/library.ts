@@ -2,7 +2,7 @@ import { mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
-import { isAlive } from '../isAlive';
+import { isAlive, onTimeToEnd } from '../parentProcess';
 import { runProgram } from '../programs';
 import { makeSampleFile } from './film/film';
 import { SAMPLE_FILES } from './film/scenes';
@@ -65,14 +65,14 @@ async function begins(making: string): Promise<boolean> {
   return false;
 }
 
-/** Makes a part of the library (`music`, `sounds` or `sample`) unless it is there. It appears as a whole. */
-async function makePart(library: string, part: string): Promise<void> {
+/** Makes a part of the library (`music`, `sounds` or `sample`) unless it is there. It appears as a whole or not at all. */
+async function makePart(library: string, part: string, signal: AbortSignal): Promise<void> {
   const place = path.join(library, part);
   if (await isMade(place)) return;
   const making = `${place}.making`;
   await mkdir(library, { recursive: true });
   while (!await begins(making)) {
-    await sleep(WAIT_MS);
+    await sleep(WAIT_MS, undefined, { signal });
     if (await isMade(place)) return;
   }
   try {
@@ -80,7 +80,7 @@ async function makePart(library: string, part: string): Promise<void> {
     const waiting = [...files];
     const work = async () => {
       for (let file = waiting.shift(); file; file = waiting.shift()) {
-        await runProgram(process.execPath, [process.argv[1]!, 'library', making, part, file]);
+        await runProgram(process.execPath, [process.argv[1]!, 'library', making, part, file], { signal });
       }
     };
     await Promise.all(Array.from({ length: availableParallelism() }, work));
@@ -94,10 +94,15 @@ async function makePart(library: string, part: string): Promise<void> {
   }
 }
 
-/** `library FOLDER PART` makes what is missing of a part; with a file's name, that one file in the folder. */
+/**
+ * `library FOLDER PART` makes what is missing of a part, as long as the program that wants it runs; with a file's name,
+ * that one file in the folder.
+ */
 export async function runLibraryCommand([folder, part, file]: readonly string[]): Promise<void> {
   const files = PARTS[part ?? ''];
   if (!folder || !part || !files) throw new Error('Usage: movri-helper library FOLDER music|sounds|sample');
-  if (file) await files.get(file)!(path.join(folder, file));
-  else await makePart(folder, part);
+  if (file) return files.get(file)!(path.join(folder, file));
+  const ending = new AbortController();
+  onTimeToEnd(process.ppid, () => ending.abort());
+  return makePart(folder, part, ending.signal);
 }

@@ -1,11 +1,11 @@
-import { mkdtemp, rm, stat } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { Params } from '../../app-core/helper/messages';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
 import { numberIn, pathIn, rangeIn } from '../checks';
 import type { JobControl } from '../jobs';
 import { runProgram } from '../programs';
+import { withTemporaryFolder } from '../temporaryFolder';
 import type { CaptionSegment } from './captions';
 import { captionsOf } from './captions';
 import { pausesIn, piecesBetween } from './pieces';
@@ -33,8 +33,7 @@ export function readSpeechJobSpec(params: Params): SpeechJobSpec {
 export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: JobControl): Promise<{ segments: CaptionSegment[] }> {
   if (!hasRecogniser()) throw new Error('Captions need the packages pocketsphinx and pocketsphinx-en-us');
   if (!/^(auto|en\b)/.test(spec.language)) throw new Error('Only English speech can become captions');
-  const folder = await mkdtemp(path.join(tmpdir(), 'movri-speech-'));
-  try {
+  return withTemporaryFolder(async (folder) => {
     const sound = path.join(folder, 'sound.raw');
     let said = '';
     await runProgram(DEFAULT_TOOLS.ffmpeg, [
@@ -47,7 +46,5 @@ export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: Job
     const words = await recognise(folder, 'sound', pieces, signal, () => report(100 * ++heard / pieces.length));
     const timed = words.map((word) => ({ ...word, start: word.start + spec.start, end: word.end + spec.start }));
     return { segments: captionsOf(timed, spec.maxChars) };
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
+  });
 }

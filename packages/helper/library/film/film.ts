@@ -1,7 +1,7 @@
-import { mkdtemp, rm, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { runFfmpeg } from '../../programs';
+import { withTemporaryFolder } from '../../temporaryFolder';
 import { SOUND_EFFECTS } from '../sound/effects';
 import { writeLevelled } from '../sound/level';
 import { HEIGHT, WIDTH } from './drawing';
@@ -9,11 +9,10 @@ import type { SampleFile } from './scenes';
 
 const FPS = 30;
 
-/** Draws every picture of a sample file and encodes them. */
+/** Draws every picture of a sample file beside it and encodes them. */
 export async function makeSampleFile({ scene, seconds, sound }: SampleFile, output: string): Promise<void> {
-  const folder = await mkdtemp(path.join(tmpdir(), 'movri-film-'));
   const encode = (args: readonly string[]) => runFfmpeg([...args, output], new AbortController().signal, () => {});
-  try {
+  await withTemporaryFolder(async (folder) => {
     const pictures = seconds === undefined ? 1 : seconds * FPS;
     for (let picture = 0; picture < pictures; picture++) {
       const drawing = `<svg xmlns="http://www.w3.org/2000/svg" width="${WIDTH}" height="${HEIGHT}">${scene(picture / FPS)}</svg>`;
@@ -32,7 +31,5 @@ export async function makeSampleFile({ scene, seconds, sound }: SampleFile, outp
       // A trace of grain keeps skies free of bands.
       '-vf', 'noise=alls=2:allf=t,format=yuv420p', '-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20', '-g', String(FPS), '-movflags', '+faststart',
     ]);
-  } finally {
-    await rm(folder, { recursive: true, force: true });
-  }
+  }, path.dirname(output));
 }
