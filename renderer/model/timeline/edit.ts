@@ -18,7 +18,7 @@ export interface EditResult {
   removed: Clip[];
   /** Names the undo step; translated. */
   label: string;
-  /** Why nothing was done, for the person. */
+  /** Why nothing was done, or less than was asked for. For the person. */
   warnings?: string[];
 }
 

@@ -62,15 +62,16 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
 
 /**
  * Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. What lies in its range on the
- * others moves along or stays, whichever leaves more room.
+ * others moves along or stays, whichever leaves more room. False when they left too little.
  */
-function closeHole(sequence: Sequence, { range: [from, to], tracks }: Hole): void {
+function closeHole(sequence: Sequence, { range: [from, to], tracks }: Hole): boolean {
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
   const closed = rippleTracks([...moving].map((track) => {
     const stays = !tracks.includes(track) && roomAt(track, from) < Math.min(to - from, roomAt(track, to));
     return { track, frame: stays ? to : from };
   }), from - to);
   shiftMarkers(sequence, to, closed);
+  return closed === from - to;
 }
 
 /** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */
@@ -96,7 +97,8 @@ export const deleteClips = trackEdit((
     reconcileTransitions(track);
   }
   keepTransitions(ripple ? allTracks(sequence).filter((track) => !track.locked) : [], () => {
-    for (const hole of separateHoles(holes)) closeHole(sequence, hole);
+    const closed = separateHoles(holes).map((hole) => closeHole(sequence, hole));
+    if (closed.includes(false)) result.warnings = [t('Clips on other sync-locked tracks are in the way: a gap stays.')];
   });
   return result;
 });

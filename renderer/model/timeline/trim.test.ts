@@ -144,6 +144,15 @@ test('a ripple delete closes each hole once, keeps all tracks in step and takes 
   expect(context.sequence.markers.map(({ start }) => start)).toEqual([120, 120]);
 });
 
+test('a ripple delete says so when other tracks leave no room to close its hole', () => {
+  const remove = (songEnd: number) => {
+    const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 100)], A1: [clip('song', 0, songEnd), clip('next', 200, 300)] });
+    return [deleteClips(context, ['a'], true).warnings?.length, layout(context, 'V1')[0], layout(context, 'A1')[1]];
+  };
+  expect(remove(150)).toEqual([undefined, '0-50@0', '150-250@0']);
+  expect(remove(170)).toEqual([1, '20-70@0', '170-270@0']);
+});
+
 test('gaps close on their tracks, and markers move once', () => {
   const context = testTimeline({ V1: [clip('a', 10, 20), clip('b', 30, 40)], A1: [clip('c', 10, 20)] });
   context.sequence.rippleMarkers = true;

@@ -10,7 +10,18 @@ const MAGIC = 'corvel-video-project';
 const FILE_VERSION = 1;
 
 /** What a project file holds. Indented by two spaces, its JSON text is the file. */
-export function projectFileRecord(project: Project, appVersion: string) {
+export interface ProjectFileEnvelope {
+  magic: string;
+  /** Of the file format. */
+  version: number;
+  /** The program that wrote it. */
+  app: { name: string; version: string };
+  /** ISO 8601, UTC. */
+  savedAt: string;
+  project: Project;
+}
+
+export function projectFileRecord(project: Project, appVersion: string): ProjectFileEnvelope {
   return {
     magic: MAGIC,
     version: FILE_VERSION,
@@ -33,7 +44,7 @@ export function parseProjectFile(text: string): Project {
   } catch (error) {
     throw new ProjectFileError(`Not a Movri Video Editor project: ${(error as Error).message}`);
   }
-  const { magic, version, project } = (file ?? {}) as { magic?: unknown; version?: unknown; project?: unknown };
+  const { magic, version, project } = (file ?? {}) as Partial<Record<keyof ProjectFileEnvelope, unknown>>;
   if (magic !== MAGIC || typeof project !== 'object' || !project) {
     throw new ProjectFileError('Not a Movri Video Editor project file.');
   }
