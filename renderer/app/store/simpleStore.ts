@@ -291,6 +291,7 @@ export class SimpleStore implements Store<SimpleState> {
   close(): void {
     clearTimeout(this.autosaveTimer);
     this.opened++;
+    this.history.clear();
     this.set({ screen: 'home', project: null, path: null, dirty: false, selection: [], playing: false });
   }
 
