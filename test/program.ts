@@ -60,6 +60,8 @@ process.on('exit', () => { for (const program of open) program.kill(); });
 export class Program {
   readonly folder = mkdtempSync(path.join(tmpdir(), 'movri-program-'));
   readonly userData = path.join(this.folder, 'user-data');
+  /** Home of the person who uses the program, with their Videos folder. */
+  readonly home = path.join(this.folder, 'home');
   /** The editor's page. */
   page!: Page;
   /** Such as ":100". */
@@ -96,6 +98,8 @@ export class Program {
     await this.browser?.close();
     this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
     this.page = await this.pageAt((url) => url.protocol === 'http:' && url.hash !== '#hud');
+    // Playwright would pretend that the desktop is light.
+    await this.page.emulateMedia({ colorScheme: null });
   }
 
   /** The page of a window, once its address passes the test. */
@@ -189,7 +193,7 @@ export class Program {
   private get environment(): NodeJS.ProcessEnv {
     const { WAYLAND_DISPLAY: _, ...inherited } = process.env;
     return {
-      ...inherited, DISPLAY: this.display, MOVRI_USER_DATA: this.userData, MOVRI_DEVTOOLS: '1',
+      ...inherited, HOME: this.home, XDG_CONFIG_HOME: '', DISPLAY: this.display, MOVRI_USER_DATA: this.userData, MOVRI_DEVTOOLS: '1',
       LANG: 'C.UTF-8', LC_ALL: 'C.UTF-8', ...this.options.env,
     };
   }
@@ -211,7 +215,7 @@ export class Program {
 
   private async openScreen(): Promise<void> {
     if (!existsSync(MAIN)) throw new Error('The program is not built. Run: npm run build');
-    mkdirSync(this.userData, { recursive: true });
+    for (const folder of [this.userData, this.home]) mkdirSync(folder, { recursive: true });
     if (this.options.settings) {
       writeFileSync(path.join(this.userData, 'settings.json'), JSON.stringify({ $version: 1, values: this.options.settings }));
     }

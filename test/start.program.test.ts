@@ -36,6 +36,16 @@ test('the window opens in the chosen theme and language, and settings survive a 
   expect(await program.page.evaluate(() => localStorage.getItem('kept'))).toBe('by the window');
 });
 
+test('a window that follows the desktop changes with its dark mode', async () => {
+  const program = await startProgram({ settings: { theme: 'system' } });
+  const theme = async () => (await invoke(program, 'app:info') as { theme: string }).theme;
+  for (const colorScheme of ['dark', 'light'] as const) {
+    await program.page.emulateMedia({ colorScheme });
+    await until(async () => await theme() === colorScheme, `the ${colorScheme} theme`);
+    await program.page.waitForFunction((expected) => document.documentElement.dataset.theme === expected, colorScheme);
+  }
+});
+
 test('a second start hands its files over and brings the window forward', async () => {
   const program = await startProgram();
   const films = ['one.mp4', 'ä 2.mov'].map((name) => path.join(program.folder, name));
