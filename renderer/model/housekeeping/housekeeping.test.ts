@@ -67,6 +67,16 @@ test('each sequence counts its own frames, and an item read at another rate its 
     .toMatchObject([{ trimStartSeconds: 5, trimDurationSeconds: 6 }, { trimStartSeconds: 10, trimDurationSeconds: 2 }]);
 });
 
+test('what a chosen sequence shows through a nested one is in the part that is transcoded', () => {
+  const project = projectWith([{ id: 'a', media: mediaAt('/a.mp4') }, { id: 'nest', kind: 'sequence' }],
+    [PAL, [{ itemId: 'a', inPoint: 250, duration: 25 }, { itemId: 'nest', duration: 25 }]],
+    [PAL, [{ itemId: 'a', inPoint: 500, duration: 25 }]], [PAL, [{ itemId: 'a', inPoint: 1000, duration: 25 }]]);
+  const [outer, inner] = Object.keys(project.sequences) as [string, string];
+  project.items.nest!.sequenceId = inner;
+  expect(planProjectManager(project, consolidate({ sequences: [outer], includeHandles: false })).jobs)
+    .toMatchObject([{ trimStartSeconds: 10, trimDurationSeconds: 11 }]);
+});
+
 test('one job a file, under a name that is free and stays in the folder', () => {
   const project = projectWith([
     { id: 'whole', media: mediaAt('/1/take.mp4') },

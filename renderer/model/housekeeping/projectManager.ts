@@ -6,6 +6,7 @@ import { safeFileName } from '../../../src/core/project/safeFileName';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { sourceSpan } from '../time/clipSpeed';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
+import { containsSequence } from '../timeline/items';
 import { clipsOf, usedItemIds } from './usedItems';
 
 export interface ProjectManagerOptions {
@@ -66,7 +67,9 @@ export function planProjectManager(project: Project, options: ProjectManagerOpti
     ? Object.values(project.sequences)
     : options.sequences.flatMap((id) => project.sequences[id] ?? []);
   const used = usedItemIds(project, sequences);
-  const ranges = options.mode === 'consolidate-and-transcode' ? usedRanges(project, sequences, options) : new Map<string, UsedRange>();
+  const shown = Object.values(project.sequences)
+    .filter((inner) => sequences.some((outer) => containsSequence(project, outer.id, inner.id)));
+  const ranges = options.mode === 'consolidate-and-transcode' ? usedRanges(project, shown, options) : new Map<string, UsedRange>();
   const nameFor = uniqueNames(options);
   const jobs = new Map<string, ProjectManagerJob>();
   const excludedItemIds: string[] = [];
