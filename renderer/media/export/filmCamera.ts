@@ -1,0 +1,68 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import { GpuCompositor } from '../../render/compositor';
+import type { Shot } from '../frames/frameFeed';
+import type { FramePicturesOfGraph } from '../frames/framePictures';
+import { FramePictures } from '../frames/framePictures';
+import type { SourceFrameCache } from '../frames/sourceFrameCache';
+import type { FrameTiming } from './mixPlanes';
+import { mixPlanes } from './mixPlanes';
+import { planarMixOf } from './planarMix';
+import { PlanarPictures } from './planarPicture';
+import { StandingFrame, standingParts } from './standingFrame';
+
+/** Makes a film's frames for a video encoder, by the shortest road that each allows. */
+export class FilmCamera {
+  private readonly compositor = new GpuCompositor(new OffscreenCanvas(2, 2));
+  private readonly pictures = new FramePictures();
+  private readonly planes = new PlanarPictures();
+  private readonly standing = new StandingFrame();
+
+  constructor(private readonly shot: Shot, private readonly frames: SourceFrameCache) {}
+
+  /** Compiles what the film's effects need. */
+  load(): Promise<void> {
+    return this.compositor.compile(this.shot.project);
+  }
+
+  /** Does what can be done for a frame before it is its turn. Its pictures must be decoded. */
+  prepare(graph: FrameGraph): Promise<void> | undefined {
+    return this.mixOf(graph) ? undefined : this.compositor.prepare(graph, this.frames);
+  }
+
+  /** The frame of a graph, which the caller closes. Several may be on their way at once. Fails when it can't be drawn. */
+  film(graph: FrameGraph, timing: FrameTiming): Promise<VideoFrame> {
+    const shown = this.pictures.of(this.shot.project, graph, this.frames.frameFor);
+    const mix = this.mixOf(graph);
+    if (mix) return mixPlanes(mix, this.planes.of(mix, shown), timing);
+    const parts = standingParts(graph, shown);
+    return this.standing.like(parts, timing) ?? this.standing.keep(parts, this.draw(graph, shown, timing));
+  }
+
+  dispose(): void {
+    this.standing.close();
+    this.compositor.dispose();
+  }
+
+  private mixOf(graph: FrameGraph) {
+    // Frames that a graphics card draws reach encoders in another range of values: one film has one.
+    const isAlike = this.compositor.isSoftware && this.shot.sequence.settings.workingColorSpace === 'rec709';
+    return isAlike ? planarMixOf(graph, this.frames.frameFor) : undefined;
+  }
+
+  private async draw(graph: FrameGraph, shown: FramePicturesOfGraph, timing: FrameTiming): Promise<VideoFrame> {
+    const { project, sequence: { settings } } = this.shot;
+    const drawing = this.compositor.film(graph, {
+      ...shown,
+      project,
+      fps: settings.timebase.num / settings.timebase.den,
+      workingColorSpace: settings.workingColorSpace,
+      background: 'black',
+    }, timing);
+    // The next frame's drawing forgets it.
+    const error = this.compositor.lastError;
+    const drawn = await drawing;
+    if (!drawn) throw new Error(error ?? t('A frame of the film could not be drawn.'));
+    return drawn;
+  }
+}
