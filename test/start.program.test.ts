@@ -1,7 +1,8 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, onTestFinished, test } from 'vitest';
 import type { Program } from './program';
 import { closePrograms, startProgram, until } from './program';
 
@@ -129,7 +130,10 @@ test('the page learns the paths of files that are given to it, and the browser d
     target.style.cssText = 'position: fixed; inset: 300px 400px 400px 300px; z-index: 9';
     target.addEventListener('dragover', (event) => event.preventDefault());
     target.addEventListener('drop', (event) => note('dropped', event.dataTransfer?.files));
-    document.body.append(input, target);
+    // A control that keeps its keys to itself keeps them from the browser too.
+    const field = Object.assign(document.createElement('input'), { id: 'field' });
+    field.addEventListener('keydown', (event) => event.stopPropagation());
+    document.body.append(input, target, field);
   });
   await program.chooseFiles('#chooser', [film, '/etc/hostname']);
   await program.dropFiles(500, 400, [film, '/etc']);
@@ -139,7 +143,9 @@ test('the page learns the paths of files that are given to it, and the browser d
   );
   expect(seen).toEqual(['chosen', film, '/etc/hostname', 'dropped', film, '/etc']);
 
-  program.xdotool('mousemove', '700', '20', 'click', '1', 'key', 'ctrl+r', 'ctrl+w', 'F5', 'alt+Left', 'ctrl+plus', 'ctrl+t', 'ctrl+p');
+  await page.focus('#field');
+  program.xdotool('mousemove', '700', '20', 'key', 'ctrl+r', 'F5');
+  program.xdotool('click', '1', 'key', 'ctrl+r', 'ctrl+w', 'F5', 'alt+Left', 'ctrl+plus', 'ctrl+t', 'ctrl+p');
   await page.evaluate(() => { location.href = 'https://www.example.org/'; });
   expect(await page.evaluate(() => [(globalThis as unknown as { seen: string[] }).seen.length, location.href, devicePixelRatio]))
     .toEqual([6, 'http://movri-app.localhost/', 1]);
@@ -155,4 +161,18 @@ test('a page that crashes starts again, and its dump stays on this computer', as
   await program.reattach();
   expect(await program.page.evaluate(() => 'before' in globalThis)).toBe(false);
   expect(await invoke(program, 'app:info')).toMatchObject({ name: 'Movri Video Editor' });
+});
+
+test('without the program for dialogs, the window still asks and closes', async () => {
+  const programs = mkdtempSync(path.join(tmpdir(), 'programs-'));
+  onTestFinished(() => rmSync(programs, { recursive: true }));
+  for (const name of readdirSync('/usr/bin')) if (name !== 'zenity') symlinkSync(`/usr/bin/${name}`, path.join(programs, name));
+  const program = await startProgram({ env: { PATH: programs } });
+  const { page } = program;
+  expect(await invoke(program, 'dialog:files').then(() => '', (error: Error) => error.message)).toContain('sudo apt-get install zenity');
+  await page.evaluate(() => { addEventListener('beforeunload', (event) => event.preventDefault()); });
+  await page.mouse.click(700, 20);
+  page.on('dialog', (dialog) => void (dialog.type() === 'confirm' ? dialog.accept() : undefined));
+  await page.close({ runBeforeUnload: true });
+  expect(await program.ended()).toBe(0);
 });

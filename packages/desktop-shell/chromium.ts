@@ -59,12 +59,18 @@ function launchArguments({ profile, className, host, port, size, startPage, devt
   ];
 }
 
-/** Asks for the desktop's own window frame, which is a choice of the profile, not a switch. */
+/** What has no switch: the desktop's own window frame, and no offers to fill in or keep what people type. */
+const PREFERENCES = {
+  browser: { custom_chrome_frame: false },
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  credentials_enable_service: false,
+};
+
 function prepareProfile(profile: string): void {
   const preferences = path.join(profile, 'Default', 'Preferences');
   if (existsSync(preferences)) return;
   mkdirSync(path.dirname(preferences), { recursive: true, mode: 0o700 });
-  writeFileSync(preferences, JSON.stringify({ browser: { custom_chrome_frame: false } }));
+  writeFileSync(preferences, JSON.stringify(PREFERENCES));
 }
 
 /** Starts the browser with its debugging pipe as the streams 3 and 4. */

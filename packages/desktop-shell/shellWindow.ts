@@ -106,6 +106,11 @@ export class ShellWindow {
     await this.command('Emulation.setDefaultBackgroundColorOverride', { color: colorOf(color) });
   }
 
+  /** Asks with the browser's own box, for when the desktop has none. Its buttons say "OK" and "Cancel". */
+  async confirm(text: string): Promise<boolean> {
+    return (await this.evaluate(`confirm(${JSON.stringify(text)})`)).value === true;
+  }
+
   /** Takes no input until the answered function is called: a dialog is open. Several may be. */
   block(): () => void {
     const tell = () => this.command('Input.setIgnoreInputEvents', { ignore: this.dialogs > 0 }).catch(() => undefined);

@@ -42,15 +42,18 @@ export class Windows {
       // Nothing is left to return to.
       void this.recordingControl.close();
     });
-    window.confirmClose = async () => await dialogs.message({
-      type: 'question',
-      title: NAME,
-      message: t('Close Movri Video Editor?'),
-      detail: t('Your latest changes are not saved. A recovery copy is kept, so you can get them back when you open the editor again.'),
-      buttons: [t('Close without saving'), t('Cancel')],
-      defaultId: 1,
-      cancelId: 1,
-    }) === 0;
+    window.confirmClose = async () => {
+      const message = t('Close Movri Video Editor?');
+      const detail = t('Your latest changes are not saved. A recovery copy is kept, so you can get them back when you open the editor again.');
+      try {
+        return await dialogs.message({
+          type: 'question', title: NAME, message, detail, buttons: [t('Close without saving'), t('Cancel')], defaultId: 1, cancelId: 1,
+        }) === 0;
+      } catch {
+        // Without the program for dialogs, the window must still close.
+        return window.confirm(`${message}\n\n${detail}`);
+      }
+    };
   }
 
   /** Keeps a dialog above the editor window until the answered function is called. */
