@@ -118,6 +118,8 @@ test('a refused recording brings the editor back, and a lost helper still gives 
   expect(ids).toHaveLength(1);
   process.kill(Number(ids[0]), 'SIGKILL');
   await until(() => !recording.isActive, 'the recording to end');
-  expect(context.heard.slice(-3)).toEqual([['control closes'], ['show'], ['notify:recorded', { output }]]);
+  expect(context.heard.slice(-4)).toEqual([
+    ['control closes'], ['show'], ['notify:recorded', { output }], ['message', 'The recording ended early: its program ended'],
+  ]);
   expect((await probeMedia(output)).durationSeconds).toBeGreaterThan(1.9);
 });

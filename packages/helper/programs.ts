@@ -64,9 +64,12 @@ export async function runProgram(command: string, args: readonly string[], { sig
   }
 }
 
+/** What a program said, without the name of the part of it that said so: "[mp4 @ 0x5604b1]" or "avio_open():". */
+export const withoutSpeaker = (line: string): string => line.replace(/^(\[.*?\]|\w+\(\):) /, '');
+
 /** FFmpeg closes its account of a failure with sentences that say nothing. */
 function reasonIn(said: string): string {
-  return lastLine(said.replaceAll(/^(Conversion failed!|Error initializing output stream .*)$/gm, ''));
+  return withoutSpeaker(lastLine(said.replaceAll(/^(Conversion failed!|Error initializing output stream .*)$/gm, '')));
 }
 
 /** FFmpeg counts a film as made when only its end could not be written, as on a full disk. */

@@ -2,12 +2,9 @@ import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
 import { appendErrorText } from '../../app-core/media/run';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
-import { startProgram } from '../programs';
+import { startProgram, withoutSpeaker } from '../programs';
 
 const PATIENCE_MS = 10_000;
-
-/** The first thing said names the cause, after the name of the part of FFmpeg that says it. */
-const reasonIn = (said: string) => said.trim().split('\n')[0]!.replace(/^\[.*?\] /, '');
 
 /** One uninterrupted stretch of a recording, written by its own FFmpeg. */
 export class Capture {
@@ -38,8 +35,13 @@ export class Capture {
     child.stdin!.on('error', () => {});
     const capture = new Capture(child, file, fps);
     await Promise.race([once(child.stdout!, 'data'), capture.ended]);
-    if (capture.stopped) throw new Error(reasonIn(capture.said) || 'The screen could not be recorded');
+    if (capture.stopped) throw new Error(capture.reason || 'The screen could not be recorded');
     return capture;
+  }
+
+  /** Why FFmpeg ended: here the first thing that it said names the cause. */
+  get reason(): string {
+    return withoutSpeaker(this.said.trim().split('\n')[0]!);
   }
 
   get running(): boolean {

@@ -10,6 +10,8 @@ import { playsBack, soundSources } from './sources';
 export interface RecordingStatus {
   active: boolean;
   status: { paused: boolean; seconds: number };
+  /** Why a recording ended by itself. */
+  message?: string;
 }
 
 export interface Recorded {
@@ -78,7 +80,9 @@ export class Recorder {
   /** Active until it is stopped, unless the capture ended by itself (a full disk, a lost screen). */
   status(): RecordingStatus {
     const seconds = this.captures.reduce((sum, capture) => sum + capture.seconds, 0);
-    return { active: this.spec !== null && (this.paused || this.captures.at(-1)?.running === true), status: { paused: this.paused, seconds } };
+    const capture = this.captures.at(-1);
+    const active = this.spec !== null && (this.paused || capture?.running === true);
+    return { active, status: { paused: this.paused, seconds }, ...this.spec && !active && { message: capture?.reason } };
   }
 
   async pause(): Promise<null> {

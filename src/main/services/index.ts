@@ -30,7 +30,8 @@ export function createServices(context: MainContext): Services {
   const recording = new Recording(context, (method, params) => helper.call(method, params));
   const exportFiles = new ExportFiles(context.activity);
   const library = new Library(context);
-  setTimeout(() => void library.prepare(), PREPARE_LIBRARY_MS).unref();
+  // Tests and measurements attach to the program, and this would disturb them.
+  if (process.env.MOVRI_DEVTOOLS !== '1') setTimeout(() => void library.prepare(), PREPARE_LIBRARY_MS).unref();
   return {
     handlers: {
       ...projectServices(context),

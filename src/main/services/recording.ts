@@ -95,13 +95,18 @@ export class Recording {
 
   /** Keeps the control window informed, and ends the recording when it has ended by itself. */
   private async follow(output: string, corner?: Corner): Promise<void> {
+    let reason = t('its program ended');
     for (;;) {
       await sleep(STATUS_MS);
       if (this.ending || this.output !== output) return;
       try {
         const status = await this.call('rec.status');
         if (this.ending || this.output !== output) return;
-        if (fieldsOf(status).active === false) break;
+        const { active, message } = fieldsOf(status);
+        if (active === false) {
+          reason = textOf(message) || reason;
+          break;
+        }
         // Closed by the desktop, it comes back: nothing else can stop the recording.
         await this.context.recordingControl.open(corner);
         this.context.recordingControl.send('notify:rec', status);
@@ -109,7 +114,12 @@ export class Recording {
         if (isLost(error)) break;
       }
     }
-    if (this.output === output) await this.stop().catch(() => {});
+    if (this.output !== output) return;
+    await this.stop().then(() => this.complain(t('The recording ended early: {reason}', { reason })), () => {});
+  }
+
+  private complain(message: string): void {
+    void this.context.desktop.dialogs.message({ type: 'error', message }).catch(() => {});
   }
 
   private stop(): Promise<unknown> {
@@ -122,7 +132,7 @@ export class Recording {
 
   /** Brings the editor back with whatever was recorded. */
   private async end(output: string): Promise<unknown> {
-    const { editor, recordingControl, desktop } = this.context;
+    const { editor, recordingControl } = this.context;
     const result = this.result(output);
     await result.catch(() => {});
     await recordingControl.close();
@@ -131,7 +141,7 @@ export class Recording {
       editor.send('notify:recorded', await result);
     } catch (error) {
       const reason = (error as Error).message;
-      void desktop.dialogs.message({ type: 'error', message: t('The recording could not be saved: {reason}', { reason }) }).catch(() => {});
+      this.complain(t('The recording could not be saved: {reason}', { reason }));
     }
     return result;
   }

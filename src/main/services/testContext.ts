@@ -4,7 +4,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { SettingsStore } from '../../../packages/app-core/settings/settingsStore';
 import { UpdateActivity } from '../../../packages/app-core/updater/activity';
-import type { OpenDialogOptions, SaveDialogOptions } from '../../../packages/desktop-shell/dialogTypes';
+import type { MessageOptions, OpenDialogOptions, SaveDialogOptions } from '../../../packages/desktop-shell/dialogTypes';
 import type { MainContext } from '../context';
 import { SETTINGS_SCHEMA } from '../settings';
 
@@ -73,7 +73,10 @@ export class TestContext implements MainContext {
         this.heard.push(options);
         return Promise.resolve(this.chosen.shift() ?? null);
       },
-      message: () => Promise.resolve(0),
+      message: ({ message }: MessageOptions) => {
+        this.heard.push(['message', message]);
+        return Promise.resolve(0);
+      },
     },
     openPath: this.note('opens'),
     showInFolder: this.note('shows'),
