@@ -79,7 +79,7 @@ export function launchChromium(options: ChromiumOptions): ChildProcess {
   prepareProfile(profile);
   const theme = background ? blankThemeEnvironment(path.join(profile, 'theme'), background) : {};
   return spawn(findChromium(), launchArguments(options), {
-    stdio: ['ignore', 'ignore', 'ignore', 'pipe', 'pipe'], env: { ...process.env, ...theme, ...environment },
+    stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], env: { ...process.env, ...theme, ...environment },
   });
 }
 

@@ -59,6 +59,8 @@ const SURROUNDINGS = 'JSON.stringify([matchMedia("(prefers-color-scheme: dark)")
 /** Between a floating window and the edges of the screen. */
 const FLOATING_MARGIN = 24;
 
+const LONGEST_COMPLAINT = 1000;
+
 /** The platform under the program: one browser, its windows, and the private origin of their pages. */
 export class DesktopShell {
   private readonly origin: PrivateOrigin;
@@ -172,21 +174,24 @@ export class DesktopShell {
       background: typeof background === 'string' ? background : undefined,
     });
     this.browser = browser;
+    let complaints = '';
+    browser.stderr?.setEncoding('utf8').on('data', (text: string) => { complaints = (complaints + text).slice(-LONGEST_COMPLAINT); });
     const failed = new Promise<never>((_, reject) => {
-      browser.once('error', reject).once('exit', (code) => {
-        reject(new Error(`The window could not be opened: Chromium ended with code ${code}.`));
-        this.allClosed();
+      browser.once('error', reject).once('close', (code) => {
+        reject(new Error(`The window could not be opened: Chromium ended with code ${code}.\n${complaints}`.trim()));
+        if (this.windows.size > 0) this.allClosed();
       });
     });
     failed.catch(() => undefined);
     const pipe = new DebugPipe(browser.stdio[3] as Writable, browser.stdio[4] as Readable);
     this.pipe = pipe;
     this.watch(pipe);
-    await Promise.race([failed, Promise.all([
+    await Promise.all([
       pipe.send('Target.setDiscoverTargets', { discover: true }),
       pipe.send('Storage.setCookies', { cookies: [this.origin.cookie] }),
       pipe.send('Browser.grantPermissions', { origin, permissions }),
-    ])]);
+      // Only the end of the process says why the pipe broke.
+    ]).catch(() => failed);
     return Promise.race([failed, opened]);
   }
 
