@@ -15,7 +15,7 @@ export function numberedPath(file: string, number: number): string {
  * Creates the first file that does not exist yet, empty, and answers its path. Nobody else who looks for a free name
  * finds the same one.
  */
-export async function claimPath(nth: (number: number) => string): Promise<string> {
+async function claimPath(nth: (number: number) => string): Promise<string> {
   for (let number = 1; ; number++) {
     const candidate = nth(number);
     try {

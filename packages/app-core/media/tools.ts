@@ -10,7 +10,7 @@ export interface MediaTools {
 /** The programs this process uses. There is one record, so that a change reaches everyone. */
 export const DEFAULT_TOOLS: MediaTools = { ffmpeg: 'ffmpeg', ffprobe: 'ffprobe' };
 
-export function setMediaTools(tools: MediaTools): void {
+function setMediaTools(tools: MediaTools): void {
   Object.assign(DEFAULT_TOOLS, tools);
 }
 

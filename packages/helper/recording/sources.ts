@@ -20,7 +20,7 @@ export interface SoundSource {
 }
 
 /** Reads lines such as ` 0: +*DP-1 1920/527x1080/296+0+0  DP-1`; the star marks the primary monitor. */
-export function monitorsIn(listing: string): Monitor[] {
+function monitorsIn(listing: string): Monitor[] {
   const lines = listing.matchAll(/^\s*(\d+): \+?(\*?)(\S+) (\d+)\/\d+x(\d+)\/\d+\+(\d+)\+(\d+)/gm);
   const monitors = Array.from(lines, ([, index, star, name, width, height, left, top]): Monitor => ({
     index: Number(index), hmonitor: Number(index), left: Number(left), top: Number(top), width: Number(width), height: Number(height),
@@ -31,7 +31,7 @@ export function monitorsIn(listing: string): Monitor[] {
 }
 
 /** Reads lines such as `* alsa_input.usb [Headset] (none)`. */
-export function soundSourcesIn(listing: string): SoundSource[] {
+function soundSourcesIn(listing: string): SoundSource[] {
   return Array.from(listing.matchAll(/^[* ] (\S+) \[(.*)\]/gm), ([, id, name]) => ({ id: id!, name: name! }));
 }
 

@@ -24,10 +24,6 @@ export class Helper {
 
   constructor(private readonly context: Pick<MainContext, 'activity' | 'folders'>) {}
 
-  get isStarted(): boolean {
-    return this.started !== null;
-  }
-
   /** The running helper. Whoever asks while it starts shares that start; after a failure or its end, the next call starts anew. */
   private helper(): Promise<StartedHelper> {
     return this.started ??= this.start();
