@@ -57,7 +57,7 @@ function carrySounds(lane: readonly Place[], before: Starts, inserted: Starts, a
 function writePlaces(track: Track, places: Place[]): boolean {
   let moved = false;
   for (const place of places) {
-    if (place.start === place.clip.start) continue;
+    if (place.start === place.clip.start && place.start >= 0) continue;
     const clip = track.clips[place.at]!;
     clip.start = place.start;
     if (place.start < 0) beginWithFilm(clip, place);

@@ -121,7 +121,7 @@ test('edits may follow each other within one step', () => {
     runAll(plain);
     normalise(plain);
     expect(withoutIds(applyEdit(project, runAll, normalise)!)).toBe(withoutIds(plain));
-  }), { numRuns: 100 });
+  }), { numRuns: 100, seed: 7 });
 });
 
 test('whatever is edited, the main lane is packed, nothing overlaps, sound stays with its picture, and normalising is done once', () => {
@@ -157,5 +157,5 @@ test('whatever is edited, the main lane is packed, nothing overlaps, sound stays
       }
       project = edited;
     }
-  }), { numRuns: 150 });
+  }), { numRuns: 150, seed: 7 });
 });

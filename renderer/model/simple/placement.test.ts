@@ -291,3 +291,14 @@ test('a film from the advanced editor keeps its gaps and its frame rate, and get
   normalise(project);
   expect([...bare.videoTracks, ...bare.audioTracks].map(({ name }) => name)).toEqual(['V1', 'Overlay', 'Text', 'Voice', 'Music', 'Sound']);
 });
+
+test('sound that was dragged before its picture is cut off at the film\'s beginning', () => {
+  const project = testFilm(50, 100);
+  const sequence = seqOf(project);
+  remove(project, [voiceTrack(sequence).clips[0]!.id]);
+  moveFree(project, only(voiceTrack(sequence)).id, 20);
+  const copied = copyClips(project, [main(project, 1).id]);
+  remove(project, mainTrack(sequence).clips.map(({ id }) => id));
+  pasteClips(project, copied, 0);
+  expect(lanesOf(project)).toEqual({ Video: 'b 0-100', Voice: 'b 0-70@30' });
+});

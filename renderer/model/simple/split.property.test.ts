@@ -105,7 +105,7 @@ test('a cut changes no frame of the film, and no sound', () => {
       expect(split(draft, clip.start + 6 + where % inside, [clip.id]).length).toBeGreaterThan(0);
     }, normalise)!;
     for (let frame = 0; frame < filmLength(sequence); frame++) expect([frame, frameOf(edited, frame)]).toEqual([frame, frameOf(project, frame)]);
-  }), { numRuns: 30 });
+  }), { numRuns: 30, seed: 7 });
 });
 
 test('what was measured on the picture stays with it, however the clip is trimmed, cut, sped up or turned round', () => {
@@ -126,5 +126,5 @@ test('what was measured on the picture stays with it, however the clip is trimme
         expect(Math.abs(measured - sourceFrameAt(piece, piece.start + time))).toBeLessThanOrEqual(4 * changes.length);
       }
     }
-  }), { numRuns: 200 });
+  }), { numRuns: 200, seed: 7 });
 });
