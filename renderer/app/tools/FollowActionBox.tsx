@@ -1,9 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { isFollowingAction } from '../../model/simple/pan';
 import { Button } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
-import { followAction, isFollowingAction } from './followAction';
+import { followAction } from './followAction';
 import type { ToolWatch } from './toolRuns';
 import { runTool, useToolRun } from './toolRuns';
 import { ToolStatus } from './ToolStatus';

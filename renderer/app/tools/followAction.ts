@@ -2,14 +2,13 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import type { Sequence } from '../../../src/core/model/sequence';
 import { openMediaUrl } from '../../bridge/files';
 import { smoothPan } from '../../media/analysis/followAction';
 import { measure } from '../../media/analysis/measure';
-import type { PictureSize } from '../../media/analysis/pictures';
 import { findEffect, NAMES, newEffect, ownMotion, paramNumber, placeEffect } from '../../model/simple/effects';
 import { setClipFit } from '../../model/simple/fit';
 import { seqOf } from '../../model/simple/lanes';
+import { fillingWidth } from '../../model/simple/pan';
 import { commitResult, shownSize, shownTimes, smallSize, toolClip } from './toolClip';
 
 const ANALYSIS_WIDTH = 240;
@@ -19,21 +18,14 @@ const CENTRES_PER_SECOND = 15;
 /** How much wider than the frame a picture must be to have room for a pan. */
 const LEAST_ROOM = 1.05;
 
-export const isFollowingAction = (clip: Clip): boolean => findEffect(clip, 'motion', NAMES.follow) !== undefined;
-
 /** A pan takes half a second to get going, so it is told where to go that much earlier. In centres. */
 const AHEAD = 8;
-
-/** How much wider than the frame a picture is that fills it. */
-function widthInFrame({ width, height }: PictureSize, { settings }: Sequence): number {
-  return width / height / (settings.frameWidth / settings.frameHeight);
-}
 
 /** Whether a clip is wide enough for its frame to move over it. */
 export function canFollowAction(project: Project, clip: Clip): boolean {
   const sequence = seqOf(project);
   const size = shownSize(project, sequence, clip);
-  return size !== undefined && widthInFrame(size, sequence) > LEAST_ROOM;
+  return size !== undefined && fillingWidth(size.width, size.height, sequence.settings) > LEAST_ROOM;
 }
 
 /** A pan that keeps the action in sight, as positions of the clip's picture in the frame. */
@@ -56,7 +48,8 @@ export async function followAction(
   const found = toolClip(clipId);
   const size = found && shownSize(found.project, found.sequence, found.clip);
   if (!size || !canFollowAction(found.project, found.clip)) return false;
-  const widthOf = (clip: Clip) => widthInFrame(size, found.sequence) * paramNumber(ownMotion(clip), 'scale', 100) / 100;
+  const frameWidths = fillingWidth(size.width, size.height, found.sequence.settings);
+  const widthOf = (clip: Clip) => frameWidths * paramNumber(ownMotion(clip), 'scale', 100) / 100;
   const centres = await measure('action', {
     url: await openMediaUrl(found.path),
     times: shownTimes(found, STEP),

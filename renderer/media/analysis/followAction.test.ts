@@ -33,8 +33,10 @@ test('the pan follows calmly and keeps within the picture', () => {
   const centres = [...Array.from({ length: 30 }, () => 0.1), ...Array.from({ length: 120 }, () => 0.95)];
   const path = smoothPan(centres, 0.6, 15);
   expect(path[0]).toBe(0.3);
-  expect(Math.max(...path.map((place, i) => Math.abs(place - (path[i - 1] ?? place))))).toBeLessThan(0.04);
+  expect(Math.max(...path.map((place, i) => Math.abs(place - (path[i - 1] ?? place))))).toBeLessThan(0.05);
   expect(path.at(-1)).toBeGreaterThan(0.55);
   for (const place of path) expect(Math.abs(place - 0.5)).toBeLessThanOrEqual(0.2);
   expect(smoothPan([0.5, 0.5, 0.5], 0.75)).toEqual([0.5, 0.5, 0.5]);
+  // A picture that is hardly wider than its frame.
+  expect(smoothPan(centres, 0.76, 15).at(-1)).toBeCloseTo(0.62);
 });

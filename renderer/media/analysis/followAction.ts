@@ -93,13 +93,14 @@ const STEADINESS = 0.8;
 export function smoothPan(centres: readonly number[], visible: number, rate = 30): number[] {
   const half = Math.max(1, Math.round(rate * AVERAGED));
   const within = (place: number) => Math.min(Math.max(place, visible / 2), 1 - visible / 2);
-  const wanted = centres.map((_, k) => {
+  const averaged = centres.map((_, k) => {
     const near = centres.slice(Math.max(0, k - half), k + half + 1);
-    return within(near.reduce((sum, centre) => sum + centre, 0) / near.length);
+    return near.reduce((sum, centre) => sum + centre, 0) / near.length;
   });
-  let place = wanted[0] ?? 0.5;
+  let place = within(averaged[0] ?? 0.5);
   let velocity = 0;
-  return wanted.map((centre) => {
+  return averaged.map((centre) => {
+    // Also where the frame can't get: what is at the picture's edge draws it all the way there.
     const way = centre - place;
     const free = FREE * visible;
     const pull = Math.abs(way) > free ? (way - Math.sign(way) * free) * PULL : 0;

@@ -3,6 +3,7 @@ import type { Project, ProjectModeInfo } from '../../../src/core/model/project';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { forReading } from '../timeline/reading';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
+import { endPan, fillingWidth, isFollowingAction, reshapePan } from './pan';
 import { reshapeGraphic } from './titles/reshapeGraphic';
 
 /** How clips of another shape sit in the frame: with bars, over a blurred copy of themselves, or filling it. */
@@ -19,8 +20,9 @@ export function frameScalingOf(project: Project): Pick<Clip, 'frameScaling'> {
   return scaling ? { frameScaling: scaling } : {};
 }
 
-/** Sets how one clip sits in the frame. */
+/** Sets how one clip sits in the frame. Only a picture that fills it can follow the action. */
 export function setClipFit(clip: Clip, choice: FitChoice): void {
+  if (choice !== 'fill') endPan(clip);
   const scaling = SCALINGS[choice];
   if (scaling) clip.frameScaling = scaling;
   else delete clip.frameScaling;
@@ -37,9 +39,16 @@ export function setFitChoice(project: Project, choice: FitChoice): void {
   }
 }
 
-/** Changes the frame's size in pixels. Titles and stickers keep their places and proportions. */
+/** Changes the frame's size in pixels. Titles and stickers keep their places and proportions, pans what they show. */
 export function setShape(project: Project, width: number, height: number, shape: NonNullable<ProjectModeInfo['shape']>): void {
-  Object.assign(seqOf(project).settings, { frameWidth: width, frameHeight: height });
+  const sequence = seqOf(project);
+  const before = { ...sequence.settings };
+  Object.assign(sequence.settings, { frameWidth: width, frameHeight: height });
+  for (const clip of [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips).filter(isFollowingAction)) {
+    const source = clipFrameSource(project, sequence, clip, clip.start);
+    if (!source?.width || !source.height) continue;
+    reshapePan(clip, fillingWidth(source.width, source.height, before), fillingWidth(source.width, source.height, sequence.settings));
+  }
   for (const graphic of Object.values(project.graphics)) reshapeGraphic(graphic, width, height);
   project.movri = { mode: 'simple', ...project.movri, shape };
 }

@@ -7,6 +7,7 @@ import {
   setParams,
 } from './effects';
 import { setClipFit } from './fit';
+import { mirrorPan } from './pan';
 
 /** How a clip's picture lies in the frame. */
 export interface FrameSettings {
@@ -37,17 +38,6 @@ export function getFrame(clip: Clip): FrameSettings {
     x,
     y,
   };
-}
-
-/** Mirrors a pan that follows the action, so that it still does. */
-function mirrorPan(clip: Clip): void {
-  const motion = ownMotion(clip);
-  const position = motion?.name === NAMES.follow ? motion.params.position : undefined;
-  if (!isAnimatedParam(position)) return;
-  position.keyframes = position.keyframes.map((key) => {
-    const [x = 0.5, y = 0.5] = evalPointParam(key.value);
-    return { ...key, value: [1 - x, y] };
-  });
 }
 
 function setFlip(clip: Clip, id: 'horizontal-flip' | 'vertical-flip', on: boolean): void {
