@@ -175,6 +175,8 @@ test('nobody is kept out of any tab', async () => {
     await expect.element(tabs()).toBeVisible();
     for (const tab of tabs().getByRole('radio').elements()) {
       await userEvent.click(tab);
+      const body = document.querySelector('.inspector-body')!;
+      if (body.scrollWidth > body.clientWidth) problems.push(`${clip?.name} ${tab.textContent}: scrolls sideways`);
       const { violations } = await axe.run(document.body, { rules });
       problems.push(...violations.map(({ id, nodes }) => `${clip?.name} ${tab.textContent}: ${id} ${nodes[0]?.html}`));
     }

@@ -3,7 +3,6 @@ import type { KeyboardEvent, MouseEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { addItem } from '../../model/simple/addItem';
-import { kindOf } from '../../model/simple/media';
 import { Button, EmptyState, Icon, ListBox, PanelHeader, SegmentedControl, Spinner } from '../../ui';
 import { setDragData } from '../editing/dragData';
 import { importPaths } from '../editing/importPaths';
@@ -13,7 +12,7 @@ import { useStore } from '../store/useStore';
 import type { BuiltInSound } from './builtInAudio';
 import { useBuiltInAudio } from './builtInAudio';
 import { importDialog } from './importDialog';
-import { mediaItemsOf } from './mediaItems';
+import { mediaItemsOf, mediaKindOf } from './mediaItems';
 import { SoundPreview } from './SoundPreview';
 
 type Source = 'imported' | 'music' | 'sounds';
@@ -60,7 +59,7 @@ export function AudioPanel() {
   const [chosen, setSource] = useState<Source>('imported');
   const [selected, setSelected] = useState('');
   const [heard, setHeard] = useState('');
-  const imported = useMemo(() => (project ? mediaItemsOf(project) : []).filter(({ media }) => kindOf(media.path) === 'audio')
+  const imported = useMemo(() => (project ? mediaItemsOf(project) : []).filter((item) => mediaKindOf(item) === 'audio')
     .map(({ id, name, media: { path, durationSeconds } }): Row => ({ path, name, seconds: durationSeconds, itemId: id })), [project]);
   const hasMusic = builtIn?.music.length !== 0;
   const source = chosen === 'music' && !hasMusic ? 'imported' : chosen;

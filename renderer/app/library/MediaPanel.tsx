@@ -2,7 +2,6 @@ import { useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { invokeMain } from '../../bridge/invoke';
 import type { MediaKind } from '../../model/simple/media';
-import { kindOf } from '../../model/simple/media';
 import type { MenuEntries } from '../../ui';
 import { Button, EmptyState, IconButton, PanelHeader, PopupMenu, SearchField, SegmentedControl } from '../../ui';
 import { addToTimeline } from '../editing/addToTimeline';
@@ -12,7 +11,7 @@ import { useStore } from '../store/useStore';
 import { importDialog, importFolderDialog } from './importDialog';
 import { canReplaceWith, removeFromProject, replaceSelected } from './mediaEdits';
 import type { MediaItem } from './mediaItems';
-import { mediaItemsOf, placedItemIds } from './mediaItems';
+import { mediaItemsOf, mediaKindOf, placedItemIds } from './mediaItems';
 import { MediaTile } from './MediaTile';
 import { TileList } from './TileList';
 
@@ -72,8 +71,8 @@ export function MediaPanel() {
 
   const hasSearch = media.length > WITHOUT_SEARCH;
   const wanted = hasSearch ? search.trim() : '';
-  const shown = media.filter(({ name, media: { path } }) =>
-    (kind === 'all' || kindOf(path) === kind) && name.toLowerCase().includes(wanted.toLowerCase()));
+  const shown = media.filter((item) =>
+    (kind === 'all' || mediaKindOf(item) === kind) && item.name.toLowerCase().includes(wanted.toLowerCase()));
   return (
     <>
       <PanelHeader title={t('Media')}>

@@ -1,11 +1,10 @@
 import { memo } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
-import { isSoundOnly } from '../../model/simple/addItem';
-import { isStill } from '../../model/simple/media';
 import { classes, Icon, Tile } from '../../ui';
 import { useThumbnail } from '../media/thumbnails';
 import type { MediaItem } from './mediaItems';
+import { mediaKindOf } from './mediaItems';
 
 interface MediaTileProps {
   item: MediaItem;
@@ -17,8 +16,9 @@ interface MediaTileProps {
 
 export const MediaTile = memo(({ item, used, missing }: MediaTileProps) => {
   const { path, durationSeconds } = item.media;
-  const hasPicture = !isSoundOnly(item);
-  const length = isStill(item) ? undefined : formatTime(durationSeconds || 0);
+  const kind = mediaKindOf(item);
+  const hasPicture = kind !== 'audio';
+  const length = kind === 'photo' ? undefined : formatTime(durationSeconds || 0);
   // The very first picture is often black.
   const picture = useThumbnail(hasPicture && !missing ? path : null, Math.min(1, (durationSeconds || 2) / 2));
   const spoken = [length ?? t('photo'), missing && t('missing'), used && t('in the timeline')].filter(Boolean);

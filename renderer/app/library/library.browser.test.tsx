@@ -83,6 +83,19 @@ test('more than six files can be searched, in any letters', async () => {
   await expect.element(page.getByText('Nothing called “The Sea” in this project.')).toBeVisible();
 });
 
+test('a recorded voice is a sound, though its file could hold a video', async () => {
+  const project = testFilm(100);
+  testItem(project, 'voice', { picture: false });
+  open('media', project);
+  const shown = () => page.getByRole('option').elements().map(({ textContent }) => textContent);
+  await radio('Videos').click();
+  expect(shown()).toEqual([expect.stringMatching('a, 0:03')]);
+  await radio('Audio').click();
+  expect(shown()).toEqual([expect.stringMatching('voice, 0:10')]);
+  simpleStore.set({ library: 'audio' });
+  await expect.element(option(/voice/)).toBeVisible();
+});
+
 test('a file takes the place of the selected clip, and leaves the project with its clips', async () => {
   const project = testFilm(100, 60, 40);
   testItem(project, 'new', { length: 80 });
