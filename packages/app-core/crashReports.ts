@@ -14,3 +14,8 @@ export function configureCrashReports(reporter: CrashReporter, { product, versio
     productName: `Movri-${product}`, companyName: company, submitURL, uploadToServer: upload, extra: { product, version },
   });
 }
+
+/** Switches uploading for the rest of the run. */
+export function setCrashUpload(reporter: CrashReporter, upload: boolean): void {
+  reporter.setUploadToServer(upload);
+}

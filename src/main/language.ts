@@ -23,7 +23,7 @@ export class Languages {
   /** `setting` answers the chosen language's code. */
   constructor(private readonly setting: () => string, private readonly development: boolean) {}
 
-  list(): OfferedLanguage[] {
+  languages(): OfferedLanguage[] {
     return [
       { code: 'en', name: 'English' },
       ...[...CATALOGUES.keys()].map((code) => ({ code, name: ownName(code) })),
@@ -32,27 +32,27 @@ export class Languages {
   }
 
   offers(code: unknown): boolean {
-    return this.list().some((language) => language.code === code);
+    return this.languages().some((language) => language.code === code);
   }
 
   /** English unless the chosen code itself is offered: a region never selects the language without it. */
-  current(): string {
+  currentLanguage(): string {
     return this.offers(this.setting()) ? this.setting() : 'en';
   }
 
   /** Installs the language in this process, for the rest of its life. */
-  apply(): void {
+  applyLanguage(): void {
     const { language, messages, formats } = this.load();
     setLanguage(language, catalogueOf(messages), formats);
   }
 
   load(): { language: string; messages: Readonly<Record<string, string>>; formats: string } {
-    const language = this.current();
+    const language = this.currentLanguage();
     return { language, messages: CATALOGUES.get(language) ?? {}, formats: systemLocale() };
   }
 
   readonly handlers: RequestHandlers = {
-    'i18n:languages': () => ({ current: this.current(), languages: this.list(), formats: systemLocale() }),
+    'i18n:languages': () => ({ current: this.currentLanguage(), languages: this.languages(), formats: systemLocale() }),
     'i18n:load': () => this.load(),
   };
 }

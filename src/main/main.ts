@@ -1,13 +1,13 @@
 import { mkdirSync } from 'node:fs';
 import path from 'node:path';
-import { configureCrashReports } from '../../packages/app-core/crashReports';
+import { configureCrashReports, setCrashUpload } from '../../packages/app-core/crashReports';
 import { allTurnsTaken } from '../../packages/app-core/files/turns';
 import { MediaFiles } from '../../packages/app-core/pages/media';
-import { servePages } from '../../packages/app-core/pages/pageFiles';
+import { serveApp } from '../../packages/app-core/pages/pageFiles';
 import { userDataDir } from '../../packages/app-core/paths';
 import { SettingsStore } from '../../packages/app-core/settings/settingsStore';
 import { UpdateActivity } from '../../packages/app-core/updater/activity';
-import { createCloseFlow, createUpdater } from '../../packages/app-core/updater/updater';
+import { create as createUpdater, updateExit } from '../../packages/app-core/updater/updater';
 import { CrashReporter } from '../../packages/desktop-shell/crashReporter';
 import { DesktopShell } from '../../packages/desktop-shell/shell';
 import { becomeOnlyInstance } from '../../packages/desktop-shell/singleInstance';
@@ -51,7 +51,7 @@ configureCrashReports(crashReporter, {
   product: PRODUCT, version: VERSION, company: COMPANY, upload: settings.get().crashReports, submitURL: MAKER_SITE && `${MAKER_SITE}/crash`,
 });
 const languages = new Languages(() => settings.get().language, IS_DEVELOPMENT);
-languages.apply();
+languages.applyLanguage();
 const logs = path.join(userData, 'logs');
 mkdirSync(logs, { recursive: true });
 
@@ -61,7 +61,7 @@ const shell = new DesktopShell({
   profile: path.join(userData, 'window'),
   className: 'movri-video-editor',
   environment: crashReporter.dumpEnvironment,
-  routes: [media.serve, servePages(PAGES)],
+  routes: [media.serveMedia, serveApp(PAGES)],
   // The microphone for voice-overs, and texts for the clipboard. Full screen needs no permission.
   permissions: ['audioCapture', 'clipboardSanitizedWrite'],
   openExternal: openLink,
@@ -93,12 +93,12 @@ const context: MainContext = {
   editor: windows.editor,
   recordingControl: windows.recordingControl,
   desktop,
-  mediaUrl: (file) => media.url(file),
+  mediaUrl: (file) => media.mediaUrl(file),
   activity,
 };
 const services = createServices(context);
 const updateSafety = new UpdateSafety(windows.editor.send, async () => activity.safe && !await services.isBusy());
-const closeFlow = createCloseFlow({ updater, activity, safe: () => updateSafety.isSafe(), unavailable: updateObstacle });
+const closeFlow = updateExit({ updater, activity, safe: () => updateSafety.isSafe(), unavailable: updateObstacle });
 
 /** Files that the program was started with, until the window asks for them. */
 const pending = filesOf(args);
@@ -106,7 +106,7 @@ const appRequests: RequestHandlers = {
   'app:pending': () => pending.splice(0),
   'app:ready': () => true,
   'app:info': () => ({ name: NAME, version: VERSION, copyright: COPYRIGHT, theme: windows.theme, platform: process.platform }),
-  'media:url': (file) => media.url(file),
+  'media:url': (file) => media.mediaUrl(file),
 };
 const handlers = joinHandlers([
   appRequests,
@@ -116,7 +116,7 @@ const handlers = joinHandlers([
     updater,
     offersLanguage: (code) => languages.offers(code),
     themeChanged: () => windows.applyTheme(),
-    crashReportsChanged: (upload) => crashReporter.setUploadToServer(upload),
+    crashReportsChanged: (upload) => setCrashUpload(crashReporter, upload),
   }),
   updateRequests({ settings, updater, closeFlow, desktop }),
   services.handlers,

@@ -4,7 +4,7 @@ import path from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { userDataDir } from '../../packages/app-core/paths';
 import { SettingsStore } from '../../packages/app-core/settings/settingsStore';
-import { createUpdater } from '../../packages/app-core/updater/updater';
+import { create as createUpdater } from '../../packages/app-core/updater/updater';
 import type { AppSettings } from './settings';
 import { DEFAULTS, SETTINGS_SCHEMA } from './settings';
 import { cleanPatch, settingsRequests } from './settingsRequests';

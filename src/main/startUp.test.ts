@@ -23,7 +23,7 @@ test('only an offered code selects a language, and testing languages stay with d
   const load = (setting: string, development: boolean) => new Languages(() => setting, development).load().language;
   expect(['en-US', 'de-DE', 'xx'].map((code) => load(code, true))).toEqual(['en', 'en', 'en']);
   expect([load('ar-XB', true), load('ar-XB', false)]).toEqual(['ar-XB', 'en']);
-  expect(new Languages(() => 'en', false).list()[0]).toEqual({ code: 'en', name: 'English' });
+  expect(new Languages(() => 'en', false).languages()[0]).toEqual({ code: 'en', name: 'English' });
 });
 
 test('a request name belongs to one area and to the allow list', () => {

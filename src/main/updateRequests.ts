@@ -1,6 +1,6 @@
 import { t } from '../../packages/app-core/i18n/translator';
 import type { SettingsStore } from '../../packages/app-core/settings/settingsStore';
-import type { createCloseFlow, Updater } from '../../packages/app-core/updater/updater';
+import type { updateExit, Updater } from '../../packages/app-core/updater/updater';
 import type { Desktop } from './context';
 import { MAKER_SITE } from './product';
 import type { RequestHandlers } from './requests';
@@ -9,7 +9,7 @@ import type { AppSettings } from './settings';
 export interface UpdateSurroundings {
   settings: SettingsStore<AppSettings>;
   updater: Updater;
-  closeFlow: ReturnType<typeof createCloseFlow>;
+  closeFlow: ReturnType<typeof updateExit>;
   desktop: Desktop;
 }
 

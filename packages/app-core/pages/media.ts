@@ -12,6 +12,9 @@ const MEDIA_TYPES: ReadonlyMap<string, string> = new Map(Object.entries({
   png: 'image/png', jpg: 'image/jpeg', jpeg: 'image/jpeg', webp: 'image/webp', gif: 'image/gif', bmp: 'image/bmp', avif: 'image/avif',
 }));
 
+/** Read from the disk at once. */
+const PIECE_BYTES = 1 << 20;
+
 const MEDIA_PATH = /^\/media\/([0-9a-f]{32})\//;
 
 /** First and last byte of an answer. */
@@ -39,7 +42,7 @@ export class MediaFiles {
   constructor(private readonly origin: string) {}
 
   /** The file's address for the window, or null when the path names no file. */
-  async url(file: unknown): Promise<string | null> {
+  async mediaUrl(file: unknown): Promise<string | null> {
     if (typeof file !== 'string' || !path.isAbsolute(file)) return null;
     if (!(await stat(file).catch(() => null))?.isFile()) return null;
     let token = this.tokens.get(file);
@@ -52,7 +55,7 @@ export class MediaFiles {
   }
 
   /** Serves the files with byte ranges. An answer ends, and its file closes, as soon as the page gives up on it. */
-  readonly serve: Route = async (request, url, reply) => {
+  readonly serveMedia: Route = async (request, url, reply) => {
     const token = MEDIA_PATH.exec(url.pathname)?.[1];
     if (!token) return false;
     const file = this.paths.get(token);
@@ -77,7 +80,7 @@ export class MediaFiles {
       ...(range ? { 'Content-Range': `bytes ${first}-${last}/${size}` } : {}),
     });
     if (size === 0 || request.method === 'HEAD') reply.end();
-    else pipeline(createReadStream(file, { start: first, end: last }), reply, () => undefined);
+    else pipeline(createReadStream(file, { start: first, end: last, highWaterMark: PIECE_BYTES }), reply, () => undefined);
     return true;
   };
 }

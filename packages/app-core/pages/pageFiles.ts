@@ -26,7 +26,7 @@ export function appFile(url: URL, folder: string): string | null {
 }
 
 /** Serves the built pages. */
-export function servePages(folder: string): Route {
+export function serveApp(folder: string): Route {
   return async (_, url, reply) => {
     const file = appFile(url, folder);
     const facts = file ? await stat(file).catch(() => null) : null;

@@ -6,14 +6,14 @@ import { afterAll, beforeAll, expect, test } from 'vitest';
 import { PrivateOrigin } from '../../desktop-shell/privateOrigin';
 import { isAllowedExternal } from './external';
 import { MediaFiles } from './media';
-import { servePages } from './pageFiles';
+import { serveApp } from './pageFiles';
 
 const ORIGIN = 'http://movri-app.localhost';
 const folder = mkdtempSync(path.join(tmpdir(), 'pages-'));
 const pages = path.join(folder, 'pages');
 const film = path.join(folder, 'Mein Film & 1.MP4');
 const media = new MediaFiles(ORIGIN);
-const origin = new PrivateOrigin(ORIGIN, [media.serve, servePages(pages)], (_, socket) => socket.close());
+const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, serveApp(pages)], (_, socket) => socket.close());
 
 beforeAll(async () => {
   mkdirSync(path.join(pages, 'assets'), { recursive: true });
@@ -81,7 +81,7 @@ test.each([
   ['bytes=5-9, 20-30', 206, 5, 9, 'bytes 5-9/100'],
   ['seconds=1-2', 200, 0, 99, undefined],
 ])('range %s of a film', async (range, status, first, last, contentRange) => {
-  const url = new URL((await media.url(film))!);
+  const url = new URL((await media.mediaUrl(film))!);
   const reply = await ask(url.pathname, range ? { range } : {});
   expect([reply.status, reply.body[0], reply.body.at(-1), reply.body.length]).toEqual([status, first, last, last - first + 1]);
   expect(reply.headers).toMatchObject({ 'content-type': 'video/mp4', 'accept-ranges': 'bytes', 'content-length': String(last - first + 1) });
@@ -89,17 +89,17 @@ test.each([
 });
 
 test.each(['bytes=-0', 'bytes=200-', 'bytes=9-5'])('range %s lies outside the film', async (range) => {
-  const reply = await ask(new URL((await media.url(film))!).pathname, { range });
+  const reply = await ask(new URL((await media.mediaUrl(film))!).pathname, { range });
   expect([reply.status, reply.headers['content-range'], reply.body.length]).toEqual([416, 'bytes */100', 0]);
 });
 
 test('files get one lasting token each, anything else none', async () => {
   const empty = path.join(folder, 'empty.wav');
   writeFileSync(empty, '');
-  expect(await ask(new URL((await media.url(empty))!).pathname)).toMatchObject({ status: 200, body: Buffer.alloc(0) });
-  expect(await media.url(film)).toBe(await media.url(film));
-  expect(await media.url(film)).toMatch(/^http:\/\/movri-app\.localhost\/media\/[0-9a-f]{32}\/Mein%20Film%20%26%201\.MP4$/);
-  expect(await Promise.all(['film.mp4', folder, path.join(folder, 'none'), 7, null].map((file) => media.url(file)))).toEqual(Array(5).fill(null));
+  expect(await ask(new URL((await media.mediaUrl(empty))!).pathname)).toMatchObject({ status: 200, body: Buffer.alloc(0) });
+  expect(await media.mediaUrl(film)).toBe(await media.mediaUrl(film));
+  expect(await media.mediaUrl(film)).toMatch(/^http:\/\/movri-app\.localhost\/media\/[0-9a-f]{32}\/Mein%20Film%20%26%201\.MP4$/);
+  expect(await Promise.all(['film.mp4', folder, path.join(folder, 'none'), 7, null].map((file) => media.mediaUrl(file)))).toEqual(Array(5).fill(null));
   expect((await ask(`/media/${'0'.repeat(32)}/film.mp4`)).status).toBe(404);
 });
 
@@ -113,7 +113,7 @@ test('a film that the page gives up on is closed at once', async () => {
       return false;
     }
   });
-  const { pathname } = new URL((await media.url(large))!);
+  const { pathname } = new URL((await media.mediaUrl(large))!);
   await new Promise<void>((resolve) => {
     http.get({ port: origin.port, path: pathname, headers: { host: 'movri-app.localhost', cookie: `session=${origin.secret}` } }, (reply) => {
       reply.once('data', () => {

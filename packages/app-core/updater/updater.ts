@@ -35,7 +35,7 @@ export interface UpdaterOptions {
  * The updater of a copy that did not come from the program's own installer: it never looks for updates, says why, and
  * keeps the person's choice for a copy that does.
  */
-export function createUpdater({ version, initialAutomatic, send }: UpdaterOptions): Updater {
+export function create({ version, initialAutomatic, send }: UpdaterOptions): Updater {
   const preferences: UpdateState['preferences'] = { automatic: initialAutomatic, channel: 'stable' };
   const state = (): UpdateState => ({
     phase: 'disabled', version, supported: false, configured: false,
@@ -66,7 +66,7 @@ export interface CloseFlowOptions {
 }
 
 /** Installs an update that is ready when the person asks for it. Fails with the reason why it cannot. */
-export function createCloseFlow({ updater, activity, safe, unavailable }: CloseFlowOptions): { install(): Promise<void> } {
+export function updateExit({ updater, activity, safe, unavailable }: CloseFlowOptions): { install(): Promise<void> } {
   return {
     async install() {
       const reason = unavailable();
