@@ -1,7 +1,7 @@
 import { mkdtempSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { servePages } from '../packages/app-core/pages/pageFiles';
+import { serveApp } from '../packages/app-core/pages/pageFiles';
 import { DesktopShell } from '../packages/desktop-shell/shell';
 import { until } from './program';
 import { openScreen } from './screen';
@@ -33,7 +33,7 @@ export async function bridgeFigures(): Promise<({ name: string; target: number }
   process.env.DISPLAY = display;
   const picture = new Uint8Array(PICTURE_BYTES);
   const shell = new DesktopShell({
-    origin: 'http://movri-app.localhost', profile, className: 'bench', routes: [servePages(PAGES)], permissions: [], openExternal: () => undefined,
+    origin: 'http://movri-app.localhost', profile, className: 'bench', routes: [serveApp(PAGES)], permissions: [], openExternal: () => undefined,
     devtools: false,
   });
   try {
