@@ -31,10 +31,10 @@ async function followInOne(clipId: string, watch: ToolWatch): Promise<void> {
 }
 
 function outcomeOf(n: number, total: number): string {
-  if (n === 0) return t('Nothing changed: no clip is wider than the frame.');
+  if (n === 0) return t('Nothing changed: no video is wider than the frame.');
   return n === total
     ? t('Every clip now follows the action.')
-    : t('{n, plural, one {# clip now follows} other {# clips now follow}} the action. The others have no room.', { n });
+    : t('{n, plural, one {# clip now follows} other {# clips now follow}} the action. The others stay as they are.', { n });
 }
 
 async function followInAll(watch: ToolWatch): Promise<void> {
