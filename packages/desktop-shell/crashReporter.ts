@@ -1,5 +1,5 @@
-import { mkdirSync, watch } from 'node:fs';
-import { readFile, writeFile } from 'node:fs/promises';
+import { mkdirSync, watch, writeFileSync } from 'node:fs';
+import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { gzipSync } from 'node:zlib';
 
@@ -9,6 +9,8 @@ export interface CrashReporterOptions {
   /** Null while there is no server that takes reports: they then stay here. */
   submitURL: string | null;
   uploadToServer: boolean;
+  /** Whether the program goes on after an error in the main process that nobody caught: it may hold unsaved work. */
+  goesOn: () => boolean;
   /** Further fields of every report. */
   extra: Readonly<Record<string, string>>;
 }
@@ -35,11 +37,12 @@ export class CrashReporter {
     watch(pending, { persistent: false }, (_, name) => {
       if (name?.endsWith('.dmp')) void this.upload(path.join(pending, name)).catch(() => undefined);
     }).on('error', () => undefined);
-    // An error that nobody caught in this process is kept like a crash. The program goes on: it holds unsaved work.
     process.on('uncaughtException', (error) => {
       console.error(error);
       const file = path.join(this.folder, `main-${Date.now()}.txt`);
-      void writeFile(file, `${error.stack ?? error}\n`, { mode: 0o600 }).then(() => this.upload(file)).catch(() => undefined);
+      writeFileSync(file, `${error.stack ?? error}\n`, { mode: 0o600 });
+      if (!options.goesOn()) process.exit(1);
+      void this.upload(file).catch(() => undefined);
     });
   }
 

@@ -46,9 +46,11 @@ const only = await becomeOnlyInstance(userData, args, (theirs) => {
 if (!only) process.exit(0);
 
 const settings = new SettingsStore(path.join(userData, 'settings.json'), SETTINGS_SCHEMA);
+let isOpen = false;
 const crashReporter = new CrashReporter(path.join(userData, 'crashes'));
 configureCrashReports(crashReporter, {
   product: PRODUCT, version: VERSION, company: COMPANY, upload: settings.get().crashReports, submitURL: MAKER_SITE && `${MAKER_SITE}/crash`,
+  goesOn: () => isOpen,
 });
 const languages = new Languages(() => settings.get().language, IS_DEVELOPMENT);
 languages.applyLanguage();
@@ -136,6 +138,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal
 
 try {
   await windows.openEditor(desktop.dialogs, args.includes('--movri-bench') ? '/?bench' : '/');
+  isOpen = true;
 } catch (error) {
   if (!quitting) {
     console.error(error instanceof Error ? error.message : error);
