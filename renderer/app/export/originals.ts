@@ -5,18 +5,17 @@ import { invokeMain } from '../../bridge/invoke';
 import type { SourceFrameCache } from '../../media/frames/sourceFrameCache';
 import { isStill } from '../../media/frames/stillPicture';
 import { usedItemIds } from '../../model/housekeeping/usedItems';
+import { isForeignPhoto } from '../../model/simple/media';
 import type { RunningExport } from './runExport';
 import { runMediaJob } from './mediaJob';
 
-/** Photos that the window can't show. */
-const FOREIGN_PHOTO = /\.hei[cf]$/i;
 /** Hardly any loss; editing copies are made with 34. */
 const QUALITY = 18;
 const ALL_LINES = 8640;
 
 /** Whether the window can't decode a file that exists. A missing one is told by the export itself. */
 async function isForeign(path: string, frames: SourceFrameCache): Promise<boolean> {
-  if (isStill(path)) return FOREIGN_PHOTO.test(path);
+  if (isStill(path)) return isForeignPhoto(path);
   if (!await frames.urlFor(path).catch(() => null)) return false;
   return frames.reader(path).then(({ facts }) => !facts.decodable, () => true);
 }

@@ -20,7 +20,7 @@ export const MediaTile = memo(({ item, used, missing }: MediaTileProps) => {
   const hasPicture = kind !== 'audio';
   const length = kind === 'photo' ? undefined : formatTime(durationSeconds || 0);
   // The very first picture is often black.
-  const picture = useThumbnail(hasPicture && !missing ? path : null, Math.min(1, (durationSeconds || 2) / 2));
+  const picture = useThumbnail(hasPicture && !missing ? item.proxyPath ?? path : null, Math.min(1, (durationSeconds || 2) / 2));
   const spoken = [length ?? t('photo'), missing && t('missing'), used && t('in the timeline')].filter(Boolean);
   return (
     <Tile

@@ -64,7 +64,8 @@ function playheadPicture(project: Project, frame: number): { path: string; secon
   const sequence = seqOf(project);
   const lane = mainTrack(sequence);
   const clip = clipAt(lane, frame) ?? lane.clips[0];
-  const path = project.items[clip?.itemId ?? '']?.media?.path;
+  const item = project.items[clip?.itemId ?? ''];
+  const path = item?.proxyPath ?? item?.media?.path;
   if (!clip || path === undefined) return null;
   const { num, den } = sequence.settings.timebase;
   const at = remappedSourceFrame(clip, Math.min(Math.max(frame, clip.start), clipEnd(clip) - 1)) * den / num;

@@ -41,12 +41,16 @@ export type MediaKind = 'photo' | 'audio' | 'video';
 
 const PHOTO = /\.(jpe?g|png|webp|gif|bmp|hei[cf]|avif)$/i;
 const SOUND = /\.(mp3|m4a|aac|wav|flac|ogg|opus|wma)$/i;
+const PHONE_PHOTO = /\.hei[cf]$/i;
 
 /** What a file's ending promises. Whatever is unknown is offered to the media reader as a video. */
 export function kindOf(path: string): MediaKind {
   if (PHOTO.test(path)) return 'photo';
   return SOUND.test(path) ? 'audio' : 'video';
 }
+
+/** Whether a file is a photo in a format that no window can show. */
+export const isForeignPhoto = (path: string): boolean => PHONE_PHOTO.test(path);
 
 /** Whether an item is a still picture. Photos from the advanced editor are told by their file's ending. */
 export const isStill = (item: ProjectItem | undefined): boolean =>
@@ -55,11 +59,11 @@ export const isStill = (item: ProjectItem | undefined): boolean =>
 const PHOTO_SECONDS = 5;
 const STREAM = { pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false } as const;
 
-function photoInfo(): Partial<MediaInfo> {
+function photoInfo(path: string): Partial<MediaInfo> {
   const video: VideoStreamInfo = {
     ...STREAM, index: 0, codec: 'image', width: 0, height: 0, frameRate: rational(FPS), durationSeconds: PHOTO_SECONDS,
   };
-  return { container: 'image', durationSeconds: PHOTO_SECONDS, still: true, video };
+  return { container: 'image', durationSeconds: PHOTO_SECONDS, still: true, decodable: !isForeignPhoto(path), video };
 }
 
 /** The cover picture of a song makes it no video. */
@@ -80,7 +84,7 @@ function fileInfo(path: string, facts: MediaFacts): Partial<MediaInfo> {
 
 async function readItem(path: string, parentId: string, { readFacts }: MediaSource): Promise<ProjectItem> {
   const fileName = path.split(/[\\/]/).at(-1) ?? path;
-  const info = kindOf(path) === 'photo' ? photoInfo() : fileInfo(path, await readFacts(path));
+  const info = kindOf(path) === 'photo' ? photoInfo(path) : fileInfo(path, await readFacts(path));
   const media: MediaInfo = {
     path,
     fileName,

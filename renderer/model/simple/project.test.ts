@@ -38,16 +38,18 @@ test.each([
 
 test('files become items with their facts; what can\'t be read is named', async () => {
   const project = newProject('Trip', '16:9');
-  const paths = ['/a/clip.mp4', 'C:\\b\\photo.png', '/a/song.mp3', '/a/gone.mov', '/a/short', '/a/clip.mp4'];
+  const paths = ['/a/clip.mp4', 'C:\\b\\photo.png', '/a/song.mp3', '/a/gone.mov', '/a/short', '/a/clip.mp4', '/a/IMG_1.HEIC'];
   const { added, failed } = await importMedia(project, paths, source({ '/a/clip.mp4': {}, '/a/song.mp3': {}, '/a/short': { duration: 0.01, hasAudio: false } }));
   expect(failed).toEqual([{ path: '/a/gone.mov', reason: 'cannot open /a/gone.mov' }]);
   expect(added.map(({ name, durationFrames, media }) => [name, durationFrames, media?.container, media?.sizeBytes])).toEqual([
     ['clip.mp4', 300, 'mp4', 1234], ['photo.png', 150, 'image', 0], ['song.mp3', 300, 'mp3', 1234], ['short', 1, 'short', 1234],
+    ['IMG_1.HEIC', 150, 'image', 1234],
   ]);
+  expect(added.map(({ media }) => media!.decodable)).toEqual([true, true, true, true, false]);
   expect(added[0]!.media).toMatchObject({ video: { frameRate: { num: 2997, den: 100 }, codec: 'avc' }, audio: [{ layout: 'mono', codec: '' }] });
   expect([added[2]!.media!.video, added[3]!.media!.audio]).toEqual([undefined, []]);
   expect(project.items[project.rootBinId]!.children).toEqual(added.map(({ id }) => id));
-  expect(added.map(isStill)).toEqual([false, true, false, false]);
+  expect(added.map(isStill)).toEqual([false, true, false, false, true]);
   expect(isStill({ ...added[1]!, media: { ...added[1]!.media!, still: undefined } })).toBe(true);
 });
 
