@@ -1,5 +1,5 @@
 // Builds the pages (dist/pages), the main process (dist/main) and the helper program (dist/helper).
-import { existsSync, mkdirSync, readdirSync, readFileSync, statSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { pathToFileURL } from 'node:url';
 import { writeNotices } from './notices.mjs';
@@ -20,6 +20,16 @@ function fingerprint() {
   return lines.join('\n');
 }
 
+/** A program that runs from an earlier build still loads its files, so a build removes only what is older than a day. */
+function removeOldFiles(folder) {
+  const yesterday = Date.now() - 24 * 3600 * 1000;
+  for (const entry of readdirSync(folder, { withFileTypes: true })) {
+    const file = path.join(folder, entry.name);
+    if (entry.isDirectory()) removeOldFiles(file);
+    else if ((statSync(file, { throwIfNoEntry: false })?.mtimeMs ?? yesterday) < yesterday) rmSync(file, { force: true });
+  }
+}
+
 export async function build({ force = false } = {}) {
   const now = fingerprint();
   if (!force && existsSync(STAMP) && readFileSync(STAMP, 'utf8') === now) return;
@@ -29,7 +39,7 @@ export async function build({ force = false } = {}) {
   const common = { configFile: false, logLevel: 'warn', root: ROOT };
   const node = (entry, outDir) => bundle({
     ...common,
-    build: { ssr: entry, outDir, emptyOutDir: true, target: 'node20', minify: false, rolldownOptions: { output: { entryFileNames: '[name].js' } } },
+    build: { ssr: entry, outDir, emptyOutDir: false, target: 'node20', minify: false, rolldownOptions: { output: { entryFileNames: '[name].js' } } },
   });
   const work = [
     bundle({
@@ -38,7 +48,7 @@ export async function build({ force = false } = {}) {
       plugins: [react()],
       worker: { format: 'es' },
       build: {
-        outDir: path.join(ROOT, 'dist', 'pages'), emptyOutDir: true, target: 'chrome120', modulePreload: { polyfill: false },
+        outDir: path.join(ROOT, 'dist', 'pages'), emptyOutDir: false, target: 'chrome120', modulePreload: { polyfill: false },
         chunkSizeWarningLimit: 4000,
         // The page's policy refuses data: addresses for scripts and workers.
         assetsInlineLimit: 0,
@@ -49,6 +59,7 @@ export async function build({ force = false } = {}) {
   const helper = path.join(ROOT, 'packages/helper/movri-helper.ts');
   if (existsSync(helper)) work.push(node(helper, path.join(ROOT, 'dist/helper')));
   await Promise.all(work);
+  removeOldFiles(path.join(ROOT, 'dist'));
   writeNotices();
   mkdirSync(path.dirname(STAMP), { recursive: true });
   writeFileSync(STAMP, now);

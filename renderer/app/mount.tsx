@@ -1,6 +1,5 @@
 import { createRoot } from 'react-dom/client';
 import { pathForFile } from '../bridge/files';
-import { loadFonts } from '../render/overlay/fonts';
 import { AppShell } from './shell/AppShell';
 import { openFiles } from './shell/openFiles';
 
@@ -17,8 +16,6 @@ function takeDroppedFiles(): void {
 
 /** Draws the application into the page's root element. */
 export function mount(root: HTMLElement): void {
-  // Titles and previews await the fonts themselves: the first page needn't.
-  void loadFonts();
   createRoot(root).render(<AppShell />);
   takeDroppedFiles();
 }
