@@ -1,4 +1,5 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
+import { setClipFit } from '../../model/simple/fit';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { setLook } from '../../model/simple/look';
 import { beatMontage, slideshow } from '../../model/simple/montage';
@@ -23,7 +24,7 @@ function addTitle(project: Project, { style, text }: TemplateTitle, frame: numbe
 export function applyTemplate(
   project: Project, template: ProjectTemplate, media: readonly ProjectItem[], music?: ProjectItem, beats: readonly number[] = [],
 ): void {
-  const { transition, photoSeconds, kenBurns, look, lookStrength, intro, outro } = template;
+  const { transition, photoSeconds, kenBurns, look, blurBars, intro, outro } = template;
   const sequence = seqOf(project);
   if (template.beat && music && beats.length) {
     beatMontage(project, music, media, beats);
@@ -32,7 +33,10 @@ export function applyTemplate(
   } else {
     slideshow(project, media, { secondsEach: photoSeconds, music, transition, kenBurns });
   }
-  for (const clip of mainTrack(sequence).clips) setLook(clip, look, lookStrength);
+  for (const clip of mainTrack(sequence).clips) {
+    setLook(clip, look);
+    if (blurBars) setClipFit(clip, 'blur');
+  }
   const length = filmLength(sequence);
   addTitle(project, intro, 0, Math.min(length, TITLE_FRAMES));
   if (outro && length > 2 * TITLE_FRAMES) addTitle(project, outro, length - TITLE_FRAMES, TITLE_FRAMES);

@@ -1,7 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem, ShapeId } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
-import { setFitChoice } from '../../model/simple/fit';
 import { importMedia, kindOf } from '../../model/simple/media';
 import { newProject } from '../../model/simple/project';
 import { mediaSource } from '../media/mediaSource';
@@ -14,15 +13,11 @@ export interface StartingProject {
   music?: ProjectItem;
 }
 
-/**
- * A new project that holds these files. Those that can't be read are told, and left out. Pictures of another shape will
- * lie over a blurred copy of themselves: black bars would move with a photo's slow zoom.
- */
+/** A new project that holds these files. Those that can't be read are told, and left out. */
 export async function newProjectWithMedia(
   name: string, shape: ShapeId, paths: readonly string[], musicPath?: string,
 ): Promise<StartingProject> {
   const project = newProject(name, shape);
-  setFitChoice(project, 'blur');
   const { added, failed } = await importMedia(project, musicPath === undefined ? paths : [...paths, musicPath], mediaSource);
   if (failed.length) {
     simpleStore.toast('error', t('{n, plural, one {# file could not be read} other {# files could not be read}}: {names}', {

@@ -2,6 +2,8 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem, ShapeId } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
 import { clampNumber } from '../../model/simple/clampNumber';
+import { setClipFit } from '../../model/simple/fit';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { isStill, kindOf } from '../../model/simple/media';
 import { beatMontage, slideshow } from '../../model/simple/montage';
 import { normalise } from '../../model/simple/normalise';
@@ -29,6 +31,8 @@ export async function createBeatMontage(shape: ShapeId, files: ChosenFiles): Pro
   const beats = music?.media ? await beatsOf(music.media.path) : [];
   if (!music || !beats.length) throw new Error(t('No beat was found in this song. Try another one, or make a slideshow.'));
   beatMontage(project, music, media, beats);
+  // Most clips are wide: bars would fill half of a tall frame.
+  if (shape !== '16:9') for (const clip of mainTrack(seqOf(project)).clips) setClipFit(clip, 'blur');
   normalise(project);
   return project;
 }

@@ -36,6 +36,10 @@ test.each([
   expect(getLook(mainTrack(seqOf(project)).clips[0]!)).toEqual({ id: 'warm', strength: 100 });
 });
 
+test.each([['holiday', undefined], ['story', 'fit-blur']])('pictures of the template %s sit in the frame by "%s"', (id, scaling) => {
+  expect(mainTrack(seqOf(filmOf(60, template(id)))).clips.map(({ frameScaling }) => frameScaling)).toEqual([scaling]);
+});
+
 test('a montage has the template\'s transition at every fourth cut, 0.4 s long, and no pictures without the song', () => {
   const project = newProject('Film', '16:9');
   const clips = ['a', 'b'].map((id) => testItem(project, id));

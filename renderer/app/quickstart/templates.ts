@@ -15,8 +15,6 @@ export interface ProjectTemplate {
   shape: ShapeId;
   /** Of the looks. */
   look: string;
-  /** Percent. Absent: full. */
-  lookStrength?: number;
   /** Of the simple transitions. */
   transition: string;
   intro: TemplateTitle;
@@ -24,6 +22,8 @@ export interface ProjectTemplate {
   photoSeconds: number;
   /** Photos zoom and drift slowly. */
   kenBurns: boolean;
+  /** Pictures of another shape lie over a blurred copy of themselves. */
+  blurBars?: boolean;
   /** Shots follow the beats when there is music. */
   beat?: boolean;
 }
@@ -36,7 +36,7 @@ export const TEMPLATES: readonly ProjectTemplate[] = [
   },
   {
     id: 'travel-vertical', name: t('Travel story'), text: t('Vertical for Shorts and Reels, blurred bars, quick cuts.'),
-    shape: '9:16', look: 'vivid', transition: 'slide-up', photoSeconds: 2.5, kenBurns: true, beat: true,
+    shape: '9:16', look: 'vivid', transition: 'slide-up', photoSeconds: 2.5, kenBurns: true, blurBars: true, beat: true,
     intro: { style: 'title-bold', text: t('Where to next?') },
   },
   {
@@ -81,12 +81,12 @@ export const TEMPLATES: readonly ProjectTemplate[] = [
   },
   {
     id: 'story', name: t('Instagram story'), text: t('Vertical, big words, a beat for every shot.'),
-    shape: '9:16', look: 'moody', lookStrength: 60, transition: 'spin', photoSeconds: 2, kenBurns: true, beat: true,
+    shape: '9:16', look: 'moody', transition: 'spin', photoSeconds: 2, kenBurns: true, blurBars: true, beat: true,
     intro: { style: 'cap-big', text: t('Today') },
   },
   {
     id: 'memories', name: t('Memories slideshow'), text: t('Photos with slow moves and vintage colour.'),
-    shape: '16:9', look: 'vintage', lookStrength: 60, transition: 'dissolve', photoSeconds: 5, kenBurns: true,
+    shape: '16:9', look: 'vintage', transition: 'dissolve', photoSeconds: 5, kenBurns: true,
     intro: { style: 'title-serif', text: t('Memories') }, outro: { style: 'title-serif', text: t('With love') },
   },
 ];
