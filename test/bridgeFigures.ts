@@ -34,7 +34,7 @@ export async function bridgeFigures(): Promise<({ name: string; target: number }
   const picture = new Uint8Array(PICTURE_BYTES);
   const shell = new DesktopShell({
     origin: 'http://movri-app.localhost', profile, className: 'bench', routes: [serveApp(PAGES)], permissions: [], openExternal: () => undefined,
-    devtools: false,
+    devtools: false, graphicsCard: true,
   });
   try {
     const window = await shell.openWindow({

@@ -33,12 +33,14 @@ export interface ChromiumOptions {
   background?: string;
   /** Lets other programs of this user attach to the page. */
   devtools: boolean;
+  /** Without it the processor draws everything, as on a machine that has none. */
+  graphicsCard: boolean;
 }
 
 /** `--test-type` hides the bar about rarely used switches. Chromium's sandbox does not work for root. */
 const QUIETLY: readonly string[] = ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
 
-function launchArguments({ profile, className, host, port, size, startPage, devtools }: ChromiumOptions): string[] {
+function launchArguments({ profile, className, host, port, size, startPage, devtools, graphicsCard }: ChromiumOptions): string[] {
   return [
     '--remote-debugging-pipe',
     ...(devtools ? ['--remote-debugging-port=0'] : []),
@@ -56,6 +58,7 @@ function launchArguments({ profile, className, host, port, size, startPage, devt
     '--autoplay-policy=no-user-gesture-required',
     // Without a graphics card, pages still draw with WebGL. "Unsafe" is meant for pages of strangers.
     '--enable-unsafe-swiftshader',
+    ...(graphicsCard ? [] : ['--disable-gpu']),
   ];
 }
 

@@ -30,6 +30,8 @@ export interface ShellOptions {
   /** A link leads out of the program. The page stays, and this decides what else happens. */
   openExternal: (url: string) => void;
   devtools: boolean;
+  /** Whether pages may be drawn and films coded by it. */
+  graphicsCard: boolean;
 }
 
 export interface WindowOptions {
@@ -168,9 +170,9 @@ export class DesktopShell {
       openAppWindow(this.options.profile, startPage);
       return opened;
     }
-    const { profile, className, environment, devtools, origin, permissions } = this.options;
+    const { profile, className, environment, devtools, graphicsCard, origin, permissions } = this.options;
     const browser = launchChromium({
-      profile, className, environment, devtools, startPage, size, host: new URL(origin).hostname, port: this.origin.port,
+      profile, className, environment, devtools, graphicsCard, startPage, size, host: new URL(origin).hostname, port: this.origin.port,
       background: typeof background === 'string' ? background : undefined,
     });
     this.browser = browser;

@@ -68,6 +68,7 @@ const shell = new DesktopShell({
   permissions: ['audioCapture', 'clipboardSanitizedWrite'],
   openExternal: openLink,
   devtools: process.env.MOVRI_DEVTOOLS === '1',
+  graphicsCard: !settings.get().hardwareOff,
 });
 const windows = new Windows(shell, () => settings.get().theme, async (name, payload, from) => {
   // Only the editor can say whether its own work may be interrupted.
