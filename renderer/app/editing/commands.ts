@@ -1,11 +1,14 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
+import { frames } from '../../model/simple/clips';
 import type { CopiedClips } from '../../model/simple/copies';
 import { copyClips, duplicate, pasteClips } from '../../model/simple/copies';
 import { remove, split } from '../../model/simple/cut';
 import { filmLength, seqOf } from '../../model/simple/lanes';
-import { addText } from '../../model/simple/titles/simpleText';
+import { getSticker } from '../../model/simple/titles/simpleSticker';
+import { addText, getText } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
 import { simpleStore } from '../store/simpleStore';
 import { addToTimeline } from './addToTimeline';
@@ -37,7 +40,7 @@ export function deleteSelection(closeGap = false): void {
 }
 
 /** Commits an edit that answers new clips, and selects them. */
-export function commitAndSelect(label: string, edit: (project: Project) => string[]): void {
+function commitAndSelect(label: string, edit: (project: Project) => string[]): void {
   let made: string[] = [];
   if (simpleStore.commit(label, (project) => (made = edit(project)).length > 0)) simpleStore.set({ selection: made, cut: null });
 }
@@ -47,9 +50,25 @@ export function duplicateSelection(): void {
   if (selection.length) commitAndSelect(t('Duplicate'), (project) => duplicate(project, selection));
 }
 
+/**
+ * Adds a title or a sticker at the playhead, and selects it. A film that stands still moves on to where it has come in:
+ * most begin invisible.
+ */
+export function addGraphicAtPlayhead(label: string, add: (project: Project, frame: number) => Clip): void {
+  const { playhead, playing } = simpleStore.get();
+  let shown = playhead;
+  commitAndSelect(label, (project) => {
+    const clip = add(project, playhead);
+    const { animIn, animInSec } = getText(project, clip) ?? getSticker(project, clip) ?? { animIn: 'none', animInSec: 0 };
+    const coming = animIn === 'none' ? 0 : frames(seqOf(project), animInSec);
+    shown = clip.start + Math.min(coming, Math.floor(clip.duration / 2));
+    return [clip.id];
+  });
+  if (!playing) simpleStore.set({ playhead: shown });
+}
+
 export function addTitleAtPlayhead(): void {
-  const { playhead } = simpleStore.get();
-  commitAndSelect(t('Add text'), (project) => [addText(project, 'title-clean', playhead).id]);
+  addGraphicAtPlayhead(t('Add text'), (project, frame) => addText(project, 'title-clean', frame));
   sendEditorEvent('vyk:tab', 'text');
   setTimeout(() => document.getElementById(TEXT_FIELD_ID)?.focus(), 50);
 }

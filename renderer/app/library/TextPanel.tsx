@@ -1,16 +1,13 @@
 import { useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../src/core/model/clip';
-import type { Project } from '../../../src/core/model/project';
 import { addSticker } from '../../model/simple/titles/simpleSticker';
 import { addText } from '../../model/simple/titles/simpleText';
 import { STICKERS } from '../../model/simple/titles/stickers';
 import type { TextPreset } from '../../model/simple/titles/textPresets';
 import { TEXT_STYLES } from '../../model/simple/titles/textPresets';
 import { PanelHeader, SegmentedControl } from '../../ui';
-import { commitAndSelect } from '../editing/commands';
+import { addGraphicAtPlayhead } from '../editing/commands';
 import { setDragData } from '../editing/dragData';
-import { simpleStore } from '../store/simpleStore';
 import { SpeechCaptionsBox } from '../tools/SpeechCaptionsBox';
 import { FilmPicture } from './FilmPicture';
 import { isSecondPress } from './isSecondPress';
@@ -27,18 +24,13 @@ const GROUPS: readonly { value: Group; label: string }[] = [
   { value: 'sticker', label: t('Stickers') },
 ];
 
-function addAtPlayhead(action: string, add: (project: Project, frame: number) => Clip): void {
-  const { playhead } = simpleStore.get();
-  commitAndSelect(action, (project) => [add(project, playhead).id]);
-}
-
 const tipOf = () => t('Add at the playhead');
 
 const StickerPicker = () => (
   <TileList
     label={t('Stickers')} items={STICKERS} keyOf={({ id }) => id} tipOf={tipOf} small
     onPress={({ id }, event) => {
-      if (!isSecondPress(event)) addAtPlayhead(t('Add sticker'), (project, frame) => addSticker(project, id, frame));
+      if (!isSecondPress(event)) addGraphicAtPlayhead(t('Add sticker'), (project, frame) => addSticker(project, id, frame));
     }}
   >
     {(sticker) => <StickerTile sticker={sticker} />}
@@ -50,7 +42,7 @@ const StylePicker = ({ group }: { group: Group }) => (
     <TileList
       label={t('Text styles')} items={TEXT_STYLES.filter((style) => style.group === group)} keyOf={({ id }) => id} tipOf={tipOf}
       onPress={({ id }, event) => {
-        if (!isSecondPress(event)) addAtPlayhead(t('Add text'), (project, frame) => addText(project, id, frame));
+        if (!isSecondPress(event)) addGraphicAtPlayhead(t('Add text'), (project, frame) => addText(project, id, frame));
       }}
       onDrag={({ id }, event) => setDragData(event, 'style', id)}
     >

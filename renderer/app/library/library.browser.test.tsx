@@ -130,12 +130,13 @@ test('the sound library says that it is being made, and offers no music where th
   await expect.element(option(/Bell/)).toBeVisible();
 });
 
-test('a double press adds one title, and it is selected', async () => {
+test('a double press adds one title, which is selected and in sight', async () => {
   open('text', testFilm(100));
   await option('Poster').dblClick();
   const titles = textTracks(seqOf(film())).flatMap(({ clips }) => clips.map(({ id }) => id));
   expect(titles).toHaveLength(1);
-  expect(simpleStore.get().selection).toEqual(titles);
+  // It comes in over half a second.
+  expect(simpleStore.get()).toMatchObject({ selection: titles, playhead: 15 });
 });
 
 test('a transition goes to the cut nearest to the playhead, and then to all', async () => {
