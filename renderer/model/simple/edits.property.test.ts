@@ -6,6 +6,7 @@ import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { applyEdit } from '../store/edit';
+import { sourceFrameAt } from '../time/clipSpeed';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { addItem, addVoiceOver } from './addItem';
 import { allClips, clipById, isMain } from './clips';
@@ -21,7 +22,7 @@ import { moveFree, reorder, toMain, toOverlay } from './move';
 import { normalise } from './normalise';
 import { setPip } from './pip';
 import { newProject } from './project';
-import { testItem } from './testFilm';
+import { testFilm, testItem } from './testFilm';
 import { addText } from './titles/simpleText';
 import { setTransition, cuts } from './transitions';
 import { detachAudio, setMuted, setVolume } from './volume';
@@ -108,10 +109,11 @@ function soundOffsets(project: Project): Map<string, number> {
   }));
 }
 
-const MOVES_SOUND = new Set(['move', 'trim start', 'split', 'remove ranges', 'freeze']);
-const step = fc.record({
-  edit: fc.constantFrom(...Object.keys(EDITS)), clip: fc.nat(12), frame: fc.nat(400), delta: fc.integer({ min: -60, max: 60 }), on: fc.boolean(),
+const MOVES_SOUND = new Set(['move', 'trim start', 'split', 'remove ranges', 'freeze', 'speed']);
+const stepOf = (edits: readonly string[]) => fc.record({
+  edit: fc.constantFrom(...edits), clip: fc.nat(12), frame: fc.nat(400), delta: fc.integer({ min: -60, max: 60 }), on: fc.boolean(),
 });
+const step = stepOf(Object.keys(EDITS));
 
 test('edits may follow each other within one step', () => {
   fc.assert(fc.property(fc.array(step, { minLength: 2, maxLength: 8 }), (steps) => {
@@ -158,4 +160,22 @@ test('whatever is edited, the main lane is packed, nothing overlaps, sound stays
       project = edited;
     }
   }), { numRuns: 150, seed: 7 });
+});
+
+test('picture and sound stay in step, whatever of them is trimmed, cut, sped up or turned round', () => {
+  const edits = ['trim start', 'trim end', 'speed', 'split', 'remove ranges', 'freeze', 'duplicate', 'reorder', 'to overlay', 'to main'];
+  fc.assert(fc.property(fc.array(stepOf(edits), { maxLength: 8 }), (steps) => {
+    const project = testFilm(200, 100);
+    for (const { edit, ...given } of steps) EDITS[edit]!(project, given);
+    const sequence = seqOf(project);
+    const sounds = sequence.audioTracks.flatMap((track) => track.clips);
+    for (const picture of sequence.videoTracks.flatMap((track) => track.clips)) {
+      for (const sound of sounds.filter(({ linkId }) => linkId && linkId === picture.linkId)) {
+        for (let frame = Math.max(picture.start, sound.start); frame < Math.min(clipEnd(picture), clipEnd(sound)); frame++) {
+          // Each change may round to a whole frame of the film.
+          expect(Math.abs(sourceFrameAt(picture, frame) - sourceFrameAt(sound, frame))).toBeLessThanOrEqual(1 + picture.speed.rate * steps.length);
+        }
+      }
+    }
+  }), { numRuns: 300, seed: 7 });
 });

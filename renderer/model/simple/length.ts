@@ -14,39 +14,55 @@ import { isStill } from './media';
 import { fitEntrance } from './pip';
 import { resizeClip, underFades } from './pieces';
 
+type Side = 'start' | 'end';
+
+/** Whether a clip's edge goes where its picture's edge goes. One that lies inside the picture stays, and only makes way. */
+const goesAlong = (each: Clip, picture: Clip, side: Side): boolean =>
+  (side === 'start' ? each.start <= picture.start : clipEnd(each) >= clipEnd(picture));
+
 /** How far an edge can go: as the sources allow, and on free lanes up to the neighbours. Frames; positive is later. */
-function trimRange(group: readonly Clip[], side: 'start' | 'end', neighbours?: { prev?: Clip; next?: Clip }): [number, number] {
+function trimRange(group: readonly Clip[], side: Side, neighbours?: { prev?: Clip; next?: Clip }): [number, number] {
   const clip = group[0]!;
-  const shortest = Math.min(...group.map(({ duration }) => duration)) - 1;
+  const along = group.filter((each) => goesAlong(each, clip, side));
+  // A frame of each clip stays.
   if (side === 'start') {
-    const head = Math.min(...group.map(headHandle));
+    const head = Math.min(...along.map(headHandle));
     const room = neighbours ? clip.start - (neighbours.prev ? clipEnd(neighbours.prev) : 0) : Infinity;
-    return [-Math.min(Number.isFinite(head) ? head : clip.start, room), shortest];
+    const shortest = Math.min(...group.map((each) => clipEnd(each) - Math.min(each.start, clip.start)));
+    return [-Math.min(Number.isFinite(head) ? head : clip.start, room), shortest - 1];
   }
   const room = neighbours?.next ? neighbours.next.start - clipEnd(clip) : Infinity;
-  return [-shortest, Math.min(room, ...group.map(tailHandle))];
+  const shortest = Math.min(...group.map((each) => Math.max(clipEnd(each), clipEnd(clip)) - each.start));
+  return [1 - shortest, Math.min(room, ...along.map(tailHandle))];
 }
 
 /**
  * Moves an edge of a clip by some frames, as far as its source and its neighbours allow, and that of a picture's sound
  * with it. The main lane closes up behind. Answers false when nothing moved.
  */
-export function trim(project: Project, id: string, side: 'start' | 'end', delta: number): boolean {
+export function trim(project: Project, id: string, side: Side, delta: number): boolean {
   const sequence = seqOf(project);
   const placed = placedClip(sequence, id);
   if (!placed || placed.track.locked) return false;
   const { clip, track } = placed;
   const isMain = track.id === mainTrack(sequence).id;
-  const group = clip.kind === 'audio' ? [clip] : [clip, ...linked(sequence, clip)];
+  const [start, end] = [clip.start, clipEnd(clip)];
+  const sounds = clip.kind === 'audio' ? [] : linked(sequence, clip).filter((each) => each.start < end && clipEnd(each) > start);
+  const group = [clip, ...sounds];
   const [least, most] = trimRange(group, side, isMain ? undefined : clipNeighbours(track, clip));
   const moved = Math.round(clampNumber(delta, least, Math.max(least, most)));
   if (moved === 0) return false;
+  const along = new Set(group.filter((each) => goesAlong(each, clip, side)));
   arrange(project, () => {
     for (const each of group) {
-      const { start } = each;
-      if (side === 'start') resizeClip(sequence, each, start + moved, clipEnd(each));
-      else resizeClip(sequence, each, start, clipEnd(each) + moved);
-      each.start = start;
+      const [from, to] = [each.start, clipEnd(each)];
+      if (side === 'start') {
+        resizeClip(sequence, each, along.has(each) ? from + moved : Math.max(from, start + moved), to);
+        // Seen from the picture's start, which stays for now.
+        each.start -= moved;
+      } else {
+        resizeClip(sequence, each, from, along.has(each) ? to + moved : Math.min(to, end + moved));
+      }
     }
     if (side === 'start' && !isMain) clip.start += moved;
   });
@@ -104,12 +120,20 @@ export function setSpeed(project: Project, id: string, rate: number, options: Sp
   arrange(project, (sequence) => {
     const clip = clipById(sequence, id);
     if (!clip) return;
-    for (const each of [clip, ...linked(sequence, clip)]) {
+    const group = [clip, ...linked(sequence, clip)];
+    const picture = group.find(({ kind }) => kind !== 'audio') ?? clip;
+    const [start, end, before] = [picture.start, clipEnd(picture), { ...picture.speed }];
+    const turned = options.reverse !== undefined && options.reverse !== before.reverse;
+    for (const each of group) {
       const { duration } = each;
+      // A sound that begins later than its picture, or ends earlier, still goes with the same part of it.
+      const distance = turned ? end - clipEnd(each) : each.start - start;
       underFades(sequence, each, () => changeSpeed(each, wanted, options));
+      each.start = start + Math.round(distance * before.rate / wanted);
       fitEntrance(sequence, each, duration);
       const track = trackOf(sequence, each.id);
-      if (track && track.id !== mainTrack(sequence).id) pushFollowing(track, each);
+      const isOwnSound = each.kind === 'audio' && each.linkId;
+      if (track && track.id !== mainTrack(sequence).id && !isOwnSound) pushFollowing(track, each);
     }
   });
 }

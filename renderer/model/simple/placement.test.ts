@@ -179,6 +179,22 @@ test('sound that was dragged stays that far from its picture', () => {
   expect(lanesOf(project)).toEqual({ Video: 'b 0-50, c 50-130', Voice: 'b 20-70' });
 });
 
+test('sound that was trimmed by itself loses nothing more until its picture ends there, and keeps to it at another speed', () => {
+  const sounds = (edit: (project: Project, id: string) => unknown) => {
+    const project = testFilm(100, 50);
+    const sound = only(voiceTrack(seqOf(project))).id;
+    trim(project, sound, 'start', 30);
+    trim(project, sound, 'end', -40);
+    edit(project, main(project, 0).id);
+    return lanesOf(project);
+  };
+  expect(sounds((project, id) => trim(project, id, 'start', 20))).toEqual({ Video: 'a 0-80@20, b 80-130', Voice: 'a 10-40@30, b 80-130' });
+  expect(sounds((project, id) => trim(project, id, 'start', 40))).toEqual({ Video: 'a 0-60@40, b 60-110', Voice: 'a 0-20@40, b 60-110' });
+  expect(sounds((project, id) => trim(project, id, 'end', -50))).toEqual({ Video: 'a 0-50, b 50-100', Voice: 'a 30-50@30, b 50-100' });
+  expect(sounds((project, id) => setSpeed(project, id, 2))).toEqual({ Video: 'a 0-50, b 50-100', Voice: 'a 15-30@30, b 50-100' });
+  expect(sounds((project, id) => setSpeed(project, id, 1, { reverse: true }))).toEqual({ Video: 'a 0-100, b 100-150', Voice: 'a 40-70@30, b 100-150' });
+});
+
 test('voice-overs make room for a clip\'s own sound and keep their time', () => {
   const project = testFilm(100);
   const talk = testItem(project, 'talk', { length: 40, picture: false });
