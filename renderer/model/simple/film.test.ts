@@ -11,7 +11,7 @@ import { findEffect } from './effects';
 import { fitChoiceOf, misfits, setFitChoice, setShape } from './fit';
 import { kenBurns, setKenBurns } from './kenBurns';
 import { mainTrack, musicTrack, overlayTrack, seqOf, voiceTrack } from './lanes';
-import { trim } from './length';
+import { setSpeed, trim } from './length';
 import { reorder, toOverlay } from './move';
 import { beatMontage, slideshow } from './montage';
 import { normalise } from './normalise';
@@ -72,6 +72,11 @@ test('a slow move never bares the frame\'s edge, and goes on over a cut', () => 
   expect(scales()).toEqual([[100, 106], [106, 112], [112, 100], [100, 112]]);
   reorder(project, clipsOf(project)[1]!.id, 4);
   expect(scales()).toEqual([[100, 112], [112, 100], [100, 112], [112, 100]]);
+  setSpeed(project, clipsOf(project)[3]!.id, 0.7);
+  for (let i = 0; i < 2; i++) split(project, clipsOf(project).at(-1)!.start + 5);
+  const parts = scales().slice(3) as [number, number][];
+  expect([parts[0]![0], parts.at(-1)![1]]).toEqual([112, 100]);
+  for (const [i, [from]] of parts.slice(1).entries()) expect(from).toBeCloseTo(parts[i]![1], 6);
 });
 
 test('every cut of a beat montage is within a frame of its beat, for minutes', () => {

@@ -2,7 +2,8 @@ import type { AnimatedParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { sourceSpan } from '../time/clipSpeed';
+import { momentOf, SLACK } from '../time/moment';
+import { sourceMoment } from '../time/sourceMoment';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { animated, findEffect, isSame, NAMES, newEffect, removeEffect, setParams } from './effects';
@@ -40,9 +41,8 @@ export function setKenBurns(sequence: Sequence, clip: Clip, on: boolean): void {
 /** Whether a clip goes on where the one before stops, as halves of a cut clip do. */
 function continues(clip: Clip, before: Clip): boolean {
   if (clip.itemId !== before.itemId || clip.start !== clipEnd(before) || clip.frameHold || before.frameHold) return false;
-  const [first, second] = clip.speed.reverse ? [clip, before] : [before, clip];
-  return second.inPoint === first.inPoint + sourceSpan(first) && clip.speed.rate === before.speed.rate
-    && clip.speed.reverse === before.speed.reverse;
+  const [next, now] = [before, clip].map((each) => sourceMoment(each, momentOf(clip.start)).at) as [number, number];
+  return Math.abs(next - now) < SLACK && clip.speed.rate === before.speed.rate && clip.speed.reverse === before.speed.reverse;
 }
 
 /**
