@@ -8,6 +8,7 @@ import { evalParam, interpolateKeyframes } from '../../../src/core/model/keyfram
 import type { Project } from '../../../src/core/model/project';
 import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
 import { sourceFrameAt } from '../time/clipSpeed';
+import { TIME_REMAPPING } from '../time/speedRamp';
 import { applyEdit } from '../store/edit';
 import { clipAt } from '../timeline/lookup';
 import { addItem } from './addItem';
@@ -27,7 +28,8 @@ import { setVolume } from './volume';
 
 const rounded = (value: unknown): unknown => JSON.parse(JSON.stringify(value, (_, part: unknown) => (typeof part === 'number' ? Number(part.toFixed(6)) : part)));
 
-const effectsAt = (effects: EffectInstance[], time: number) => effects.map(({ effectId, name, params }) =>
+const effectsAt = (effects: EffectInstance[], time: number) =>
+  effects.filter(({ effectId }) => effectId !== TIME_REMAPPING).map(({ effectId, name, params }) =>
   [effectId, name, ...Object.entries(params).map(([id, param]) => [id, evalParam(param, time)])]);
 
 /** A title's layers as they are at a frame of its clip. */
@@ -83,6 +85,9 @@ function film(clips: readonly Settings[]): Project {
     setFades(sequence, clip, { fadeIn, fadeOut });
     setVolume(sequence, clip, percent);
     if (clip.name === 'photo') setKenBurns(sequence, clip, true);
+    if (drawn && clip.name !== 'photo') {
+      clip.effects.push(newEffect(TIME_REMAPPING, undefined, { speed: animated<number>([0, 100], [20, 250], [60, 40]) }));
+    }
     if (drawn) clip.effects.push(newEffect('opacity', undefined, { opacity: animated<number>([0, 100], [15, 40], [50, 90]) }));
     if (drawn) clip.effects.unshift(newEffect('warp-stabilizer', undefined, { offsetX: animated(...Array.from({ length: 80 }, (_, k): [number, number] => [k, Math.sin(k)])) }));
     if (overlayTrack(sequence).clips.includes(clip)) setPip(sequence, clip, { corner: 'br', size: 40, entrance });

@@ -57,7 +57,8 @@ export function timeRemapSegments(clip: Clip): TimeRemapSegment[] {
 const playedFrames = (segment: TimeRemapSegment): number => (segment.sourceEnd - segment.sourceStart) / segment.speed;
 
 /** Source frames from the in-point, with fractions, that the ramp has passed at a time from the clip's start. */
-export function remapTime(clip: Clip, time: number): number {
+export function remapTime(clip: Clip, clipTime: number): number {
+  const time = clipTime + (clip.rampStart ?? 0);
   const segments = timeRemapSegments(clip);
   let start = 0;
   let current = segments[0]!;
@@ -73,7 +74,8 @@ export function remapTime(clip: Clip, time: number): number {
   return current.sourceStart + way * (current.sourceEnd - current.sourceStart);
 }
 
-/** The clip length that the ramp implies. */
+/** The clip length that the ramp implies, from the clip's start on. */
 export function remappedDuration(clip: Clip): number {
-  return Math.max(1, Math.round(timeRemapSegments(clip).reduce((sum, segment) => sum + playedFrames(segment), 0)));
+  const whole = timeRemapSegments(clip).reduce((sum, segment) => sum + playedFrames(segment), 0);
+  return Math.max(1, Math.round(whole - (clip.rampStart ?? 0)));
 }

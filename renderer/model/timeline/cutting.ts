@@ -3,6 +3,7 @@ import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { pieceStart, setSourceStart } from '../time/clipSpeed';
+import { hasSpeedRamp, rampSpan } from '../time/speedRamp';
 import { clipAt, clipEnd } from './lookup';
 import { switchesFrom } from './multicamAngles';
 import { forReading } from './reading';
@@ -20,7 +21,13 @@ export const sortTransitions = (track: Track): void => sortByStart(track.transit
 
 /** Trims or extends the clip to [start, end) of the sequence. Each frame that stays shows what it showed. */
 export function trimTo(clip: Clip, start: number, end: number): void {
-  setSourceStart(clip, pieceStart(clip, start - clip.start, end - start));
+  if (hasSpeedRamp(clip)) {
+    // The ramp stays whole, and the clip shows another part of it.
+    clip.rampSpan = rampSpan(clip);
+    clip.rampStart = (clip.rampStart ?? 0) + start - clip.start;
+  } else {
+    setSourceStart(clip, pieceStart(clip, start - clip.start, end - start));
+  }
   if (clip.multicam && start !== clip.start) {
     clip.multicam = { ...clip.multicam, switches: switchesFrom(clip.multicam, start - clip.start) };
   }

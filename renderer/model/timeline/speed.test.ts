@@ -1,11 +1,13 @@
 import { expect, test } from 'vitest';
-import { remappedSourceFrame } from '../time/sourceMoment';
+import { momentOf, remappedSourceFrame, sourceMoment } from '../time/sourceMoment';
+import { splitClipAt, trimTo } from './cutting';
 import { addFrameHold, insertFrameHoldSegment, removeFrameHold, setFrameHold } from './frameHold';
+import { clipAt, clipEnd } from './lookup';
 import type { ClipSpeedRequest } from './speed';
 import { rateStretch, setClipSpeed } from './speed';
 import type { TestClip } from './testTimeline';
 import { layout, testClip, testTimeline } from './testTimeline';
-import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, timeRemapEffect } from './timeRemapping';
+import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe, timeRemapEffect } from './timeRemapping';
 import { applyTransition } from './transitions';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
@@ -76,6 +78,26 @@ test('a clip takes its speed ramp\'s length, the same the second time, and its t
   expect(timeRemapEffect(a!)).toMatchObject({ effectId: 'time-remapping', fixed: true, enabled: true });
   clearTimeRemap(a!);
   expect([a!.effects.length, remappedSourceFrame(a!, 49)]).toEqual([1, 49]);
+});
+
+test.each([false, true])('a clip goes on in its speed ramp when it is cut or trimmed; reversed: %s', (reverse) => {
+  const context = testTimeline({ V1: [clip('a', 0, 200, { inPoint: 10, reverse })] });
+  const track = context.sequence.videoTracks[0]!;
+  const [a] = track.clips;
+  for (const [time, percent] of [[0, 100], [50, 400], [150, 50]] as const) setSpeedKeyframe(a!, time, percent);
+  smoothSpeedKeyframe(a!, 50, 20);
+  applyTimeRemapDuration(context, 'a');
+  const end = clipEnd(a!);
+  const shown = () => Array.from({ length: end }, (_, frame) => sourceMoment(clipAt(track, frame)!, momentOf(frame)).at);
+  const whole = shown();
+  for (const cut of [60, 20, 120, 67]) splitClipAt(track, clipAt(track, cut)!, cut);
+  expect([track.clips.length, shown()]).toEqual([5, whole]);
+  const last = track.clips.at(-1)!;
+  trimTo(last, 130, 150);
+  trimTo(last, 120, end);
+  expect(shown()).toEqual(whole);
+  clearTimeRemap(last);
+  expect(Math.abs(shown()[120]! - whole[120]!)).toBeLessThanOrEqual(1);
 });
 
 test.each([

@@ -6,7 +6,8 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
-import { hasSpeedRamp, rampSpan, remappedDuration, TIME_REMAPPING } from '../time/speedRamp';
+import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
+import { hasSpeedRamp, rampSpan, remappedDuration, remapTime, TIME_REMAPPING } from '../time/speedRamp';
 import { shiftTrack, sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -47,9 +48,15 @@ export function smoothSpeedKeyframe(clip: Clip, time: number, frames: number): v
   Object.assign(key, { interpolation: 'bezier', inHandle: [-half, 0], outHandle: [half, 0] });
 }
 
+/** Lets the clip run at one speed, from the picture with which it begins. */
 export function clearTimeRemap(clip: Clip): void {
+  if (clip.rampStart) {
+    const passed = remapTime(clip, 0);
+    setSourceStart(clip, sourceStart(clip) + (clip.speed.reverse ? rampSpan(clip) - passed - sourceSpan(clip) : passed));
+  }
   if (existingEffect(clip)) Object.assign(speedParamOf(clip), { animated: false, keyframes: [] });
   delete clip.rampSpan;
+  delete clip.rampStart;
 }
 
 /** Gives the clip the length that its speed ramp implies. Later clips of its track follow unless `ripple` is off. */

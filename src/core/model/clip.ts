@@ -81,6 +81,8 @@ export interface Clip {
   frameHold?: FrameHold;
   /** Source frames that the speed ramp covers, once the clip took the ramp's length. Absent: what the clip uses. */
   rampSpan?: number;
+  /** Frames of its speed ramp that lie before a cut or trimmed clip. The in-point stays where the ramp begins. */
+  rampStart?: number;
   multicam?: MulticamInfo;
   frameScaling?: FrameScaling;
   fieldOptions?: {
