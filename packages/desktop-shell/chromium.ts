@@ -1,6 +1,7 @@
 import { spawn } from 'node:child_process';
 import type { ChildProcess } from 'node:child_process';
-import { existsSync, mkdirSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, unlinkSync, writeFileSync } from 'node:fs';
+import { hostname } from 'node:os';
 import path from 'node:path';
 import { blankThemeEnvironment } from './blankTheme';
 
@@ -69,7 +70,21 @@ const PREFERENCES = {
   credentials_enable_service: false,
 };
 
+/**
+ * A browser that did not end by itself leaves its lock, "computer-process". Once the computer has another name, the next
+ * browser would take it for one that still runs elsewhere, and only ask what to do.
+ */
+function removeForeignLock(profile: string): void {
+  const lock = path.join(profile, 'SingletonLock');
+  try {
+    if (!readlinkSync(lock).startsWith(`${hostname()}-`)) unlinkSync(lock);
+  } catch {
+    // There is none.
+  }
+}
+
 function prepareProfile(profile: string): void {
+  removeForeignLock(profile);
   const preferences = path.join(profile, 'Default', 'Preferences');
   if (existsSync(preferences)) return;
   mkdirSync(path.dirname(preferences), { recursive: true, mode: 0o700 });
@@ -83,6 +98,8 @@ export function launchChromium(options: ChromiumOptions): ChildProcess {
   const theme = background ? blankThemeEnvironment(path.join(profile, 'theme'), background) : {};
   return spawn(findChromium(), launchArguments(options), {
     stdio: ['ignore', 'ignore', 'pipe', 'pipe', 'pipe'], env: { ...process.env, ...theme, ...environment },
+    // Control+C in a terminal ends every program there at once, but this one only after its page has put its work away.
+    detached: true,
   });
 }
 
