@@ -31,6 +31,8 @@ test('the window opens in the chosen theme and language, and settings survive a 
   await invoke(program, 'settings:set', { theme: 'dark', language: 'en', versions: 7 });
   await program.page.evaluate(() => { localStorage.setItem('kept', 'by the window'); });
   await program.quit();
+  // As a crash leaves it behind, on a computer that got another name since.
+  symlinkSync('another-computer-1', path.join(program.userData, 'window/SingletonLock'));
   await program.start();
   expect(await document()).toEqual({ lang: 'en', dir: 'ltr', product: 'editor' });
   expect(await invoke(program, 'settings:get')).toMatchObject({ theme: 'dark', language: 'en', versions: 7 });
@@ -98,8 +100,6 @@ test('closing with unsaved work asks first, and only "Close without saving" ends
   const program = await startProgram();
   const { page } = program;
   await page.evaluate(() => { addEventListener('beforeunload', (event) => event.preventDefault()); });
-  // A page that nobody has touched may not object.
-  await page.mouse.click(700, 20);
   const question = () => program.findWindow('zenity');
 
   await page.close({ runBeforeUnload: true });
@@ -112,6 +112,18 @@ test('closing with unsaved work asks first, and only "Close without saving" ends
   const second = await until(question, 'the question again');
   program.xdotool('windowfocus', '--sync', second, 'key', 'Tab', 'Return');
   expect(await program.ended()).toBe(0);
+});
+
+test('a program that the desktop ends at log-out first lets its page put unsaved work away', async () => {
+  const program = await startProgram();
+  await program.page.evaluate(() => {
+    addEventListener('beforeunload', (event) => {
+      void (globalThis as unknown as { movri: Movri }).movri.invoke('project:autosave', { key: 'last', text: 'words' });
+      event.preventDefault();
+    });
+  });
+  await program.quit();
+  expect(readFileSync(path.join(program.userData, 'autosave/last.movrivid'), 'utf8')).toBe('words');
 });
 
 test('the page learns the paths of files that are given to it, and the browser does nothing of its own', async () => {
@@ -171,7 +183,6 @@ test('without the program for dialogs, the window still asks and closes', async 
   const { page } = program;
   expect(await invoke(program, 'dialog:files').then(() => '', (error: Error) => error.message)).toContain('sudo apt-get install zenity');
   await page.evaluate(() => { addEventListener('beforeunload', (event) => event.preventDefault()); });
-  await page.mouse.click(700, 20);
   page.on('dialog', (dialog) => void (dialog.type() === 'confirm' ? dialog.accept() : undefined));
   await page.close({ runBeforeUnload: true });
   expect(await program.ended()).toBe(0);

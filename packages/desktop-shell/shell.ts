@@ -62,6 +62,7 @@ const SURROUNDINGS = 'JSON.stringify([matchMedia("(prefers-color-scheme: dark)")
 const FLOATING_MARGIN = 24;
 
 const LONGEST_COMPLAINT = 1000;
+const CLOSE_MS = 3000;
 
 /** The platform under the program: one browser, its windows, and the private origin of their pages. */
 export class DesktopShell {
@@ -134,6 +135,17 @@ export class DesktopShell {
     return window.block();
   }
 
+  /** Closes every window without a question. Its page still has the time to put unsaved work away. */
+  async closeWindows(): Promise<void> {
+    const closed = [...this.windows.values()].map(async (window) => {
+      const end = new Promise<void>((resolve) => { window.onClosed(resolve); });
+      await window.close({ force: true });
+      await end;
+    });
+    const patience = new Promise((resolve) => { setTimeout(resolve, CLOSE_MS).unref(); });
+    await Promise.race([Promise.allSettled(closed), patience]);
+  }
+
   /** Ends the browser and everything that it shows. */
   async quit(): Promise<void> {
     this.origin.close();
@@ -181,7 +193,7 @@ export class DesktopShell {
     const failed = new Promise<never>((_, reject) => {
       browser.once('error', reject).once('close', (code) => {
         reject(new Error(`The window could not be opened: Chromium ended with code ${code}.\n${complaints}`.trim()));
-        if (this.windows.size > 0) this.allClosed();
+        void this.ended([...this.windows.keys()]);
       });
     });
     failed.catch(() => undefined);
@@ -210,11 +222,7 @@ export class DesktopShell {
       }
     });
     pipe.on('Target.targetDestroyed', ({ targetId }) => {
-      const window = this.windows.get(String(targetId));
-      if (!window) return;
-      this.windows.delete(String(targetId));
-      window.ended();
-      if (this.windows.size === 0) this.allClosed();
+      void this.ended([String(targetId)]);
     });
     pipe.on('Target.targetCrashed', ({ targetId }) => {
       this.windows.get(String(targetId))?.crashed().catch(() => undefined);
@@ -225,11 +233,11 @@ export class DesktopShell {
     });
   }
 
-  private allClosed(): void {
-    for (const window of this.windows.values()) window.ended();
-    this.windows.clear();
-    const { onAllClosed } = this;
-    this.onAllClosed = undefined;
-    onAllClosed?.();
+  /** These pages are gone, some of which may be windows. */
+  private async ended(targetIds: readonly string[]): Promise<void> {
+    const windows = targetIds.flatMap((id) => this.windows.get(id) ?? []);
+    await Promise.all(windows.map((window) => window.ended()));
+    for (const id of targetIds) this.windows.delete(id);
+    if (windows.length > 0 && this.windows.size === 0) this.onAllClosed?.();
   }
 }

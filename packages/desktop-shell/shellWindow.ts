@@ -1,3 +1,4 @@
+import { once } from 'node:events';
 import type { WebSocket } from 'ws';
 import type { DebugPipe } from './debugPipe';
 import type { HostMessage, PageMessage, PageRequest } from './messages';
@@ -23,6 +24,7 @@ interface Bounds {
 }
 
 const CRASH_PAUSE_MS = 10_000;
+const LAST_WORDS_MS = 1000;
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
@@ -42,6 +44,7 @@ export class ShellWindow {
   private dialogs = 0;
   private lastCrash = 0;
   private nextPlace?: { left: number; top: number };
+  private ending?: Promise<void>;
   closed = false;
 
   /** Asked when the page objects to being closed; true closes it all the same. Without it no page can object. */
@@ -148,6 +151,8 @@ export class ShellWindow {
     });
     socket.on('error', () => socket.terminate());
     socket.on('close', () => { if (this.socket === socket) this.socket = undefined; });
+    // The browser lets no page object to being closed before someone has touched it.
+    this.command('Runtime.evaluate', { expression: '', userGesture: true }).catch(() => undefined);
   }
 
   /** @internal The page objects to being closed. It stays as it is while the person is asked. */
@@ -170,17 +175,25 @@ export class ShellWindow {
     if (again) await this.command('Page.reload');
   }
 
-  /** @internal */
-  ended(): void {
-    if (this.closed) return;
-    this.closed = true;
-    this.socket?.terminate();
-    for (const listener of this.closedListeners) listener();
+  /** @internal The page is gone. What it said at last, such as unsaved work, is still taken. */
+  ended(): Promise<void> {
+    return this.ending ??= this.end();
   }
 
   /** @internal */
   async evaluate(expression: string): Promise<{ value?: unknown; objectId?: string }> {
     return (await this.command('Runtime.evaluate', { expression })).result as { value?: unknown; objectId?: string };
+  }
+
+  private async end(): Promise<void> {
+    this.closed = true;
+    const { socket } = this;
+    if (socket) {
+      const timer = setTimeout(() => socket.terminate(), LAST_WORDS_MS);
+      await once(socket, 'close');
+      clearTimeout(timer);
+    }
+    for (const listener of this.closedListeners) listener();
   }
 
   private command(method: string, params: Record<string, unknown> = {}): Promise<Record<string, unknown>> {

@@ -135,7 +135,7 @@ const quit = () => quitting ??= (async () => {
   process.exit(0);
 })();
 shell.onAllClosed = () => void quit();
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void quit());
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void shell.closeWindows().then(quit));
 
 try {
   await windows.openEditor(desktop.dialogs, args.includes('--movri-bench') ? '/?bench' : '/');
