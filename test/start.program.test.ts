@@ -126,6 +126,23 @@ test('a program that the desktop ends at log-out first lets its page put unsaved
   expect(readFileSync(path.join(program.userData, 'autosave/last.movrivid'), 'utf8')).toBe('words');
 });
 
+test('text fields have a menu of their own, which also pastes', async () => {
+  const program = await startProgram();
+  const { page } = program;
+  await page.getByRole('button', { name: 'Create project' }).waitFor();
+  await page.evaluate(() => {
+    const field = Object.assign(document.createElement('input'), { id: 'field', value: 'ä b' });
+    field.style.cssText = 'position: fixed; inset: 300px auto auto 300px; z-index: 1';
+    document.body.append(field);
+  });
+  const choose = async (name: string) => {
+    program.xdotool('mousemove', '320', '310', 'click', '3');
+    await page.getByRole('menuitem', { name }).click();
+  };
+  for (const name of ['Select all', 'Cut', 'Paste', 'Paste']) await choose(name);
+  await page.waitForFunction(() => document.querySelector<HTMLInputElement>('#field')?.value === 'ä bä b');
+});
+
 test('the page learns the paths of files that are given to it, and the browser does nothing of its own', async () => {
   const program = await startProgram();
   const { page } = program;

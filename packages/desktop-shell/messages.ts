@@ -15,6 +15,8 @@ export type PageMessage =
   | { external: string }
   /** Someone drags the window: its upper left corner on the screen. */
   | { left: number; top: number }
+  /** Whoever types wants the clipboard's content there, as with the key for it. */
+  | { paste: true }
   /** The desktop's dark mode: the first message of every page, and again after each change. */
   | { dark: boolean };
 

@@ -239,6 +239,8 @@ export class ShellWindow {
       this.host.openExternal(message.external);
     } else if ('left' in message) {
       void this.moveTo({ left: message.left, top: message.top }).catch(() => undefined);
+    } else if ('paste' in message) {
+      void this.command('Input.dispatchKeyEvent', { type: 'rawKeyDown', commands: ['paste'] }).catch(() => undefined);
     } else {
       this.host.systemTheme(message.dark);
     }

@@ -2,6 +2,7 @@ import { createRoot } from 'react-dom/client';
 import { pathForFile } from '../bridge/files';
 import { AppShell } from './shell/AppShell';
 import { openFiles } from './shell/openFiles';
+import { TextMenu } from './shell/TextMenu';
 
 /** Files may be dropped anywhere. The timeline's lanes take their own drops and stop them there. */
 function takeDroppedFiles(): void {
@@ -16,6 +17,6 @@ function takeDroppedFiles(): void {
 
 /** Draws the application into the page's root element. */
 export function mount(root: HTMLElement): void {
-  createRoot(root).render(<AppShell />);
+  createRoot(root).render(<><AppShell /><TextMenu /></>);
   takeDroppedFiles();
 }

@@ -14,7 +14,7 @@ const allowed: ReadonlySet<string> = new Set(requests);
 
 followFiles(connection);
 followDragAreas(connection);
-actLikeAProgram({ devtools, openExternal: (url) => connection.openExternal(url) });
+actLikeAProgram({ devtools, openExternal: (url) => connection.openExternal(url), paste: () => connection.paste() });
 
 const bridge = Object.freeze({
   platform,

@@ -42,9 +42,11 @@ interface Surroundings {
   /** Leaves the keys that open the developer tools to the browser. */
   devtools: boolean;
   openExternal: (url: string) => void;
+  /** Pastes into the field that has the focus. */
+  paste: () => void;
 }
 
-export function actLikeAProgram({ devtools, openExternal }: Surroundings): void {
+export function actLikeAProgram({ devtools, openExternal, paste }: Surroundings): void {
   inTheEnd('keydown', (event) => {
     const opensTools = devtools && (event.key === 'F12' || (event.ctrlKey && event.shiftKey && event.key.toLowerCase() === 'i'));
     if (!opensTools && isBrowserShortcut(event)) event.preventDefault();
@@ -53,7 +55,15 @@ export function actLikeAProgram({ devtools, openExternal }: Surroundings): void 
   inTheEnd('mouseup', (event) => { if (event.button > 2) event.preventDefault(); });
   inTheEnd('mousedown', (event) => { if (event.button === 1 && !isEditable(event.target)) event.preventDefault(); });
   inTheEnd('wheel', (event) => { if (event.ctrlKey) event.preventDefault(); });
-  inTheEnd('contextmenu', (event) => { if (!isEditable(event.target)) event.preventDefault(); });
+  // The browser's menu offers passwords and developer tools. For text fields the program has one of its own.
+  inTheEnd('contextmenu', (event) => event.preventDefault());
+  const { execCommand } = Document.prototype;
+  document.execCommand = (command, ...rest) => {
+    if (command !== 'paste') return execCommand.call(document, command, ...rest);
+    // No page may do this by itself.
+    paste();
+    return true;
+  };
   // A file that nobody takes is refused. Dropped, it would be shown in place of the program.
   inTheEnd('dragover', (event) => {
     if (event.defaultPrevented || !event.dataTransfer) return;

@@ -61,6 +61,10 @@ export class HostConnection {
     this.post({ left, top });
   }
 
+  paste(): void {
+    this.post({ paste: true });
+  }
+
   on(event: string, listener: Listener): () => void {
     const listeners = this.listeners.get(event) ?? new Set();
     this.listeners.set(event, listeners);
