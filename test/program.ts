@@ -100,6 +100,8 @@ export class Program {
     this.page = await this.pageAt((url) => url.protocol === 'http:' && url.hash !== '#hud');
     // Playwright would pretend that the desktop is light.
     await this.page.emulateMedia({ colorScheme: null });
+    // Without a listener, Playwright would let a page go that objects to being closed.
+    this.page.on('dialog', () => undefined);
   }
 
   /** The page of a window, once its address passes the test. */

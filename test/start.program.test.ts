@@ -78,6 +78,12 @@ const commandLines = () => readdirSync('/proc').filter((name) => /^\d+$/.test(na
   }
 });
 
+test('where the graphics card is turned off, pages draw without it', async () => {
+  const program = await startProgram({ settings: { hardwareOff: true } });
+  expect(commandLines().filter((line) => line.includes(program.userData) && line.includes('--disable-gpu\0'))).toHaveLength(1);
+  expect(await program.page.evaluate(() => new OffscreenCanvas(1, 1).getContext('webgl2') !== null)).toBe(true);
+});
+
 test('another local program that knocks at the port gets nothing', async () => {
   const program = await startProgram();
   const port = commandLines().filter((line) => line.includes(program.userData))

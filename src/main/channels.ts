@@ -18,7 +18,7 @@ const HOST_REQUESTS: readonly string[] = [
 
 /** Of both editors. They take one payload. */
 const SERVICE_REQUESTS: readonly string[] = [
-  ...names('app:', 'pending ready info'),
+  ...names('app:', 'pending ready info closing'),
   ...names('settings:', 'get set'),
   'helper',
   ...names('project:', 'save read autosave recoverable discardAutosave versions readVersion'),

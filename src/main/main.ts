@@ -13,6 +13,7 @@ import { DesktopShell } from '../../packages/desktop-shell/shell';
 import { becomeOnlyInstance } from '../../packages/desktop-shell/singleInstance';
 import { userFolders } from '../../packages/desktop-shell/userFolders';
 import { argOf, filesFromArgv } from './arguments';
+import { readUnfinishedWork } from './closeQuestion';
 import type { MainContext } from './context';
 import { createDesktop, openLink } from './desktop';
 import { Languages } from './language';
@@ -109,6 +110,7 @@ const appRequests: RequestHandlers = {
   'app:pending': () => pending.splice(0),
   'app:ready': () => true,
   'app:info': () => ({ name: NAME, version: VERSION, copyright: COPYRIGHT, theme: windows.theme, platform: process.platform }),
+  'app:closing': (payload) => { windows.unfinished = readUnfinishedWork(payload); },
   'media:url': (file) => media.mediaUrl(file),
 };
 const handlers = joinHandlers([

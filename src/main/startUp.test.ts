@@ -3,6 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { argOf, filesFromArgv } from './arguments';
+import { closeQuestion, readUnfinishedWork } from './closeQuestion';
 import { Languages } from './language';
 import { joinHandlers } from './router';
 import { updateObstacle, UpdateSafety } from './updateSafety';
@@ -29,6 +30,16 @@ test('only an offered code selects a language, and testing languages stay with d
 test('a request name belongs to one area and to the allow list', () => {
   expect(() => joinHandlers([{ 'app:info': () => 1 }, { 'app:info': () => 2 }])).toThrow('two handlers');
   expect(() => joinHandlers([{ 'app:secret': () => 1 }])).toThrow('allow list');
+});
+
+test.each([
+  [{ unsaved: true, exports: 0 }, /^Your latest changes are not saved\./, 'Close without saving'],
+  [{ unsaved: false, exports: 1 }, /^An export is still running\. [^\n]+$/, 'Close and stop exporting'],
+  [{ unsaved: true, exports: 2 }, /^2 exports are still running\..+\n\nYour latest changes are not saved\./, 'Close without saving'],
+  [undefined, /^Your latest changes are not saved\./, 'Close without saving'],
+])('closing the window on %j says what is lost', (work, detail, button) => {
+  const asked = closeQuestion(readUnfinishedWork(work));
+  expect([asked.detail, asked.buttons?.[0]]).toEqual([expect.stringMatching(detail), button]);
 });
 
 function question(idle: boolean[] = [true, true]) {

@@ -1,10 +1,10 @@
-import { t } from '../../packages/app-core/i18n/translator';
 import type { Dialogs } from '../../packages/desktop-shell/dialogTypes';
 import type { DesktopShell } from '../../packages/desktop-shell/shell';
 import type { Answer, ShellWindow } from '../../packages/desktop-shell/shellWindow';
 import { CHANNELS } from './channels';
+import type { UnfinishedWork } from './closeQuestion';
+import { closeQuestion } from './closeQuestion';
 import type { EditorWindow, RecordingControl } from './context';
-import { NAME } from './product';
 import type { AppSettings } from './settings';
 import type { Theme } from './theme';
 import { BACKGROUNDS, effectiveTheme } from './theme';
@@ -13,6 +13,8 @@ import { BACKGROUNDS, effectiveTheme } from './theme';
 export class Windows {
   private editorWindow?: ShellWindow;
   private controlWindow?: ShellWindow;
+  /** As the editor's page last said, right before it objected to being closed. */
+  unfinished: UnfinishedWork = { unsaved: true, exports: 0 };
 
   constructor(private readonly shell: DesktopShell, private readonly themeSetting: () => AppSettings['theme'], private readonly answer: Answer) {
     shell.onDarkMode = () => this.applyTheme();
@@ -43,15 +45,12 @@ export class Windows {
       void this.recordingControl.close();
     });
     window.confirmClose = async () => {
-      const message = t('Close Movri Video Editor?');
-      const detail = t('Your latest changes are not saved. A recovery copy is kept, so you can get them back when you open the editor again.');
+      const question = closeQuestion(this.unfinished);
       try {
-        return await dialogs.message({
-          type: 'question', title: NAME, message, detail, buttons: [t('Close without saving'), t('Cancel')], defaultId: 1, cancelId: 1,
-        }) === 0;
+        return await dialogs.message(question) === 0;
       } catch {
         // Without the program for dialogs, the window must still close.
-        return window.confirm(`${message}\n\n${detail}`);
+        return window.confirm(`${question.message}\n\n${question.detail}`);
       }
     };
   }

@@ -33,10 +33,11 @@ async function start(): Promise<Started> {
   return { info, settings };
 }
 
-/** An update may be installed only when nothing would be lost by closing. */
-function isSafeToClose(): boolean {
+/** What closing the window would lose or end; null when nothing. */
+function unfinishedWork(): { unsaved: boolean; exports: number } | null {
   const { dirty, exports } = simpleStore.get();
-  return !dirty && !exports.some((job) => job.state === 'running');
+  const running = exports.filter(({ state }) => state === 'running').length;
+  return dirty || running > 0 ? { unsaved: dirty, exports: running } : null;
 }
 
 /** The top of the page: start-up, settings, and the screen that fills the window. */
@@ -60,12 +61,14 @@ export function AppShell() {
       listenMain<'dark' | 'light'>('settings:theme', setTheme),
       listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
       listenMain<{ id: unknown }>('update:safety', ({ id }) => {
-        void invokeMain('update:safety', { id, safe: isSafeToClose() }).catch(() => undefined);
+        void invokeMain('update:safety', { id, safe: unfinishedWork() === null }).catch(() => undefined);
       }),
     ];
     const guard = (event: BeforeUnloadEvent) => {
       simpleStore.applyPendingEdits();
-      if (!simpleStore.get().dirty) return;
+      const work = unfinishedWork();
+      if (!work) return;
+      void invokeMain('app:closing', work).catch(() => undefined);
       simpleStore.journalNow();
       event.preventDefault();
     };

@@ -1,0 +1,36 @@
+import { t } from '../../packages/app-core/i18n/translator';
+import type { MessageOptions } from '../../packages/desktop-shell/dialogTypes';
+import { NAME } from './product';
+
+/** What closing the editor window would end or lose. */
+export interface UnfinishedWork {
+  unsaved: boolean;
+  /** How many exports are running. */
+  exports: number;
+}
+
+/** What the window says of its work; only changes when it says nothing that makes sense. */
+export function readUnfinishedWork(payload: unknown): UnfinishedWork {
+  const { unsaved, exports } = (payload ?? {}) as { unsaved?: unknown; exports?: unknown };
+  return typeof exports === 'number' && exports > 0 ? { unsaved: unsaved === true, exports } : { unsaved: true, exports: 0 };
+}
+
+/** Asks before the window closes on unfinished work. The first button closes it. */
+export function closeQuestion({ unsaved, exports }: UnfinishedWork): MessageOptions {
+  const losses = [
+    ...exports > 0 ? [t(
+      '{n, plural, one {An export is still running. It stops when you close the editor.} other {# exports are still running. They stop when you close the editor.}}',
+      { n: exports },
+    )] : [],
+    ...unsaved ? [t('Your latest changes are not saved. A recovery copy is kept, so you can get them back when you open the editor again.')] : [],
+  ];
+  return {
+    type: 'question',
+    title: NAME,
+    message: t('Close Movri Video Editor?'),
+    detail: losses.join('\n\n'),
+    buttons: [unsaved ? t('Close without saving') : t('Close and stop exporting'), t('Cancel')],
+    defaultId: 1,
+    cancelId: 1,
+  };
+}
