@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -131,4 +131,19 @@ test('an original that the window can\'t decode is exported as sharp as it is', 
   expect(streamsOf(file)).toEqual([`h264 3840x2160 ${FRAMES}`, 'aac 48000']);
   expect(likeness(file, at('camera.avi'))).toBeGreaterThan(38);
   await leavesNothing(program);
+});
+
+test('closing the window during an export asks first, and leaves nothing unfinished', async () => {
+  const program = await open('camera.avi');
+  await exportTo(program, { destination: 'TV and archive', name: 'unfinished' });
+  const proxies = path.join(program.userData, 'proxies');
+  await until(() => existsSync(proxies) && readdirSync(proxies).length > 0, 'the export to begin');
+  await program.page.close({ runBeforeUnload: true });
+  const question = await until(() => program.findWindow('zenity'), 'the question');
+  const asked = readFileSync(`/proc/${program.xdotool('getwindowpid', question)}/cmdline`, 'utf8');
+  expect(asked).toContain('An export is still running.');
+  program.xdotool('windowfocus', '--sync', question, 'key', 'Tab', 'Return');
+  expect(await program.ended()).toBe(0);
+  expect(readdirSync(proxies)).toEqual([]);
+  expect(readdirSync(videos).filter((name) => name.startsWith('unfinished'))).toEqual([]);
 });

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { FileHandle } from 'node:fs/promises';
-import { open, rm, stat } from 'node:fs/promises';
+import { open, readdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { moveToFreeName } from '../../../packages/app-core/files/freeName';
 import { inTurn } from '../../../packages/app-core/files/turns';
@@ -8,6 +8,16 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { fieldsOf, isAbsolutePath, textOf } from './checks';
+
+/** What the window makes on the way to a film, named after the export: a readable original, the film of a GIF, a song. */
+const INTERMEDIATE = /^x\d+(-\d+)?\.(movri-original|movri-gif|wav)\b/;
+
+/** Removes what is left of exports that ended with the window. None may be running. */
+export async function removeIntermediates(userData: string): Promise<void> {
+  const folder = path.join(userData, 'proxies');
+  const names = await readdir(folder).catch(() => []);
+  await Promise.all(names.filter((name) => INTERMEDIATE.test(name)).map((name) => rm(path.join(folder, name), { force: true })));
+}
 
 interface OpenExport {
   file: FileHandle;

@@ -1,4 +1,4 @@
-import { readFile } from 'node:fs/promises';
+import { mkdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { inTurn } from '../../../packages/app-core/files/turns';
@@ -35,7 +35,11 @@ export function exportListServices({ folders }: MainContext): RequestHandlers {
   }
 
   return {
-    'export:defaultDir': () => folders.videos,
+    'export:defaultDir': async () => {
+      // Not every desktop has made it. Where that fails, the export says so.
+      await mkdir(folders.videos, { recursive: true }).catch(() => undefined);
+      return folders.videos;
+    },
     'exports:list': () => inTurn(file, async () => {
       const records = await read();
       const there = await Promise.all(records.map((record) => exists(record.path)));

@@ -1,6 +1,6 @@
-import { readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { ExportFiles } from './exportFiles';
+import { ExportFiles, removeIntermediates } from './exportFiles';
 import { exportListServices } from './exportList';
 import { TestContext } from './testContext';
 
@@ -55,8 +55,22 @@ test('a given up export leaves nothing, and bad calls say why', async () => {
   expect(videos()).toEqual([]);
 });
 
+test('what ended exports left on the way goes, and editing copies stay', async () => {
+  const folder = context.at('data/proxies');
+  mkdirSync(folder, { recursive: true });
+  const copies = ['holiday.movri-proxy.webm', 'x12.movri-proxy.webm', 'x1.mp4'];
+  for (const name of [...copies, 'x12.wav', 'x12.movri-gif.webm', 'x12-0.movri-original.webm', 'x12-1.movri-original.movri-making.jpg', 'x3.wav.movri-partial']) {
+    writeFileSync(`${folder}/${name}`, '');
+  }
+  await removeIntermediates(context.folders.userData);
+  expect(readdirSync(folder).sort()).toEqual(copies.sort());
+  await removeIntermediates(context.at('nowhere'));
+});
+
 test('finished exports are listed newest first, while their file exists', async () => {
-  const [a, b] = ['a.mp4', 'b.mp4'].map((name) => context.at(`Videos/${name}`)) as [string, string];
+  rmSync(context.at('Videos'), { recursive: true });
+  const folder = await ask('export:defaultDir') as string;
+  const [a, b] = ['a.mp4', 'b.mp4'].map((name) => `${folder}/${name}`) as [string, string];
   for (const file of [a, b]) writeFileSync(file, '');
   await Promise.all([a, b, a].map((path, n) => ask('exports:add', { path, name: `n${n}`, bytes: n || 'x', preset: 'YouTube' })));
   expect(await ask('exports:list')).toMatchObject([{ path: a, name: 'n2', bytes: 2, preset: 'YouTube' }, { path: b, bytes: 1 }]);

@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { useMediaToolsIn } from '../../../packages/app-core/media/tools';
 import type { MainContext, Services } from '../context';
-import { ExportFiles } from './exportFiles';
+import { ExportFiles, removeIntermediates } from './exportFiles';
 import { exportListServices } from './exportList';
 import { fileDialogServices } from './fileDialogs';
 import { fileServices } from './files';
@@ -29,6 +29,8 @@ export function createServices(context: MainContext): Services {
   const helper = new Helper(context);
   const recording = new Recording(context, (method, params) => helper.call(method, params));
   const exportFiles = new ExportFiles(context.activity);
+  // After a crash.
+  void removeIntermediates(context.folders.userData).catch((error: unknown) => console.error(error));
   const library = new Library(context);
   // Tests and measurements attach to the program, and this would disturb them.
   if (process.env.MOVRI_DEVTOOLS !== '1') setTimeout(() => void library.prepare(), PREPARE_LIBRARY_MS).unref();
@@ -48,6 +50,7 @@ export function createServices(context: MainContext): Services {
     isBusy: async () => exportFiles.anyOpen || recording.isActive,
     dispose: async () => {
       await Promise.all([exportFiles.discardAll(), helper.stop()]);
+      await removeIntermediates(context.folders.userData);
     },
   };
 }
