@@ -6,6 +6,17 @@ import { Button, Dialog } from '../../ui';
 import { useApp } from '../shell/appInfo';
 import { simpleStore } from '../store/simpleStore';
 
+/** Each desktop calls it by its own name. */
+const wordsFor = (platform: string, name: string) => (platform === 'win32' ? {
+  title: t('Move to the Recycle Bin?'),
+  text: t('"{name}" goes to the Recycle Bin. Its versions stay in Backups, and your videos are not touched.', { name }),
+  move: t('Move to Recycle Bin'),
+} : {
+  title: t('Move to the trash?'),
+  text: t('"{name}" goes to the trash. Its versions stay in Backups, and your videos are not touched.', { name }),
+  move: t('Move to trash'),
+});
+
 interface DeleteProjectDialogProps {
   /** The project to move to the bin, or null while the dialog is closed. */
   row: RecentProject | null;
@@ -13,8 +24,9 @@ interface DeleteProjectDialogProps {
 }
 
 export function DeleteProjectDialog({ row, onClose }: DeleteProjectDialogProps) {
-  const { settings, changeSettings } = useApp();
+  const { info, settings, changeSettings } = useApp();
   if (!row) return null;
+  const { title, text, move } = wordsFor(info.platform, row.name);
   const moveToBin = async () => {
     onClose();
     try {
@@ -26,15 +38,15 @@ export function DeleteProjectDialog({ row, onClose }: DeleteProjectDialogProps) 
   };
   return (
     <Dialog
-      open tone="danger" title={t('Move to the Recycle Bin?')} onClose={onClose}
+      open tone="danger" title={title} onClose={onClose}
       actions={(
         <>
           <Button variant="ghost" onClick={onClose}>{t('Cancel')}</Button>
-          <Button variant="danger" onClick={() => void moveToBin()}>{t('Move to Recycle Bin')}</Button>
+          <Button variant="danger" onClick={() => void moveToBin()}>{move}</Button>
         </>
       )}
     >
-      {t('"{name}" goes to the Recycle Bin. Its versions stay in Backups, and your videos are not touched.', { name: row.name })}
+      {text}
     </Dialog>
   );
 }

@@ -64,7 +64,9 @@ export function RecentProjects() {
       label: t('Remove from this list'), icon: 'close',
       run: () => void app.changeSettings({ recent: recent.filter(({ path }) => path !== row.path) }),
     },
-    { label: t('Move to Recycle Bin…'), icon: 'trash', run: () => setDeleted(row) },
+    {
+      label: app.info.platform === 'win32' ? t('Move to Recycle Bin…') : t('Move to trash…'), icon: 'trash', run: () => setDeleted(row),
+    },
   ];
   const heading = (key: SortKey, label: string) => (
     <th className={key === 'length' ? 'is-end' : undefined} aria-sort={key !== sorting ? undefined : key === 'name' ? 'ascending' : 'descending'}>

@@ -13,8 +13,8 @@ interface OfferedLanguages {
   languages: { code: string; name: string }[];
 }
 
-const THEMES: readonly { value: AppSettings['theme']; label: string }[] = [
-  { value: 'system', label: t('Like Windows') },
+const themes = (onWindows: boolean): { value: AppSettings['theme']; label: string }[] => [
+  { value: 'system', label: onWindows ? t('Like Windows') : t('Like the system') },
   { value: 'light', label: t('Light') },
   { value: 'dark', label: t('Dark') },
 ];
@@ -60,8 +60,16 @@ function LanguageChoice() {
   );
 }
 
+function drawnBy(gpu: string, onWindows: boolean): string {
+  if (gpu) return t('Preview and export use {gpu}.', { gpu });
+  return onWindows
+    ? t('Preview and export use the graphics card when Windows offers one.')
+    : t('Preview and export use the graphics card when the system offers one.');
+}
+
 export function SettingsPage() {
-  const { settings, changeSettings } = useApp();
+  const { info, settings, changeSettings } = useApp();
+  const onWindows = info.platform === 'win32';
   const change = (patch: Partial<AppSettings>) => void changeSettings(patch);
   const [gpu] = useState(gpuName);
   const chooseFolder = async () => {
@@ -74,7 +82,7 @@ export function SettingsPage() {
       <SettingsGroup title={t('Look')}>
         <SettingRow
           title={t('Theme')}
-          control={<SegmentedControl label={t('Theme')} options={THEMES} value={settings.theme} onChange={(theme) => change({ theme })} />}
+          control={<SegmentedControl label={t('Theme')} options={themes(onWindows)} value={settings.theme} onChange={(theme) => change({ theme })} />}
         />
         <SettingRow title={t('Language')} description={t('The language changes the next time you open the app.')} control={<LanguageChoice />} />
       </SettingsGroup>
@@ -105,7 +113,7 @@ export function SettingsPage() {
         <ScrubSoundSetting />
         <SettingRow
           title={t('Use the graphics card')}
-          description={gpu ? t('Preview and export use {gpu}.', { gpu }) : t('Preview and export use the graphics card when Windows offers one.')}
+          description={`${drawnBy(gpu, onWindows)} ${t('This changes the next time you open the app.')}`}
           control={<Toggle label={t('Use the graphics card')} checked={!settings.hardwareOff} onChange={(on) => change({ hardwareOff: !on })} />}
         />
       </SettingsGroup>

@@ -162,8 +162,8 @@ test('a project leaves the list with its file, or only the list', async () => {
   await expect.poll(rowNames).not.toContain('Boat at sunset');
   expect(main.payloads('project:trash')).toEqual([]);
   await button('More for Night camp').click();
-  await menuItem('Move to Recycle Bin…').click();
-  await button('Move to Recycle Bin').click();
+  await menuItem('Move to trash…').click();
+  await button('Move to trash').click();
   await expect.poll(rowNames).toEqual(['Road trip, August', 'a week in the dunes']);
   expect(main.payloads('project:trash')).toEqual(['/v/Camp.movrivid']);
 });
