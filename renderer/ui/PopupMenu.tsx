@@ -152,8 +152,11 @@ function MenuList({ items, label, depth, actions, place }: MenuListProps) {
 
   useLayoutEffect(() => {
     if (!box.current) return;
-    const measured = depth > 0 || box.current.closest('[data-density="compact"]') !== null;
-    const { left, top } = place(measured ? box.current.getBoundingClientRect() : menuSize(entries.length));
+    const { width, height } = box.current.getBoundingClientRect();
+    const isRoomy = depth === 0 && box.current.closest('[data-density="compact"]') === null;
+    const least = isRoomy ? menuSize(entries.length) : { width, height };
+    // Long labels make a menu wider than most.
+    const { left, top } = place({ width: Math.max(width, least.width), height: Math.max(height, least.height) });
     box.current.style.left = `${left}px`;
     box.current.style.top = `${top}px`;
   });

@@ -57,6 +57,13 @@ test('a menu near the window\'s corner stays 4 pixels inside, placed as if separ
   expect({ left, top, right }).toEqual({ left: 1280 - 244, top: 720 - (8 * 34 + 12) - 4, right: 1276 });
 });
 
+test('a menu with long names stays inside the window too', () => {
+  show(<PopupMenu x={2000} y={0} items={[{ label: 'Delete and close the gap behind it', keys: 'Shift+Del' }]} onClose={() => undefined} />);
+  const { width, right } = document.querySelector('[role="menu"]')!.getBoundingClientRect();
+  expect(width).toBeGreaterThan(260);
+  expect(right).toBeCloseTo(1276, 0);
+});
+
 test('tooltips: after a rest, on focus by keyboard, for what was cut; gone with the next key', async () => {
   show(
     <>
