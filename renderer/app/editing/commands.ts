@@ -10,6 +10,7 @@ import { filmLength, seqOf } from '../../model/simple/lanes';
 import { getSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
+import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { addToTimeline } from './addToTimeline';
 import { sendEditorEvent } from './events';
@@ -23,9 +24,14 @@ const ROOM_AFTER_FILM = 40;
 /** The title's text field in the inspector. */
 export const TEXT_FIELD_ID = 'vyk-text-field';
 
+/** Splits the selected clips. Where the playhead has moved on from them, it splits the film there. */
 export function splitAtPlayhead(): void {
   const { playhead, selection } = simpleStore.get();
-  simpleStore.commit(t('Split'), (project) => split(project, playhead, selection.length ? selection : undefined).length > 0);
+  simpleStore.commit(t('Split'), (project) => {
+    const clips = selection.flatMap((id) => findClip(seqOf(project), id) ?? []);
+    const areHere = clips.some((clip) => clip.start < playhead && playhead < clipEnd(clip));
+    return split(project, playhead, areHere ? selection : undefined).length > 0;
+  });
 }
 
 export function deleteSelection(closeGap = false): void {

@@ -77,6 +77,17 @@ test('a clip is carried between others, which make room, and lands once', async 
   expect([main(), steps()]).toEqual(['a 0-100, b 100-160, c 160-200', undefined]);
 });
 
+test('Split cuts the selected clip, or the film where the playhead has moved on', async () => {
+  open(testFilm(100, 60, 40));
+  const split = () => userEvent.click(document.querySelector('[aria-label="Split"], [data-tip^="Split"]')!);
+  simpleStore.set({ selection: [mainTrack(film()).clips[0]!.id], playhead: 50 });
+  await split();
+  expect(main()).toBe('a 0-50, a 50-100, b 100-160, c 160-200');
+  simpleStore.set({ playhead: 130 });
+  await split();
+  expect(main()).toBe('a 0-50, a 50-100, b 100-130, b 130-160, c 160-200');
+});
+
 test('Escape, a step of three pixels and a clip\'s own place change nothing', async () => {
   const project = testFilm(100, 60, 40);
   setTransition(project, 100, 'dissolve');
