@@ -82,10 +82,10 @@ test('Split cuts the selected clip, or the film where the playhead has moved on'
   const split = () => userEvent.click(document.querySelector('[aria-label="Split"], [data-tip^="Split"]')!);
   simpleStore.set({ selection: [mainTrack(film()).clips[0]!.id], playhead: 50 });
   await split();
-  expect(main()).toBe('a 0-50, a 50-100, b 100-160, c 160-200');
+  expect(main()).toBe('a 0-50, a 50-100@50, b 100-160, c 160-200');
   simpleStore.set({ playhead: 130 });
   await split();
-  expect(main()).toBe('a 0-50, a 50-100, b 100-130, b 130-160, c 160-200');
+  expect(main()).toBe('a 0-50, a 50-100@50, b 100-130, b 130-160@30, c 160-200');
 });
 
 test('Escape, a step of three pixels and a clip\'s own place change nothing', async () => {
