@@ -75,6 +75,8 @@ export class MediaFiles {
       'Content-Length': last - first + 1,
       'Accept-Ranges': 'bytes',
       'Content-Security-Policy': CSP,
+      // Else a file of any kind could run as a script of the page.
+      'X-Content-Type-Options': 'nosniff',
       // The file may change, and films have no place in the browser's cache.
       'Cache-Control': 'no-store',
       ...(range ? { 'Content-Range': `bytes ${first}-${last}/${size}` } : {}),

@@ -36,6 +36,8 @@ export function serveApp(folder: string): Route {
       'Content-Length': facts.size,
       'Content-Security-Policy': policyOf(url.pathname),
       'X-Content-Type-Options': 'nosniff',
+      // The one permission that the browser would ask a person for whatever it was told.
+      'Permissions-Policy': 'display-capture=()',
       // The names of built files change with their content.
       'Cache-Control': url.pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     });

@@ -84,7 +84,9 @@ test.each([
   const url = new URL((await media.mediaUrl(film))!);
   const reply = await ask(url.pathname, range ? { range } : {});
   expect([reply.status, reply.body[0], reply.body.at(-1), reply.body.length]).toEqual([status, first, last, last - first + 1]);
-  expect(reply.headers).toMatchObject({ 'content-type': 'video/mp4', 'accept-ranges': 'bytes', 'content-length': String(last - first + 1) });
+  expect(reply.headers).toMatchObject({
+    'content-type': 'video/mp4', 'accept-ranges': 'bytes', 'content-length': String(last - first + 1), 'x-content-type-options': 'nosniff',
+  });
   expect(reply.headers['content-range']).toBe(contentRange);
 });
 
