@@ -139,6 +139,7 @@ test.each<[string, Params, number[], number[]]>([
   ['ultra-key', {}, WHITE, WHITE],
   ['ultra-key', {}, [0, 1, 0, 1], [0.179, 0.929, 0.179, 0]],
   ['ultra-key', { keyColor: '#00b140', tolerance: 100, chokeMatte: 100 }, GREY, GREY],
+  ['ultra-key', { keyColor: '#00b140', tolerance: 50, pedestal: 30 }, [0.07, 0.59, 0.29, 1], [0.147, 0.564, 0.323, 0]],
   ['luma-key', {}, [0, 0, 0, 1], [0, 0, 0, 0]],
   ['circle', { blendMode: 'over', opacity: 50, radius: 4000 }, [0, 0, 0, 0], [1, 1, 1, 0.5]],
   ['ruzudod', only('basicEnabled', { temperature: 100 }), GREY, [0.675, 0.5, 0.325, 1]],

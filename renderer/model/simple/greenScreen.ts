@@ -13,6 +13,9 @@ export interface GreenScreenSettings {
 
 const KEY_COLORS = { green: '#00B140', blue: '#0047FF' } as const;
 
+/** No cloth is lit evenly: the stronger, the farther from the key colour a pixel may be and still go whole. */
+const PEDESTAL_PER_STRENGTH = 0.6;
+
 const keyOf = (clip: Clip) => findEffect(clip, 'ultra-key', NAMES.greenScreen);
 
 export function getGreenScreen(clip: Clip): GreenScreenSettings {
@@ -29,8 +32,9 @@ export function setGreenScreen(clip: Clip, part: Partial<GreenScreenSettings>): 
     return;
   }
   const color: Record<string, StoredParam> = { keyColor: KEY_COLORS[colour] };
-  const tolerance: Record<string, StoredParam> = { tolerance: clampNumber(strength, 0, 100) };
+  const tolerance = clampNumber(strength, 0, 100);
+  const reach: Record<string, StoredParam> = { tolerance, pedestal: tolerance * PEDESTAL_PER_STRENGTH };
   const present = keyOf(clip);
-  if (!present) placeEffect(clip, newEffect('ultra-key', NAMES.greenScreen, { setting: 'custom', ...color, ...tolerance }));
-  else setParams(present, { ...part.colour && color, ...part.strength !== undefined && tolerance });
+  if (!present) placeEffect(clip, newEffect('ultra-key', NAMES.greenScreen, { setting: 'custom', ...color, ...reach }));
+  else setParams(present, { ...part.colour && color, ...part.strength !== undefined && reach });
 }

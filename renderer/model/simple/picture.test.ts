@@ -102,6 +102,7 @@ test('a green screen keeps its colour and strength while it is on', () => {
   key.params.choke = 12;
   setGreenScreen(clip, { strength: 30 });
   expect([getGreenScreen(clip), key.params.setting, key.params.choke]).toEqual([{ on: true, colour: 'blue', strength: 30 }, 'custom', 12]);
+  expect(valuesOf(clip, 'ultra-key', 'Green screen', 'tolerance', 'pedestal')).toEqual([30, 18]);
   setGreenScreen(clip, { on: false });
   expect(clip.effects).toEqual([]);
 });
