@@ -12,6 +12,7 @@ import type { AppInfo } from './appInfo';
 import { AppInfoContext } from './appInfo';
 import { openFiles } from './openFiles';
 import { RecoveryDialog } from './RecoveryDialog';
+import { ScreenGuard } from './ScreenGuard';
 
 interface Started {
   info: AppInfo;
@@ -112,7 +113,7 @@ export function AppShell() {
   if (!context) return null;
   return (
     <AppInfoContext value={context}>
-      {screen === 'home' ? <HomeScreen /> : <SimpleEditor />}
+      <ScreenGuard>{screen === 'home' ? <HomeScreen /> : <SimpleEditor />}</ScreenGuard>
       <RecoveryDialog />
       {toast && <Toast kind={toast.kind}>{toast.text}</Toast>}
     </AppInfoContext>

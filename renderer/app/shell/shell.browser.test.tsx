@@ -1,0 +1,44 @@
+import { afterEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { newProject } from '../../model/simple/project';
+import { clearPage, show } from '../../ui/testing';
+import { pretendMain, SETTINGS } from '../home/testing';
+import { simpleStore } from '../store/simpleStore';
+import { AppShell } from './AppShell';
+import { ScreenGuard } from './ScreenGuard';
+
+afterEach(() => {
+  simpleStore.close();
+  clearPage();
+});
+
+test('a start that failed says why, and can be tried again', async () => {
+  let broken = true;
+  pretendMain({
+    'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
+    'settings:get': () => {
+      if (broken) throw new Error('The disk is gone.');
+      return SETTINGS;
+    },
+  });
+  show(<AppShell />);
+  await expect.element(page.getByText('The disk is gone.')).toBeVisible();
+  broken = false;
+  await page.getByRole('button', { name: 'Try again' }).click();
+  await expect.element(page.getByRole('button', { name: 'Create project' })).toBeVisible();
+  expect(document.documentElement.dataset.theme).toBe('light');
+});
+
+test('a screen that fails leaves the project alone and a way out', async () => {
+  pretendMain({});
+  simpleStore.open(newProject('Holiday', '16:9'), null);
+  const Screen = () => {
+    if (simpleStore.get().project) throw new Error('not drawable');
+    return <p>Home</p>;
+  };
+  show(<ScreenGuard><Screen /></ScreenGuard>);
+  await page.getByRole('button', { name: 'Try again' }).click();
+  expect(simpleStore.get().project?.name).toBe('Holiday');
+  await page.getByRole('button', { name: 'Back to projects' }).click();
+  await expect.element(page.getByText('Home')).toBeVisible();
+});
