@@ -1,5 +1,5 @@
 // Installs what the program needs on a fresh machine: npm packages from the lock file, and Debian programs by apt.
-import { execFileSync, spawnSync } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import { createHash } from 'node:crypto';
 import { existsSync, readFileSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
@@ -31,7 +31,11 @@ export function installPackages() {
   const stamp = path.join(ROOT, 'node_modules', '.installed-from');
   if (existsSync(stamp) && readFileSync(stamp, 'utf8') === lock) return;
   console.log('Installing packages …');
-  execFileSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: ROOT, stdio: 'inherit' });
+  const { status } = spawnSync('npm', ['ci', '--no-audit', '--no-fund', '--loglevel=error'], { cwd: ROOT, stdio: 'inherit' });
+  if (status !== 0) {
+    console.error('The packages could not be installed. The first start needs an internet connection.');
+    process.exit(1);
+  }
   writeFileSync(stamp, lock);
 }
 
@@ -44,7 +48,12 @@ export function installPrograms({ test = false } = {}) {
     console.log(`Installing ${packages.join(', ')} …`);
     const env = { ...process.env, DEBIAN_FRONTEND: 'noninteractive' };
     spawnSync('apt-get', ['update', '-qq'], { stdio: 'ignore', env });
-    spawnSync('apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...packages], { stdio: ['ignore', 'ignore', 'inherit'], env });
+    const install = (names) => spawnSync(
+      'apt-get', ['install', '-y', '-qq', '--no-install-recommends', ...names], { stdio: ['ignore', 'ignore', 'inherit'], env },
+    );
+    install(packages);
+    // One package that this system doesn't have stops all others that come with it.
+    for (const name of missing()) install([name]);
   }
   const still = missing();
   if (still.length === 0) return;
