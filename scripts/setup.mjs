@@ -13,6 +13,8 @@ const TO_RUN = {
   // Captions from speech, photos of phones, and the list of screens to record.
   pocketsphinx_batch: 'pocketsphinx', '../share/pocketsphinx/model/en-us/en-us.lm.bin': 'pocketsphinx-en-us',
   'heif-convert': 'libheif-examples', xrandr: 'x11-xserver-utils',
+  // Emoji in titles.
+  '../share/fonts/truetype/noto/NotoColorEmoji.ttf': 'fonts-noto-color-emoji',
 };
 const TO_TEST = { Xvfb: 'xvfb', xdotool: 'xdotool' };
 
