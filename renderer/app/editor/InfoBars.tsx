@@ -9,11 +9,11 @@ import { filesToPrepare, preparing, prepareProxy, whenPreparingChanges } from '.
 export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
   const items = useStore((state) => state.project?.items);
   const wasAdvanced = useStore((state) => state.project !== null && advancedEdited(state.project));
-  const missing = useStore((state) => state.missing.length);
+  const missing = useStore((state) => state.missing);
   const underWay = useSyncExternalStore(whenPreparingChanges, preparing);
   const waiting = useMemo(
-    () => filesToPrepare(items ?? {}).filter(({ path }) => !underWay.includes(path)),
-    [items, underWay],
+    () => filesToPrepare(items ?? {}).filter(({ path }) => !underWay.includes(path) && !missing.includes(path)),
+    [items, underWay, missing],
   );
   const [first] = waiting;
   return (
@@ -23,9 +23,9 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
           {t('This project was edited in Advanced mode. Its tracks keep their exact places here: the main track is not magnetic.')}
         </InfoBar>
       )}
-      {missing > 0 && (
+      {missing.length > 0 && (
         <InfoBar tone="danger" role="alert" actions={<Button size="sm" onClick={onFindMissing}>{t('Find files…')}</Button>}>
-          {t('{n, plural, one {# file is missing} other {# files are missing}}. It was moved, renamed or is on a drive that is not connected.', { n: missing })}
+          {t('{n, plural, one {# file is missing} other {# files are missing}}. It was moved, renamed or is on a drive that is not connected.', { n: missing.length })}
         </InfoBar>
       )}
       {first && (

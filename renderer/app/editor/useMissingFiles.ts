@@ -2,19 +2,24 @@ import { useEffect, useMemo } from 'react';
 import { invokeMain } from '../../bridge/invoke';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
+import { forgetLostCopies } from './lostCopies';
 
-/** Looks for the project's files whenever their paths change and whenever the window comes forward. */
+/** Looks for the project's files and their editing copies whenever their paths change and whenever the window comes forward. */
 export function useMissingFiles(): void {
   const items = useStore((state) => state.project?.items);
   const list = useMemo(
-    () => [...new Set(Object.values(items ?? {}).flatMap((item) => item.media?.path ?? []))].sort().join('\n'),
+    () => [...new Set(Object.values(items ?? {}).flatMap(({ media, proxyPath }) => [media?.path ?? [], proxyPath ?? []].flat()))].sort().join('\n'),
     [items],
   );
   useEffect(() => {
     let shown = true;
     const look = async () => {
-      const missing = list ? await invokeMain<string[]>('media:missing', list.split('\n')) : [];
-      if (shown && missing.join('|') !== simpleStore.get().missing.join('|')) simpleStore.set({ missing });
+      const absent = list ? await invokeMain<string[]>('media:missing', list.split('\n')) : [];
+      if (!shown) return;
+      const originals = new Set(Object.values(simpleStore.get().project?.items ?? {}).map(({ media }) => media?.path));
+      const missing = absent.filter((path) => originals.has(path));
+      if (missing.join('|') !== simpleStore.get().missing.join('|')) simpleStore.set({ missing });
+      await forgetLostCopies(new Set(absent));
     };
     const lookQuietly = () => void look().catch(() => undefined);
     lookQuietly();

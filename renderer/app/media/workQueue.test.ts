@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { WorkQueue } from './workQueue';
 
-test('the newest wish comes first, each thing is made once, and what nobody wants is left out', async () => {
+test('the newest wish comes first, each thing is made once, failures are tried anew, and what nobody wants is left out', async () => {
   const queue = new WorkQueue<string>(1);
   const made: string[] = [];
   const ask = (name: string) => queue.ask(name, async () => {
@@ -19,4 +19,7 @@ test('the newest wish comes first, each thing is made once, and what nobody want
   expect(await ask('c').value).toBe('C');
   expect(await ask('a').value).toBe('A');
   expect(made.length).toBe(4);
+  // A drive may have come back.
+  await ask('broken').value;
+  expect(made.at(-1)).toBe('broken');
 });

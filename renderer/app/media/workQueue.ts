@@ -12,7 +12,7 @@ export interface Queued<Result> {
 
 /**
  * Does slow work once for each key, a few at a time, the newest wish first: that is what a person looks at now. Results
- * are kept, failures count as null.
+ * are kept; a failure counts as null, and is tried anew when somebody asks again.
  */
 export class WorkQueue<Result> {
   private readonly results = new Map<string, Promise<Result | null>>();
@@ -43,7 +43,11 @@ export class WorkQueue<Result> {
 
   private enqueue(key: string, work: () => Promise<Result | null>): Promise<Result | null> {
     const result = new Promise<Result | null>((resolve) => {
-      this.waiting.set(key, { wanted: 1, run: () => work().then(resolve, () => resolve(null)) });
+      const fail = () => {
+        this.results.delete(key);
+        resolve(null);
+      };
+      this.waiting.set(key, { wanted: 1, run: () => work().then(resolve, fail) });
     });
     this.results.set(key, result);
     // Wishes of the same moment are sorted before the first is granted.

@@ -1,0 +1,25 @@
+import { afterEach, expect, test } from 'vitest';
+import { addressOf } from '../../media/testing/files';
+import { testFilm, testItem } from '../../model/simple/testFilm';
+import { pretendMain } from '../home/testing';
+import { simpleStore } from '../store/simpleStore';
+import { forgetLostCopies } from './lostCopies';
+import { filesToPrepare } from './prepareProxy';
+
+afterEach(() => simpleStore.close());
+
+test('a lost editing copy gives way to the original, or is offered anew', async () => {
+  pretendMain({ 'media:url': addressOf });
+  const project = testFilm(100);
+  for (const name of ['numbered.mp4', 'foreign.mp4', 'turned.mp4']) {
+    const item = testItem(project, name);
+    Object.assign(item, { proxyPath: `/copies/${name}.webm` });
+    Object.assign(item.media!, { path: name, decodable: true });
+  }
+  simpleStore.open(project, '/film.movrivid');
+  await forgetLostCopies(new Set(['/copies/numbered.mp4.webm', '/copies/foreign.mp4.webm']));
+  const { items } = simpleStore.get().project!;
+  expect(Object.values(items).flatMap(({ proxyPath }) => proxyPath ?? [])).toEqual(['/copies/turned.mp4.webm']);
+  expect(filesToPrepare(items).map(({ path }) => path)).toEqual(['foreign.mp4']);
+  expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
+});

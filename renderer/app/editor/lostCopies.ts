@@ -1,0 +1,32 @@
+import type { MediaInfo } from '../../../src/core/model/media';
+import { isForeignPhoto, kindOf } from '../../model/simple/media';
+import { applyEdit } from '../../model/store/edit';
+import { mediaReaderFor } from '../media/mediaReaders';
+import { simpleStore } from '../store/simpleStore';
+
+const canPlay = async ({ path }: MediaInfo): Promise<boolean> => (kindOf(path) === 'photo'
+  ? !isForeignPhoto(path)
+  : mediaReaderFor(path).then(({ facts }) => facts.decodable, () => false));
+
+/**
+ * Forgets the open project's editing copies that are gone, as after a move to another computer: originals are shown
+ * again, or offered to be prepared. Nobody edited anything, so there is no step to undo.
+ */
+export async function forgetLostCopies(absent: ReadonlySet<string>): Promise<void> {
+  const { opening } = simpleStore;
+  const lost = Object.values(simpleStore.get().project?.items ?? {}).filter(({ proxyPath }) => proxyPath && absent.has(proxyPath));
+  if (lost.length === 0) return;
+  const playable = new Map(await Promise.all(lost.map(async ({ id, media }) => [id, media !== undefined && await canPlay(media)] as const)));
+  const { project } = simpleStore.get();
+  if (!project || simpleStore.opening !== opening) return;
+  simpleStore.set({
+    project: applyEdit(project, ({ items }) => {
+      for (const [id, decodable] of playable) {
+        const item = items[id];
+        if (!item?.proxyPath || !absent.has(item.proxyPath)) continue;
+        delete item.proxyPath;
+        if (item.media) item.media.decodable = decodable;
+      }
+    }),
+  });
+}
