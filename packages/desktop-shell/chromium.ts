@@ -8,7 +8,7 @@ import { blankThemeEnvironment } from './blankTheme';
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 
 /** The browser that draws the window: the one that `CHROMIUM` names, else the first found on PATH. */
-export function findChromium(environment: NodeJS.ProcessEnv = process.env): string {
+function findChromium(environment: NodeJS.ProcessEnv = process.env): string {
   if (environment.CHROMIUM) return environment.CHROMIUM;
   const folders = (environment.PATH ?? '').split(path.delimiter);
   for (const name of NAMES) {

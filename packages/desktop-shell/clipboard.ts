@@ -13,7 +13,7 @@ function reader(type: string): [program: string, args: string[]] {
 }
 
 /** Paths in a list of file addresses, one a line. Lines that are none are skipped. */
-export function pathsOfUriList(list: string): string[] {
+function pathsOfUriList(list: string): string[] {
   return list.split(/\r?\n/).flatMap((line) => {
     try {
       return line.startsWith('file://') ? [fileURLToPath(line)] : [];

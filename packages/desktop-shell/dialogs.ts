@@ -30,7 +30,7 @@ const filterArguments = (filters: readonly FileFilter[] = []) => filters.map((fi
 ));
 
 /** The path with the first filter's extension, unless it has one that the filter allows. */
-export function withExtension(file: string, [first]: readonly FileFilter[] = []): string {
+function withExtension(file: string, [first]: readonly FileFilter[] = []): string {
   if (!first || first.extensions.length === 0 || first.extensions.includes('*')) return file;
   const extension = path.extname(file).slice(1).toLowerCase();
   return first.extensions.some((allowed) => allowed.toLowerCase() === extension) ? file : `${file}.${first.extensions[0]}`;
@@ -41,7 +41,7 @@ const markup = (text: string) => text
   .replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('\\', '\\\\');
 
 /** How the buttons of a message box fall on zenity's accepting, cancelling and further ones, as indices. */
-export function buttonRoles(count: number, defaultId = 0, cancelId = count - 1): { accept: number; cancel: number | null; further: number[] } {
+function buttonRoles(count: number, defaultId = 0, cancelId = count - 1): { accept: number; cancel: number | null; further: number[] } {
   if (count === 1) return { accept: 0, cancel: null, further: [] };
   const others = Array.from({ length: count }, (_, index) => index).filter((index) => index !== cancelId);
   const accept = others.includes(defaultId) ? defaultId : others[0]!;

@@ -21,4 +21,3 @@ export async function showInFileManager(file: string): Promise<void> {
   }
   await openWithDesktop(path.dirname(file));
 }
-

@@ -10,7 +10,7 @@ export interface UserFolders {
 }
 
 /** A person's folder as the desktop's list of user folders names it, such as `XDG_VIDEOS_DIR="$HOME/Videos"`. */
-export function listedFolder(list: string, name: string, home: string): string | null {
+function listedFolder(list: string, name: string, home: string): string | null {
   const value = new RegExp(`^\\s*XDG_${name}_DIR="(.*)"`, 'm').exec(list)?.[1]?.replace(/\\(.)/g, '$1');
   const folder = value?.replace(/^\$HOME(?=\/|$)/, () => home);
   // A folder that someone switched off points at the home folder itself.

@@ -73,7 +73,7 @@ export function Swatches({ label, colors, otherLabel, ...value }: SwatchesProps)
 }
 
 /** The colour code in a typed text, as "#rrggbb", or null. */
-export function colorCode(text: string): string | null {
+function colorCode(text: string): string | null {
   const digits = /^#?([0-9a-f]{3}|[0-9a-f]{6})$/i.exec(text.trim())?.[1];
   if (!digits) return null;
   return `#${digits.length === 3 ? digits.replace(/./g, '$&$&') : digits}`.toLowerCase();

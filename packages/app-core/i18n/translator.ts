@@ -36,7 +36,7 @@ export function safeLocale(locale?: string | null): string {
 }
 
 /** Index of the brace that closes the one at `start`, or -1. */
-export function matchBrace(text: string, start: number): number {
+function matchBrace(text: string, start: number): number {
   let depth = 0;
   for (let i = start; i < text.length; i++) {
     if (text[i] === '{') depth++;
@@ -46,7 +46,7 @@ export function matchBrace(text: string, start: number): number {
 }
 
 /** The cases of a plural or select argument: `one {# clip} other {# clips}`. */
-export function parseCases(run: string): Map<string, string> {
+function parseCases(run: string): Map<string, string> {
   const cases = new Map<string, string>();
   let i = 0;
   const skipSpace = () => { while (i < run.length && /\s/.test(run[i]!)) i++; };
@@ -162,8 +162,8 @@ export function mirrored(message: string): string {
   return `\u200f${pseudo(message)}\u200f`;
 }
 
-export const pseudoCatalogue = (): Catalogue => ({ get: pseudo });
-export const mirroredCatalogue = (): Catalogue => ({ get: mirrored });
+const pseudoCatalogue = (): Catalogue => ({ get: pseudo });
+const mirroredCatalogue = (): Catalogue => ({ get: mirrored });
 
 let current = new I18n('en', EMPTY);
 

@@ -18,7 +18,7 @@ const PIECE_BYTES = 1 << 20;
 const MEDIA_PATH = /^\/media\/([0-9a-f]{32})\//;
 
 /** First and last byte of an answer. */
-export interface ByteRange {
+interface ByteRange {
   first: number;
   last: number;
 }
@@ -27,7 +27,7 @@ export interface ByteRange {
  * The bytes that a Range header asks for: only its first range counts. Null means the whole file, and a range that lies
  * outside the file has its first byte behind its last.
  */
-export function rangeOf(header: string | undefined, size: number): ByteRange | null {
+function rangeOf(header: string | undefined, size: number): ByteRange | null {
   const [, start, end] = /^bytes=(\d*)-(\d*)(?:\s*,|$)/.exec(header ?? '') ?? [];
   if (start === undefined || end === undefined) return null;
   if (start === '' && end !== '') return { first: Math.max(0, size - Number(end)), last: size - 1 };

@@ -13,7 +13,7 @@ const TYPES: Readonly<Record<string, string>> = {
 };
 
 /** The file inside the pages folder that an address names, or null. */
-export function appFile(url: URL, folder: string): string | null {
+function appFile(url: URL, folder: string): string | null {
   let relative: string;
   try {
     relative = decodeURIComponent(url.pathname).replace(/^\/+/, '');

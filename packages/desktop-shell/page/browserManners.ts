@@ -13,7 +13,7 @@ const TEXT_EDITING: ReadonlySet<string> = new Set([
 ]);
 
 /** Whether the browser would take this key as one of its own shortcuts. */
-export function isBrowserShortcut(event: KeyboardEvent): boolean {
+function isBrowserShortcut(event: KeyboardEvent): boolean {
   const key = event.key.toLowerCase();
   // AltGr types characters on many keyboards.
   if (event.getModifierState('AltGraph')) return false;

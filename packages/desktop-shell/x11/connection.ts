@@ -23,13 +23,13 @@ interface Display {
 }
 
 /** Reads texts like ":0", ":0.0" and "localhost:10.0". */
-export function parseDisplay(display: string): Display | null {
+function parseDisplay(display: string): Display | null {
   const parts = /^(.*):(\d+)(\.\d+)?$/.exec(display);
   return parts ? { host: parts[1]!.replace(/^unix\/?/, ''), number: Number(parts[2]) } : null;
 }
 
 /** The secret for a display in an authority file, or an empty one when the display asks for none. */
-export function cookieFor({ number }: Display, authority: Buffer, machine: string): Buffer {
+function cookieFor({ number }: Display, authority: Buffer, machine: string): Buffer {
   let at = 0;
   const field = () => {
     const length = authority.readUInt16BE(at);
