@@ -94,6 +94,18 @@ test('an upright film that is stored lying down has an upright backdrop', async 
   );
 });
 
+test('a thin line leaves no stripes in the blurred bars', () => {
+  const [width, height] = [180, 320];
+  const data = new Uint8Array(width * height * 4).fill(255);
+  for (let row = 160; row < 163; row++) data.fill(0, row * width * 4, (row + 1) * width * 4);
+  const how = options({ a: { data, width, height, at: 0 } });
+  const at = drawn(compositor, graph(320, 180, [layer('a', { placement: 'fit-blur' })]), how);
+  const column = Array.from({ length: 180 }, (_, y) => at(10, y)[0]!);
+  const steps = column.slice(1).map((value, y) => Math.sign(Math.round((value - column[y]!) / 2)));
+  const turns = steps.filter((step) => step !== 0).filter((step, i, all) => i > 0 && step !== all[i - 1]);
+  expect([Math.min(...column) < 196, turns.length]).toEqual([true, 1]);
+});
+
 test('a moved picture leaves the rest of the frame alone', () => {
   const motion = effect('motion', { scale: 50, position: [0.25, 0.25], anchorPoint: [0.5, 0.5], uniformScale: true });
   const at = draw([layer('green'), layer('blue', { effects: [motion] })]);

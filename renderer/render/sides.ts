@@ -2,7 +2,7 @@ import type { LayerSide } from '../../src/core/model/frameGraph';
 import type { EffectSubject } from './effects';
 import { effectPass } from './effects';
 import type { FrameShape, Pass, Picture } from './gpu/painter';
-import { copyPass, uniform } from './gpu/painter';
+import { copyPass } from './gpu/painter';
 import { isOpaque } from './gpu/pictures';
 import { layoutOf } from './layout';
 import type { Placement, Size } from './placement';
@@ -23,16 +23,23 @@ function sourceShape(picture: Size, placement: Placement, frame: FrameShape): Fr
   };
 }
 
+/** Pixels a side: finer detail would come through the blur as stripes. */
+const BLURRED_DETAIL = 96;
+
 /** A picture with its own blurred copy where it leaves the frame bare. */
 function onBackdrop({ painter, frame }: Scene, picture: Picture, placement: Placement, backdrop: Placement): Pass {
   const small = { width: Math.ceil(frame.width / 12), height: Math.ceil(frame.height / 12), scale: frame.scale / 12 };
   const { placement: inStored = FILLING } = picture;
   if (picture.target) painter.pool.share(picture.target);
+  const [left, top, right, bottom] = windowIn(inStored, backdrop.window);
+  const [width, height] = [right - left, bottom - top];
+  const part = painter.drawn(
+    copyPass({ ...picture, placement: { x: [width, 0, left], y: [0, height, top], window: [left, top, right, bottom] } }),
+    { width: BLURRED_DETAIL, height: BLURRED_DETAIL, scale: 1 },
+  );
+  const inPart: Placement = { ...FILLING, x: [1 / width, 0, -left / width], y: [0, 1 / height, -top / height] };
   const blurred = painter.drawn({
-    fragment: BACKDROP_SHADER,
-    pointwise: true,
-    uniforms: [uniform('u_window', windowIn(inStored, backdrop.window))],
-    stage: { ...picture, placement: within(backdrop, inStored) },
+    fragment: BACKDROP_SHADER, pointwise: true, stage: { ...part, placement: within(within(backdrop, inStored), inPart) },
   }, small);
   const stage = { ...picture, placement: within(placement, inStored) };
   return { fragment: ON_BACKDROP_SHADER, pointwise: true, stage, stageB: blurred };

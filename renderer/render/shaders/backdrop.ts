@@ -1,16 +1,14 @@
 import { SHADER_PRELUDE } from './prelude';
 
-/** The picture filling the frame, blurred. Drawn small: nothing of it is sharp. `u_window` is the part that shows. */
+/** A picture of little detail filling the frame, blurred. Drawn small: nothing of it is sharp. */
 export const BACKDROP_SHADER = `${SHADER_PRELUDE}
-uniform vec4 u_window;
 void main() {
   vec2 middle = placeIn(u_place[0], u_place[1]);
-  vec2 spacing = 0.014 * (u_window.zw - u_window.xy);
   vec4 sum = vec4(0.0);
   for (int j = -4; j <= 4; j++) {
     for (int i = -4; i <= 4; i++) {
-      vec4 c = textureLod(u_stage, clamp(middle + vec2(i, j) * spacing, u_window.xy, u_window.zw), 0.0);
-      sum += u_multiplied > 0.5 ? c : vec4(c.rgb * c.a, c.a);
+      vec4 c = SAMPLE(middle + vec2(i, j) * 0.014);
+      sum += vec4(c.rgb * c.a, c.a);
     }
   }
   fragColor = vec4(sum.rgb / max(sum.a, 0.00001), sum.a / 81.0);
