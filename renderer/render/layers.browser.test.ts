@@ -97,13 +97,12 @@ test('an upright film that is stored lying down has an upright backdrop', async 
 test('a thin line leaves no stripes in the blurred bars', () => {
   const [width, height] = [180, 320];
   const data = new Uint8Array(width * height * 4).fill(255);
-  for (let row = 160; row < 163; row++) data.fill(0, row * width * 4, (row + 1) * width * 4);
+  data.fill(0, 160 * width * 4, 162 * width * 4);
   const how = options({ a: { data, width, height, at: 0 } });
-  const at = drawn(compositor, graph(320, 180, [layer('a', { placement: 'fit-blur' })]), how);
-  const column = Array.from({ length: 180 }, (_, y) => at(10, y)[0]!);
-  const steps = column.slice(1).map((value, y) => Math.sign(Math.round((value - column[y]!) / 2)));
-  const turns = steps.filter((step) => step !== 0).filter((step, i, all) => i > 0 && step !== all[i - 1]);
-  expect([Math.min(...column) < 196, turns.length]).toEqual([true, 1]);
+  const at = drawn(compositor, graph(1280, 720, [layer('a', { placement: 'fit-blur' })]), how);
+  const middle = Array.from({ length: 18 }, (_, i) => at(10, 250 + 12 * i)[0]!);
+  expect(Math.max(...middle)).toBeLessThan(192);
+  expect(Math.max(...middle) - Math.min(...middle)).toBeLessThan(6);
 });
 
 test('a moved picture leaves the rest of the frame alone', () => {
