@@ -1,4 +1,4 @@
-import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeSync } from 'node:fs';
+import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
 type Values = Record<string, unknown>;
@@ -81,7 +81,7 @@ export class SettingsStore<Settings extends object> {
     const sibling = `${this.file}.${process.pid}.tmp`;
     const handle = openSync(sibling, 'w', 0o600);
     try {
-      writeSync(handle, text);
+      writeFileSync(handle, text);
       fsyncSync(handle);
     } finally {
       closeSync(handle);
