@@ -18,7 +18,8 @@ function isBrowserShortcut(event: KeyboardEvent): boolean {
   // AltGr types characters on many keyboards.
   if (event.getModifierState('AltGraph')) return false;
   if (event.ctrlKey || event.metaKey) return !(isEditable(event.target) && !event.altKey && TEXT_EDITING.has(key));
-  return event.altKey || /^(f\d+|browser.*|launch.*)$/.test(key);
+  // With Shift, Escape opens a list of the browser's processes.
+  return event.altKey || (event.shiftKey && key === 'escape') || /^(f\d+|browser.*|launch.*)$/.test(key);
 }
 
 /**
