@@ -46,7 +46,7 @@ export function deleteSelection(closeGap = false): void {
 }
 
 /** Commits an edit that answers new clips, and selects them. */
-function commitAndSelect(label: string, edit: (project: Project) => string[]): void {
+export function commitAndSelect(label: string, edit: (project: Project) => string[]): void {
   let made: string[] = [];
   if (simpleStore.commit(label, (project) => (made = edit(project)).length > 0)) simpleStore.set({ selection: made, cut: null });
 }

@@ -94,6 +94,9 @@ export function setPreviewVolume(next: number): void {
   open?.engine.setVolume(next);
 }
 
+/** Silences the preview for as long as a microphone listens. The person's volume stays what it is. */
+export const silencePreview = (isSilent: boolean): void => open?.engine.setVolume(isSilent ? 0 : volume);
+
 /** Draws with other pixels, at once. */
 export function resizePreview(width: number, height: number): void {
   if (!open || (open.width === width && open.height === height)) return;

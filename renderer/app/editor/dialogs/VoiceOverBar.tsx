@@ -7,8 +7,10 @@ import { invokeMain } from '../../../bridge/invoke';
 import { addVoiceOver } from '../../../model/simple/addItem';
 import { seqOf } from '../../../model/simple/lanes';
 import { Button, Icon, IconButton, Meter, SelectField } from '../../../ui';
+import { commitAndSelect } from '../../editing/commands';
 import { importPaths } from '../../editing/importPaths';
-import { getPreview, stopPlayback, togglePlay } from '../../player/transport';
+import { silencePreview } from '../../player/preview';
+import { stopPlayback, togglePlay } from '../../player/transport';
 import { simpleStore } from '../../store/simpleStore';
 import type { VoiceRecording } from '../voiceRecorder';
 import { recordVoice } from '../voiceRecorder';
@@ -22,11 +24,12 @@ async function addRecording({ data, startFrame, lead }: VoiceRecording): Promise
   const path = await invokeMain<string>('voice:save', { data, name: project?.name || t('Project') });
   const [item] = await importPaths([path]);
   if (!item) return;
-  simpleStore.commit(t('Record voice-over'), (draft) => {
+  commitAndSelect(t('Record voice-over'), (draft) => {
     const clip = addVoiceOver(draft, draft.items[item.id]!, startFrame);
     const early = Math.min(clip.duration - 1, secondsToFrames(lead, seqOf(draft).settings.timebase));
     clip.inPoint += early;
     clip.duration -= early;
+    return [clip.id];
   });
 }
 
@@ -108,7 +111,7 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
   const record = () => {
     if (!stream) return;
     stopPlayback();
-    getPreview()?.setVolume(0);
+    silencePreview(true);
     recording.current = recordVoice(stream);
     togglePlay();
     setElapsed(0);
@@ -121,7 +124,7 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
     setStarted(null);
     const finished = running.stop();
     stopPlayback();
-    getPreview()?.setVolume(1);
+    silencePreview(false);
     try {
       await addRecording(await finished);
     } catch (error) {
