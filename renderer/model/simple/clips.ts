@@ -42,7 +42,7 @@ export function roleOnTrack(project: Pick<Project, 'items' | 'graphics'>, track:
   }
   if (track?.kind === 'audio') {
     if (track.index === LANES.music) return 'music';
-    return track.index === LANES.voice ? 'voice' : 'sound';
+    return track.index === LANES.sound ? 'sound' : 'voice';
   }
   if (track?.index !== LANES.video) return 'overlay';
   return isStill(item) ? 'photo' : 'video';

@@ -205,6 +205,8 @@ test('voice-overs make room for a clip\'s own sound and keep their time', () => 
   expect(lanesOf(project)).toMatchObject({ Voice: 'a 0-100, talk 120-160', 'Voice 2': 'talk 20-60' });
   addItem(project, testItem(project, 'b', { length: 60 }), { index: 1 });
   expect(lanesOf(project)).toMatchObject({ Voice: 'a 0-100, b 100-160', 'Voice 2': 'talk 20-60, talk 120-160' });
+  const spoken = seqOf(project).audioTracks[3]!.clips.map((clip) => roleOf(project, seqOf(project), clip));
+  expect(spoken).toEqual(['voice', 'voice']);
 });
 
 test('trims stop at the source, at frame 0 and at neighbours; stills have no end', () => {
