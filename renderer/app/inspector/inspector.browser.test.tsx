@@ -123,9 +123,11 @@ test('typed text lands in its own title, whatever is done next', async () => {
   await simpleStore.save();
   const words = [first, second].map((clip) => [now(clip).name, getText(film(), now(clip))?.text]);
   expect(words).toEqual([['One', 'One'], ['Two', 'Two']]);
+  // Another step in between, so that the two texts don't become one step however quickly they follow each other.
+  simpleStore.commit('Other', () => undefined);
   await field.fill('Three');
   simpleStore.undo();
-  await expect.element(field).toHaveValue('Your title');
+  await expect.element(field).toHaveValue('Two');
 });
 
 test('lines are aligned where the title stands', async () => {
