@@ -2,8 +2,11 @@ import { useCallback, useState } from 'react';
 import type { ReactNode, SyntheticEvent } from 'react';
 import { createPortal } from 'react-dom';
 
-/** React lets events of a floating thing climb to the component that drew it, where a press would mean another thing. */
-const stop = (event: SyntheticEvent) => event.stopPropagation();
+/**
+ * React lets events of a floating thing climb to the component that drew it, where a press would mean another thing. Only
+ * that way ends here: the page's own listeners, such as the one for keys, still hear them.
+ */
+const stop = (event: SyntheticEvent) => { event.isPropagationStopped = () => true; };
 const kept = {
   onPointerDown: stop, onMouseDown: stop, onClick: stop, onDoubleClick: stop, onContextMenu: stop, onKeyDown: stop,
 };

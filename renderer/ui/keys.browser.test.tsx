@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Button, Dialog, SelectField, Slider, TextField } from './index';
+import { Button, Callout, Dialog, SelectField, Slider, TextField } from './index';
 import { takeKeys } from './keys';
 import { clearPage, show } from './testing';
 
@@ -47,6 +47,14 @@ test('nothing below an open dialog hears a key', async () => {
   show(<Dialog open title="Export" onClose={none} actions={<Button>Cancel</Button>} />);
   await userEvent.keyboard('s{Delete}{Control>}s{/Control}{Escape}');
   expect(heard).toEqual([]);
+});
+
+test('a card that points something out lets keys pass, but no press climb to what drew it', async () => {
+  let presses = 0;
+  show(<div onClick={() => { presses++; }}><Callout label="Tour" x={8} y={8}><Button autoFocus>Next</Button></Callout></div>);
+  await userEvent.click(page.getByRole('button', { name: 'Next' }));
+  await userEvent.keyboard('{Escape}');
+  expect([heard, presses]).toEqual([['Escape'], 0]);
 });
 
 test('Escape closes the open list of a select before the dialog around it', async () => {
