@@ -12,7 +12,7 @@ import { sequenceDuration } from '../model/timeline/lookup';
 import { GpuCompositor } from '../render/compositor';
 import { loadFonts } from '../render/overlay/fonts';
 import type { BenchFile, BenchFilm } from './benchProject';
-import { benchFilm, minuteFilm } from './benchProject';
+import { benchFilm, longCut, minuteFilm } from './benchProject';
 
 const LONGEST_WAIT = 3000;
 const LOOKAHEAD = 6;
@@ -38,6 +38,8 @@ const nextPaint = (): Promise<unknown> => new Promise((resolve) => { requestAnim
 /** Measures the window's media engine on real files. Everything is drawn on one canvas. */
 export class Bench {
   readonly ready = true;
+  /** The share of the running export that is done, 0 to 1. */
+  exported = 0;
   private frames = new SourceFrameCache(openMediaUrl);
   private film: BenchFilm | undefined;
   private screen: GpuCompositor | undefined;
@@ -73,6 +75,14 @@ export class Bench {
     const files = await this.openFiles([...clips, music]);
     this.open(minuteFilm(files.slice(0, -1), files.at(-1)!, { fps, width, height }));
     return { frames: 60 * fps };
+  }
+
+  /** Makes a long film instead, of one clip again and again. */
+  async buildLong(path: string, minutes: number, fps = 30): Promise<{ frames: number }> {
+    const [file] = await this.openFiles([path]);
+    const film = longCut(file!, minutes, fps);
+    this.open(film);
+    return { frames: sequenceDuration(film.sequence) };
   }
 
   /** Plays some seconds of the film in real time. */
@@ -120,11 +130,13 @@ export class Bench {
   /** Exports the film into a file. */
   async exportTo(path: string, options: VideoExportOptions): Promise<{ frames: number; seconds: number; path?: string; bytes?: number }> {
     const id = await invokeMain<string>('export:open', path);
+    this.exported = 0;
     try {
       const result = await exportVideo(this.opened(), options, {
         frames: this.frames,
         sink: { write: (position, data) => invokeMain('export:write', { id, position, data }) },
         onProgress: ({ frame, total, fps }) => {
+          this.exported = frame / total;
           if (frame % 30 === 0) console.log(`export frame ${frame}/${total} ${fps.toFixed(1)} fps`);
         },
       });

@@ -127,3 +127,16 @@ export function minuteFilm(clips: readonly BenchFile[], music: BenchFile, shape:
   }));
   return film;
 }
+
+/** One clip again and again, every tenth time with a dissolve, at the clip's own size. */
+export function longCut(file: BenchFile, minutes: number, fps: number): BenchFilm {
+  const { width, height } = file.facts;
+  const film = emptyFilm({ fps, width, height });
+  const item = addFile(film.project, file, fps);
+  const length = Math.max(1, item.durationFrames ?? 0);
+  for (let start = 0; start < minutes * 60 * fps; start += length) {
+    placeFile(film, item, start, length);
+    if (start > 0 && start / length % 10 === 0) dissolveAt(film, start, fps / 2);
+  }
+  return film;
+}

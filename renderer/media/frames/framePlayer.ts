@@ -23,8 +23,10 @@ export interface PlayOptions {
 /** Frames fetched beside the one shown while a person steps back: a decoder passes them anyway. */
 const BEHIND = 8;
 
-/** Milliseconds between pictures that are only near the wanted one. */
-const NEAR_MS = 50;
+/** Milliseconds between looks for a picture that is nearer to the wanted one. */
+const NEAR_MS = 25;
+/** Milliseconds for which a decoder may work at a picture while newer ones are wished for. */
+const PATIENCE_MS = 150;
 
 const wait = (milliseconds: number): Promise<unknown> => new Promise((resolve) => { setTimeout(resolve, milliseconds); });
 const nextPaint = (): Promise<unknown> => new Promise((resolve) => { requestAnimationFrame(resolve); });
@@ -138,10 +140,14 @@ export class FramePlayer {
 
   /** Until all is there, draws what comes nearer to the frame than the picture on the screen. Ends early for a new wish. */
   private async drawWhenReady(frame: number, coming: ComingFrame): Promise<void> {
+    const begun = performance.now();
+    let hasDrawn = false;
     while (!coming.isReady) {
-      await this.drawNear(frame, coming);
+      hasDrawn = await this.drawNear(frame, coming) || hasDrawn;
       await Promise.race([coming.arrival, wait(NEAR_MS)]);
-      if (this.isPlaying || (this.wish !== undefined && !coming.isReady)) return;
+      // Left too early, no decoder would ever get anywhere.
+      const mayLeave = hasDrawn || performance.now() - begun > PATIENCE_MS;
+      if (this.isPlaying || (this.wish !== undefined && mayLeave && !coming.isReady)) return;
       if (this.feed.get(frame) !== coming) {
         // An edit came meanwhile.
         this.wish ??= frame;
@@ -152,16 +158,18 @@ export class FramePlayer {
     this.lastShown = this.shownNear = frame;
   }
 
-  private async drawNear(frame: number, coming: ComingFrame): Promise<void> {
+  /** Whether there was something nearer to draw. */
+  private async drawNear(frame: number, coming: ComingFrame): Promise<boolean> {
     const distances = sourcesOf(coming.graph).filter((source) => SourceFrameCache.pathOf(source) !== undefined)
       .map((source) => this.frames.nearestTo(source)?.distance ?? Infinity);
     const farthest = Math.max(0, ...distances);
-    if (farthest >= Math.abs(frame - this.shownNear)) return;
+    if (farthest >= Math.abs(frame - this.shownNear)) return false;
     const near: FrameProvider = (source) => this.frames.nearestTo(source)?.picture;
     await this.screen.prepare(coming.graph, { frameFor: near });
-    if (this.isPlaying || coming.isReady) return;
+    if (this.isPlaying || coming.isReady) return false;
     this.draw(coming, near);
     this.shownNear = frame - farthest;
+    return true;
   }
 
   private draw({ graph }: ComingFrame, decoded: FrameProvider): void {

@@ -65,11 +65,11 @@ export class ForwardFrames {
       const time = Math.max(seconds, this.beginning);
       if (!this.current || time < this.current.timestamp || await this.canJump(track, time)) {
         this.isComing = onPassed !== undefined;
-        await this.start(track, this.isComing ? await keyTime(track, time) : time);
+        await this.start(track, this.isComing ? await keyTime(track, time) : time, onPassed);
       }
       while (this.next && this.next.timestamp <= time) {
         if (isWanted?.() === false) return undefined;
-        if (this.isComing) this.handOut(onPassed);
+        if (this.isComing) this.handOut(this.current, onPassed);
         await this.step();
       }
       this.isComing = false;
@@ -101,10 +101,10 @@ export class ForwardFrames {
     }
   }
 
-  private handOut(onPassed: Way['onPassed']): void {
-    if (!onPassed || !this.current || Math.abs(this.current.timestamp - this.lastHandedOut) < PASSED_EVERY) return;
-    this.lastHandedOut = this.current.timestamp;
-    onPassed(uprightFrame(this.current), this.current.timestamp);
+  private handOut(sample: VideoSample | undefined, onPassed: Way['onPassed']): void {
+    if (!onPassed || !sample || Math.abs(sample.timestamp - this.lastHandedOut) < PASSED_EVERY) return;
+    this.lastHandedOut = sample.timestamp;
+    onPassed(uprightFrame(sample), sample.timestamp);
   }
 
   private async canJump(track: InputVideoTrack, time: number): Promise<boolean> {
@@ -113,10 +113,12 @@ export class ForwardFrames {
     return key !== null && key.timestamp > this.next.timestamp;
   }
 
-  private async start(track: InputVideoTrack, time: number): Promise<void> {
+  private async start(track: InputVideoTrack, time: number, onPassed: Way['onPassed']): Promise<void> {
     this.stop();
     this.samples = new VideoSampleSink(track).samples(time);
     await this.step();
+    // It stands at this frame only once the next has come, which takes as long again.
+    this.handOut(this.next, onPassed);
     if (this.next) await this.step();
   }
 

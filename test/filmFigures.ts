@@ -1,0 +1,133 @@
+import { spawn } from 'node:child_process';
+import { once } from 'node:events';
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import type { Page } from 'playwright-core';
+import type { Bench } from '../renderer/bench/bench';
+import type { Program } from './program';
+import { startProgram } from './program';
+
+type Figure = { name: string; target?: number; limit?: number }
+  & ({ seconds: number } | { framesPerSecond: number } | { megabytes: number });
+
+const CLIPS = 4;
+const FPS = 30;
+const BITRATE = 7_464_960;
+/** Of FFmpeg's time, for the same film on the same machine. */
+const SLOWEST = 2;
+const LONG_MINUTES = 20;
+
+async function ffmpeg(...args: string[]): Promise<number> {
+  const begun = performance.now();
+  const [code] = await once(spawn('ffmpeg', ['-v', 'error', '-y', ...args], { stdio: 'inherit' }), 'exit') as [number];
+  if (code !== 0) throw new Error(`FFmpeg ended with code ${code}`);
+  return (performance.now() - begun) / 1000;
+}
+
+interface Media {
+  clips: string[];
+  music: string;
+}
+
+/** Soft moving colours with some grain, with as many bits as phones give them, and a tune. */
+async function makeMedia(folder: string): Promise<Media> {
+  const clips = Array.from({ length: CLIPS }, (_, i) => path.join(folder, `clip ${i + 1}.mp4`));
+  await Promise.all(clips.map((clip, i) => ffmpeg(
+    '-f', 'lavfi', '-i', `gradients=s=1920x1080:r=${FPS}:d=16:n=6:speed=0.02:seed=${i + 1},noise=alls=5:allf=t,format=yuv420p`,
+    '-f', 'lavfi', '-i', `sine=f=${200 * (i + 1)}:r=48000:d=16`,
+    '-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv',
+    '-c:v', 'libx264', '-preset', 'veryfast', '-g', '60', '-b:v', '17M', '-maxrate', '20M', '-bufsize', '20M', '-c:a', 'aac', clip,
+  )));
+  const music = path.join(folder, 'music.mp3');
+  await ffmpeg('-f', 'lavfi', '-i', 'sine=f=330:r=44100:d=60', music);
+  return { clips, music };
+}
+
+/** The film that the program exports, made by FFmpeg alone. */
+function ffmpegMinute({ clips, music }: Media, target: string): Promise<number> {
+  const seconds = 60 / CLIPS;
+  const joins = clips.slice(1).map((_, i) =>
+    `[${i === 0 ? '0:v' : `v${i}`}][${i + 1}:v]xfade=fade:duration=1:offset=${(i + 1) * seconds - 0.5}[v${i + 1}]`);
+  const sounds = clips.map((_, i) => `[${i}:a]atrim=0:${seconds}[a${i}]`);
+  const graph = [
+    ...joins,
+    `[v${CLIPS - 1}]drawtext=text='Summer 2026':fontsize=100:fontcolor=white:x=(w-tw)/2:y=(h-th)/2:enable='lt(t,5)'[titled]`,
+    '[titled]tpad=stop=-1:stop_mode=clone[picture]',
+    ...sounds,
+    `${clips.map((_, i) => `[a${i}]`).join('')}concat=n=${CLIPS}:v=0:a=1[spoken]`,
+    `[spoken][${CLIPS}:a]amix=inputs=2,loudnorm=I=-14[sound]`,
+  ];
+  return ffmpeg(
+    ...[...clips, music].flatMap((file) => ['-i', file]), '-filter_complex', graph.join(';'), '-map', '[picture]', '-map', '[sound]',
+    '-t', '60', '-c:v', 'libx264', '-preset', 'veryfast', '-b:v', String(BITRATE), '-c:a', 'aac', '-b:a', '192k', '-ar', '48000', target,
+  );
+}
+
+type Operation<Name extends keyof Bench> = Extract<Bench[Name], (...given: never[]) => unknown>;
+
+/** Calls an operation of the benchmark page. */
+const call = <Name extends keyof Bench>(page: Page, name: Name, ...args: Parameters<Operation<Name>>) =>
+  page.evaluate(([operation, given]) => {
+    const { movriBench } = globalThis as unknown as { movriBench: Record<string, (...values: unknown[]) => unknown> };
+    return movriBench[operation as string]!(...given as unknown[]);
+  }, [name, args] as const) as Promise<Awaited<ReturnType<Operation<Name>>>>;
+
+/** Megabytes of memory that the window and its graphics hold. */
+async function memoryOf(page: Page): Promise<number> {
+  const session = await page.context().browser()!.newBrowserCDPSession();
+  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
+  await session.detach();
+  return processInfo.reduce((sum, { id }) => {
+    const [, kilobytes = '0'] = /VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${id}/status`, 'utf8')) ?? [];
+    return sum + Number(kilobytes) / 1024;
+  }, 0);
+}
+
+/** How much more memory a long export needs near its end than near its beginning. */
+async function growth(program: Program, clip: string): Promise<number> {
+  const { page } = program;
+  await call(page, 'buildLong', clip, LONG_MINUTES);
+  // What is thrown away stays for a while: the least of several moments is what is needed.
+  const leastAround = async (shares: readonly number[]) => {
+    const taken: number[] = [];
+    for (const share of shares) {
+      await page.waitForFunction((wanted) => (globalThis as unknown as { movriBench: Bench }).movriBench.exported >= wanted, share);
+      taken.push(await memoryOf(page));
+    }
+    return Math.min(...taken);
+  };
+  const exporting = call(page, 'exportTo', path.join(program.folder, 'long.mp4'), { audioCodec: 'aac' });
+  const early = await leastAround([0.2, 0.25, 0.3, 0.35, 0.4]);
+  const late = await leastAround([0.8, 0.85, 0.9, 0.95, 0.98]);
+  await exporting;
+  return late - early;
+}
+
+/** Playing, dragging through and exporting a minute of film, and what a long export does to the memory. */
+export async function filmFigures(): Promise<Figure[]> {
+  const program = await startProgram({ args: ['--movri-bench'] });
+  try {
+    const { page } = program;
+    page.setDefaultTimeout(600_000);
+    await page.waitForFunction(() => 'movriBench' in globalThis);
+    const media = await makeMedia(program.folder);
+    await call(page, 'buildMinute', media.clips, media.music);
+    const { shown, dropped } = await call(page, 'playback', 10);
+    const scrubbed = await call(page, 'scrubbing', 5);
+    const options = { audioCodec: 'aac', videoBitrate: BITRATE, loudness: -14 } as const;
+    const { seconds } = await call(page, 'exportTo', path.join(program.folder, 'minute.mp4'), options);
+    const others = await ffmpegMinute(media, path.join(program.folder, 'ffmpeg.mp4'));
+    const small = path.join(program.folder, 'small.mp4');
+    await ffmpeg('-i', media.clips[0]!, '-vf', 'scale=640:360', '-c:v', 'libx264', '-preset', 'veryfast', small);
+    const gained = await growth(program, small);
+    return [
+      { name: 'play a film in 1080p', framesPerSecond: FPS * shown / Math.max(1, shown + dropped), target: FPS },
+      { name: 'drag through it: pictures that come', framesPerSecond: scrubbed, target: 10 },
+      { name: 'export a minute of it', seconds, limit: SLOWEST * others },
+      { name: 'FFmpeg, making the same film with libx264 veryfast', seconds: others },
+      { name: `memory that an export of ${LONG_MINUTES} minutes gains on its way`, megabytes: Math.max(0, gained), limit: 100 },
+    ];
+  } finally {
+    await program.close();
+  }
+}
