@@ -30,6 +30,12 @@ const trial = createStore<{ on?: Project; shown?: Project }>({});
 /** The decoded pictures of the film that is being edited. */
 export const frameProvider = (): SourceFrameCache => (frames ??= new SourceFrameCache(openMediaUrl));
 
+/** Sound comes from the editing copy, like the picture: the window may not be able to decode the original. */
+function soundAddressOf(path: string): Promise<string> {
+  const item = Object.values(simpleStore.get().project?.items ?? {}).find(({ media }) => media?.path === path);
+  return openMediaUrl(item?.proxyPath ?? path);
+}
+
 /** The one preview, while there is a player with a picture. */
 export const getPreview = (): PreviewEngine | undefined => open?.engine;
 
@@ -61,7 +67,7 @@ function draw(): void {
 export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: string) => void): () => void {
   let engine: PreviewEngine;
   try {
-    engine = new PreviewEngine(canvas, frameProvider(), mixer ??= new SoundMixer(soundReader(openMediaUrl)));
+    engine = new PreviewEngine(canvas, frameProvider(), mixer ??= new SoundMixer(soundReader(soundAddressOf)));
   } catch (error) {
     onFailure(error instanceof Error ? error.message : String(error));
     return () => undefined;
