@@ -1,6 +1,7 @@
 import type { InputVideoTrack, VideoSample } from 'mediabunny';
 import { EncodedPacketSink, VideoSampleSink } from 'mediabunny';
 import type { MediaFile } from './mediaFile';
+import { beginningOf } from './mediaFile';
 
 /** Seconds ahead from which on it is worth looking for a key frame to jump to. */
 const FAR = 0.4;
@@ -38,8 +39,9 @@ const PASSED_EVERY = 0.2;
  */
 export class ForwardFrames {
   private track: InputVideoTrack | undefined;
-  /** Seconds at which the file's first frame begins. */
-  private beginning = 0;
+  /** Seconds on the file's clock at which the file and its first frame begin. */
+  private fileBeginning = 0;
+  private firstFrame = 0;
   private samples: AsyncGenerator<VideoSample, void, unknown> | undefined;
   /** The frame where the decoder stands, and the one after it. */
   private current: VideoSample | undefined;
@@ -52,17 +54,17 @@ export class ForwardFrames {
 
   /** Seconds at which the frame begins where the decoder stands. */
   get position(): number | undefined {
-    return this.current?.timestamp;
+    return this.current && this.current.timestamp - this.fileBeginning;
   }
 
   /**
-   * The frame on screen at a time of the file, in seconds; before the first one, the first. The caller closes it. Nothing
+   * The frame on screen at a time, in seconds from the file's beginning; before the first one, the first. The caller closes it. Nothing
    * where the file has no frame at all. One call at a time.
    */
   async at(seconds: number, { isWanted, onPassed }: Way = {}): Promise<VideoFrame | undefined> {
     try {
       const track = this.track ?? await this.open();
-      const time = Math.max(seconds, this.beginning);
+      const time = Math.max(seconds + this.fileBeginning, this.firstFrame);
       if (!this.current || time < this.current.timestamp || await this.canJump(track, time)) {
         this.isComing = onPassed !== undefined;
         await this.start(track, this.isComing ? await keyTime(track, time) : time, onPassed);
@@ -92,7 +94,7 @@ export class ForwardFrames {
     try {
       const track = await input.getPrimaryVideoTrack();
       if (!track) throw new Error('no picture');
-      this.beginning = await track.getFirstTimestamp();
+      [this.fileBeginning, this.firstFrame] = await Promise.all([beginningOf(input), track.getFirstTimestamp()]);
       this.track = track;
       return track;
     } catch (error) {
@@ -104,7 +106,7 @@ export class ForwardFrames {
   private handOut(sample: VideoSample | undefined, onPassed: Way['onPassed']): void {
     if (!onPassed || !sample || Math.abs(sample.timestamp - this.lastHandedOut) < PASSED_EVERY) return;
     this.lastHandedOut = sample.timestamp;
-    onPassed(uprightFrame(sample), sample.timestamp);
+    onPassed(uprightFrame(sample), sample.timestamp - this.fileBeginning);
   }
 
   private async canJump(track: InputVideoTrack, time: number): Promise<boolean> {

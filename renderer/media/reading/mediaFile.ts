@@ -38,6 +38,27 @@ const openInput = (url: string): Input => new Input({
   }),
 });
 
+/** Seconds of sound before the first picture that only its encoder needs. */
+const LEAD_IN = 0.1;
+
+async function findBeginning(input: Input): Promise<number> {
+  const earliest = await input.getFirstTimestamp();
+  const firstPicture = await (await input.getPrimaryVideoTrack())?.getFirstTimestamp() ?? earliest;
+  return Math.max(0, firstPicture - earliest < LEAD_IN ? firstPicture : earliest);
+}
+
+const beginnings = new WeakMap<Input, Promise<number>>();
+
+/**
+ * Seconds on the file's own clock at which it begins: time 0 for everybody else. Camcorders and recorded broadcasts don't
+ * begin at 0.
+ */
+export function beginningOf(input: Input): Promise<number> {
+  const beginning = beginnings.get(input) ?? findBeginning(input);
+  beginnings.set(input, beginning);
+  return beginning;
+}
+
 /** A media file behind an address that serves byte ranges. It is open only while somebody reads it, and shortly after. */
 export class MediaFile {
   private input: Input | undefined;

@@ -2,7 +2,7 @@ import type { Input, InputVideoTrack } from 'mediabunny';
 import { EncodedPacketSink } from 'mediabunny';
 import type { MediaFacts } from '../../model/simple/media';
 import { ForwardFrames } from './forwardFrames';
-import { MediaFile } from './mediaFile';
+import { beginningOf, MediaFile } from './mediaFile';
 import { readSamples } from './soundService';
 
 /** Frames a second of what tells none. */
@@ -34,7 +34,7 @@ async function factsOf(input: Input): Promise<MediaFacts> {
   const audio = await input.getPrimaryAudioTrack();
   const rate = video && await frameRateOf(video).catch(() => 0);
   return {
-    duration: await input.computeDuration(),
+    duration: await input.computeDuration() - await beginningOf(input),
     hasVideo: video !== null,
     hasAudio: audio !== null,
     width: await video?.getDisplayWidth() ?? 0,
@@ -48,7 +48,7 @@ async function factsOf(input: Input): Promise<MediaFacts> {
   };
 }
 
-/** The window's way to read a media file by itself. Times are seconds of the file. Pictures belong to whoever asked. */
+/** The window's way to read a media file by itself. Times are seconds from the file's beginning. Pictures belong to whoever asked. */
 export class MediaReader {
   private constructor(private readonly file: MediaFile, readonly facts: MediaFacts) {}
 

@@ -32,6 +32,20 @@ test('the frame on screen is found at any time, forwards and backwards', async (
   await expect((await open('voice.webm')).frameAt(0)).rejects.toThrow('no picture');
 });
 
+test('a film whose clock begins late begins at 0 like all others', async () => {
+  const late = await open('late.mkv');
+  expect(Math.abs(late.facts.duration - 0.6)).toBeLessThan(0.1);
+  const shown: number[] = [];
+  for await (const frame of late.framesAt([0, 0.21, 0.5])) {
+    shown.push(frame ? numberOn(frame) : -1);
+    frame?.close();
+  }
+  expect(shown).toEqual([0, 5, 12]);
+  const [sound] = await late.pcm(-0.1, 0.5, 48_000, 1);
+  expect(Math.abs(sound!.findIndex((sample) => Math.abs(sample) > 0.1) / 48_000 - 0.1)).toBeLessThan(0.002);
+  expect((await readPeaks({ url: late.url, peakSeconds: 0.02 })).length).toBeLessThan(34);
+});
+
 test('a picture stored on its side is upright', async () => {
   const frame = (await (await open('turned.mp4')).frameAt(0.3))!;
   expect([frame.displayWidth, frame.displayHeight]).toEqual([90, 160]);

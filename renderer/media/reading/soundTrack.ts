@@ -1,10 +1,11 @@
 import type { AudioSample, InputAudioTrack } from 'mediabunny';
 import { AudioSampleSink } from 'mediabunny';
+import { beginningOf } from './mediaFile';
 
 /** Seconds by which sound may miss its expected place before it counts as a gap in the recording. */
 const GAP = 0.02;
 
-/** Where a sample begins, counted in its track's own samples from the file's time 0. */
+/** Where a sample begins, counted in its track's own samples from the file's beginning. */
 interface Placed {
   start: number;
   sample: AudioSample;
@@ -16,10 +17,11 @@ interface Placed {
  */
 async function* placedSamples(track: InputAudioTrack, from: number, to: number): AsyncGenerator<Placed> {
   const rate = await track.getSampleRate();
-  const [beginning, resolution] = [await track.getFirstTimestamp(), await track.getTimeResolution()];
+  const fileBeginning = await beginningOf(track.input);
+  const [beginning, resolution] = [await track.getFirstTimestamp() - fileBeginning, await track.getTimeResolution()];
   let expected: number | undefined;
-  for await (const sample of new AudioSampleSink(track).samples(from, to)) {
-    const told = sample.timestamp * rate;
+  for await (const sample of new AudioSampleSink(track).samples(from + fileBeginning, to + fileBeginning)) {
+    const told = (sample.timestamp - fileBeginning) * rate;
     // Where times are coarser than samples, the first piece lies on the grid of equal pieces from the track's beginning.
     const piece = sample.numberOfFrames;
     const onGrid = beginning * rate + Math.round((told - beginning * rate) / piece) * piece;
@@ -51,10 +53,10 @@ export async function readTrack(track: InputAudioTrack, channels: readonly numbe
   return result;
 }
 
-/** The largest sample of all channels in each of the track's equal spans, from the file's time 0 to the track's end. */
+/** The largest sample of all channels in each of the track's equal spans, from the file's beginning to the track's end. */
 export async function trackPeaks(track: InputAudioTrack, spanSeconds: number): Promise<Float32Array> {
   const span = await track.getSampleRate() * spanSeconds;
-  const peaks = new Float32Array(Math.ceil(await track.computeDuration() / spanSeconds));
+  const peaks = new Float32Array(Math.ceil((await track.computeDuration() - await beginningOf(track.input)) / spanSeconds));
   let samples = new Float32Array(0);
   for await (const { start, sample } of placedSamples(track, 0, Infinity)) {
     const count = sample.numberOfFrames;
