@@ -41,3 +41,9 @@ test('a dialog holds the focus and gives it back; Escape closes the topmost alon
   expect(document.querySelector('.mv-scrim')).toBeNull();
   expect(focused()).toBe('Ask');
 });
+
+test('a hasty Enter finds the button that loses nothing', () => {
+  const actions = <><Button>Discard</Button><Button data-safe>Recover</Button></>;
+  show(<Dialog open title="Recover your work?" onClose={() => undefined} actions={actions} />);
+  expect(focused()).toBe('Recover');
+});

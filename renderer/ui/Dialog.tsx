@@ -11,7 +11,10 @@ export interface DialogProps {
   /** Asked for by Escape and by a press beside the box; the caller decides whether the dialog closes. */
   onClose(): void;
   children?: ReactNode;
-  /** The buttons at the end: Cancel as ghost, then the one filled button. */
+  /**
+   * The buttons at the end: Cancel as ghost, then the one filled button. The first control gets the focus, or the one with
+   * `data-safe` where a hasty Enter would lose something.
+   */
   actions?: ReactNode;
   /** "danger" when something is lost. */
   tone?: 'default' | 'danger';
@@ -30,7 +33,8 @@ function Modal({ title, onClose, children, actions, tone = 'default', width = 52
 
   useLayoutEffect(() => {
     const before = document.activeElement;
-    const first = box.current && tabbable(box.current).find((control) => !control.matches('select, textarea'));
+    const controls = box.current ? tabbable(box.current).filter((control) => !control.matches('select, textarea')) : [];
+    const first = controls.find(({ dataset }) => 'safe' in dataset) ?? controls[0];
     (first ?? box.current)?.focus({ preventScroll: true });
     return () => {
       if (before instanceof HTMLElement) before.focus({ preventScroll: true });

@@ -39,7 +39,7 @@ export function RecoveryDialog() {
       actions={(
         <>
           <Button variant="ghost" onClick={discard}>{t('Discard')}</Button>
-          <Button variant="primary" onClick={recover}>{t('Recover')}</Button>
+          <Button variant="primary" data-safe onClick={recover}>{t('Recover')}</Button>
         </>
       )}
     >
