@@ -1,15 +1,30 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { ProjectItem } from '../../../src/core/model/project';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { addItem } from '../../model/simple/addItem';
 import { simpleStore } from '../store/simpleStore';
 
+export function tellLocked(): void {
+  simpleStore.toast('info', t('The lane is locked. Unlock it to add something.'));
+}
+
+/**
+ * One step that adds things to the film. `add` answers the clips of each; of those that got none, since their lane is
+ * locked, a notice tells.
+ */
+export function commitAdding(label: string, add: (project: Project) => readonly (readonly Clip[])[]): boolean {
+  let isRefused = false;
+  const isAdded = simpleStore.commit(label, (project) => {
+    const made = add(project);
+    isRefused = made.some(({ length }) => length === 0);
+    return made.some(({ length }) => length > 0);
+  });
+  if (isRefused) tellLocked();
+  return isAdded;
+}
+
 /** Adds items to the end of the film, as one step. */
 export function addToTimeline(items: readonly ProjectItem[], label = t('Add to timeline')): boolean {
-  if (items.length === 0) return false;
-  return simpleStore.commit(label, (project) => {
-    for (const { id } of items) {
-      const item = project.items[id];
-      if (item) addItem(project, item);
-    }
-  });
+  return items.length > 0 && commitAdding(label, (project) =>
+    items.flatMap(({ id }) => project.items[id] ?? []).map((item) => addItem(project, item)));
 }

@@ -4,6 +4,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { addItem } from '../../model/simple/addItem';
 import { Button, EmptyState, Icon, ListBox, PanelHeader, SegmentedControl, Spinner } from '../../ui';
+import { commitAdding } from '../editing/addToTimeline';
 import { setDragData } from '../editing/dragData';
 import { importPaths } from '../editing/importPaths';
 import { stopPlayback } from '../player/transport';
@@ -33,7 +34,7 @@ async function addAtPlayhead(path: string): Promise<void> {
   const { playhead } = simpleStore.get();
   if (!itemWith(path)) await importPaths([path]);
   const item = simpleStore.opening === opening && itemWith(path);
-  if (item) simpleStore.commit(t('Add music'), (project) => { addItem(project, item, { frame: playhead }); });
+  if (item) commitAdding(t('Add music'), (project) => [addItem(project, item, { frame: playhead })]);
 }
 
 /** Milliseconds after which waiting is worth a word. */

@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { clipById, isMain, linked, roleOf } from '../../model/simple/clips';
 import { freezeFrame } from '../../model/simple/freeze';
-import { seqOf } from '../../model/simple/lanes';
+import { mainTrack, overlayTrack, seqOf } from '../../model/simple/lanes';
 import { toMain, toOverlay } from '../../model/simple/move';
 import { detachAudio } from '../../model/simple/volume';
 import { clipEnd } from '../../model/timeline/lookup';
@@ -19,6 +19,7 @@ export function clipMenu(clip: Clip): MenuEntries {
   const onMain = isMain(sequence, clip);
   const { id, start, kind } = clip;
   const end = clipEnd(clip);
+  const isLocked = mainTrack(sequence).locked || overlayTrack(sequence).locked;
   return [
     { label: t('Split at the playhead'), icon: 'scissors', keys: 'S', disabled: playhead <= start || playhead >= end, run: splitAtPlayhead },
     { label: t('Duplicate'), icon: 'copy', keys: t('Ctrl+D'), run: duplicateSelection },
@@ -28,11 +29,11 @@ export function clipMenu(clip: Clip): MenuEntries {
         freezeFrame(film, id, Math.max(start, Math.min(simpleStore.get().playhead, end - 1))) !== null),
     },
     onMain && kind === 'video' && role === 'video' && {
-      label: t('Put on top of the video'), icon: 'layers',
+      label: t('Put on top of the video'), icon: 'layers', disabled: isLocked,
       run: () => simpleStore.commit(t('Put on top of the video'), (film) => toOverlay(film, id)),
     },
     role === 'overlay' && {
-      label: t('Back into the main video'), icon: 'film',
+      label: t('Back into the main video'), icon: 'film', disabled: isLocked,
       run: () => simpleStore.commit(t('Back into the main video'), (film) => toMain(film, id)),
     },
     {

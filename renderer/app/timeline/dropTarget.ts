@@ -54,7 +54,7 @@ function offerFor({ area, data, cut, ...point }: Carried): Offer | undefined {
 /** Where media that is dropped on the main lane will begin. Sounds go to a lane of their own. */
 function insertedAt({ project, magnet: { sequence } }: Scene, { lane, frame }: DropPlace, data: DragData | undefined): number | undefined {
   const item = data?.kind === 'item' ? project.items[data.value] : undefined;
-  if (lane.kind !== 'main' || (data && (!item || isSoundOnly(item)))) return undefined;
+  if (lane.kind !== 'main' || lane.track.locked || (data && (!item || isSoundOnly(item)))) return undefined;
   return lane.track.clips[mainIndexAt(sequence, frame)]?.start ?? trackEnd(lane.track);
 }
 

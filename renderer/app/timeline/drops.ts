@@ -2,12 +2,12 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
 import { addItem, isSoundOnly } from '../../model/simple/addItem';
 import { setFx } from '../../model/simple/fx';
-import { mainIndexAt, seqOf } from '../../model/simple/lanes';
+import { mainIndexAt, mainTrack, seqOf } from '../../model/simple/lanes';
 import { setLook } from '../../model/simple/look';
-import { moveFree } from '../../model/simple/move';
 import { addText } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
 import { clipAt, trackById } from '../../model/timeline/lookup';
+import { tellLocked } from '../editing/addToTimeline';
 import type { DragData } from '../editing/dragData';
 import { importPaths } from '../editing/importPaths';
 import { simpleStore } from '../store/simpleStore';
@@ -69,23 +69,22 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
   const snapped = snapPoint(magnet, frame);
   const index = mainIndexAt(magnet.sequence, frame);
   const isForSound = lane.kind === 'music' || lane.kind === 'voice';
+  const trackId = lane.track.kind === 'audio' ? lane.track.id : undefined;
+  let isRefused = false;
+  const tell = () => { if (isRefused) tellLocked(); };
   return {
     label: t('Add to timeline'),
-    key: `${lane.kind} ${index} ${snapped ?? frame}`,
+    key: `${lane.track.id} ${index} ${snapped ?? frame}`,
     snapped,
     edit: (project) => {
       let next = index;
-      const items = ids.flatMap((id) => project.items[id] ?? []);
-      for (const item of items) {
-        if (!isForSound && !isSoundOnly(item)) {
-          addItem(project, item, { index: next++ });
-          continue;
-        }
-        const [clip] = addItem(project, item, { frame: snapped ?? frame });
-        if (clip && lane.kind === 'voice') moveFree(project, clip.id, clip.start, lane.track.id);
-      }
-      return items.length > 0;
+      const made = ids.flatMap((id) => project.items[id] ?? []).map((item) =>
+        addItem(project, item, isForSound || isSoundOnly(item) ? { frame: snapped ?? frame, trackId } : { index: next++ }));
+      isRefused = made.some(({ length }) => length === 0);
+      return made.some(({ length }) => length > 0);
     },
+    after: tell,
+    refused: tell,
   };
 }
 
@@ -94,11 +93,11 @@ export function planDrop(project: Project, magnet: Magnet, { kind, value }: Drag
   switch (kind) {
     case 'transition': {
       const cut = place.cut ?? nearestCut(magnet.sequence, place.frame);
-      return cut === undefined ? undefined : planTransition(value, cut);
+      return cut === undefined || mainTrack(magnet.sequence).locked ? undefined : planTransition(value, cut);
     }
     case 'style': return planTitle(value, place.frame);
     case 'look': {
-      const clip = clipAt(place.lane.track, place.frame);
+      const clip = place.lane.track.locked ? undefined : clipAt(place.lane.track, place.frame);
       return clip?.kind === 'video' ? planLook(value, place.lane.track.id, clip.id) : undefined;
     }
     case 'item': return project.items[value] && planItems(magnet, [value], place);

@@ -19,6 +19,8 @@ export interface Plan {
   takesClip?: string;
   /** Follows the edit. */
   after?: () => void;
+  /** Follows one that changed nothing. */
+  refused?: () => void;
 }
 
 /** The film as a plan would leave it, and the clips that it places there. */
@@ -37,6 +39,7 @@ export function outcomeOf(project: Project, { edit }: Plan): Outcome | undefined
   return { film, placed: new Set(idsOf(film).filter((id) => !before.has(id))) };
 }
 
-export function carryOut({ label, edit, after }: Plan): void {
+export function carryOut({ label, edit, after, refused }: Plan): void {
   if (simpleStore.commit(label, edit)) after?.();
+  else refused?.();
 }

@@ -5,13 +5,13 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { generatorOfItem } from '../frameGraph/frameSource';
 import { itemDurationFrames } from '../timeline/items';
-import { clipEnd } from '../timeline/lookup';
+import { clipEnd, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { addInOrder, freeStart, mainTrack, musicTrack, seqOf, voiceTrack } from './lanes';
 import { isStill } from './media';
 import { frameScalingOf } from './fit';
-import { speechLaneFor } from './soundRoom';
+import { addSound, speechLaneFor } from './soundRoom';
 
 /** The first frame after the track's last clip. */
 export const trackEnd = ({ clips }: Track): number => forReading(clips).reduce((end, clip) => Math.max(end, clipEnd(clip)), 0);
@@ -27,21 +27,28 @@ export function clipFields(project: Project, item: ProjectItem): Partial<Clip> &
 export const isSoundOnly = ({ media }: ProjectItem): boolean => !!media && !media.video;
 
 export interface AddOptions {
-  /** Where a sound goes. Absent: after the last song. */
+  /** Where a sound goes. Absent: after the last one of its lane. */
   frame?: number;
+  /** The lane of a sound, if it isn't the music lane. */
+  trackId?: string;
   /** Where in the main lane's order a picture goes. Absent: at the end. */
   index?: number;
 }
 
-/** Adds a picture with its sound to the main lane, or a sound to the music lane. Answers the new clips, picture first. */
-export function addItem(project: Project, item: ProjectItem, { frame, index }: AddOptions = {}): Clip[] {
+/**
+ * Adds a picture with its sound to the main lane, or a sound to the music lane. Answers the new clips, picture first; none
+ * when that lane is locked.
+ */
+export function addItem(project: Project, item: ProjectItem, { frame, index, trackId = '' }: AddOptions = {}): Clip[] {
   const fields = clipFields(project, item);
   if (isSoundOnly(item)) {
-    const music = musicTrack(seqOf(project));
-    const song = createClip({ ...fields, kind: 'audio', start: freeStart(music, frame ?? trackEnd(music), fields.duration) });
-    addInOrder(music, song);
-    return [song];
+    const lane = trackById(seqOf(project), trackId) ?? musicTrack(seqOf(project));
+    if (lane.locked) return [];
+    const sound = createClip({ ...fields, kind: 'audio', start: freeStart(lane, frame ?? trackEnd(lane), fields.duration) });
+    addInOrder(lane, sound);
+    return [sound];
   }
+  if (mainTrack(seqOf(project)).locked) return [];
   return arrange(project, (sequence) => {
     const lane = mainTrack(sequence);
     const at = Math.max(0, Math.min(lane.clips.length, index ?? lane.clips.length));
@@ -50,15 +57,21 @@ export function addItem(project: Project, item: ProjectItem, { frame, index }: A
     lane.clips.splice(at, 0, picture);
     if (!item.media?.audio.length) return [picture];
     const sound = createClip({ ...placed, kind: 'audio' });
-    addInOrder(voiceTrack(sequence), sound);
+    addSound(sequence, voiceTrack(sequence), sound);
     return [picture, sound];
   });
 }
 
-/** Adds a recording where it was spoken: on the voice lane, or beside it where that is taken. */
-export function addVoiceOver(project: Project, item: ProjectItem, frame: number): Clip {
+/**
+ * Adds a recording where it was spoken: on the voice lane, or beside it where that is taken. `lead`: frames at its
+ * beginning that are left out.
+ */
+export function addVoiceOver(project: Project, item: ProjectItem, frame: number, lead = 0): Clip {
   const fields = clipFields(project, item);
-  const clip = createClip({ ...fields, kind: 'audio', start: Math.max(0, Math.round(frame)) });
+  const inPoint = Math.min(lead, fields.duration - 1);
+  const clip = createClip({
+    ...fields, kind: 'audio', start: Math.max(0, Math.round(frame)), inPoint, duration: fields.duration - inPoint,
+  });
   addInOrder(speechLaneFor(seqOf(project), clip.start, clipEnd(clip)), clip);
   return clip;
 }

@@ -12,6 +12,7 @@ import {
   addInOrder, freeStart, isFree, LANES, mainIndexAt, mainTrack, musicTrack, newTextLane, overlayTrack, seqOf, soundTrack, textTracks,
   voiceTrack,
 } from './lanes';
+import { addSound } from './soundRoom';
 import { forkGraphic } from './titles/shareTitle';
 
 /** A clip on the clipboard, with the sound that belongs to a picture. */
@@ -57,12 +58,12 @@ function copyAt(clip: Clip, start: number): Clip {
 }
 
 /** Puts copies of a picture's sounds beside the copy of the picture. `trackOf` answers each one's lane. */
-function addSounds(picture: Clip, original: Clip, sounds: readonly Clip[], trackOf: (sound: Clip) => Track): void {
+function addSounds(sequence: Sequence, picture: Clip, original: Clip, sounds: readonly Clip[], trackOf: (sound: Clip) => Track): void {
   if (!sounds.length) return;
   picture.linkId = newId('link');
   for (const sound of sounds) {
     const copy = { ...copyAt(sound, picture.start + sound.start - original.start), linkId: picture.linkId };
-    addInOrder(trackOf(sound), copy);
+    addSound(sequence, trackOf(sound), copy);
   }
 }
 
@@ -79,7 +80,7 @@ export function duplicate(project: Project, ids: readonly string[]): string[] {
     if (isMain) lane.clips.splice(forReading(lane.clips).findIndex(({ id }) => id === clip.id) + 1, 0, copy);
     else addInOrder(lane, copy);
     const homes = new Map(sounds.map((sound) => [sound.clip.id, sameTrack(sequence, sound.track)]));
-    addSounds(copy, clip, sounds.map((sound) => sound.clip), (sound) => homes.get(sound.id)!);
+    addSounds(sequence, copy, clip, sounds.map((sound) => sound.clip), (sound) => homes.get(sound.id)!);
     forkGraphic(project, copy);
     return copy.id;
   }));
@@ -101,7 +102,10 @@ export function copyClips(project: Project, ids: readonly string[]): CopiedClips
   };
 }
 
-/** Puts copied clips down at a frame, main ones together into the main lane. Answers the new clips' ids. */
+/**
+ * Puts copied clips down at a frame, main ones together into the main lane, none on a locked one. Answers the new clips'
+ * ids.
+ */
 export function pasteClips(project: Project, copied: CopiedClips, frame: number): string[] {
   return arrange(project, (sequence) => {
     const { byId } = index(sequence);
@@ -122,17 +126,19 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
         return title.id;
       }
       if (lane === 'main') {
+        if (mainTrack(sequence).locked) return [];
         const copy = copyAt(clip, start);
         mainTrack(sequence).clips.splice(at++, 0, copy);
-        addSounds(copy, clip, linked, homeOf(voiceTrack(sequence)));
+        addSounds(sequence, copy, clip, linked, homeOf(voiceTrack(sequence)));
         return copy.id;
       }
       const track = kind === 'audio'
         ? sequence.audioTracks[trackIndex] ?? musicTrack(sequence)
         : sequence.videoTracks[trackIndex] ?? overlayTrack(sequence);
+      if (track.locked) return [];
       const copy = copyAt(clip, freeStart(track, start, clip.duration));
       addInOrder(track, copy);
-      addSounds(copy, clip, linked, homeOf(soundTrack(sequence)));
+      addSounds(sequence, copy, clip, linked, homeOf(soundTrack(sequence)));
       return copy.id;
     });
   });

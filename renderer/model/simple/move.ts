@@ -7,6 +7,7 @@ import { arrange } from './arrange';
 import { linked } from './clips';
 import { NAMES, removeEffect } from './effects';
 import { addInOrder, freeStart, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { addSound } from './soundRoom';
 
 function takeFrom(track: Track, id: string): Clip | undefined {
   const at = forReading(track.clips).findIndex((clip) => clip.id === id);
@@ -59,30 +60,37 @@ function moveSounds(sequence: Sequence, picture: Clip, target: Track): void {
     if (kind !== 'audio') continue;
     const home = allTracks(sequence).find((track) => forReading(track.clips).some((clip) => clip.id === id));
     const sound = home && takeFrom(home, id);
-    if (sound) addInOrder(target, sound);
+    if (sound) addSound(sequence, target, sound);
   }
 }
 
-/** Lifts a main clip over the others. Its sound goes to the sound lane. */
-export function toOverlay(project: Project, id: string): void {
-  arrange(project, (sequence) => {
-    const clip = takeFrom(mainTrack(sequence), id);
-    if (!clip) return;
+const isLocked = ({ locked }: Track): boolean => locked;
+
+/** Lifts a main clip over the others. Its sound goes to the sound lane. False when it isn't there or a lane is locked. */
+export function toOverlay(project: Project, id: string): boolean {
+  return arrange(project, (sequence) => {
+    const clip = [mainTrack(sequence), overlayTrack(sequence)].some(isLocked) ? undefined : takeFrom(mainTrack(sequence), id);
+    if (!clip) return false;
     const overlay = overlayTrack(sequence);
     moveSounds(sequence, clip, soundTrack(sequence));
     clip.start = freeStart(overlay, clip.start, clip.duration);
     addInOrder(overlay, clip);
+    return true;
   });
 }
 
-/** Puts an overlay back between the main clips, where it lies, in its full size. Its sound goes to the voice lane. */
-export function toMain(project: Project, id: string): void {
-  arrange(project, (sequence) => {
-    const clip = takeFrom(overlayTrack(sequence), id);
-    if (!clip) return;
+/**
+ * Puts an overlay back between the main clips, where it lies, in its full size. Its sound goes to the voice lane. False
+ * when it isn't there or a lane is locked.
+ */
+export function toMain(project: Project, id: string): boolean {
+  return arrange(project, (sequence) => {
+    const clip = [mainTrack(sequence), overlayTrack(sequence)].some(isLocked) ? undefined : takeFrom(overlayTrack(sequence), id);
+    if (!clip) return false;
     delete clip.movriPip;
     removeEffect(clip, 'motion', NAMES.pip);
     moveSounds(sequence, clip, voiceTrack(sequence));
     mainTrack(sequence).clips.splice(mainIndexAt(sequence, clip.start), 0, clip);
+    return true;
   });
 }

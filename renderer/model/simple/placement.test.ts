@@ -104,6 +104,26 @@ test('a removed clip takes its sound along; only the lanes of what went close up
   expect(lanesOf(project)).toMatchObject({ Voice: 'b 0-100' });
 });
 
+test('nothing is added to a locked lane; a new picture takes its sound elsewhere', () => {
+  const project = testFilm(100, 100);
+  const [voice, music] = [voiceTrack(seqOf(project)), musicTrack(seqOf(project))];
+  const copied = copyClips(project, [main(project, 0).id]);
+  const song = testItem(project, 'song', { picture: false, length: 50 });
+  music.locked = true;
+  expect(addItem(project, song)).toEqual([]);
+  addItem(project, song, { frame: 320, trackId: voice.id });
+  expect(lanesOf(project)).toEqual({ Video: 'a 0-100, b 100-200', Voice: 'a 0-100, b 100-200, song 320-370' });
+  voice.locked = true;
+  addItem(project, testItem(project, 'c', { length: 60 }), { index: 1 });
+  expect(lanesOf(project)).toMatchObject({ Video: 'a 0-100, c 100-160, b 160-260', 'Voice 2': 'c 100-160' });
+  mainTrack(seqOf(project)).locked = true;
+  const before = lanesOf(project);
+  expect(addItem(project, project.items.c!)).toEqual([]);
+  expect(pasteClips(project, copied, 0)).toEqual([]);
+  expect(toOverlay(project, main(project, 0).id)).toBe(false);
+  expect(lanesOf(project)).toEqual(before);
+});
+
 test('inserted, duplicated and frozen clips take later sound along', () => {
   const project = testFilm(100, 100);
   const [first, second] = mainTrack(seqOf(project)).clips.map(({ id }) => id);

@@ -32,6 +32,11 @@ export const speechLaneFor = (sequence: Sequence, start: number, end: number): T
   [voiceTrack(sequence), ...extraVoiceTracks(sequence)].find((lane) => !lane.locked && isFree(lane, start, end))
     ?? newVoiceLane(sequence);
 
+/** Puts a picture's sound on its lane, or on another one for speech while that is locked. */
+export function addSound(sequence: Sequence, lane: Track, sound: Clip): void {
+  addInOrder(lane.locked ? speechLaneFor(sequence, sound.start, clipEnd(sound)) : lane, sound);
+}
+
 /**
  * Lets no two sounds of a lane lie over each other. A main clip's own sound stays; voice-overs and the like give way to
  * it, and an overlay's sound to all others. They keep their time and go to a free lane for speech, where a linked sound

@@ -24,13 +24,9 @@ async function addRecording({ data, startFrame, lead }: VoiceRecording): Promise
   const path = await invokeMain<string>('voice:save', { data, name: project?.name || t('Project') });
   const [item] = await importPaths([path]);
   if (!item) return;
-  commitAndSelect(t('Record voice-over'), (draft) => {
-    const clip = addVoiceOver(draft, draft.items[item.id]!, startFrame);
-    const early = Math.min(clip.duration - 1, secondsToFrames(lead, seqOf(draft).settings.timebase));
-    clip.inPoint += early;
-    clip.duration -= early;
-    return [clip.id];
-  });
+  commitAndSelect(t('Record voice-over'), (draft) => [
+    addVoiceOver(draft, draft.items[item.id]!, startFrame, secondsToFrames(lead, seqOf(draft).settings.timebase)).id,
+  ]);
 }
 
 /** The microphones, once the person allowed their use. */
