@@ -151,6 +151,7 @@ test('a transition goes to the cut nearest to the playhead, and then to all', as
   expect(joints()).toEqual(['100 slide-up 60', '200 slide-up 60']);
 
   simpleStore.open(testFilm(100), null);
+  simpleStore.set({ library: 'transitions' });
   await option('Slide up').click();
   expect(notice()).toBe('Add at least two clips to the timeline, then pick the cut between them.');
 });

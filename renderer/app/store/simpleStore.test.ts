@@ -129,6 +129,16 @@ test('a failed save says why and leaves the project unsaved', async () => {
   expect(store.get()).toMatchObject({ dirty: true, toast: { kind: 'error', text: 'The project could not be saved: The disk is full' } });
 });
 
+test('what an automatic save can\'t write into its file goes to the journal', async () => {
+  store.open(newProject('Film', '16:9'), '/drive/a.movrivid');
+  title(0);
+  answers['project:save'] = () => { throw new Error('The drive is gone'); };
+  await vi.advanceTimersByTimeAsync(30_000);
+  const [entry] = named('project:autosave') as [{ key: string; text: string }];
+  expect([entry.key, JSON.parse(entry.text).path]).toEqual([journalKey('/drive/a.movrivid'), '/drive/a.movrivid']);
+  expect(store.get()).toMatchObject({ dirty: true, toast: { kind: 'error' } });
+});
+
 test('a toast is gone after five seconds, counted from its own start', () => {
   store.toast('info', 'one');
   vi.advanceTimersByTime(2000);

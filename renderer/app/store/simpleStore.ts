@@ -133,6 +133,7 @@ export class SimpleStore implements Store<SimpleState> {
       selection: [],
       cut: null,
       playhead: 0,
+      library: 'media',
       crop: false,
       missing: [],
       ...this.labels(),
@@ -192,24 +193,22 @@ export class SimpleStore implements Store<SimpleState> {
     this.autosaveMs = Math.max(LEAST_AUTOSAVE_SECONDS, seconds) * 1000;
   }
 
-  /** Writes a changed project into its file, or into the recovery journal while it has none. */
+  /** Writes a changed project into its file, or into the recovery journal while it has none or that can't be written. */
   async autosave(): Promise<void> {
+    this.applyPendingEdits();
     const { project, path, key, dirty } = this.get();
     if (!project || !dirty) return;
-    if (path) {
-      await this.save(false, false);
-      return;
-    }
     const opening = this.opened;
+    if (path && await this.save(false, false)) return;
     try {
       await this.inOrder(async () => invokeMain('project:autosave', {
-        key, text: await this.texts.journalEntryText(project, null, this.version),
+        key, text: await this.texts.journalEntryText(project, path, this.version),
       }));
       if (this.opened !== opening) return;
       this.unsavedSince = undefined;
-      this.set({ savedAt: Date.now() });
+      if (!path) this.set({ savedAt: Date.now() });
     } catch (error) {
-      this.reportSaving(error);
+      if (!path) this.reportSaving(error);
     }
   }
 
