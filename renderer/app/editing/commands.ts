@@ -10,9 +10,11 @@ import { filmLength, seqOf } from '../../model/simple/lanes';
 import { getSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
-import { clipEnd, findClip } from '../../model/timeline/lookup';
+import { allTracks, clipEnd, findClip } from '../../model/timeline/lookup';
+import { croppedClip } from '../player/croppedClip';
+import { stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
-import { addToTimeline } from './addToTimeline';
+import { addToTimeline, tellLocked } from './addToTimeline';
 import { sendEditorEvent } from './events';
 import { importPaths } from './importPaths';
 
@@ -45,10 +47,12 @@ export function deleteSelection(closeGap = false): void {
   }
 }
 
-/** Commits an edit that answers new clips, and selects them. */
-export function commitAndSelect(label: string, edit: (project: Project) => string[]): void {
+/** Commits an edit that answers new clips, and selects them. False when there are none. */
+export function commitAndSelect(label: string, edit: (project: Project) => string[]): boolean {
   let made: string[] = [];
-  if (simpleStore.commit(label, (project) => (made = edit(project)).length > 0)) simpleStore.set({ selection: made, cut: null });
+  const isMade = simpleStore.commit(label, (project) => (made = edit(project)).length > 0);
+  if (isMade) simpleStore.set({ selection: made, cut: null });
+  return isMade;
 }
 
 export function duplicateSelection(): void {
@@ -77,6 +81,28 @@ export function addTitleAtPlayhead(): void {
   addGraphicAtPlayhead(t('Add text'), (project, frame) => addText(project, 'title-clean', frame));
   sendEditorEvent('vyk:tab', 'text');
   setTimeout(() => document.getElementById(TEXT_FIELD_ID)?.focus(), 50);
+}
+
+/**
+ * Begins or ends to crop the selected clip on the picture. What is cropped has to be seen, so the playhead goes there; the
+ * clip's middle is clear of transitions.
+ */
+export function setCropping(crop: boolean): void {
+  const state = simpleStore.get();
+  const clip = croppedClip({ ...state, crop });
+  if (!clip) {
+    simpleStore.set({ crop: false });
+    return;
+  }
+  stopPlayback();
+  const isSeen = state.playhead >= clip.start && state.playhead < clipEnd(clip);
+  simpleStore.set({ crop, playhead: isSeen ? state.playhead : clip.start + Math.floor(clip.duration / 2) });
+}
+
+/** The key and the tool. */
+export function toggleCropping(): void {
+  setCropping(!simpleStore.get().crop);
+  sendEditorEvent('vyk:tab', 'edit');
 }
 
 const clampZoom = (zoom: number) => Math.min(ZOOM.most, Math.max(ZOOM.least, zoom));
@@ -123,5 +149,7 @@ export async function paste(): Promise<void> {
   const { opening } = simpleStore;
   if (await pasteFiles() || !copied || simpleStore.opening !== opening) return;
   const clips = copied;
-  commitAndSelect(t('Paste'), (project) => pasteClips(project, clips, simpleStore.get().playhead));
+  const { project, playhead } = simpleStore.get();
+  const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, clips, playhead));
+  if (!isPasted && project && allTracks(seqOf(project)).some(({ locked }) => locked)) tellLocked();
 }

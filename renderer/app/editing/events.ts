@@ -2,6 +2,8 @@
 export interface EditorEvents {
   /** Asks the inspector to show a tab. */
   'vyk:tab': string;
+  /** The playhead was put somewhere: the timeline shows that place. */
+  'vyk:seek': undefined;
   /** Opens the export dialog. */
   'vyk:export': undefined;
   /** Opens the screen-recording dialog. */

@@ -5,21 +5,33 @@ import { simpleStore } from '../store/simpleStore';
 const STEP_MS = 1000 / 30;
 const FASTEST = 4;
 
-/** Frames a step, signed; 1 is normal playback. */
+/** Frames a step, signed; 1 is normal playback. 0 when nothing runs that these keys began. */
 let speed = 0;
 let timer: ReturnType<typeof setInterval> | undefined;
 
+function halt(): void {
+  speed = 0;
+  clearInterval(timer);
+}
+
 function run(): void {
+  let at = simpleStore.get().playhead;
   timer = setInterval(() => {
     const { project, playhead, playing } = simpleStore.get();
-    const next = playhead + speed;
-    if (!project || playing || next < 0 || next >= filmLength(seqOf(project))) clearInterval(timer);
-    else seek(next);
+    const next = at + speed;
+    // Whoever plays the film or moves the playhead meanwhile takes over.
+    if (!project || playing || playhead !== at || next < 0 || next >= filmLength(seqOf(project))) {
+      halt();
+      return;
+    }
+    seek(next);
+    at = next;
   }, STEP_MS);
 }
 
 /** The keys J and L: each press in one direction doubles the speed; the first L plays as usual, with sound. */
 export function shuttle(direction: 1 | -1): void {
+  if (speed === 1 && !simpleStore.get().playing) halt();
   speed = Math.sign(speed) === direction ? Math.max(-FASTEST, Math.min(FASTEST, speed * 2)) : direction;
   clearInterval(timer);
   stopPlayback();
@@ -29,7 +41,6 @@ export function shuttle(direction: 1 | -1): void {
 
 /** The key K. */
 export function stopShuttle(): void {
-  speed = 0;
-  clearInterval(timer);
+  halt();
   stopPlayback();
 }

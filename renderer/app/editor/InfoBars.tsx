@@ -1,21 +1,23 @@
 import { useMemo, useSyncExternalStore } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { baseName } from '../../bridge/files';
 import { advancedEdited } from '../../model/simple/project';
-import { Button, InfoBar } from '../../ui';
+import { Button, InfoBar, ProgressBar } from '../../ui';
 import { useStore } from '../store/useStore';
-import { filesToPrepare, preparing, prepareProxy, whenPreparingChanges } from './prepareProxy';
+import { filesToPrepare, preparing, prepareProxy } from './prepareProxy';
 
 /** Lines about the whole project: what the person should know or do. */
 export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
   const items = useStore((state) => state.project?.items);
   const wasAdvanced = useStore((state) => state.project !== null && advancedEdited(state.project));
   const missing = useStore((state) => state.missing);
-  const underWay = useSyncExternalStore(whenPreparingChanges, preparing);
+  const { paths: underWay, done } = useSyncExternalStore(preparing.subscribe, preparing.get);
   const waiting = useMemo(
     () => filesToPrepare(items ?? {}).filter(({ path }) => !underWay.includes(path) && !missing.includes(path)),
     [items, underWay, missing],
   );
   const [first] = waiting;
+  const making = underWay[0] && t('Preparing {name}…', { name: baseName(underWay[0]) });
   return (
     <>
       {wasAdvanced && (
@@ -27,6 +29,9 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
         <InfoBar tone="danger" role="alert" actions={<Button size="sm" onClick={onFindMissing}>{t('Find files…')}</Button>}>
           {t('{n, plural, one {# file is missing} other {# files are missing}}. It was moved, renamed or is on a drive that is not connected.', { n: missing.length })}
         </InfoBar>
+      )}
+      {making && (
+        <InfoBar role="status" actions={<div className="editor-preparing"><ProgressBar label={making} value={done} /></div>}>{making}</InfoBar>
       )}
       {first && (
         <InfoBar

@@ -3,6 +3,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
+import { createStore } from '../../model/store/store';
 import { runMediaJob } from '../export/mediaJob';
 import { simpleStore } from '../store/simpleStore';
 
@@ -29,28 +30,23 @@ export function filesToPrepare(items: Readonly<Record<string, ProjectItem>>): Fi
   return [...files.values()];
 }
 
-let paths: readonly string[] = [];
+interface Preparing {
+  /** The files whose copies are being made or wait for their turn. */
+  paths: readonly string[];
+  /** The share of the first one that is done, 0 to 1. */
+  done: number;
+}
+
+export const preparing = createStore<Preparing>({ paths: [], done: 0 });
 let queue: Promise<unknown> = Promise.resolve();
-const listeners = new Set<() => void>();
-
-function setPaths(next: readonly string[]): void {
-  paths = next;
-  for (const listener of listeners) listener();
-}
-
-/** The files whose copies are being made or wait for their turn. */
-export const preparing = (): readonly string[] => paths;
-
-export function whenPreparingChanges(listener: () => void): () => void {
-  listeners.add(listener);
-  return () => { listeners.delete(listener); };
-}
 
 /** Makes a light copy for editing. Copies are made one after the other, each file once. */
 export function prepareProxy(file: FileToPrepare): Promise<void> {
+  const { paths } = preparing.get();
   if (paths.includes(file.path)) return Promise.resolve();
-  setPaths([...paths, file.path]);
-  const done = queue.then(() => prepare(file)).finally(() => setPaths(paths.filter((path) => path !== file.path)));
+  preparing.set({ paths: [...paths, file.path] });
+  const done = queue.then(() => prepare(file))
+    .finally(() => preparing.set({ paths: preparing.get().paths.filter((path) => path !== file.path), done: 0 }));
   queue = done;
   return done;
 }
@@ -59,13 +55,12 @@ async function prepare({ path, name }: FileToPrepare): Promise<void> {
   const { opening } = simpleStore;
   try {
     const folder = await invokeMain<string>('project:proxyDir');
-    simpleStore.toast('info', t('Preparing {name}…', { name }));
     const { output } = await runMediaJob({
       input: path,
       output: `${folder}${folder.includes('\\') ? '\\' : '/'}${baseName(path).replace(/\.[^.]*$/, '')}.movri-proxy.webm`,
       video: { encoder: 'libvpx-vp9', quality: 34, maxHeight: 720 },
       audio: { encoder: 'libopus', bitrateKbps: 128 },
-    });
+    }, (done) => preparing.set({ done }));
     if (simpleStore.opening !== opening) return;
     simpleStore.commit(t('Prepare file'), (project) => {
       for (const item of Object.values(project.items)) {

@@ -2,7 +2,7 @@ import { filmLength, seqOf } from '../../model/simple/lanes';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { isTextEntry, useKeys } from '../../ui';
 import {
-  addTitleAtPlayhead, copySelection, deleteSelection, duplicateSelection, paste, splitAtPlayhead, zoomBy, zoomToFit,
+  addTitleAtPlayhead, copySelection, deleteSelection, duplicateSelection, paste, splitAtPlayhead, toggleCropping, zoomBy, zoomToFit,
 } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { shuttle, stopShuttle } from '../editing/shuttle';
@@ -66,11 +66,6 @@ function withControl(event: KeyboardEvent, actions: EditorActions): boolean {
 function alone(event: KeyboardEvent, actions: EditorActions): boolean {
   const { playhead, selection, crop, snap } = simpleStore.get();
   const step = event.shiftKey ? 30 : 1;
-  const showTab = (tab: string) => {
-    if (selection.length === 0) return false;
-    sendEditorEvent('vyk:tab', tab);
-    return true;
-  };
   switch (event.key.length === 1 ? event.key.toLowerCase() : event.key) {
     case ' ': togglePlay(); return true;
     case 'k': stopShuttle(); return true;
@@ -83,9 +78,13 @@ function alone(event: KeyboardEvent, actions: EditorActions): boolean {
     case 's': splitAtPlayhead(); return true;
     case 'Delete': case 'Backspace': deleteSelection(event.shiftKey); return true;
     case 'c':
-      if (selection.length) simpleStore.set({ crop: !crop });
-      return showTab('edit');
-    case 'r': return showTab('speed');
+      if (selection.length === 0) return false;
+      toggleCropping();
+      return true;
+    case 'r':
+      if (selection.length === 0) return false;
+      sendEditorEvent('vyk:tab', 'speed');
+      return true;
     case 't': addTitleAtPlayhead(); return true;
     case 'n': simpleStore.set({ snap: !snap }); return true;
     case 'f': actions.setFullScreen(!actions.fullScreen); return true;

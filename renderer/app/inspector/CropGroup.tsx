@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { cropToShape, getCrop, setCrop } from '../../model/simple/crop';
 import { Button, Group, SegmentedControl } from '../../ui';
+import { setCropping } from '../editing/commands';
 import { usePictureSize } from '../media/pictureSize';
 import { keptPercent } from '../player/cropMoves';
 import { simpleStore } from '../store/simpleStore';
@@ -22,7 +23,8 @@ export function CropGroup({ project, clip }: TabProps) {
   const shape = useStore((state) => state.cropShape);
   const size = usePictureSize(project.items[clip.itemId ?? '']?.media);
   const chooseShape = (cropShape: number | null) => {
-    simpleStore.set({ cropShape, crop: true });
+    simpleStore.set({ cropShape });
+    setCropping(true);
     if (cropShape === null || !size) return;
     editClip(clip, t('Crop'), (draft) => setCrop(draft, cropToShape(size.width, size.height, cropShape)));
   };
@@ -32,7 +34,7 @@ export function CropGroup({ project, clip }: TabProps) {
       actions={(
         <Button
           size="sm" variant={isCropping ? 'secondary' : 'ghost'} icon="crop"
-          onClick={() => simpleStore.set({ crop: !isCropping })}
+          onClick={() => setCropping(!isCropping)}
         >
           {isCropping ? t('Done') : t('Crop on the picture')}
         </Button>

@@ -5,7 +5,7 @@ import type { Project } from '../../../src/core/model/project';
 import { formatTime } from '../../bridge/formatTime';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
-import { findClip } from '../../model/timeline/lookup';
+import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { TEXT_FIELD_ID } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { simpleStore } from '../store/simpleStore';
@@ -90,8 +90,11 @@ function PictureTools({ project, box }: { project: Project; box: Size }) {
   const playhead = useStore((state) => (state.playing ? 0 : state.playhead));
   const selection = useStore((state) => state.selection);
   const crop = useStore((state) => state.crop);
-  if (playing) return null;
   const cropped = croppedClip({ crop, project, selection });
+  const isGone = crop && !playing && !(cropped && playhead >= cropped.start && playhead < clipEnd(cropped));
+  // Crop mode ends with the sight of its clip: another was selected, or the playhead went on.
+  useEffect(() => { if (isGone) simpleStore.set({ crop: false }); }, [isGone]);
+  if (playing) return null;
   if (cropped) return <CropBox key={cropped.id} project={project} clip={cropped} {...box} />;
   const title = selection.flatMap((id) => findClip(seqOf(project), id) ?? [])
     .find((clip) => textDoc(project, clip) && playhead >= clip.start && playhead < clip.start + clip.duration);
@@ -137,13 +140,15 @@ export function Player({ fullScreen, onFullScreen }: PlayerProps) {
   const fps = timebase.num / timebase.den;
   const length = filmLength(sequence);
   const box = fittedPicture(stageSize, shape);
+  // The full-screen preview shows this picture too, as large as the screen.
+  const seen = fullScreen ? { width: Math.min(screen.width, screen.height * shape), height: screen.height } : box;
   const cropped = croppedClip({ crop, project, selection });
   return (
     <section className="mv-panel player" aria-label={t('Player')}>
       <div className="player-stage" ref={stage}>
         {length === 0 ? <p className="player-empty" style={box}>{t('Your video shows here.')}</p> : (
           <div className="player-picture" style={box} onPointerDown={(event) => selectTitle(event, box)} onDoubleClick={editTitle}>
-            <Picture box={box} pixels={previewPixels(box, frameWidth, shape, quality)} fps={fps} />
+            <Picture box={box} pixels={previewPixels(seen, frameWidth, shape, quality)} fps={fps} />
             <PictureTools project={project} box={box} />
           </div>
         )}

@@ -1,4 +1,5 @@
 import { filmLength, seqOf } from '../../model/simple/lanes';
+import { sendEditorEvent } from '../editing/events';
 import { simpleStore } from '../store/simpleStore';
 import { getPreview } from './preview';
 
@@ -38,6 +39,7 @@ export function seek(frame: number): void {
   if (!simpleStore.get().project) return;
   stopPlayback();
   simpleStore.set({ playhead: Math.max(0, Math.min(Math.round(frame), filmFrames() - 1)) });
+  sendEditorEvent('vyk:seek');
 }
 
 /** The same, and lets that moment be heard. */

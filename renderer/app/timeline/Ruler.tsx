@@ -1,8 +1,9 @@
-import { memo, useLayoutEffect } from 'react';
+import { memo, useEffect, useEffectEvent, useLayoutEffect } from 'react';
 import type { KeyboardEvent, MouseEvent, ReactNode, RefObject } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { LANE_HEAD_WIDTH } from '../editing/commands';
+import { onEditorEvent } from '../editing/events';
 import { seek } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -50,13 +51,17 @@ export function Ruler({ area, zoom, fps, length, height, children }: PlayheadPro
   const playhead = useStore((state) => state.playhead);
   const x = playhead * zoom / fps;
 
-  useLayoutEffect(() => {
+  /** Scrolls to a playhead that is out of sight, or so near to the right edge. */
+  const follow = useEffectEvent((ahead: number) => {
     const element = area.current;
-    if (!element || !simpleStore.get().playing) return;
+    if (!element) return;
+    const at = simpleStore.get().playhead * zoom / fps;
     const { scrollLeft, clientWidth } = element;
-    const isOut = x < scrollLeft || x > scrollLeft + clientWidth - LANE_HEAD_WIDTH - ROOM.ahead;
-    if (isOut) element.scrollTo({ left: x - ROOM.behind });
-  }, [area, x]);
+    const isOut = at < scrollLeft - zoom / fps || at > scrollLeft + clientWidth - LANE_HEAD_WIDTH - ahead;
+    if (isOut) element.scrollTo({ left: at - ROOM.behind });
+  });
+  useLayoutEffect(() => { if (simpleStore.get().playing) follow(ROOM.ahead); }, [x]);
+  useEffect(() => onEditorEvent('vyk:seek', () => follow(0)), []);
 
   /** Whoever presses the ruler goes on with the film's keys, not with those of the ruler or of a text field. */
   const letGo = (event: MouseEvent) => {

@@ -5,7 +5,7 @@ import { seqOf } from '../../model/simple/lanes';
 import { allTracks, clipAt } from '../../model/timeline/lookup';
 import { IconButton, Slider, Toolbar } from '../../ui';
 import {
-  addTitleAtPlayhead, deleteSelection, duplicateSelection, sliderToZoom, splitAtPlayhead, zoomBy, zoomToFit, zoomToSlider,
+  addTitleAtPlayhead, deleteSelection, duplicateSelection, sliderToZoom, splitAtPlayhead, toggleCropping, zoomBy, zoomToFit, zoomToSlider,
 } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { simpleStore } from '../store/simpleStore';
@@ -63,10 +63,7 @@ export const TimelineToolbar = memo(({ onVoiceOver }: { onVoiceOver(): void }) =
         null,
         {
           label: t('Crop'), icon: 'crop', tip: t('Crop (C)'), keys: 'C', disabled: !hasPicture, pressed: crop,
-          run: () => {
-            simpleStore.set({ crop: !crop });
-            sendEditorEvent('vyk:tab', 'edit');
-          },
+          run: toggleCropping,
         },
         {
           label: t('Speed'), icon: 'speed', tip: t('Speed (R)'), keys: 'R', disabled: !hasPicture && !hasSound,

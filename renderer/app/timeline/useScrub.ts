@@ -1,9 +1,16 @@
 import type { PointerEvent } from 'react';
+import { LANE_HEAD_WIDTH } from '../editing/commands';
 import { scrubTo, stopPlayback } from '../player/transport';
 import { useDrag } from '../player/useDrag';
 import { EdgeScroll } from './edgeScroll';
 import type { Point } from './scene';
 import { placeAt, presentScene } from './scene';
+
+/** Beyond an edge of the lanes the playhead waits there, while the film scrolls under it. */
+function withinLanes(area: HTMLElement, x: number): number {
+  const { left } = area.getBoundingClientRect();
+  return Math.max(left + LANE_HEAD_WIDTH, Math.min(x, left + area.clientWidth));
+}
 
 /** Lets the playhead follow the pointer from a press until it is let go. */
 export function useScrub(): (event: PointerEvent<HTMLElement>) => void {
@@ -14,7 +21,7 @@ export function useScrub(): (event: PointerEvent<HTMLElement>) => void {
     let point: Point = { x: event.clientX, y: event.clientY };
     const scrub = () => {
       const scene = presentScene();
-      if (scene) scrubTo(placeAt(scene, area, point).frame);
+      if (scene) scrubTo(placeAt(scene, area, { ...point, x: withinLanes(area, point.x) }).frame);
     };
     const edge = new EdgeScroll(area, scrub);
     stopPlayback();
