@@ -58,8 +58,8 @@ export class ForwardFrames {
   }
 
   /**
-   * The frame on screen at a time, in seconds from the file's beginning; before the first one, the first. The caller closes it. Nothing
-   * where the file has no frame at all. One call at a time.
+   * The frame on screen at a time, in seconds from the file's beginning; before the first one, the first. The caller
+   * closes it. Nothing where the file has no frame at all. One call at a time.
    */
   async at(seconds: number, { isWanted, onPassed }: Way = {}): Promise<VideoFrame | undefined> {
     try {

@@ -1,4 +1,5 @@
-import { ALL_FORMATS, CustomSource, Input } from 'mediabunny';
+import type { InputTrack } from 'mediabunny';
+import { ALL_FORMATS, CustomSource, EncodedPacketSink, Input } from 'mediabunny';
 
 /** Of each file's bytes that stay in memory for the next read. */
 const CACHE_BYTES = 6 << 20;
@@ -57,6 +58,24 @@ export function beginningOf(input: Input): Promise<number> {
   const beginning = beginnings.get(input) ?? findBeginning(input);
   beginnings.set(input, beginning);
   return beginning;
+}
+
+/** Seconds by which the end of a track may be missed that was cut short. */
+const NEAR = 0.01;
+
+/** Seconds on the file's own clock at which a track ends. One that was cut short tells of more than there is to read. */
+export async function endOf(track: InputTrack): Promise<number> {
+  const told = await track.computeDuration();
+  if (told > 0) return told;
+  const packets = new EncodedPacketSink(track);
+  let end = 0;
+  for (let beyond = await track.getDurationFromMetadata() ?? 0; beyond - end > NEAR;) {
+    const middle = (end + beyond) / 2;
+    const packet = await packets.getPacket(middle);
+    if (packet) end = Math.max(middle, packet.timestamp + packet.duration);
+    else beyond = middle;
+  }
+  return end;
 }
 
 /** A media file behind an address that serves byte ranges. It is open only while somebody reads it, and shortly after. */

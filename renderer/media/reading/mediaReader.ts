@@ -2,7 +2,7 @@ import type { Input, InputVideoTrack } from 'mediabunny';
 import { EncodedPacketSink } from 'mediabunny';
 import type { MediaFacts } from '../../model/simple/media';
 import { ForwardFrames } from './forwardFrames';
-import { beginningOf, MediaFile } from './mediaFile';
+import { beginningOf, endOf, MediaFile } from './mediaFile';
 import { readSamples } from './soundService';
 
 /** Frames a second of what tells none. */
@@ -34,7 +34,7 @@ async function factsOf(input: Input): Promise<MediaFacts> {
   const audio = await input.getPrimaryAudioTrack();
   const rate = video && await frameRateOf(video).catch(() => 0);
   return {
-    duration: await input.computeDuration() - await beginningOf(input),
+    duration: Math.max(...await Promise.all((await input.getTracks()).map(endOf))) - await beginningOf(input),
     hasVideo: video !== null,
     hasAudio: audio !== null,
     width: await video?.getDisplayWidth() ?? 0,

@@ -1,6 +1,6 @@
 import type { AudioSample, InputAudioTrack } from 'mediabunny';
 import { AudioSampleSink } from 'mediabunny';
-import { beginningOf } from './mediaFile';
+import { beginningOf, endOf } from './mediaFile';
 
 /** Seconds by which sound may miss its expected place before it counts as a gap in the recording. */
 const GAP = 0.02;
@@ -56,7 +56,7 @@ export async function readTrack(track: InputAudioTrack, channels: readonly numbe
 /** The largest sample of all channels in each of the track's equal spans, from the file's beginning to the track's end. */
 export async function trackPeaks(track: InputAudioTrack, spanSeconds: number): Promise<Float32Array> {
   const span = await track.getSampleRate() * spanSeconds;
-  const peaks = new Float32Array(Math.ceil((await track.computeDuration() - await beginningOf(track.input)) / spanSeconds));
+  const peaks = new Float32Array(Math.ceil((await endOf(track) - await beginningOf(track.input)) / spanSeconds));
   let samples = new Float32Array(0);
   for await (const { start, sample } of placedSamples(track, 0, Infinity)) {
     const count = sample.numberOfFrames;
