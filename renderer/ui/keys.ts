@@ -60,7 +60,9 @@ function offerToFloating(event: KeyboardEvent): void {
 
 function offerToScreens(event: KeyboardEvent): void {
   if (event.key === 'Tab') walking = true;
-  if (event.defaultPrevented || event.isComposing || keysAreHeld() || UNOFFERED.has(event.key) || controlKeeps(event)) return;
+  if (event.defaultPrevented || event.isComposing || keysAreHeld() || UNOFFERED.has(event.key)) return;
+  if (event.key === 'Escape' && leaveText(event.target)) return;
+  if (controlKeeps(event)) return;
   if ([...takers.panel, ...takers.application].some((taker) => taker(event))) end(event);
 }
 
@@ -86,6 +88,13 @@ export function isTextEntry(target: EventTarget | null): boolean {
   if (!(target instanceof HTMLElement)) return false;
   if (target instanceof HTMLInputElement) return target.type !== 'range' && !PRESSED_INPUTS.has(target.type);
   return target instanceof HTMLTextAreaElement || target.isContentEditable;
+}
+
+/** Whoever is done with typing gets the screen's keys back. Answers whether somebody was typing. */
+function leaveText(target: EventTarget | null): boolean {
+  if (!isTextEntry(target)) return false;
+  if (target instanceof HTMLElement) target.blur();
+  return true;
 }
 
 /**

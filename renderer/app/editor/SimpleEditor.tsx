@@ -16,6 +16,7 @@ import { useApp } from '../shell/appInfo';
 import { setLeavingQuestion } from '../store/leaving';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
+import { panelHeight } from '../timeline/scene';
 import { Timeline } from '../timeline/Timeline';
 import type { CollectProgress } from './collectProject';
 import { collectProject } from './collectProject';
@@ -56,7 +57,7 @@ export function SimpleEditor() {
   const [coachStep, setCoachStep] = useState<number | null>(
     () => (!settings.onboardingDone && project && filmLength(seqOf(project)) === 0 ? 0 : null),
   );
-  const sizes = usePanelSizes();
+  const sizes = usePanelSizes(useMemo(() => (project ? panelHeight(seqOf(project)) : 0), [project]));
   useMissingFiles();
 
   const ask = useMemo(() => () => new Promise<boolean>((answer) => setLeaving(() => answer)), []);

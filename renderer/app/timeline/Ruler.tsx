@@ -51,17 +51,18 @@ export function Ruler({ area, zoom, fps, length, height, children }: PlayheadPro
   const playhead = useStore((state) => state.playhead);
   const x = playhead * zoom / fps;
 
-  /** Scrolls to a playhead that is out of sight, or so near to the right edge. */
-  const follow = useEffectEvent((ahead: number) => {
+  /** Scrolls to a playhead that is out of sight: a film that plays goes on from the left, any other place is shown in the middle. */
+  const follow = useEffectEvent((isPlaying: boolean) => {
     const element = area.current;
     if (!element) return;
     const at = simpleStore.get().playhead * zoom / fps;
     const { scrollLeft, clientWidth } = element;
-    const isOut = at < scrollLeft - zoom / fps || at > scrollLeft + clientWidth - LANE_HEAD_WIDTH - ahead;
-    if (isOut) element.scrollTo({ left: at - ROOM.behind });
+    const width = clientWidth - LANE_HEAD_WIDTH;
+    const isOut = at < scrollLeft - zoom / fps || at > scrollLeft + width - (isPlaying ? ROOM.ahead : 0);
+    if (isOut) element.scrollTo({ left: at - (isPlaying ? ROOM.behind : width / 2) });
   });
-  useLayoutEffect(() => { if (simpleStore.get().playing) follow(ROOM.ahead); }, [x]);
-  useEffect(() => onEditorEvent('vyk:seek', () => follow(0)), []);
+  useLayoutEffect(() => { if (simpleStore.get().playing) follow(true); }, [x]);
+  useEffect(() => onEditorEvent('vyk:seek', () => follow(false)), []);
 
   /** Whoever presses the ruler goes on with the film's keys, not with those of the ruler or of a text field. */
   const letGo = (event: MouseEvent) => {

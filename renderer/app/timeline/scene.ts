@@ -1,13 +1,19 @@
 import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { seqOf } from '../../model/simple/lanes';
 import { LANE_HEAD_WIDTH } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 import type { LaneView } from './lanes';
-import { lanesOf } from './lanes';
+import { lanesHeight, lanesOf } from './lanes';
 import type { Magnet } from './snapping';
 import { SNAP_PIXELS } from './snapping';
 
 export const RULER_HEIGHT = 24;
+/** Pixels of the tools above the ruler, and of the scrollbar below the lanes. */
+const TOOLS_AND_SCROLLBAR = 50;
+
+/** The height of the whole timeline with all its lanes in sight. Pixels. */
+export const panelHeight = (sequence: Sequence): number => TOOLS_AND_SCROLLBAR + RULER_HEIGHT + lanesHeight(lanesOf(sequence));
 
 /** The film and how it lies on the screen, at the moment of a press, a drag or a drop. */
 export interface Scene {

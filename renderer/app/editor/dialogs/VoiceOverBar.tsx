@@ -5,7 +5,7 @@ import { formatTime } from '../../../bridge/formatTime';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { addVoiceOver } from '../../../model/simple/addItem';
-import { seqOf } from '../../../model/simple/lanes';
+import { filmLength, seqOf } from '../../../model/simple/lanes';
 import { Button, Icon, IconButton, Meter, SelectField } from '../../../ui';
 import { commitAndSelect } from '../../editing/commands';
 import { importPaths } from '../../editing/importPaths';
@@ -16,6 +16,8 @@ import type { VoiceRecording } from '../voiceRecorder';
 import { recordVoice } from '../voiceRecorder';
 
 const LOUD = 0.9;
+/** Frames. */
+const DROPPED_AT_END = 15;
 
 const release = (stream: MediaStream | undefined) => stream?.getTracks().forEach((track) => track.stop());
 
@@ -27,6 +29,12 @@ async function addRecording({ data, startFrame, lead }: VoiceRecording): Promise
   commitAndSelect(t('Record voice-over'), (draft) => [
     addVoiceOver(draft, draft.items[item.id]!, startFrame, secondsToFrames(lead, seqOf(draft).settings.timebase)).id,
   ]);
+}
+
+/** Whether the film stands somewhere before its end. The last frames may have been dropped. */
+function hasHalted(): boolean {
+  const { playing, playhead, project } = simpleStore.get();
+  return !playing && project !== null && playhead < filmLength(seqOf(project)) - DROPPED_AT_END;
 }
 
 /** The microphones, once the person allowed their use. */
@@ -132,6 +140,8 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
   useEffect(() => () => stopAtLast(), []);
 
   const busy = started !== null;
+  // A film that was paused or wound is no longer in step with what is said. Behind its end one may go on speaking.
+  useEffect(() => (busy ? simpleStore.subscribe(() => { if (hasHalted()) stopAtLast(); }) : undefined), [busy]);
   return (
     <section className="editor-voice" aria-label={t('Voice-over')}>
       <Icon name="mic" />
