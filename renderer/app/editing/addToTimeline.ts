@@ -5,7 +5,7 @@ import { addItem } from '../../model/simple/addItem';
 import { simpleStore } from '../store/simpleStore';
 
 export function tellLocked(): void {
-  simpleStore.toast('info', t('The lane is locked. Unlock it to add something.'));
+  simpleStore.toast('info', t('This lane is locked. Unlock it first.'));
 }
 
 /**

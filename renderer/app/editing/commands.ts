@@ -6,11 +6,11 @@ import { frames } from '../../model/simple/clips';
 import type { CopiedClips } from '../../model/simple/copies';
 import { copyClips, duplicate, pasteClips } from '../../model/simple/copies';
 import { remove, split } from '../../model/simple/cut';
-import { filmLength, seqOf } from '../../model/simple/lanes';
+import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { getSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
-import { allTracks, clipEnd, findClip } from '../../model/timeline/lookup';
+import { allTracks, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
 import { croppedClip } from '../player/croppedClip';
 import { stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
@@ -26,18 +26,28 @@ const ROOM_AFTER_FILM = 40;
 /** The title's text field in the inspector. */
 export const TEXT_FIELD_ID = 'vyk-text-field';
 
+/** Whether a notice had to tell that the clips at hand can't be changed. */
+function areLocked(ids: readonly string[]): boolean {
+  const { project } = simpleStore.get();
+  const tracks = project ? ids.flatMap((id) => trackOfClip(seqOf(project), id) ?? []) : [];
+  const isLocked = tracks.length > 0 && tracks.every(({ locked }) => locked);
+  if (isLocked) tellLocked();
+  return isLocked;
+}
+
 /** Splits the selected clips. Where the playhead has moved on from them, it splits the film there. */
 export function splitAtPlayhead(): void {
-  const { playhead, selection } = simpleStore.get();
-  simpleStore.commit(t('Split'), (project) => {
-    const clips = selection.flatMap((id) => findClip(seqOf(project), id) ?? []);
-    const areHere = clips.some((clip) => clip.start < playhead && playhead < clipEnd(clip));
-    return split(project, playhead, areHere ? selection : undefined).length > 0;
-  });
+  const { playhead, selection, project: film } = simpleStore.get();
+  if (!film) return;
+  const isHere = (clip: Clip | undefined) => clip !== undefined && clip.start < playhead && playhead < clipEnd(clip);
+  const chosen = selection.some((id) => isHere(findClip(seqOf(film), id)))
+    ? selection : mainTrack(seqOf(film)).clips.filter(isHere).map(({ id }) => id);
+  if (!areLocked(chosen)) simpleStore.commit(t('Split'), (project) => split(project, playhead, chosen).length > 0);
 }
 
 export function deleteSelection(closeGap = false): void {
   const { selection, cut } = simpleStore.get();
+  if (areLocked(selection)) return;
   if (selection.length) {
     simpleStore.commit(closeGap ? t('Delete and close the gap') : t('Delete'), (project) => remove(project, selection, closeGap));
     simpleStore.set({ selection: [] });
@@ -57,7 +67,7 @@ export function commitAndSelect(label: string, edit: (project: Project) => strin
 
 export function duplicateSelection(): void {
   const { selection } = simpleStore.get();
-  if (selection.length) commitAndSelect(t('Duplicate'), (project) => duplicate(project, selection));
+  if (selection.length && !areLocked(selection)) commitAndSelect(t('Duplicate'), (project) => duplicate(project, selection));
 }
 
 /**

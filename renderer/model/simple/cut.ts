@@ -13,12 +13,13 @@ import { splitClip } from './pieces';
 
 const holds = (clip: Clip, frame: number): boolean => clip.start < frame && frame < clipEnd(clip);
 
-/** The named clips and what is linked to them; of `from` only, if given, links count. */
+/** The named clips and what is linked to them, unless they are locked; of `from` only, if given, links count. */
 function withLinked(sequence: Sequence, ids: readonly string[], from: (clip: Clip) => boolean = () => true): Set<string> {
   const chosen = new Set(ids);
-  const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips);
-  const links = new Set(clips.flatMap((clip) => (clip.linkId && chosen.has(clip.id) && from(clip) ? clip.linkId : [])));
-  return new Set(clips.flatMap(({ id, linkId = '' }) => (chosen.has(id) || links.has(linkId) ? id : [])));
+  const tracks = allTracks(forReading(sequence));
+  const links = new Set(tracks.filter(({ locked }) => !locked).flatMap(({ clips }) =>
+    clips.flatMap((clip) => (clip.linkId && chosen.has(clip.id) && from(clip) ? clip.linkId : []))));
+  return new Set(tracks.flatMap(({ clips }) => clips.flatMap(({ id, linkId = '' }) => (chosen.has(id) || links.has(linkId) ? id : []))));
 }
 
 /** Cuts a clip at ascending frames, first in the middle: so each of its keyframes is copied a few times, not hundreds. */

@@ -104,7 +104,7 @@ test('a removed clip takes its sound along; only the lanes of what went close up
   expect(lanesOf(project)).toMatchObject({ Voice: 'b 0-100' });
 });
 
-test('nothing is added to a locked lane; a new picture takes its sound elsewhere', () => {
+test('a locked lane stays as it is, with the sound of its pictures; a new picture takes its sound elsewhere', () => {
   const project = testFilm(100, 100);
   const [voice, music] = [voiceTrack(seqOf(project)), musicTrack(seqOf(project))];
   const copied = copyClips(project, [main(project, 0).id]);
@@ -121,6 +121,9 @@ test('nothing is added to a locked lane; a new picture takes its sound elsewhere
   expect(addItem(project, project.items.c!)).toEqual([]);
   expect(pasteClips(project, copied, 0)).toEqual([]);
   expect(toOverlay(project, main(project, 0).id)).toBe(false);
+  voice.locked = false;
+  expect(split(project, 50)).toEqual([]);
+  remove(project, [main(project, 0).id]);
   expect(lanesOf(project)).toEqual(before);
 });
 
