@@ -100,6 +100,26 @@ test('a prepared film is seen and heard from its editing copy', async () => {
 const corner = (number: number) => document.querySelector(`[data-corner="${number}"]`);
 const by = ({ x, y }: Point, dx: number, dy: number) => ({ x: x + dx, y: y + dy });
 
+test('a photo shows once its drive is back', async () => {
+  const canvas = Object.assign(document.createElement('canvas'), { width: 16, height: 9 });
+  Object.assign(canvas.getContext('2d')!, { fillStyle: 'red' }).fillRect(0, 0, 16, 9);
+  let isThere = false;
+  const main = pretendMain({ 'media:url': () => {
+    if (isThere) return canvas.toDataURL();
+    throw new Error('gone');
+  } });
+  const film = newProject('Film', '16:9');
+  const { added } = await importMedia(film, ['photo.png'], { readFacts: () => Promise.reject(new Error('a photo')), fingerprints: async () => [] });
+  addItem(film, added[0]!);
+  simpleStore.open(film, null);
+  const colour = () => getPreview()!.centre();
+  simpleStore.set({ missing: ['photo.png'] });
+  await vi.waitFor(() => expect([main.payloads('media:url').length > 0, colour()]).toEqual([true, [0, 0, 0]]));
+  isThere = true;
+  simpleStore.set({ missing: [] });
+  await vi.waitFor(() => expect(colour()[0]).toBeGreaterThan(250));
+});
+
 test('a title is picked on the picture, moved and resized', async () => {
   seek(40);
   const middle = pointOn(picture());

@@ -74,7 +74,12 @@ export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: strin
   }
   engine.setVolume(volume);
   let last = followed();
+  let { missing } = simpleStore.get();
   const end = simpleStore.subscribe(() => {
+    if (simpleStore.get().missing !== missing) {
+      ({ missing } = simpleStore.get());
+      engine.lookAgain();
+    }
     const now = followed();
     const hasChanged = now.some((value, at) => value !== last[at]);
     last = now;

@@ -56,6 +56,12 @@ export class PreviewEngine {
     this.player.setShot({ project, sequence, width, height });
   }
 
+  /** Draws again after files have gone or come back. */
+  lookAgain(): void {
+    this.player.askAgain();
+    this.redraw();
+  }
+
   /** 0 to 2. */
   setVolume(volume: number): void {
     this.volume = Math.min(LOUDEST, Math.max(0, volume));

@@ -61,6 +61,12 @@ export class FramePlayer {
     this.feed.show(shot);
   }
 
+  /** Asks again for pictures that couldn't be had. Draws nothing by itself. */
+  askAgain(): void {
+    this.frames.forgiveBroken();
+    this.feed.dropOutside(0, 0);
+  }
+
   /**
    * Draws a frame as soon as its pictures are there; at once if they are. While one is being made only the newest wish is
    * remembered. Pictures that can't be had are left out.

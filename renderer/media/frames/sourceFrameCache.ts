@@ -146,6 +146,11 @@ export class SourceFrameCache {
     await done;
   }
 
+  /** Lets photos be tried anew that couldn't be decoded: a drive may have come back. */
+  forgiveBroken(): void {
+    this.broken.clear();
+  }
+
   /** Closes every picture and every file. */
   dispose(): void {
     for (const { close } of this.entries.values()) close();
