@@ -100,10 +100,13 @@ test('a lost graphics card is reported, and drawing goes on when it is back', as
   drawn(own, frame, how);
   const context = own.canvas.getContext('webgl2')?.getExtension('WEBGL_lose_context');
   const lost = new Promise((resolve) => { own.canvas.addEventListener('webglcontextlost', resolve); });
+  const filming = own.film(frame, how, { timestamp: 0 });
   context?.loseContext();
+  await expect(filming).rejects.toThrow('graphics card');
   await lost;
   own.render(frame, how);
   expect(own.lastError).toContain('graphics card');
+  await expect(own.film(frame, how, { timestamp: 0 })).rejects.toThrow('graphics card');
   const restored = new Promise<void>((resolve) => { own.onRestored = resolve; });
   setTimeout(() => context?.restoreContext());
   await restored;
@@ -207,8 +210,8 @@ test('a video frame has the same colours by either road', async () => {
   expect(drawn(compositor, frame, prepared)(4, 4)[1]).toBe(255);
 });
 
-// Code values of Rec.709, limited range. With a graphics card the encoder converts the canvas itself.
-test.runIf(compositor.isSoftware).each([
+// Code values of Rec.709, limited range.
+test.each([
   [[0, 255, 0], [173, 42, 26]],
   [[255, 0, 0], [63, 102, 240]],
   [[0, 0, 255], [32, 240, 118]],
@@ -216,7 +219,6 @@ test.runIf(compositor.isSoftware).each([
 ])('%j reaches the encoder as %j', async ([red = 0, green = 0, blue = 0], planes) => {
   const how = options({ a: plain(16, 16, [red, green, blue, 255]) });
   const filmed = await compositor.film(graph(16, 16, [layer('a')]), how, { timestamp: 40_000, duration: 20_000 });
-  if (!filmed) throw new Error(compositor.lastError ?? 'nothing filmed');
   expect([filmed.timestamp, filmed.duration, filmed.codedWidth]).toEqual([40_000, 20_000, 16]);
   const bytes = new Uint8Array(filmed.allocationSize());
   const layout = await filmed.copyTo(bytes);
@@ -229,7 +231,6 @@ test('an encoder frame has every pixel in its place, whatever its size', async (
   const frame = graph(width, height, [layer('a')]);
   const how = options({ a: picture(width, height, (x, y) => [x * 11, y * 25, x < 12 ? 0 : 255, 255]) });
   const filmed = await compositor.film(frame, how, { timestamp: 0 });
-  if (!filmed) throw new Error(compositor.lastError ?? 'nothing filmed');
   const rgba = new Uint8Array(filmed.allocationSize({ format: 'RGBA' }));
   await filmed.copyTo(rgba, { format: 'RGBA' });
   filmed.close();

@@ -35,6 +35,8 @@ export interface RenderOptions extends ScreenOptions {
 /** Graphics memory for pictures that no frame needs at the moment. */
 const PICTURE_BYTES = 256 << 20;
 
+const CARD_LOST = 'The graphics card was reset or is busy. The picture comes back when the card is free again.';
+
 /**
  * Draws frame graphs onto one canvas with the graphics card. Used by one owner, on the window's own thread. Pictures
  * handed to it stay their owners'.
@@ -45,7 +47,7 @@ export class GpuCompositor {
   /** Called when a lost graphics card is back: what the canvas showed is gone. */
   onRestored: (() => void) | undefined;
   /** Whether the processor draws, for want of a graphics card. */
-  readonly isSoftware: boolean;
+  private readonly isSoftware: boolean;
   private readonly gl: WebGL2RenderingContext;
   private readonly lifetime = new AbortController();
   private studio: Studio;
@@ -77,27 +79,25 @@ export class GpuCompositor {
   }
 
   /**
-   * Draws the graph as a frame for a video encoder, which the caller closes. Times are microseconds. Nothing after a
-   * failure: see `lastError` right after the call. The canvas may keep its picture. Asking for the next frame before
-   * this one has arrived lets one be drawn while the other is read.
+   * Draws the graph as an opaque frame for a video encoder, which the caller closes. Times are microseconds. Fails when it
+   * can't be drawn. The canvas keeps its picture. Asking for the next frame before this one has arrived lets one be drawn
+   * while the other is read.
    */
-  async film(
-    graph: FrameGraph, options: RenderOptions, timing: { timestamp: number; duration?: number },
-  ): Promise<VideoFrame | undefined> {
-    if (!this.isSoftware || options.background === 'transparent') {
-      this.render(graph, options);
-      return this.lastError === null ? new VideoFrame(this.canvas, timing) : undefined;
-    }
+  async film(graph: FrameGraph, options: RenderOptions, timing: { timestamp: number; duration?: number }): Promise<VideoFrame> {
+    const { studio } = this;
     let reading: Promise<EncoderPlanes> | undefined;
     this.attempt(options, () => {
-      const { painter } = this.studio;
+      const { painter } = studio;
       const { width, height } = graph;
       const target = painter.pool.take(width, height, false);
       showFrame(this.sceneOf(graph, options, options.fps), options, target);
       reading = readPlanes(painter, { texture: target.texture, width, height, target });
     });
-    const planes = await reading;
-    return planes && new VideoFrame(planes.data, { ...planes.format, ...timing });
+    if (!reading) throw new Error(this.lastError ?? t(CARD_LOST));
+    const { data, format } = await reading;
+    // What was read of a lost card is empty, also when it is back by now.
+    if (this.gl.isContextLost() || studio !== this.studio) throw new Error(t(CARD_LOST));
+    return new VideoFrame(data, { ...format, ...timing });
   }
 
   /**
@@ -182,7 +182,7 @@ export class GpuCompositor {
   /** Does the work of one frame, catches what fails and takes back what was lent. */
   private attempt(options: RenderOptions, work: () => void): void {
     if (this.gl.isContextLost()) {
-      this.lastError = t('The graphics card was reset or is busy. The picture comes back when the card is free again.');
+      this.lastError = t(CARD_LOST);
       return;
     }
     const { painter, pictures, history } = this.studio;

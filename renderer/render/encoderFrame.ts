@@ -20,8 +20,9 @@ async function finished(gl: WebGL2RenderingContext): Promise<void> {
 }
 
 /**
- * Reads a picture as encoders want it. Where the processor draws, this takes a tenth of the time that handing over the
- * canvas takes, and the window goes on working while the picture is drawn.
+ * Reads a picture as encoders want it, in the range of values that decoded films have: one film mixes both. Where the
+ * processor draws, this takes a tenth of the time that handing over the canvas takes, and the window goes on working
+ * while the picture is drawn.
  */
 export async function readPlanes(painter: Painter, picture: Picture): Promise<EncoderPlanes> {
   const { gl, pool } = painter;

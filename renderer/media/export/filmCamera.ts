@@ -1,4 +1,3 @@
-import { t } from '../../../packages/app-core/i18n/translator';
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
 import { GpuCompositor } from '../../render/compositor';
 import type { Shot } from '../frames/frameFeed';
@@ -45,24 +44,18 @@ export class FilmCamera {
   }
 
   private mixOf(graph: FrameGraph) {
-    // Frames that a graphics card draws reach encoders in another range of values: one film has one.
-    const isAlike = this.compositor.isSoftware && this.shot.sequence.settings.workingColorSpace === 'rec709';
-    return isAlike ? planarMixOf(graph, this.frames.frameFor) : undefined;
+    const { workingColorSpace } = this.shot.sequence.settings;
+    return workingColorSpace === 'rec709' ? planarMixOf(graph, this.frames.frameFor) : undefined;
   }
 
-  private async draw(graph: FrameGraph, shown: FramePicturesOfGraph, timing: FrameTiming): Promise<VideoFrame> {
+  private draw(graph: FrameGraph, shown: FramePicturesOfGraph, timing: FrameTiming): Promise<VideoFrame> {
     const { project, sequence: { settings } } = this.shot;
-    const drawing = this.compositor.film(graph, {
+    return this.compositor.film(graph, {
       ...shown,
       project,
       fps: settings.timebase.num / settings.timebase.den,
       workingColorSpace: settings.workingColorSpace,
       background: 'black',
     }, timing);
-    // The next frame's drawing forgets it.
-    const error = this.compositor.lastError;
-    const drawn = await drawing;
-    if (!drawn) throw new Error(error ?? t('A frame of the film could not be drawn.'));
-    return drawn;
   }
 }
