@@ -7,8 +7,13 @@ import { useStore } from '../store/useStore';
 function ExportProgress() {
   const running = useStore((state) => state.exports.find((job) => job.state === 'running'));
   if (!running) return null;
-  const pct = Math.round((running.frame / Math.max(1, running.total)) * 100);
-  return <span role="status">{t('Exporting {name}, {pct}%', { name: running.name, pct })}</span>;
+  const { name, stage, frame, total } = running;
+  const pct = Math.round((frame / Math.max(1, total)) * 100);
+  return (
+    <span role="status">
+      {stage ? t('Exporting {name}: {stage}, {pct}%', { name, stage, pct }) : t('Exporting {name}, {pct}%', { name, pct })}
+    </span>
+  );
 }
 
 export function StatusBar() {

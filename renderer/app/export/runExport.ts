@@ -55,8 +55,8 @@ export async function runExport({ target, preset, total }: ExportEntry, work: (j
   const job: RunningExport = {
     id,
     isCancelled: () => cancelled,
-    beginStage: (name) => update({ preset: `${preset} · ${name}`, frame: 0, fps: 0 }),
-    endStage: () => update({ preset, frame: 0, fps: 0 }),
+    beginStage: (name) => update({ stage: name, frame: 0, fps: 0 }),
+    endStage: () => update({ stage: undefined, frame: 0, fps: 0 }),
     reportShare: (share) => update({ frame: Math.round(share * total) }),
     reportFrames: (progress) => {
       if (progress.frame % REPORTED === 0 || progress.frame === progress.total) update(progress);
@@ -84,7 +84,7 @@ export async function runExport({ target, preset, total }: ExportEntry, work: (j
   try {
     const { output, bytes } = await work(job);
     // The file has its name: nothing is left to cancel.
-    update({ cancel: undefined, preset, frame: total });
+    update({ cancel: undefined, stage: undefined, frame: total });
     await checkReadable(output);
     const name = baseName(output);
     await invokeMain('exports:add', { path: output, name, bytes, preset });
@@ -93,7 +93,7 @@ export async function runExport({ target, preset, total }: ExportEntry, work: (j
   } catch (error) {
     for (const file of open) await invokeMain('export:close', { id: file, ok: false }).catch(() => undefined);
     const reason = hostErrorMessage(error);
-    update({ state: cancelled ? 'cancelled' : 'failed', preset, error: reason, finished: Date.now(), cancel: undefined });
+    update({ state: cancelled ? 'cancelled' : 'failed', stage: undefined, error: reason, finished: Date.now(), cancel: undefined });
     if (!cancelled) simpleStore.toast('error', t('The export stopped: {reason}', { reason }));
   } finally {
     for (const path of temporary) await invokeMain('temp:remove', path).catch(() => undefined);

@@ -42,7 +42,7 @@ function RunningExport({ job }: { job: SimpleExportJob }) {
       <div className="home-card__row">
         <div>
           <strong className="mv-cut" dir="auto">{job.name}</strong>
-          <p>{job.preset}</p>
+          <p>{[job.preset, job.stage].filter(Boolean).join(' · ')}</p>
         </div>
         {job.cancel && <Button onClick={job.cancel}>{t('Cancel')}</Button>}
       </div>

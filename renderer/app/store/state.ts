@@ -11,6 +11,8 @@ export interface SimpleExportJob {
   /** Milliseconds since the epoch. */
   started: number;
   finished?: number;
+  /** What is being done before or after the frames, such as "preparing holiday.avi". The count is that stage's own. */
+  stage?: string;
   /** Frames; a sound-only export counts in percent. */
   frame: number;
   total: number;
