@@ -4,25 +4,11 @@ import { createEffectInstance } from '../../../src/core/model/effects';
 import type { Film } from '../../audio/soundMixer';
 import { addText } from '../../model/simple/titles/simpleText';
 import { applyTransition } from '../../model/timeline/transitions';
-import { MediaReader } from '../reading/mediaReader';
-import { filmOf, MemorySink, numberOn, testCache } from '../testing/files';
+import { filmOf, MemorySink, numberOn, readFile, testCache } from '../testing/files';
 import type { VideoExportOptions } from './exportVideo';
 import { exportVideo } from './exportVideo';
 import { exportWav } from './exportWav';
 import { filmedFrames } from './filmedFrames';
-
-/** A server for one file: the reader asks for ranges, which an address of the page's own memory doesn't serve. */
-async function readFile(file: Blob): Promise<MediaReader> {
-  const { fetch } = globalThis;
-  const url = `/exported-${Math.random()}`;
-  globalThis.fetch = async (input, init) => {
-    if (input !== url) return fetch(input, init);
-    const range = /bytes=(\d+)-(\d+)/.exec(new Headers(init?.headers).get('Range') ?? '');
-    if (!range) return new Response(null, { headers: { 'Content-Length': String(file.size) } });
-    return new Response(file.slice(Number(range[1]), Number(range[2]) + 1), { status: 206 });
-  };
-  return MediaReader.open(url);
-}
 
 async function numbersIn(file: Blob, count: number, fps = 25): Promise<number[]> {
   const numbers: number[] = [];

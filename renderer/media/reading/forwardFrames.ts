@@ -1,7 +1,8 @@
 import type { InputVideoTrack, VideoSample } from 'mediabunny';
-import { EncodedPacketSink, VideoSampleSink } from 'mediabunny';
+import { EncodedPacketSink } from 'mediabunny';
 import type { MediaFile } from './mediaFile';
 import { beginningOf } from './mediaFile';
+import { videoSamples } from './videoSamples';
 
 /** Seconds ahead from which on it is worth looking for a key frame to jump to. */
 const FAR = 0.4;
@@ -117,7 +118,7 @@ export class ForwardFrames {
 
   private async start(track: InputVideoTrack, time: number, onPassed: Way['onPassed']): Promise<void> {
     this.stop();
-    this.samples = new VideoSampleSink(track).samples(time);
+    this.samples = videoSamples(track, time);
     await this.step();
     // It stands at this frame only once the next has come, which takes as long again.
     this.handOut(this.next, onPassed);

@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { addressOf, numberOn } from '../testing/files';
+import { addressOf, numberOn, readFile } from '../testing/files';
 import { MediaReader } from './mediaReader';
 import { readPeaks, readSamples } from './soundService';
 
@@ -45,6 +45,24 @@ test('a film whose clock begins late begins at 0 like all others', async () => {
   const [sound] = await late.pcm(-0.1, 0.5, 48_000, 1);
   expect(Math.abs(sound!.findIndex((sample) => Math.abs(sample) > 0.1) / 48_000 - 0.1)).toBeLessThan(0.002);
   expect((await readPeaks({ url: late.url, peakSeconds: 0.02 })).length).toBeLessThan(34);
+});
+
+const upTo = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, i) => first + i);
+
+// Places are those of the frames' packets in the file.
+test.each([
+  ['frame that no other is made from', 6199, 28, [...upTo(0, 10), 10, ...upTo(12, 49)]],
+  ['frame that others are made from', 5646, 42, [...upTo(0, 10), ...Array<number>(9).fill(10), ...upTo(20, 49)]],
+  ['key frame', 10_255, 84, [...upTo(0, 19), ...Array<number>(20).fill(19), ...upTo(40, 49)]],
+])('a damaged %s repeats the one before until there is a good one', async (_, place, length, expected) => {
+  const bytes = new Uint8Array(await (await fetch(await addressOf('numbered.mp4'))).arrayBuffer());
+  const reader = await readFile(new Blob([bytes.fill(0, place, place + length)]));
+  const shown: number[] = [];
+  for await (const frame of reader.framesAt(upTo(0, 49).map((number) => (number + 0.5) / 25))) {
+    shown.push(frame ? numberOn(frame) : -1);
+    frame?.close();
+  }
+  expect(shown).toEqual(expected);
 });
 
 test('a picture stored on its side is upright', async () => {

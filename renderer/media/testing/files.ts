@@ -6,6 +6,7 @@ import { importMedia } from '../../model/simple/media';
 import { newProject } from '../../model/simple/project';
 import type { ExportSink } from '../export/outputFormat';
 import { SourceFrameCache } from '../frames/sourceFrameCache';
+import { MediaReader } from '../reading/mediaReader';
 
 /**
  * Small films made with FFmpeg. `numbered.mp4`: 160 × 90, two seconds at 25 frames a second, a key frame every 20 frames.
@@ -31,6 +32,19 @@ export async function addressOf(path: string): Promise<string> {
 }
 
 export const testCache = (bytes?: number): SourceFrameCache => new SourceFrameCache(addressOf, bytes);
+
+/** Reads a file of the page's own memory, whose addresses don't serve the ranges that a reader asks for. */
+export async function readFile(file: Blob): Promise<MediaReader> {
+  const { fetch } = globalThis;
+  const url = `/exported-${Math.random()}`;
+  globalThis.fetch = async (input, init) => {
+    if (input !== url) return fetch(input, init);
+    const range = /bytes=(\d+)-(\d+)/.exec(new Headers(init?.headers).get('Range') ?? '');
+    if (!range) return new Response(null, { headers: { 'Content-Length': String(file.size) } });
+    return new Response(file.slice(Number(range[1]), Number(range[2]) + 1), { status: 206 });
+  };
+  return MediaReader.open(url);
+}
 
 /** The number that a picture of a numbered film shows. */
 export function numberOn(picture: CanvasImageSource): number {
