@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { addressOf, numberOn, readFile } from '../testing/files';
 import { MediaReader } from './mediaReader';
+import { answerSound } from './soundFile';
 import { readPeaks, readSamples } from './soundService';
 
 const open = async (name: string) => MediaReader.open(await addressOf(name));
@@ -49,20 +50,37 @@ test('a film whose clock begins late begins at 0 like all others', async () => {
 
 const upTo = (first: number, last: number) => Array.from({ length: last - first + 1 }, (_, i) => first + i);
 
+async function openDamaged(place: number, length: number): Promise<MediaReader> {
+  const bytes = new Uint8Array(await (await fetch(await addressOf('numbered.mp4'))).arrayBuffer());
+  return readFile(new Blob([bytes.fill(0, place, place + length)]));
+}
+
 // Places are those of the frames' packets in the file.
 test.each([
   ['frame that no other is made from', 6199, 28, [...upTo(0, 10), 10, ...upTo(12, 49)]],
   ['frame that others are made from', 5646, 42, [...upTo(0, 10), ...Array<number>(9).fill(10), ...upTo(20, 49)]],
   ['key frame', 10_255, 84, [...upTo(0, 19), ...Array<number>(20).fill(19), ...upTo(40, 49)]],
 ])('a damaged %s repeats the one before until there is a good one', async (_, place, length, expected) => {
-  const bytes = new Uint8Array(await (await fetch(await addressOf('numbered.mp4'))).arrayBuffer());
-  const reader = await readFile(new Blob([bytes.fill(0, place, place + length)]));
+  const reader = await openDamaged(place, length);
   const shown: number[] = [];
   for await (const frame of reader.framesAt(upTo(0, 49).map((number) => (number + 0.5) / 25))) {
     shown.push(frame ? numberOn(frame) : -1);
     frame?.close();
   }
   expect(shown).toEqual(expected);
+});
+
+test('damaged sound is a short silence', async () => {
+  const { url } = await openDamaged(13_138, 269);
+  const question = { channels: [0], sampleRate: 44_100, startSample: 0, length: 88_200 };
+  // Read on this thread: no other knows the damaged file.
+  const [sound] = await answerSound({ url, ...question });
+  const [whole] = await answerSound({ url: await addressOf('numbered.mp4'), ...question });
+  const wrong = upTo(0, 88_199).filter((at) => Math.abs(sound![at]! - whole![at]!) > 0.01);
+  expect(wrong.length).toBeGreaterThan(0);
+  expect(wrong.at(-1)! - wrong[0]!).toBeLessThan(0.1 * 44_100);
+  const [peaks] = await answerSound({ url, peakSeconds: 0.2 });
+  expect(peaks!.every((peak) => peak > 0.4)).toBe(true);
 });
 
 test('a picture stored on its side is upright', async () => {

@@ -1,5 +1,5 @@
 import type { AudioSample, InputAudioTrack } from 'mediabunny';
-import { AudioSampleSink } from 'mediabunny';
+import { audioSamples } from './audioSamples';
 import { beginningOf, endOf } from './mediaFile';
 
 /** Seconds by which sound may miss its expected place before it counts as a gap in the recording. */
@@ -20,7 +20,7 @@ async function* placedSamples(track: InputAudioTrack, from: number, to: number):
   const fileBeginning = await beginningOf(track.input);
   const [beginning, resolution] = [await track.getFirstTimestamp() - fileBeginning, await track.getTimeResolution()];
   let expected: number | undefined;
-  for await (const sample of new AudioSampleSink(track).samples(from + fileBeginning, to + fileBeginning)) {
+  for await (const sample of audioSamples(track, from + fileBeginning, to + fileBeginning)) {
     const told = (sample.timestamp - fileBeginning) * rate;
     // Where times are coarser than samples, the first piece lies on the grid of equal pieces from the track's beginning.
     const piece = sample.numberOfFrames;

@@ -3,12 +3,10 @@ import {
   BufferSource, BufferTarget, EncodedPacketSink, EncodedVideoPacketSource, Input as OpenInput, MATROSKA, MkvOutputFormat, Output,
   VideoSampleSink,
 } from 'mediabunny';
+import { isDamage } from './damage';
 
 /** Seconds by which containers round the time of a frame. */
 const ROUNDING = 0.001;
-
-/** What decoders fail with. Files that can't be read fail with other errors. */
-const isDamage = (error: unknown): boolean => error instanceof DOMException;
 
 /** Packets from a key frame up to the next one, in the order in which they are decoded. */
 interface Group {
