@@ -57,7 +57,7 @@ export class Bench {
       const found = frame ? `frame ${frame.timestamp}` : 'none';
       frame?.close();
       if (!frame) void request.then((late) => late?.close());
-      results.push(`${time}: ${found} ${Math.round(performance.now() - begun)}ms`);
+      results.push(`${time}:${found} ${Math.round(performance.now() - begun)}ms`);
     }
     stream.close();
     return results;

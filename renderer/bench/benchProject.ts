@@ -54,7 +54,7 @@ function addItem(project: Project, fields: Partial<ProjectItem> & Pick<ProjectIt
   return item;
 }
 
-export const addFile = (project: Project, file: BenchFile, fps: number): ProjectItem => addItem(project, {
+const addFile = (project: Project, file: BenchFile, fps: number): ProjectItem => addItem(project, {
   kind: 'media',
   name: baseName(file.path),
   durationFrames: Math.floor(file.facts.duration * fps),
@@ -63,7 +63,7 @@ export const addFile = (project: Project, file: BenchFile, fps: number): Project
 });
 
 /** A clip on the first picture track and its sound on the first sound track. */
-export function placeFile({ sequence }: BenchFilm, item: ProjectItem, start: number, duration: number, inPoint = 0): void {
+function placeFile({ sequence }: BenchFilm, item: ProjectItem, start: number, duration: number, inPoint = 0): void {
   for (const [kind, tracks] of [['video', sequence.videoTracks], ['audio', sequence.audioTracks]] as const) {
     const clip = { kind, itemId: item.id, name: item.name, start, duration, inPoint, sourceDuration: item.durationFrames };
     tracks[0]!.clips.push(createClip(clip));
@@ -71,7 +71,7 @@ export function placeFile({ sequence }: BenchFilm, item: ProjectItem, start: num
   }
 }
 
-export function dissolveAt({ sequence }: BenchFilm, cutAt: number, durationFrames: number): void {
+function dissolveAt({ sequence }: BenchFilm, cutAt: number, durationFrames: number): void {
   applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt, durationFrames });
 }
 
@@ -87,7 +87,7 @@ export function addTitle({ project, sequence }: BenchFilm, start: number, durati
   sequence.videoTracks[1]!.clips.push(createClip({ kind: 'video', itemId: item.id, name: item.name, start, duration }));
 }
 
-export function emptyFilm({ fps, width, height }: FilmShape): BenchFilm {
+function emptyFilm({ fps, width, height }: FilmShape): BenchFilm {
   const project = createProject('Bench', '/tmp');
   const settings = defaultSequenceSettings({
     timebase: rational(fps), frameWidth: width, frameHeight: height, audioSampleRate: 48_000,

@@ -9,7 +9,7 @@ export interface ExportSink {
   write(position: number, bytes: Uint8Array): Promise<void>;
 }
 
-export function outputFormatFor(container: VideoContainer): OutputFormat {
+function outputFormatFor(container: VideoContainer): OutputFormat {
   if (container === 'webm' || container === 'mkv') return new WebMOutputFormat();
   return container === 'mov' ? new MovOutputFormat() : new Mp4OutputFormat();
 }

@@ -33,7 +33,11 @@ export class StandingFrame {
   /** Remembers a frame that is being drawn, and answers it. */
   keep(parts: unknown[] | undefined, drawing: Promise<VideoFrame>): Promise<VideoFrame> {
     this.close();
-    if (parts) this.last = { parts, frame: drawing.then((frame) => frame.clone()) };
+    if (!parts) return drawing;
+    const frame = drawing.then((drawn) => drawn.clone());
+    // Whoever asked for the drawing hears of its failure.
+    frame.catch(() => undefined);
+    this.last = { parts, frame };
     return drawing;
   }
 

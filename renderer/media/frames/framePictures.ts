@@ -15,7 +15,7 @@ export interface FramePicturesOfGraph {
 }
 
 /** Draws the graph's captions at its size. False when it has none: the surface is then empty. */
-export function drawFrameOverlay(surface: OffscreenCanvas, project: Project, { captions, width, height }: FrameGraph): boolean {
+function drawFrameOverlay(surface: OffscreenCanvas, project: Project, { captions, width, height }: FrameGraph): boolean {
   const context = prepareCanvas(surface, width, height);
   drawCaptions(context, captions, project.captionStyles, width, height);
   return captions.length > 0;

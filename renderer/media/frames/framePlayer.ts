@@ -48,7 +48,6 @@ export class FramePlayer {
   /** `lookahead`: frames fetched before they are due. */
   constructor(private readonly frames: SourceFrameCache, readonly screen: GpuCompositor, private readonly lookahead = 6) {
     this.feed = new FrameFeed(frames, { prepare: (graph) => screen.prepare(graph, frames), keepPassed: true });
-    
   }
 
   get isPlaying(): boolean {
