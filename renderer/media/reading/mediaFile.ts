@@ -6,6 +6,11 @@ const CACHE_BYTES = 6 << 20;
 /** Milliseconds for which a file that nobody reads stays open. */
 const IDLE_MS = 15_000;
 
+// Frames with transparency are put together in a worker. Pages refuse the one that the library makes of its own text.
+Object.assign(globalThis, {
+  [Symbol.for('mediabunny:workerUrl')]: new URL('../../../node_modules/mediabunny/dist/bundles/mediabunny.worker.js', import.meta.url),
+});
+
 async function request(url: string, init: RequestInit): Promise<Response> {
   const response = await fetch(url, init);
   if (!response.ok) throw new Error(`${response.status} ${response.statusText}`.trim());

@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { addressOf, numberOn, readFile } from '../testing/files';
 import { MediaReader } from './mediaReader';
 import { answerSound } from './soundFile';
@@ -92,6 +92,17 @@ test('a picture stored on its side is upright', async () => {
   context.drawImage(frame, 0, -160);
   frame.close();
   expect(numberOn(lying)).toBe(7);
+});
+
+test('a film with transparency keeps it, without the workers that the program\'s pages refuse', async () => {
+  const refused = vi.spyOn(URL, 'createObjectURL').mockImplementation(() => { throw new Error('refused'); });
+  const frame = (await (await open('clear.webm')).frameAt(0))!;
+  refused.mockRestore();
+  const context = new OffscreenCanvas(64, 32).getContext('2d')!;
+  context.drawImage(frame, 0, 0);
+  frame.close();
+  const alphaAt = (x: number) => context.getImageData(x, 16, 1, 1).data[3]!;
+  expect([alphaAt(8) < 20, alphaAt(56) > 235]).toEqual([true, true]);
 });
 
 /** Times that a sound rises through zero in a second. */

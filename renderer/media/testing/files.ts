@@ -12,8 +12,8 @@ import { MediaReader } from '../reading/mediaReader';
  * Small films made with FFmpeg. `numbered.mp4`: 160 × 90, two seconds at 25 frames a second, a key frame every 20 frames.
  * Each frame shows its number as eight blocks, the lowest bit on the left, white for 1; left and right sound at 441 and
  * 882 Hz. `turned.mp4`: its first frames, stored on their side. `late.mkv`: its first 0.6 s, on a clock that begins at
- * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `voice.webm`: its sound. `foreign.mp4`: a codec that
- * browsers don't decode.
+ * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `voice.webm`: its sound. `clear.webm`: red, its left
+ * half transparent. `foreign.mp4`: a codec that browsers don't decode.
  */
 const FILES: Record<string, string> = {
   'numbered.mp4': new URL('./numbered.mp4', import.meta.url).href,
@@ -21,6 +21,7 @@ const FILES: Record<string, string> = {
   'late.mkv': new URL('./late.mkv', import.meta.url).href,
   'cut.mp4': new URL('./cut.mp4', import.meta.url).href,
   'voice.webm': new URL('./voice.webm', import.meta.url).href,
+  'clear.webm': new URL('./clear.webm', import.meta.url).href,
   'foreign.mp4': new URL('./foreign.mp4', import.meta.url).href,
 };
 
