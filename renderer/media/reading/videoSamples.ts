@@ -1,12 +1,13 @@
-import type { EncodedPacket, Input, InputVideoTrack, VideoSample } from 'mediabunny';
+import type { EncodedPacket, InputVideoTrack, VideoSample } from 'mediabunny';
 import {
-  BufferSource, BufferTarget, EncodedPacketSink, EncodedVideoPacketSource, Input as OpenInput, MATROSKA, MkvOutputFormat, Output,
-  VideoSampleSink,
+  BufferSource, BufferTarget, EncodedPacketSink, EncodedVideoPacketSource, Input, MATROSKA, MkvOutputFormat, Output, VideoSampleSink,
 } from 'mediabunny';
 import { isDamage } from './damage';
 
 /** Seconds by which containers round the time of a frame. */
 const ROUNDING = 0.001;
+/** Packets between two key frames to look through for damage. Screen recordings may have thousands. */
+const LONGEST_GROUP = 600;
 
 /** Packets from a key frame up to the next one, in the order in which they are decoded. */
 interface Group {
@@ -18,12 +19,11 @@ interface Group {
 async function groupAt(track: InputVideoTrack, time: number): Promise<Group> {
   const sink = new EncodedPacketSink(track);
   const first = await sink.getKeyPacket(time) ?? await sink.getFirstKeyPacket();
+  if (!first) return { packets: [] };
+  const next = await sink.getNextKeyPacket(first, { metadataOnly: true });
   const packets: EncodedPacket[] = [];
-  for await (const packet of sink.packets(first ?? undefined)) {
-    if (packet.type === 'key' && packets.length > 0) return { packets, end: packet.timestamp };
-    packets.push(packet);
-  }
-  return { packets };
+  for await (const packet of sink.packets(first, next ?? undefined)) if (packets.push(packet) === LONGEST_GROUP) break;
+  return { packets, end: next?.timestamp };
 }
 
 /** Decodes these packets alone, by way of a small film in memory that holds no others. */
@@ -37,7 +37,7 @@ async function* decoded(track: InputVideoTrack, packets: readonly EncodedPacket[
   await output.start();
   for (const packet of packets) await source.add(packet, { decoderConfig });
   await output.finalize();
-  const film = new OpenInput({ source: new BufferSource(target.buffer!), formats: [MATROSKA] });
+  const film = new Input({ source: new BufferSource(target.buffer!), formats: [MATROSKA] });
   try {
     yield* new VideoSampleSink((await film.getPrimaryVideoTrack())!).samples();
   } finally {
@@ -78,6 +78,7 @@ async function knownPackets(track: InputVideoTrack, packets: readonly EncodedPac
   const finding = groups.get(begin)
     ?? wholePackets(track, packets).then((whole) => new Set(whole.map(({ timestamp }) => timestamp)));
   groups.set(begin, finding);
+  finding.catch(() => groups.delete(begin));
   const times = await finding;
   return packets.filter(({ timestamp }) => times.has(timestamp));
 }
