@@ -8,12 +8,11 @@ import { addItem } from '../renderer/model/simple/addItem';
 import { importMedia } from '../renderer/model/simple/media';
 import { newProject, toText } from '../renderer/model/simple/project';
 import { addText } from '../renderer/model/simple/titles/simpleText';
+import type { Shot } from './footage';
+import { beepsIn, makeShot, numbersOn, rateOf, SHOTS } from './footage';
 import { closePrograms, startProgram, until } from './program';
 
-/**
- * Films whose frames carry their own number leave the program frame by frame in their places. Each film shows its numbers
- * as blocks in its upper half, the lowest bit on the left; after a second its lower half flashes and a beep sounds.
- */
+/** Films at every rate leave the program frame by frame in their places. */
 
 const home = mkdtempSync(path.join(tmpdir(), 'movri-frames-'));
 afterEach(closePrograms);
@@ -23,33 +22,22 @@ const RATES = ['24', '25', '30000/1001', '30', '50', '60'];
 const SECONDS = 2;
 const FPS = 30;
 const FRAMES = SECONDS * FPS;
-const SOUND_RATE = 48_000;
 
-const rateOf = (rate: string) => rate.split('/').map(Number).reduce((a, b) => a / b);
-const run = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { maxBuffer: 2 ** 28 });
-
-function makeFilm(rate: string, width: number, height: number): string {
-  const file = path.join(home, `${rate.replace('/', '-')} ${width}x${height}.mp4`);
-  const light = 'if(lt(Y,8), if(mod(floor(N/pow(2,floor(X/4))),2),235,16), if(between(T,0.999,1.099),235,16))';
-  run(
-    '-f', 'lavfi', '-i', `color=black:s=32x16:r=${rate}:d=${SECONDS},format=gray,geq=lum='${light}'`,
-    '-f', 'lavfi', '-i', `aevalsrc='if(between(t,1,1.1),0.5*sin(2*PI*1000*t),0)':s=44100:d=${SECONDS}`,
-    '-vf', `scale=${width}:${height}:flags=neighbor,setsar=1,format=yuv420p`,
-    '-c:v', 'libx264', '-preset', 'veryfast', '-c:a', 'aac', file,
-  );
-  return file;
-}
+const shotOf = (rate: string, width: number, height: number): Shot => ({
+  file: `${rate.replace('/', '-')} ${width}x${height}.mp4`, rate, size: [width, height], seconds: SECONDS, codec: SHOTS.cinema.codec,
+});
 
 /** A project with a clip of each rate. Every other one has a title, so that its frames are drawn. */
 async function makeProject(shape: ShapeId, width: number, height: number): Promise<string> {
-  const files = RATES.map((rate) => makeFilm(rate, width, height));
+  const shots = RATES.map((rate) => shotOf(rate, width, height));
+  const files = await Promise.all(shots.map((shot) => makeShot(home, shot)));
   const project = newProject('Frames', shape);
   const facts = {
-    duration: SECONDS, hasVideo: true, hasAudio: true, width, height, videoCodec: 'avc', audioCodec: 'aac', sampleRate: 44_100, channels: 1,
+    duration: SECONDS, hasVideo: true, hasAudio: true, width, height, videoCodec: 'avc', audioCodec: 'aac', sampleRate: 48_000, channels: 2,
     decodable: true,
   };
   const { added } = await importMedia(project, files, {
-    readFacts: async (file) => ({ ...facts, frameRate: rateOf(RATES[files.indexOf(file)]!) }),
+    readFacts: async (file) => ({ ...facts, frameRate: rateOf(shots[files.indexOf(file)]!) }),
     fingerprints: async () => [],
   });
   for (const [i, item] of added.entries()) {
@@ -82,49 +70,23 @@ async function exportSmall(project: string, name: string): Promise<string> {
   return found.path;
 }
 
-/** What each frame shows: its number, and whether it flashes. */
-function framesOf(file: string): { number: number; flashes: boolean }[] {
-  const pixels = run('-i', file, '-vf', 'scale=8:2:flags=area,format=gray', '-fps_mode', 'passthrough', '-f', 'rawvideo', '-');
-  return Array.from({ length: pixels.length / 16 }, (_, frame) => {
-    const isLight = (at: number) => pixels[frame * 16 + at]! > 125;
-    return {
-      number: Array.from({ length: 8 }, (_bit, bit) => (isLight(bit) ? 1 << bit : 0)).reduce((sum, value) => sum + value),
-      // A title may stand in the middle.
-      flashes: isLight(8) && isLight(15),
-    };
-  });
-}
-
-function beepsOf(file: string): number[] {
-  const samples = new Float32Array(new Uint8Array(run('-i', file, '-ac', '1', '-ar', String(SOUND_RATE), '-f', 'f32le', '-')).buffer);
-  const isLoud = (at: number) => Math.abs(samples[at]!) > 0.05;
-  const beeps: number[] = [];
-  for (let i = 0; i < samples.length; i++) {
-    if (!isLoud(i)) continue;
-    beeps.push(i / SOUND_RATE);
-    i += SOUND_RATE;
-  }
-  return beeps;
-}
-
 test.each<[string, ShapeId, number, number]>([
   ['landscape', '16:9', 1280, 720], ['portrait', '9:16', 720, 1280],
-])('every frame of a %s film is in its place, and a flash and a beep stay together', async (name, shape, width, height) => {
+])('every frame and beep of a %s film is in its place', async (name, shape, width, height) => {
   mkdirSync(path.join(home, 'Videos'), { recursive: true });
   const film = await exportSmall(await makeProject(shape, width, height), name);
-  const frames = framesOf(film);
+  const frames = await numbersOn(film);
   expect(frames.length).toBe(RATES.length * FRAMES);
   for (const [i, rate] of RATES.entries()) {
-    const shown = frames.slice(i * FRAMES, (i + 1) * FRAMES).map(({ number }) => number);
-    const last = Math.round(SECONDS * rateOf(rate)) - 1;
-    const expected = shown.map((_, frame) => Math.min(last, Math.round(frame * rateOf(rate) / FPS)));
+    const shown = frames.slice(i * FRAMES, (i + 1) * FRAMES);
+    const last = Math.round(SECONDS * rateOf({ rate })) - 1;
+    const expected = shown.map((_, frame) => Math.min(last, Math.round(frame * rateOf({ rate }) / FPS)));
     expect([rate, shown]).toEqual([rate, expected]);
   }
 
-  const flashes = frames.flatMap(({ flashes: now }, i) => (now && !frames[i - 1]?.flashes ? [i / FPS] : []));
-  const beeps = beepsOf(film);
-  expect([flashes.length, beeps.length]).toEqual([RATES.length, RATES.length]);
-  flashes.forEach((flash, i) => expect(Math.abs(beeps[i]! - flash)).toBeLessThan(0.6 / FPS));
+  const beeps = await beepsIn(film);
+  expect(beeps.length).toBe(RATES.length * SECONDS);
+  beeps.forEach((beep, second) => expect(Math.abs(beep - second - 0.5)).toBeLessThan(0.6 / FPS));
 
   const lengths = execFileSync('ffprobe', ['-v', 'error', '-show_entries', 'stream=duration', '-of', 'csv=p=0', film], { encoding: 'utf8' });
   const [picture, sound] = lengths.trim().split('\n').map(Number);
