@@ -8,6 +8,7 @@ import type { Track } from '../../../src/core/model/sequence';
 import { applyEdit } from '../store/edit';
 import { sourceFrameAt } from '../time/clipSpeed';
 import { allTracks, clipEnd } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
 import { addItem, addVoiceOver } from './addItem';
 import { allClips, clipById, isMain } from './clips';
 import { copyClips, duplicate, pasteClips } from './copies';
@@ -38,7 +39,8 @@ const chosen = (project: Project, at: number): Clip | undefined => {
   const clips = allClips(seqOf(project));
   return clips[at % Math.max(1, clips.length)];
 };
-const idOf = (project: Project, at: number) => chosen(project, at)?.id ?? 'none';
+/** Found without waking drafts, as by a press on the screen: whatever an edit changes, it has to wake itself. */
+const idOf = (project: Project, at: number) => chosen(forReading(project), at)?.id ?? 'none';
 const withClip = (edit: (project: Project, clip: Clip, step: Step) => unknown) => (project: Project, step: Step) => {
   const clip = chosen(project, step.clip);
   if (clip) edit(project, clip, step);

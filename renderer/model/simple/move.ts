@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { allTracks, clipEnd, placedClip, trackById } from '../timeline/lookup';
-import { forReading } from '../timeline/reading';
+import { forReading, removeAt } from '../timeline/reading';
 import { arrange } from './arrange';
 import { linked } from './clips';
 import { NAMES, removeEffect } from './effects';
@@ -10,8 +10,7 @@ import { addInOrder, freeStart, mainIndexAt, mainTrack, overlayTrack, seqOf, sou
 import { addSound } from './soundRoom';
 
 function takeFrom(track: Track, id: string): Clip | undefined {
-  const at = forReading(track.clips).findIndex((clip) => clip.id === id);
-  return at < 0 ? undefined : track.clips.splice(at, 1)[0];
+  return removeAt(track.clips, forReading(track.clips).findIndex((clip) => clip.id === id));
 }
 
 /**

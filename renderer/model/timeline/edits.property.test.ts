@@ -12,6 +12,7 @@ import { addEdit, addEditAllTracks } from './addEdit';
 import type { EditContext } from './edit';
 import { insertFrameHoldSegment } from './frameHold';
 import { allTracks, clipEnd } from './lookup';
+import { forReading } from './reading';
 import { closeGaps, deleteClips, extractInOut, liftInOut } from './removal';
 import { slideClip, slipClip } from './slipAndSlide';
 import { setClipSpeed } from './speed';
@@ -32,7 +33,7 @@ interface Step {
 
 /** The clip that a step is about, and the next one. */
 function chosen({ sequence }: EditContext, { clip }: Step): string[] {
-  const ids = allTracks(sequence).flatMap((track) => track.clips.map(({ id }) => id));
+  const ids = allTracks(forReading(sequence)).flatMap((track) => track.clips.map(({ id }) => id));
   return ids.length ? [ids[clip % ids.length]!, ids[(clip + 1) % ids.length]!] : ['none'];
 }
 
