@@ -256,6 +256,12 @@ test.each<[string, string, Partial<FrameLayer>]>([
   }
 });
 
+test('a picture that lost its background has no blurred bars', () => {
+  const key = effect('ultra-key', { keyColor: '#00b140' });
+  const at = draw([layer('blue'), layer('red', { placement: 'fit-blur', effects: [key] })]);
+  expect([at(16, 9), at(1, 9), at(30, 9)]).toEqual([RED, [0, 0, 255, 255], [0, 0, 255, 255]]);
+});
+
 test('a logo has no bars, and a picture in the picture takes its own along', () => {
   // Transparent but for its middle.
   const logo = picture(16, 16, (x, y) => [255, 0, 0, Math.hypot(x - 7.5, y - 7.5) < 3 ? 255 : 0]);

@@ -1,3 +1,4 @@
+import { KEYING_EFFECTS } from '../../src/core/catalogue/effects/keying';
 import type { FrameScaling } from '../../src/core/model/clip';
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { LayerSide } from '../../src/core/model/frameGraph';
@@ -88,6 +89,11 @@ function movedBy(
   return isPlain ? moved(placement, motionOf(effect, time), aspect, what) : undefined;
 }
 
+const KEYS: ReadonlySet<string> = new Set(KEYING_EFFECTS.map(({ id }) => id));
+
+/** Whether a picture has lost its background. What is left stands alone, without a blurred copy behind it. */
+const isCutOut = (effects: readonly EffectInstance[]): boolean => effects.some(({ effectId }) => KEYS.has(effectId));
+
 const aspectOf = ({ width, height }: Size) => width / Math.max(1, height);
 
 /**
@@ -114,7 +120,7 @@ export function layoutOf(
       onFrame.shift();
     }
   };
-  if (scaling === 'fit-blur') {
+  if (scaling === 'fit-blur' && !isCutOut(effects)) {
     // Other motions take the frame along, with all that fills it.
     move((effect) => effect.effectId !== 'motion' || isOwnMotion(effect));
     if (!coversFrame(placement)) {
