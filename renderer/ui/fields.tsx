@@ -97,10 +97,15 @@ export function SelectField({
   const look = classes(
     'mv-select', quiet && 'mv-select--quiet', size === 'sm' && 'mv-select--sm', select.disabled && 'mv-off',
   );
+  const chosen = options.find(({ value }) => value === String(select.value));
   return (
     <Frame {...field} className={className}>
       <div className={look}>
-        <select {...tie(field.id, field)} {...select}>{grouped(options)}</select>
+        <select {...tie(field.id, field)} {...select}>
+          {/* The browser's own words for the choice would be cut off without an ellipsis. */}
+          {chosen && <button type="button" tabIndex={-1} aria-hidden><span className="mv-cut" style={chosen.style}>{chosen.label}</span></button>}
+          {grouped(options)}
+        </select>
         <Icon name="chevron-down" size={16} />
       </div>
     </Frame>

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Button, Dialog, IconButton, MenuButton, PopupMenu } from './index';
+import { Button, Dialog, IconButton, MenuButton, PopupMenu, SelectField } from './index';
 import type { MenuEntries } from './index';
 import { clearPage, mouse, pointOn, show } from './testing';
 
@@ -67,6 +67,9 @@ test('a menu with long names stays inside the window too', () => {
 test('tooltips: after a rest, on focus by keyboard, for what was cut; gone with the next key', async () => {
   show(
     <>
+      <div style={{ width: 90 }}>
+        <SelectField label="Format" options={[{ value: 'mp4', label: 'MP4, plays everywhere' }]} value="mp4" onChange={() => undefined} />
+      </div>
       <IconButton icon="undo" label="Undo (Ctrl+Z)" />
       <Button tip="Import (Ctrl+I)">Import…</Button>
       <p className="mv-cut" style={{ width: 60 }}>A walk along the ridge.mov</p>
@@ -76,11 +79,14 @@ test('tooltips: after a rest, on focus by keyboard, for what was cut; gone with 
   const tip = () => document.querySelector('.mv-tip')?.textContent ?? null;
   await userEvent.hover(document.querySelector('p')!);
   await expect.poll(tip).toBe('A walk along the ridge.mov');
+  await userEvent.hover(document.querySelector('select')!);
+  await expect.poll(tip).toBe('MP4, plays everywhere');
+  await userEvent.hover(document.querySelector('p')!);
+  await expect.poll(tip).toBe('A walk along the ridge.mov');
   await mouse('mousePressed', pointOn(document.querySelector('p')));
   await mouse('mouseReleased', pointOn(document.querySelector('p')));
   expect(tip()).toBeNull();
-  await userEvent.tab();
-  await userEvent.tab();
+  for (let press = 0; press < 3; press++) await userEvent.tab();
   await expect.poll(tip).toBe('Import (Ctrl+I)');
   expect(document.activeElement?.getAttribute('aria-describedby')).toBe('mv-tip');
   await userEvent.keyboard('{Control}');

@@ -32,8 +32,14 @@ function listen(): void {
   document.addEventListener('pointerleave', () => rest(null));
 }
 
+/** What has the tooltip of an element. The words of a select never are a target themselves. */
+function ownerOf(target: EventTarget | null): Element | null {
+  if (!(target instanceof Element)) return null;
+  return target.closest('[data-tip], .mv-cut') ?? (target instanceof HTMLSelectElement ? target.querySelector('.mv-cut') : null);
+}
+
 function rest(target: EventTarget | null): void {
-  const next = target instanceof Element ? target.closest('[data-tip], .mv-cut') : null;
+  const next = ownerOf(target);
   if (next === owner) return;
   hide();
   owner = next;

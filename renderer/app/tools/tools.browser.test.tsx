@@ -58,5 +58,7 @@ test('tools tell how far they are, can be stopped, and read well', async () => {
   await expect.element(background).toBeEnabled();
   await expect.element(background).not.toBeChecked();
   expect(main.payloads('helper').at(-1)).toEqual({ method: 'bg.close', params: { job: 1 } });
-  await expect.element(page.getByRole('combobox', { name: 'Language' })).toHaveTextContent(/^English$/);
+  const language = page.getByRole('combobox', { name: 'Language' });
+  await expect.element(language).toHaveValue('en');
+  expect([...language.element().querySelectorAll('option')].map(({ text }) => text)).toEqual(['English']);
 });
