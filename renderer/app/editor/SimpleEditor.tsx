@@ -108,7 +108,7 @@ export function SimpleEditor() {
     void changeSettings({ onboardingDone: true }).catch(() => undefined);
   };
   return (
-    <div className={inspecting ? 'editor is-inspecting' : 'editor'} style={sizes.style}>
+    <main className={inspecting ? 'editor is-inspecting' : 'editor'} style={sizes.style}>
       <EditorTitle onBack={back} onHelp={() => setOpen('shortcuts')} />
       <Rail onSettings={() => { back(); simpleStore.set({ page: 'settings' }); }} />
       <EditorHeader
@@ -161,6 +161,6 @@ export function SimpleEditor() {
       {collecting && (
         <Toast>{t('Collecting files: {done} of {total}', { done: collecting.done, total: collecting.total })}</Toast>
       )}
-    </div>
+    </main>
   );
 }

@@ -152,10 +152,12 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
           : t('Records from the playhead while the video plays without sound.')}
       </span>
       <Meter label={t('Microphone level')} value={level} fill={Math.min(1, level * 1.4)} danger={level > LOUD} />
-      <SelectField
-        label={t('Microphone')} hideLabel size="sm" disabled={busy} value={input} onChange={(event) => setInput(event.target.value)}
-        options={inputs.map(({ deviceId, label }, n) => ({ value: deviceId, label: label || t('Microphone {n}', { n: n + 1 }) }))}
-      />
+      {inputs.length > 0 && (
+        <SelectField
+          label={t('Microphone')} hideLabel size="sm" disabled={busy} value={input} onChange={(event) => setInput(event.target.value)}
+          options={inputs.map(({ deviceId, label }, n) => ({ value: deviceId, label: label || t('Microphone {n}', { n: n + 1 }) }))}
+        />
+      )}
       {busy
         ? <Button icon="stop" onClick={() => void stop()}>{t('Stop')}</Button>
         : <Button icon="record" disabled={!stream} onClick={record}>{t('Record')}</Button>}
