@@ -1,0 +1,111 @@
+import { readFileSync } from 'node:fs';
+import { createRequire } from 'node:module';
+import type { AxeResults } from 'axe-core';
+import type { Page } from 'playwright-core';
+import { afterEach, expect, test } from 'vitest';
+import { catalogueOf, setLanguage, t } from '../packages/app-core/i18n/translator';
+import { closePrograms, startProgram } from './program';
+
+const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
+
+afterEach(closePrograms);
+
+/**
+ * Runs in the page. Panels that scroll sideways, and texts that are cut off without an ellipsis, stick out of their
+ * control or lie on one another. Pictures in tiles and the clips of the timeline are meant to be cut.
+ */
+function layoutFaults(): string[] {
+  interface Words { element: Element; left: number; top: number; right: number; bottom: number }
+  const faults: string[] = [];
+  const words: Words[] = [];
+  const tell = (what: string, { className, textContent }: Element) => faults.push(`${what}: ${className} “${textContent?.slice(0, 60)}”`);
+  for (const element of document.querySelectorAll('body *')) {
+    if (!element.checkVisibility() || element.closest('svg, canvas, .mv-sr, .mv-tip, .timeline-area, .mv-tile__picture')) continue;
+    const { overflowX, textOverflow } = getComputedStyle(element);
+    if (overflowX !== 'visible' && textOverflow !== 'ellipsis' && element.scrollWidth > element.clientWidth + 1) tell('wider than its place', element);
+    const hasWords = [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim());
+    if (!hasWords || element.matches('option, select')) continue;
+    const range = document.createRange();
+    range.selectNodeContents(element);
+    const seen = range.getBoundingClientRect().toJSON() as DOMRect;
+    let { left, top, right, bottom } = seen;
+    const control = element.closest('button, label, .mv-dialog, .mv-panel')?.getBoundingClientRect();
+    for (let around: Element | null = element; around; around = around.parentElement) {
+      if (getComputedStyle(around).overflowX === 'visible') continue;
+      const box = around.getBoundingClientRect();
+      [left, top, right, bottom] = [Math.max(left, box.left), Math.max(top, box.top), Math.min(right, box.right), Math.min(bottom, box.bottom)];
+    }
+    if (right - left < 2 || bottom - top < 2) continue;
+    if (left < (control?.left ?? 0) - 1 || right > (control?.right ?? innerWidth) + 1) tell('sticks out', element);
+    words.push({ element, left, top, right, bottom });
+  }
+  const layer = ({ element }: Words) => element.closest('.mv-layer, .mv-toasts');
+  for (const [index, a] of words.entries()) {
+    const under = words.slice(index + 1).find((b) => layer(a) === layer(b) && !a.element.contains(b.element)
+      && Math.min(a.right, b.right) - Math.max(a.left, b.left) > 2 && Math.min(a.bottom, b.bottom) - Math.max(a.top, b.top) > 4);
+    if (under) tell(`lies on “${under.element.textContent}”`, a.element);
+  }
+  return faults;
+}
+
+async function faultsOf(page: Page): Promise<string[]> {
+  // Away from everything that would show a tooltip.
+  await page.mouse.move(500, 4);
+  await page.evaluate(() => Promise.all(document.getAnimations().map((animation) => (
+    animation.effect?.getTiming().iterations === Infinity ? undefined : animation.finished.catch(() => undefined)
+  ))));
+  const { violations } = await page.evaluate('axe.run(document.body)') as AxeResults;
+  return [
+    ...violations.flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`)),
+    ...await page.evaluate(layoutFaults),
+  ];
+}
+
+test('every screen has room for texts a third longer in the smallest window, and can be used by everybody', async () => {
+  setLanguage('en-XA', catalogueOf({}), 'en');
+  const program = await startProgram({ settings: { theme: 'dark', language: 'en-XA', onboardingDone: true }, size: [1024, 680] });
+  const { page } = program;
+  await page.evaluate(AXE);
+  const found: Record<string, string[]> = {};
+  const look = async (screen: string) => {
+    const faults = await faultsOf(page);
+    if (faults.length) found[screen] = faults;
+  };
+  const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+  for (const name of [t('Exports'), t('Backups'), t('Settings'), t('About'), t('Projects')]) {
+    await button(name).click();
+    await look(name);
+  }
+  for (const name of [t('Beat montage'), t('Photo slideshow'), t('Template')]) {
+    await page.getByRole('button', { name }).click();
+    await look(name);
+    await page.keyboard.press('Escape');
+  }
+
+  await page.getByRole('button', { name: t('Sample project') }).click();
+  await page.locator('[data-clip]').first().waitFor({ timeout: 60_000 });
+  for (const name of [t('Audio'), t('Text'), t('Transitions'), t('Filters'), t('Media')]) {
+    await page.getByRole('navigation').getByRole('button', { name, exact: true }).click();
+    await look(name);
+  }
+  for (const kind of ['text', 'video', 'photo', 'music']) {
+    await page.locator(`.timeline-clip.is-${kind}`).first().click({ position: { x: 30, y: 10 } });
+    const tabs = page.getByRole('complementary').getByRole('radiogroup', { name: t('Settings') }).getByRole('radio');
+    for (const tab of await tabs.all()) {
+      await tab.click();
+      await look(`${kind}, ${await tab.textContent()}`);
+    }
+  }
+  await page.locator('.timeline-cut.is-joined').first().click();
+  await look('transition');
+  await button(t('Voice-over')).click();
+  await look('voice-over');
+  for (const [keys, name] of [['Control+e', 'export'], ['F1', 'shortcuts'], ['Alt+ArrowLeft', 'leaving']] as const) {
+    await page.keyboard.press(keys);
+    await page.getByRole('dialog').waitFor();
+    await look(name);
+    await page.keyboard.press('Escape');
+  }
+  expect(found).toEqual({});
+});
