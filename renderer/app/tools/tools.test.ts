@@ -28,6 +28,7 @@ beforeEach(() => {
   };
   const invoke = async (name: string, payload: unknown) => {
     if (name === 'helper') return helper(payload as never);
+    if (name === 'media:missing') return payload;
     return name === 'matte:dir' ? '/mattes' : '/address';
   };
   Object.assign(globalThis, { movri: { invoke } });
@@ -79,6 +80,14 @@ test('a background is taken out of what the clip shows, and put back', async () 
   expect(effects).toMatchObject([{ effectId: 'alpha-adjust', params: { opacity: 0 }, masks: [{ kind: 'matte', inverted: true, matte: MATTE }] }]);
   keepBackground(id);
   expect(hasRemovedBackground(clipAt(1))).toBe(false);
+});
+
+test('on another computer, a film tells whose background is back', async () => {
+  statuses.push({ state: 'done', progress: 1, result: MATTE });
+  await ended(removeBackground(clipAt(1).id));
+  simpleStore.set({ toast: null });
+  simpleStore.open(film(), null);
+  await vi.waitFor(() => expect(simpleStore.get().toast?.text).toContain(`The background of ${clipAt(1).name} is back.`));
 });
 
 test('a result that no longer fits is dropped and said to be; one of another film says nothing', async () => {
