@@ -45,8 +45,8 @@ export function VirtualList({ count, columns = 1, handle, children, className, .
     if (scroller.current) watcher.observe(scroller.current);
     return () => watcher.disconnect();
   }, []);
-  // What was drawn may be higher or lower than what was measured before.
-  useEffect(look);
+  // Other entries may be higher or lower than what was measured before. To measure at every drawing would cost a layout each.
+  useEffect(look, [count, columns]);
 
   useImperativeHandle(handle, () => ({
     reveal(index) {

@@ -10,6 +10,7 @@ import type { DragView } from './dragView';
 import { LaneHead } from './LaneHead';
 import type { LaneView } from './lanes';
 import { TimelineClip } from './TimelineClip';
+import { STEP } from './useView';
 
 /** Pixels: the smallest clip can still be seen. */
 const LEAST_WIDTH = 4;
@@ -28,6 +29,8 @@ export interface LaneProps extends LaneView, Pick<Project, 'items' | 'graphics'>
   /** Pixels that are drawn. */
   from: number;
   to: number;
+  /** See the timeline's view. */
+  edge: number;
   selection: ReadonlySet<string>;
   /** Paths of files that don't exist. */
   missing: ReadonlySet<string>;
@@ -41,8 +44,8 @@ export interface LaneProps extends LaneView, Pick<Project, 'items' | 'graphics'>
 
 /** A row of the timeline: its name, and those of its clips that are in sight. */
 export const Lane = memo(({
-  track, kind, name, icon, top, height, items, graphics, zoom, fps, from, to, selection, missing, landing, takesClip, origin, cut = null,
-  takesCut, mark,
+  track, kind, name, icon, top, height, items, graphics, zoom, fps, from, to, edge, selection, missing, landing, takesClip, origin,
+  cut = null, takesCut, mark,
 }: LaneProps) => {
   const { id, clips, hidden, muted, locked } = track;
   const perFrame = zoom / fps;
@@ -59,7 +62,7 @@ export const Lane = memo(({
             <TimelineClip
               key={clip.id} clip={clip} item={item} role={roleOnTrack({ items, graphics }, track, clip)}
               missing={missing.has(item?.media?.path ?? '')} left={left} width={width} zoom={zoom} fps={fps}
-              from={Math.max(0, from - left)} to={Math.min(width, to - left)}
+              from={Math.max(0, from - left)} to={Math.min(width, to - left)} crossing={left < edge + STEP && left + width > edge}
               selected={selection.has(clip.id)} locked={locked} landing={landing.has(clip.id)} taking={takesClip === clip.id}
             />
           );

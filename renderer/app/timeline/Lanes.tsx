@@ -49,7 +49,7 @@ export function Lanes({ project }: { project: Project }) {
   const { num, den } = sequence.settings.timebase;
   const fps = num / den;
   const length = filmLength(sequence);
-  const { from, to } = view;
+  const { from, to, edge } = view;
   return (
     <div ref={area} className="timeline-area" data-timeline-scroll="" dir="ltr" {...events} {...drops}>
       <div
@@ -67,7 +67,7 @@ export function Lanes({ project }: { project: Project }) {
             return (
               <Lane
                 key={id} {...lane} track={trackById(seqOf(film), id) ?? lane.track} items={film.items} graphics={film.graphics}
-                zoom={zoom} fps={fps} from={from} to={to} selection={selection} missing={missing} landing={drag?.landing ?? NOTHING}
+                zoom={zoom} fps={fps} from={from} to={to} edge={edge} selection={selection} missing={missing} landing={drag?.landing ?? NOTHING}
                 takesClip={drag?.takesClip} origin={drag?.origin?.trackId === id ? drag.origin : undefined} {...forMain}
               />
             );

@@ -87,6 +87,8 @@ export const clipClass = (clip: Clip, role: SimpleRole, missing: boolean): strin
 
 interface TimelineClipProps extends ClipFaceProps {
   left: number;
+  /** The left edge of what is in sight may go through it. */
+  crossing: boolean;
   selected: boolean;
   /** The lane is locked: no edge can be grabbed. */
   locked: boolean;
@@ -97,7 +99,7 @@ interface TimelineClipProps extends ClipFaceProps {
 }
 
 /** A clip on its lane. The timeline hears presses, keys and drags for all of them. */
-export const TimelineClip = memo(({ left, selected, locked, landing, taking, ...face }: TimelineClipProps) => {
+export const TimelineClip = memo(({ left, crossing, selected, locked, landing, taking, ...face }: TimelineClipProps) => {
   const { clip, role, missing, width, fps } = face;
   const { id, name, start } = clip;
   const label = t('{name}, {start} to {end}', { name, start: formatTime(start / fps), end: formatTime(clipEnd(clip) / fps) });
@@ -105,7 +107,7 @@ export const TimelineClip = memo(({ left, selected, locked, landing, taking, ...
   return (
     <button
       type="button" data-clip={id} aria-pressed={selected} aria-label={label} aria-description={words === name ? undefined : words} style={{ left, width }}
-      className={classes(clipClass(clip, role, missing), landing && 'is-landing', taking && 'is-taking')}
+      className={classes(clipClass(clip, role, missing), crossing && 'is-crossing', landing && 'is-landing', taking && 'is-taking')}
     >
       <ClipFace {...face} />
       {!locked && <><span className="timeline-edge" data-side="start" /><span className="timeline-edge" data-side="end" /></>}

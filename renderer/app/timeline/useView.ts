@@ -13,15 +13,17 @@ export interface View {
   /** Along the film. */
   from: number;
   to: number;
+  /** The left edge of what is in sight lies between this and a step further. */
+  edge: number;
   /** From the first lane's upper edge. */
   top: number;
   bottom: number;
 }
 
-/** The view moves in steps, so that scrolling rarely draws anew. */
-const STEP = 256;
+/** The view moves in steps, so that scrolling rarely draws anew. Pixels. */
+export const STEP = 256;
 const UNSEEN_WIDTH = 900 - LANE_HEAD_WIDTH;
-const UNSEEN: View = { width: UNSEEN_WIDTH, height: 232, from: 0, to: UNSEEN_WIDTH + STEP, top: 0, bottom: 232 + STEP };
+const UNSEEN: View = { width: UNSEEN_WIDTH, height: 232, from: 0, to: UNSEEN_WIDTH + STEP, edge: 0, top: 0, bottom: 232 + STEP };
 /** A notch of the mouse wheel, in pixels of scrolling; touchpads send less at a time. */
 const NOTCH = 25;
 const ZOOM_PER_NOTCH = 1.25;
@@ -31,8 +33,8 @@ function viewOf({ clientWidth, clientHeight, scrollLeft, scrollTop }: HTMLElemen
   const before = (place: number) => Math.max(0, (Math.floor(place / STEP) - 1) * STEP);
   const after = (place: number) => (Math.ceil(place / STEP) + 1) * STEP;
   return {
-    width, height: clientHeight, from: before(scrollLeft), to: after(scrollLeft + width), top: before(scrollTop),
-    bottom: after(scrollTop + clientHeight),
+    width, height: clientHeight, from: before(scrollLeft), to: after(scrollLeft + width), edge: Math.floor(scrollLeft / STEP) * STEP,
+    top: before(scrollTop), bottom: after(scrollTop + clientHeight),
   };
 }
 
