@@ -39,6 +39,18 @@ test('a film becomes a smaller one in VP9 with Opus, and never replaces a file',
   expect(Math.max(...reported)).toBeLessThanOrEqual(1);
 });
 
+test.each([['arib-std-b67', 0.75], ['smpte2084', 0.58]])('white of a phone\'s HDR film (%s) is white in its copy', async (transfer, white) => {
+  const level = Math.round(64 + 876 * white);
+  await ffmpeg(
+    '-f', 'lavfi', '-i', `color=black:s=64x64:r=5:d=1,format=yuv420p10le,geq=lum=${level}:cb=512:cr=512`, '-c:v', 'libx264', '-profile:v', 'high10',
+    '-colorspace', 'bt2020nc', '-color_primaries', 'bt2020', '-color_trc', transfer, at(`${transfer}.mp4`),
+  );
+  const { output } = await makeMedia(job(`${transfer}.mp4`, `${transfer}.webm`, ...PROXY), control());
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-i', output, '-frames:v', '1', '-vf', 'scale=1:1,format=gray', '-f', 'rawvideo', '-']);
+  expect(stdout[0]).toBeGreaterThan(240);
+  expect((await probeMedia(output)).video?.colorTransfer).toBe('bt709');
+});
+
 test('a film becomes a GIF at 15 fps', async () => {
   const { output } = await makeMedia(job('film.mkv', 'film.gif', { encoder: 'gif', fps: 15 }, { mode: 'none' }), control());
   const { video } = await probeMedia(output);
