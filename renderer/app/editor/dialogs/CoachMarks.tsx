@@ -39,7 +39,7 @@ export function CoachMarks({ step, onNext, onDone }: { step: number; onNext(): v
       <div className="editor-tour">
         <span>{t('{n} of 3', { n: step + 1 })}</span>
         <Button variant="ghost" size="sm" onClick={onDone}>{t('Skip')}</Button>
-        <Button variant="primary" size="sm" autoFocus key={step} onClick={last ? onDone : onNext}>{last ? t('Done') : t('Next')}</Button>
+        <Button size="sm" autoFocus key={step} onClick={last ? onDone : onNext}>{last ? t('Done') : t('Next')}</Button>
       </div>
     </Callout>
   );
