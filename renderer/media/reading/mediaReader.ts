@@ -44,7 +44,8 @@ async function factsOf(input: Input): Promise<MediaFacts> {
     audioCodec: await audio?.getCodec() ?? null,
     sampleRate: await audio?.getSampleRate() ?? 0,
     channels: await audio?.getNumberOfChannels() ?? 0,
-    decodable: (await video?.canDecode() ?? true) && (await audio?.canDecode() ?? true),
+    // The window would show HDR films grey. Their copies have the light of all others.
+    decodable: (await video?.canDecode() ?? true) && (await audio?.canDecode() ?? true) && !await video?.hasHighDynamicRange(),
   };
 }
 

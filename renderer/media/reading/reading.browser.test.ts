@@ -12,6 +12,7 @@ test.each([
   ['cut.mp4', { duration: 0.88, hasAudio: false, decodable: true }],
   ['voice.webm', { hasVideo: false, width: 0, frameRate: 30, videoCodec: null, audioCodec: 'opus', sampleRate: 48_000, channels: 1 }],
   ['foreign.mp4', { hasVideo: true, decodable: false }],
+  ['hdr.webm', { hasVideo: true, decodable: false }],
 ])('the facts of %s', async (name, facts) => {
   const found = (await open(name)).facts;
   expect({ ...found, duration: Number(found.duration.toFixed(2)) }).toMatchObject(facts);

@@ -13,7 +13,7 @@ import { MediaReader } from '../reading/mediaReader';
  * Each frame shows its number as eight blocks, the lowest bit on the left, white for 1; left and right sound at 441 and
  * 882 Hz. `turned.mp4`: its first frames, stored on their side. `late.mkv`: its first 0.6 s, on a clock that begins at
  * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `voice.webm`: its sound. `clear.webm`: red, its left
- * half transparent. `foreign.mp4`: a codec that browsers don't decode.
+ * half transparent. `foreign.mp4`: a codec that browsers don't decode. `hdr.webm`: light beyond others' white.
  */
 const FILES: Record<string, string> = {
   'numbered.mp4': new URL('./numbered.mp4', import.meta.url).href,
@@ -22,6 +22,7 @@ const FILES: Record<string, string> = {
   'cut.mp4': new URL('./cut.mp4', import.meta.url).href,
   'voice.webm': new URL('./voice.webm', import.meta.url).href,
   'clear.webm': new URL('./clear.webm', import.meta.url).href,
+  'hdr.webm': new URL('./hdr.webm', import.meta.url).href,
   'foreign.mp4': new URL('./foreign.mp4', import.meta.url).href,
 };
 
