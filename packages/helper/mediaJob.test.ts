@@ -51,6 +51,22 @@ test.each([['arib-std-b67', 0.75], ['smpte2084', 0.58]])('white of a phone\'s HD
   expect((await probeMedia(output)).video?.colorTransfer).toBe('bt709');
 });
 
+test('what moved in a camcorder\'s film shows no combs', async () => {
+  await ffmpeg(
+    '-f', 'lavfi', '-i', 'color=black:s=320x180:r=50:d=1', '-f', 'lavfi', '-i', 'color=white:s=80x180:r=50:d=1',
+    '-filter_complex', "[0][1]overlay=x='n*4',interlace=scan=tff:lowpass=off,format=yuv420p",
+    '-c:v', 'libx264', '-flags', '+ilme+ildct', '-x264opts', 'tff=1', at('camcorder.mp4'),
+  );
+  const sharp = [{ encoder: 'libvpx-vp9', quality: 18, maxHeight: 180 }, { mode: 'none' }] as const;
+  const combs = async (file: string) => {
+    const { stdout } = await run('ffmpeg', ['-v', 'error', '-ss', '0.5', '-i', file, '-frames:v', '1', '-vf', 'format=gray', '-f', 'rawvideo', '-']);
+    const isComb = (place: number) => Math.abs(2 * stdout[place]! - stdout[place - 320]! - stdout[place + 320]!) > 200;
+    return Array.from({ length: 320 * 178 }, (_, i) => i + 320).filter(isComb).length;
+  };
+  expect(await combs(at('camcorder.mp4'))).toBeGreaterThan(500);
+  expect(await combs((await makeMedia(job('camcorder.mp4', 'camcorder.webm', ...sharp), control())).output)).toBeLessThan(20);
+});
+
 test('a film becomes a GIF at 15 fps', async () => {
   const { output } = await makeMedia(job('film.mkv', 'film.gif', { encoder: 'gif', fps: 15 }, { mode: 'none' }), control());
   const { video } = await probeMedia(output);

@@ -55,7 +55,9 @@ export function readMediaJobSpec({ spec }: Params): MediaJobSpec {
  * colours into those of others.
  */
 function vp9Args(info: MediaInfo, quality: number, maxHeight: number, table?: string): string[] {
-  const size = `scale=-2:'min(${maxHeight},trunc(ih/2)*2)'`;
+  // Camcorders film odd and even lines at different moments, which shows as combs where something moves.
+  const lines = info.video!.fieldOrder === 'progressive' ? '' : 'bwdif=mode=send_frame:deint=interlaced,';
+  const size = `${lines}scale=-2:'min(${maxHeight},trunc(ih/2)*2)'`;
   const filter = table ? `${size}:in_color_matrix=bt2020,format=gbrp10le,lut3d='${table}',scale=out_color_matrix=bt709:out_range=tv` : size;
   const alpha = info.video?.hasAlpha ? ['-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'] : ['-pix_fmt', 'yuv420p'];
   return [
