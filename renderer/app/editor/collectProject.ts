@@ -30,7 +30,8 @@ export async function collectProject(report: (progress: CollectProgress | null) 
     }
     const path = await simpleStore.saveBeside(copy, folder);
     simpleStore.toast('info', t('Collected {n} files and the project into {folder}.', { n: Object.keys(copies).length, folder }));
-    await invokeMain('shell:show', path);
+    // Without a file manager the files are there all the same.
+    void invokeMain('shell:show', path).catch(() => undefined);
   } catch (error) {
     simpleStore.toast('error', t('The project could not be collected: {reason}', { reason: hostErrorMessage(error) }));
   } finally {

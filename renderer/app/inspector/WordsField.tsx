@@ -35,7 +35,7 @@ export function WordsField({ clip, text }: { clip: Clip; text: string }) {
   return (
     <TextArea
       id={TEXT_FIELD_ID} label={t('Text')} dir="auto" value={typed ?? text}
-      onFocus={({ target }) => target.select()} onChange={({ target }) => type(target.value)}
+      onFocus={({ target }) => target.select()} onChange={({ target }) => type(target.value)} onBlur={() => simpleStore.applyPendingEdits()}
     />
   );
 }

@@ -1,0 +1,155 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { AppSettings } from '../../../src/core/model/settings';
+import type { Project } from '../../../src/core/model/project';
+import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lanes';
+import { toOverlay } from '../../model/simple/move';
+import { newProject } from '../../model/simple/project';
+import { layout, testFilm } from '../../model/simple/testFilm';
+import { clearPage, drag, pointOn, show } from '../../ui/testing';
+import { addToTimeline } from '../editing/addToTimeline';
+import type { PretendedMain } from '../home/testing';
+import { AppAround, pretendMain, SETTINGS } from '../home/testing';
+import { simpleStore } from '../store/simpleStore';
+import { SimpleEditor } from './SimpleEditor';
+
+let main: PretendedMain;
+
+function open(project: Project, settings: Partial<AppSettings> = {}): void {
+  simpleStore.open(project, '/films/film.movrivid');
+  show(<AppAround settings={{ ...SETTINGS, ...settings }}><SimpleEditor /></AppAround>);
+}
+
+const film = () => seqOf(simpleStore.get().project!);
+const lane = () => layout(mainTrack(film()));
+const clipId = (at: number) => mainTrack(film()).clips[at]!.id;
+const dialog = () => document.querySelector('[role="dialog"]')?.textContent ?? '';
+const heightOf = (selector: string) => document.querySelector<HTMLElement>(selector)!.offsetHeight;
+
+beforeEach(async () => {
+  await page.viewport(1280, 800);
+  main = pretendMain({
+    'media:missing': () => [], 'clipboard:files': () => [], 'clipboard:clear': () => null, 'project:discardAutosave': () => null,
+    'project:save': () => null, 'settings:set': (change: Partial<AppSettings>) => ({ ...SETTINGS, ...change }),
+  });
+});
+afterEach(() => {
+  clearPage();
+  simpleStore.close();
+});
+
+test('every key does what the list of shortcuts says', async () => {
+  open(testFilm(100, 100, 100));
+  simpleStore.set({ playhead: 50, zoom: 60 });
+  const state = simpleStore.get;
+  const steps: [keys: string, seen: () => unknown, expected: unknown][] = [
+    ['{ArrowRight}', () => state().playhead, 51],
+    ['{Shift>}{ArrowLeft}{/Shift}', () => state().playhead, 21],
+    ['{Shift>}{ArrowLeft}{/Shift}', () => state().playhead, 0],
+    ['{End}', () => state().playhead, 299],
+    ['{Home}', () => state().playhead, 0],
+    ['{Shift>}{ArrowRight}{/Shift}s', lane, 'a 0-30, a 30-100@30, b 100-200, c 200-300'],
+    ['{Control>}z{/Control}', lane, 'a 0-100, b 100-200, c 200-300'],
+    ['{Control>}y{/Control}', () => mainTrack(film()).clips.length, 4],
+    ['{Control>}{Shift>}Z{/Shift}{/Control}{Control>}z{/Control}', () => mainTrack(film()).clips.length, 3],
+    ['n', () => state().snap, false],
+    ['{Control>}={/Control}', () => state().zoom, 90],
+    ['{Control>}-{/Control}', () => Math.round(state().zoom), 60],
+    ['?', dialog, expect.stringContaining('Keyboard shortcuts')],
+    // A dialog has the keys to itself.
+    ['s{Delete} ', lane, 'a 0-100, b 100-200, c 200-300'],
+    ['{Escape}', dialog, ''],
+    ['{Control>}e{/Control}', dialog, expect.stringContaining('Export video')],
+    ['{Escape}', dialog, ''],
+  ];
+  for (const [keys, seen, expected] of steps) {
+    await userEvent.keyboard(keys);
+    await expect.poll(seen, { message: keys }).toEqual(expected);
+  }
+  simpleStore.set({ selection: [clipId(1)] });
+  await userEvent.keyboard('{Control>}d{/Control}');
+  expect(lane()).toBe('a 0-100, b 100-200, b 200-300, c 300-400');
+  await userEvent.keyboard('{Control>}x{/Control}');
+  expect([lane(), state().selection]).toEqual(['a 0-100, b 100-200, c 200-300', []]);
+  await userEvent.keyboard('{End}{Control>}v{/Control}');
+  await expect.poll(lane).toBe('a 0-100, b 100-200, c 200-300, b 300-400');
+  await userEvent.keyboard('{Delete}');
+  expect(lane()).toBe('a 0-100, b 100-200, c 200-300');
+});
+
+test('a new title is typed at once, and Escape gives the keys back to the film', async () => {
+  open(testFilm(100));
+  await userEvent.keyboard('t');
+  await expect.poll(() => document.activeElement?.tagName).toBe('TEXTAREA');
+  await userEvent.keyboard('sun{Escape}s');
+  await expect.poll(() => textTracks(film())[0]!.clips.map(({ name }) => name)).toEqual(['sun', 'sun']);
+  expect(document.activeElement).toBe(document.body);
+});
+
+test('crop mode goes to the clip that it is about, and ends when another place is shown', async () => {
+  open(testFilm(100, 100));
+  simpleStore.set({ selection: [clipId(1)] });
+  await userEvent.keyboard('c');
+  expect(simpleStore.get()).toMatchObject({ crop: true, playhead: 150 });
+  await userEvent.keyboard('{Home}');
+  await expect.poll(() => simpleStore.get().crop).toBe(false);
+  await userEvent.keyboard('{Escape}');
+  expect(simpleStore.get().selection).toEqual([]);
+});
+
+test('J winds back, faster with every press, until somebody takes over', async () => {
+  open(testFilm(2000));
+  simpleStore.set({ playhead: 1990 });
+  await userEvent.keyboard('jj');
+  await expect.poll(() => simpleStore.get().playhead).toBeLessThan(1980);
+  await userEvent.keyboard('{Home}');
+  const { playhead } = simpleStore.get();
+  await new Promise((wait) => { setTimeout(wait, 100); });
+  expect([playhead, simpleStore.get().playhead]).toEqual([0, 0]);
+});
+
+test('what is added to a locked lane leaves it alone and says why', () => {
+  open(testFilm(100, 100));
+  simpleStore.commit('Lock', (draft) => { mainTrack(seqOf(draft)).locked = true; });
+  const { items } = simpleStore.get().project!;
+  expect(addToTimeline([items.a!])).toBe(false);
+  expect(simpleStore.get()).toMatchObject({ undoLabel: 'Lock', toast: { text: 'This lane is locked. Unlock it first.' } });
+});
+
+test('the tour of first use ends with Escape, for good', async () => {
+  open(newProject('Film', '16:9'), { onboardingDone: false });
+  await expect.poll(dialog).toContain('1 of 3');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(dialog).toContain('2 of 3');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(dialog).toBe('');
+  expect(main.payloads('settings:set')).toEqual([{ onboardingDone: true }]);
+});
+
+test('going back asks about unsaved changes; given up, their recovery copy goes too', async () => {
+  open(testFilm(100));
+  simpleStore.set({ playhead: 50 });
+  await userEvent.keyboard('s{Alt>}{ArrowLeft}{/Alt}');
+  await expect.poll(dialog).toContain('Save changes before you go back?');
+  await userEvent.keyboard('{Escape}');
+  expect(filmLength(film())).toBe(100);
+  await userEvent.keyboard('{Alt>}{ArrowLeft}{/Alt}');
+  await page.getByRole('button', { name: 'Don’t save' }).click();
+  await expect.poll(() => simpleStore.get().screen).toBe('home');
+  expect([main.payloads('project:discardAutosave').length, main.payloads('project:save')]).toEqual([1, []]);
+});
+
+test('the timeline grows with its lanes, and the panels are pulled from the size that they have', async () => {
+  await page.viewport(1024, 720);
+  open(testFilm(100, 100));
+  const before = heightOf('.timeline');
+  simpleStore.commit('Lift', (draft) => toOverlay(draft, clipId(1)));
+  await expect.poll(() => heightOf('.timeline')).toBeGreaterThan(before);
+  const shown = [heightOf('.timeline'), document.querySelector<HTMLElement>('.editor-work > *')!.offsetWidth];
+  for (const name of ['Height of the timeline', 'Width of the library']) {
+    const grip = pointOn(document.querySelector(`[aria-label="${name}"]`));
+    await drag(grip, { x: grip.x + 10, y: grip.y - 10 });
+  }
+  await expect.poll(() => [heightOf('.timeline'), document.querySelector<HTMLElement>('.editor-work > *')!.offsetWidth])
+    .toEqual(shown.map((size) => size + 10));
+});
