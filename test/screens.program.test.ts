@@ -12,7 +12,7 @@ afterEach(closePrograms);
 
 /**
  * Runs in the page. Panels that scroll sideways, and texts that are cut off without an ellipsis, stick out of their
- * control or lie on one another. Pictures in tiles and the clips of the timeline are meant to be cut.
+ * control or lie on one another. Pictures and the clips of the timeline are meant to be cut.
  */
 function layoutFaults(): string[] {
   interface Words { element: Element; left: number; top: number; right: number; bottom: number }
@@ -20,7 +20,7 @@ function layoutFaults(): string[] {
   const words: Words[] = [];
   const tell = (what: string, { className, textContent }: Element) => faults.push(`${what}: ${className} “${textContent?.slice(0, 60)}”`);
   for (const element of document.querySelectorAll('body *')) {
-    if (!element.checkVisibility() || element.closest('svg, canvas, .mv-sr, .mv-tip, .timeline-area, .mv-tile__picture')) continue;
+    if (!element.checkVisibility() || element.closest('svg, canvas, .mv-sr, .mv-tip, .timeline-area, .mv-tile__picture, .player-stage')) continue;
     const { overflowX, textOverflow } = getComputedStyle(element);
     if (overflowX !== 'visible' && textOverflow !== 'ellipsis' && element.scrollWidth > element.clientWidth + 1) tell('wider than its place', element);
     const hasWords = [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim());
@@ -97,6 +97,11 @@ test('every screen has room for texts a third longer in the smallest window, and
       await look(`${kind}, ${await tab.textContent()}`);
     }
   }
+  await page.locator('.timeline-clip.is-video').first().click({ position: { x: 30, y: 10 } });
+  await page.keyboard.press('c');
+  await page.getByRole('button', { name: t('Reset') }).first().waitFor();
+  await look('crop');
+  await page.keyboard.press('Escape');
   await page.locator('.timeline-cut.is-joined').first().click();
   await look('transition');
   await button(t('Voice-over')).click();

@@ -8,7 +8,7 @@ import { useApp } from '../shell/appInfo';
 import type { RecoveryCopy } from '../shell/recovery';
 import { openRecoveryCopy, readJournalEntry } from '../shell/recovery';
 import { simpleStore } from '../store/simpleStore';
-import { momentLabel } from './dates';
+import { exactMomentLabel, momentLabel } from './dates';
 import { tryToOpen } from './openProject';
 import { PageHeader } from './PageHeader';
 
@@ -31,7 +31,7 @@ function openVersion({ file }: ProjectVersion): Promise<boolean> {
     const project = fromText(await invokeMain<string>('project:readVersion', file));
     simpleStore.open(project, null, { dirty: true });
     simpleStore.toast('info', t('The version from {when} is open. Save it to keep it; the newer project file is not changed.', {
-      when: momentLabel(Number.parseInt(baseName(file), 10)),
+      when: exactMomentLabel(Number.parseInt(baseName(file), 10)),
     }));
   });
 }
@@ -73,7 +73,7 @@ function Versions({ project }: { project: string }) {
       <tbody>
         {versions.map((version, index) => (
           <tr key={version.file}>
-            <td>{momentLabel(version.at)}{index === 0 && <span className="mv-hint"> · {t('latest')}</span>}</td>
+            <td>{exactMomentLabel(version.at)}{index === 0 && <span className="mv-hint"> · {t('latest')}</span>}</td>
             <td className="is-end">
               <Button variant="ghost" size="sm" icon="restore" onClick={() => void openVersion(version)}>{t('Open this version')}</Button>
             </td>

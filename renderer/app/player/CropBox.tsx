@@ -84,7 +84,7 @@ export function CropBar({ clip }: { clip: Clip }) {
         {t('Drag the box or its corners. {kept}% of the picture is kept.', { kept: keptPercent(getCrop(clip)) })}
       </span>
       <Button size="sm" onClick={() => commitCrop(t('Reset crop'), clip.id, { left: 0, top: 0, right: 0, bottom: 0 })}>{t('Reset')}</Button>
-      <Button size="sm" variant="primary" onClick={() => simpleStore.set({ crop: false })}>{t('Done')}</Button>
+      <Button size="sm" onClick={() => simpleStore.set({ crop: false })}>{t('Done')}</Button>
     </div>
   );
 }
