@@ -60,7 +60,10 @@ export function SimpleEditor() {
   const sizes = usePanelSizes(useMemo(() => (project ? panelHeight(seqOf(project)) : 0), [project]));
   useMissingFiles();
 
-  const ask = useMemo(() => () => new Promise<boolean>((answer) => setLeaving(() => answer)), []);
+  const ask = useMemo(() => () => {
+    stopPlayback();
+    return new Promise<boolean>((answer) => setLeaving(() => answer));
+  }, []);
   const back = useMemo(() => () => {
     stopPlayback();
     simpleStore.applyPendingEdits();

@@ -6,6 +6,8 @@ const TYPE = 'audio/webm;codecs=opus';
 
 export interface VoiceRecording {
   data: Uint8Array;
+  /** Of the project that it was made for. */
+  opening: number;
   /** Where the playhead stood. */
   startFrame: number;
   /** Seconds at the recording's start during which the picture didn't move yet. */
@@ -20,6 +22,7 @@ export function recordVoice(stream: MediaStream): { stop(): Promise<VoiceRecordi
   let began = performance.now();
   recorder.addEventListener('start', () => { began = performance.now(); });
 
+  const { opening } = simpleStore;
   const { playhead: startFrame, project } = simpleStore.get();
   const timebase = seqOf(project!).settings.timebase;
   let moved: number | undefined;
@@ -39,6 +42,7 @@ export function recordVoice(stream: MediaStream): { stop(): Promise<VoiceRecordi
       await stopped;
       return {
         data: new Uint8Array(await new Blob(parts).arrayBuffer()),
+        opening,
         startFrame,
         lead: moved === undefined ? 0 : Math.max(0, moved - began) / 1000,
       };

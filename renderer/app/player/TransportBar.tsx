@@ -5,7 +5,7 @@ import { IconButton, SelectField, Slider } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
-import { setPreviewVolume } from './preview';
+import { previewVolume, setPreviewVolume } from './preview';
 import { scrubTo, seek, togglePlay } from './transport';
 
 /** How many of the picture's pixels the preview draws. */
@@ -42,7 +42,7 @@ function chooseQuality(previewQuality: SimpleState['previewQuality']): void {
 export function TransportBar({ length, fps, fullScreen, onFullScreen }: TransportBarProps) {
   const playing = useStore((state) => state.playing);
   const quality = useStore((state) => state.previewQuality);
-  const [volume, setVolume] = useState(1);
+  const [volume, setVolume] = useState(previewVolume);
   const changeVolume = (next: number) => {
     setVolume(next);
     setPreviewVolume(next);

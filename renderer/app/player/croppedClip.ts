@@ -15,7 +15,7 @@ export function croppedClip({ crop, project, selection }: Pick<SimpleState, 'cro
   return undefined;
 }
 
-const PLACING = new Set(['crop', 'motion']);
+const PLACING = new Set(['crop', 'motion', 'horizontal-flip', 'vertical-flip']);
 
 /** The film with one clip's whole picture in the frame, as it lies under the crop box. */
 export function withWholePicture(project: Project, { id }: Clip): Project {

@@ -68,6 +68,9 @@ test('the picture follows the playhead, steps, and plays to the end', async () =
   scrubTo(3);
   expect([simpleStore.get().playing, simpleStore.get().playhead]).toEqual([false, 3]);
   await shows(3);
+  togglePlay();
+  simpleStore.open(project(), null);
+  expect([simpleStore.get().playing, simpleStore.get().playhead]).toEqual([false, 0]);
 });
 
 test('an edit shows at once, also one that is only tried', async () => {

@@ -99,6 +99,8 @@ export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: strin
   };
 }
 
+export const previewVolume = (): number => volume;
+
 /** 0 to 2; also for the next preview. */
 export function setPreviewVolume(next: number): void {
   volume = next;

@@ -34,6 +34,9 @@ export function stopPlayback(): void {
   simpleStore.set({ playing: false });
 }
 
+// Another film stands at its start, whatever the last one did.
+simpleStore.whenOpened(stopPlayback);
+
 /** Puts the playhead on a frame of the film. */
 export function seek(frame: number): void {
   if (!simpleStore.get().project) return;

@@ -21,10 +21,10 @@ const DROPPED_AT_END = 15;
 
 const release = (stream: MediaStream | undefined) => stream?.getTracks().forEach((track) => track.stop());
 
-async function addRecording({ data, startFrame, lead }: VoiceRecording): Promise<void> {
+async function addRecording({ data, opening, startFrame, lead }: VoiceRecording): Promise<void> {
   const { project } = simpleStore.get();
   const path = await invokeMain<string>('voice:save', { data, name: project?.name || t('Project') });
-  const [item] = await importPaths([path]);
+  const [item] = simpleStore.opening === opening ? await importPaths([path]) : [];
   if (!item) return;
   commitAndSelect(t('Record voice-over'), (draft) => [
     addVoiceOver(draft, draft.items[item.id]!, startFrame, secondsToFrames(lead, seqOf(draft).settings.timebase)).id,
