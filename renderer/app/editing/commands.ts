@@ -148,7 +148,7 @@ export function copySelection(): number {
 }
 
 /** Imports what the file manager copied. False when it copied no files. */
-export async function pasteFiles(): Promise<boolean> {
+async function pasteFiles(): Promise<boolean> {
   const paths = await invokeMain<string[]>('clipboard:files').catch(() => []);
   if (!paths?.length) return false;
   addToTimeline(await importPaths(paths));

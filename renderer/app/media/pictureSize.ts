@@ -19,7 +19,7 @@ async function measure(path: string): Promise<PictureSize> {
 }
 
 /** The size of a file's picture as it is seen. Projects don't know that of photos, so the file is asked. */
-export async function pictureSizeOf({ path, video }: MediaInfo): Promise<PictureSize> {
+async function pictureSizeOf({ path, video }: MediaInfo): Promise<PictureSize> {
   if (video && video.width > 0 && video.height > 0) return { width: video.width, height: video.height };
   const known = photos.get(path) ?? measure(path).catch(() => null);
   photos.set(path, known);

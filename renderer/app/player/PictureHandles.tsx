@@ -1,4 +1,4 @@
-import type { PointerEvent } from 'react';
+import type { KeyboardEvent, PointerEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
@@ -7,6 +7,7 @@ import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker'
 import { getText, setText } from '../../model/simple/titles/simpleText';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
+import { arrowMovement } from './arrowMovement';
 import { titleBox } from './drawnTitles';
 import { previewEdit, usePreviewedFilm } from './preview';
 import { useDrag } from './useDrag';
@@ -48,15 +49,17 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
     previewEdit(null);
     if (edit) simpleStore.commit(label, edit);
   };
+  const moved = ({ dx, dy }: { dx: number; dy: number }) => place(clip.id, { x: props.x + dx / width, y: props.y + dy / height });
   const move = (event: PointerEvent<HTMLElement>) => {
-    const moved = ({ dx, dy }: { dx: number; dy: number }) => {
-      if (Math.abs(dx / width) + Math.abs(dy / height) <= LEAST_MOVE) return undefined;
-      return place(clip.id, { x: props.x + dx / width, y: props.y + dy / height });
-    };
+    const isMove = ({ dx, dy }: { dx: number; dy: number }) => Math.abs(dx / width) + Math.abs(dy / height) > LEAST_MOVE;
     startDrag(event, {
-      onMove: (movement) => previewEdit(moved(movement) ?? null),
-      onEnd: (movement) => finish(t('Move'), movement ? moved(movement) : undefined),
+      onMove: (movement) => previewEdit(isMove(movement) ? moved(movement) : null),
+      onEnd: (movement) => finish(t('Move'), movement && isMove(movement) ? moved(movement) : undefined),
     });
+  };
+  const moveByKey = (event: KeyboardEvent) => {
+    const movement = arrowMovement(event);
+    if (movement) finish(t('Move'), moved(movement));
   };
   const resize = (event: PointerEvent<HTMLElement>) => {
     const frameBox = event.currentTarget.parentElement!.getBoundingClientRect();
@@ -71,7 +74,8 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
   };
   return (
     <div
-      className="player-handles" aria-hidden="true" onPointerDown={move}
+      className="player-handles" role="group" aria-label={t('Place on the picture, moved by the arrow keys')} tabIndex={0}
+      onPointerDown={move} onKeyDown={moveByKey}
       style={{ left: box.x, top: box.y, width: box.w, height: box.h }}
     >
       {[0, 1, 2, 3].map((corner) => <b key={corner} data-corner={corner} onPointerDown={resize} />)}

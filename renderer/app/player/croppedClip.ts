@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { filmLength, seqOf } from '../../model/simple/lanes';
+import { seqOf } from '../../model/simple/lanes';
 import { itemOf } from '../../model/time/shownClip';
 import { placedClip } from '../../model/timeline/lookup';
 import type { SimpleState } from '../store/state';
@@ -28,6 +28,3 @@ export function withWholePicture(project: Project, { id }: Clip): Project {
   }));
   return { ...project, sequences: { ...project.sequences, [sequence.id]: { ...sequence, videoTracks } } };
 }
-
-/** The last frame of a film; 0 for an empty one. */
-export const lastFrameOf = (project: Project): number => Math.max(0, filmLength(seqOf(project)) - 1);

@@ -22,7 +22,7 @@ const REACH = 6;
 let scratch: OffscreenCanvas | undefined;
 
 /** Where one thing of a title or sticker stands on a picture of this size. */
-export function opBox(item: GraphicDrawItem, width: number, height: number): Box {
+function opBox(item: GraphicDrawItem, width: number, height: number): Box {
   if (item.kind === 'text' && item.textStyle) {
     const { x, y, w, h } = measureTextLayer(prepareCanvas(scratch ??= new OffscreenCanvas(1, 1), 1, 1), item, width, height);
     return { x, y, w, h };

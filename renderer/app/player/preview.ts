@@ -28,7 +28,7 @@ let volume = 1;
 const trial = createStore<{ on?: Project; shown?: Project }>({});
 
 /** The decoded pictures of the film that is being edited. */
-export const frameProvider = (): SourceFrameCache => (frames ??= new SourceFrameCache(openMediaUrl));
+const frameProvider = (): SourceFrameCache => (frames ??= new SourceFrameCache(openMediaUrl));
 
 /** Sound comes from the editing copy, like the picture: the window may not be able to decode the original. */
 function soundAddressOf(path: string): Promise<string> {
