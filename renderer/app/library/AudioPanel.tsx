@@ -108,7 +108,8 @@ export function AudioPanel() {
                   <Icon name={heard === path ? 'pause' : at ? 'play' : source === 'sounds' ? 'wave' : 'music'} />
                 </span>
                 <span className="mv-cut" dir="auto">{name}</span>
-                <span className="library-length">{formatTime(seconds)}</span>
+                {/* A click lasts longer than nothing. */}
+                <span className="library-length">{formatTime(Math.max(1, seconds))}</span>
               </>
             )}
           </ListBox>

@@ -8,6 +8,7 @@ import { getCrop, setCrop } from '../../model/simple/crop';
 import { seqOf } from '../../model/simple/lanes';
 import { findClip } from '../../model/timeline/lookup';
 import { Button } from '../../ui';
+import { keepFilmKeys } from '../editing/keepFilmKeys';
 import { usePictureSize } from '../media/pictureSize';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -75,7 +76,7 @@ export function CropBox({ project, clip, width, height }: CropProps) {
     <div className="player-crop">
       <div
         className="player-crop__box" role="group" aria-label={t('Crop box')} tabIndex={0} style={box}
-        onPointerDown={(event) => press(event)} onKeyDown={moveByKey}
+        onPointerDown={(event) => press(event)} onMouseDown={keepFilmKeys} onKeyDown={moveByKey}
       >
         <i /><i /><i /><i />
         {CORNERS.map((corner) => <b key={corner} data-corner={corner} onPointerDown={(event) => press(event, corner)} />)}

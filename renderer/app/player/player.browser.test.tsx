@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../src/core/model/clip';
 import { addressOf, numberOn } from '../../media/testing/files';
 import { addItem } from '../../model/simple/addItem';
@@ -145,6 +145,13 @@ test('a title is picked on the picture, moved and resized', async () => {
   await drag(grip, { x: center.x + 2 * (grip.x - center.x), y: center.y + 2 * (grip.y - center.y) });
   expect(simpleStore.get().undoLabel).toBe('Resize');
   expect(Math.abs(text().scale - 2 * before.scale)).toBeLessThan(12);
+
+  // The arrows stay the film's after the mouse, and move the title for whoever came to it by keyboard.
+  const { x } = text();
+  expect(document.activeElement).toBe(document.body);
+  document.querySelector<HTMLElement>('.player-handles')!.focus();
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}');
+  expect(text().x).toBeCloseTo(x + 20 / width, 3);
 });
 
 test('the crop box cuts off edges, over the whole picture', async () => {

@@ -1,9 +1,10 @@
 import { memo, useEffect, useEffectEvent, useLayoutEffect } from 'react';
-import type { KeyboardEvent, MouseEvent, ReactNode, RefObject } from 'react';
+import type { KeyboardEvent, ReactNode, RefObject } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { LANE_HEAD_WIDTH } from '../editing/commands';
 import { onEditorEvent } from '../editing/events';
+import { keepFilmKeys } from '../editing/keepFilmKeys';
 import { seek } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -64,11 +65,6 @@ export function Ruler({ area, zoom, fps, length, height, children }: PlayheadPro
   useLayoutEffect(() => { if (simpleStore.get().playing) follow(true); }, [x]);
   useEffect(() => onEditorEvent('vyk:seek', () => follow(false)), []);
 
-  /** Whoever presses the ruler goes on with the film's keys, not with those of the ruler or of a text field. */
-  const letGo = (event: MouseEvent) => {
-    event.preventDefault();
-    if (document.activeElement instanceof HTMLElement) document.activeElement.blur();
-  };
   const step = (event: KeyboardEvent) => {
     const direction = Number(event.key === 'ArrowRight') - Number(event.key === 'ArrowLeft');
     if (!direction || event.ctrlKey || event.altKey || event.metaKey) return;
@@ -78,7 +74,7 @@ export function Ruler({ area, zoom, fps, length, height, children }: PlayheadPro
   return (
     <div
       className="timeline-ruler" role="slider" tabIndex={0} aria-label={t('Playhead')} aria-valuemin={0} aria-valuemax={length}
-      aria-valuenow={playhead} aria-valuetext={formatTime(playhead / fps, true)} onKeyDown={step} onMouseDown={letGo}
+      aria-valuenow={playhead} aria-valuetext={formatTime(playhead / fps, true)} onKeyDown={step} onMouseDown={keepFilmKeys}
     >
       {children}
       <div className="timeline-playhead" style={{ height, transform: `translateX(${Math.round(x)}px)` }} />
