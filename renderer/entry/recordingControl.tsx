@@ -24,7 +24,7 @@ export function RecordingControl() {
   useEffect(() => listenMain<RecordingReport>('notify:rec', setReport), []);
   const { paused = false, seconds = 0 } = report.status ?? {};
   return (
-    <div className="mv-recording">
+    <main className="mv-recording">
       <span className={classes('mv-recording-dot', paused && 'is-paused')} />
       <span className="mv-recording-time" aria-live="off">{formatTime(seconds)}</span>
       <IconButton
@@ -40,7 +40,7 @@ export function RecordingControl() {
       >
         {t('Stop')}
       </Button>
-    </div>
+    </main>
   );
 }
 
