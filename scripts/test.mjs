@@ -13,4 +13,11 @@ const run = (command, args) => {
 run(process.execPath, [path.join(ROOT, 'scripts/check.mjs')]);
 const { build } = await import('./build.mjs');
 await build();
-run(path.join(ROOT, 'node_modules/.bin/vitest'), ['run', ...process.argv.slice(2)]);
+const vitest = (...args) => run(path.join(ROOT, 'node_modules/.bin/vitest'), ['run', ...args]);
+const chosen = process.argv.slice(2);
+if (chosen.length > 0) vitest(...chosen);
+else {
+  // The whole program wants the machine to itself: its tests follow the others.
+  vitest('--project', 'node', '--project', 'page');
+  vitest('--project', 'program');
+}

@@ -95,9 +95,18 @@ export class Program {
 
   /** Connects to the editor's page anew, as after a crash of the page. */
   async reattach(): Promise<void> {
-    await this.browser?.close();
-    this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
-    this.page = await this.pageAt((url) => url.protocol === 'http:' && url.hash !== '#hud');
+    const deadline = Date.now() + START_MS;
+    for (;;) {
+      await this.browser?.close();
+      this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
+      try {
+        this.page = await this.pageAt((url) => url.protocol === 'http:' && url.hash !== '#hud', START_MS / 6);
+        break;
+      } catch (error) {
+        // Playwright never sees a page that was just starting anew when it connected.
+        if (Date.now() > deadline) throw error;
+      }
+    }
     // Playwright would pretend that the desktop is light.
     await this.page.emulateMedia({ colorScheme: null });
     // Without a listener, Playwright would let a page go that objects to being closed.
@@ -105,9 +114,9 @@ export class Program {
   }
 
   /** The page of a window, once its address passes the test. */
-  pageAt(matches: (url: URL) => boolean): Promise<Page> {
+  pageAt(matches: (url: URL) => boolean, milliseconds?: number): Promise<Page> {
     const pages = () => this.browser?.contexts().flatMap((context) => context.pages()) ?? [];
-    return until(() => pages().find((page) => matches(new URL(page.url()))), 'the page');
+    return until(() => pages().find((page) => matches(new URL(page.url()))), 'the page', milliseconds);
   }
 
   /** One more start with the same user data, as from the file manager. Answers its exit code. */
@@ -127,6 +136,8 @@ export class Program {
 
   /** Drops files on a point of the page, as from the file manager. */
   async dropFiles(x: number, y: number, files: readonly string[]): Promise<void> {
+    // A page that isn't drawn yet takes no drops.
+    await this.page.waitForFunction(() => document.querySelector('#root')?.childElementCount);
     const session = await this.page.context().newCDPSession(this.page);
     for (const type of ['dragEnter', 'dragOver', 'drop'] as const) {
       await session.send('Input.dispatchDragEvent', { type, x, y, data: { items: [], files: [...files], dragOperationsMask: 1 } });

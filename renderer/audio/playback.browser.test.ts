@@ -22,7 +22,16 @@ async function recorder(context: AudioContext): Promise<{ node: AudioNode; recor
   const pieces: Float32Array[] = [];
   node.port.onmessage = ({ data }: MessageEvent<Float32Array>) => pieces.push(data);
   node.connect(context.destination);
-  return { node, recorded: () => Float32Array.from(pieces.flatMap((piece) => [...piece])) };
+  const recorded = () => {
+    const sound = new Float32Array(pieces.reduce((length, piece) => length + piece.length, 0));
+    let at = 0;
+    for (const piece of pieces) {
+      sound.set(piece, at);
+      at += piece.length;
+    }
+    return sound;
+  };
+  return { node, recorded };
 }
 
 async function until(condition: () => boolean): Promise<void> {

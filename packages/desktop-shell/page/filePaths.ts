@@ -33,10 +33,14 @@ function holdDrops(connection: HostConnection): void {
     const {
       clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey, button, buttons,
     } = event;
-    void lookUp(connection, [...dataTransfer.files]).then(() => target.dispatchEvent(new DragEvent('drop', {
-      bubbles: true, cancelable: true, composed: true, dataTransfer,
-      clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey, button, buttons,
-    })));
+    void lookUp(connection, [...dataTransfer.files]).then(() => {
+      // What was under the pointer may have been drawn anew meanwhile.
+      const place = target instanceof Node && target.isConnected ? target : document.elementFromPoint(clientX, clientY) ?? document.body;
+      place.dispatchEvent(new DragEvent('drop', {
+        bubbles: true, cancelable: true, composed: true, dataTransfer,
+        clientX, clientY, screenX, screenY, ctrlKey, shiftKey, altKey, metaKey, button, buttons,
+      }));
+    });
   }, { capture: true });
 }
 
