@@ -2,6 +2,8 @@
 export interface EditorEvents {
   /** Asks the inspector to show a tab. */
   'vyk:tab': string;
+  /** Takes whoever works by keyboard into the inspector, past the clips that focusing would select. */
+  'vyk:inspect': undefined;
   /** The playhead was put somewhere: the timeline shows that place. */
   'vyk:seek': undefined;
   /** Opens the export dialog. */

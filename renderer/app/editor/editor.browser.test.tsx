@@ -153,3 +153,14 @@ test('the timeline grows with its lanes, and the panels are pulled from the size
   await expect.poll(() => [heightOf('.timeline'), document.querySelector<HTMLElement>('.editor-work > *')!.offsetWidth])
     .toEqual(shown.map((size) => size + 10));
 });
+
+test('Enter leads from a clip to its settings, past the clips between them', async () => {
+  open(testFilm(100, 100, 100));
+  simpleStore.set({ selection: [clipId(2)] });
+  const tab = page.getByRole('complementary', { name: 'Inspector' }).getByRole('radio', { name: 'Edit' });
+  await expect.element(tab).toBeVisible();
+  document.querySelector<HTMLElement>(`[data-clip="${clipId(2)}"]`)!.focus();
+  await userEvent.keyboard('{Enter}');
+  await expect.element(tab).toHaveFocus();
+  expect(simpleStore.get().selection).toEqual([clipId(2)]);
+});

@@ -1,4 +1,4 @@
-import { useEffect } from 'react';
+import { useEffect, useRef } from 'react';
 import type { ComponentType, ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
@@ -6,6 +6,7 @@ import { clipById, clipEnd, roleOf, seconds } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { transitionAtCut } from '../../model/simple/transitions';
 import { PanelHeader, SegmentedControl } from '../../ui';
+import { onEditorEvent } from '../editing/events';
 import { previewEdit } from '../player/preview';
 import { useStore } from '../store/useStore';
 import { AudioTab } from './AudioTab';
@@ -50,9 +51,13 @@ export function Inspector() {
   );
 }
 
-const Panel = ({ children }: { children: ReactNode }) => (
-  <aside className="mv-panel inspector" aria-label={t('Inspector')}>{children}</aside>
-);
+const FIRST_CONTROL = ':is(button, select, input, textarea):not(:disabled, [tabindex="-1"])';
+
+function Panel({ children }: { children: ReactNode }) {
+  const panel = useRef<HTMLElement>(null);
+  useEffect(() => onEditorEvent('vyk:inspect', () => panel.current?.querySelector<HTMLElement>(FIRST_CONTROL)?.focus()), []);
+  return <aside ref={panel} className="mv-panel inspector" aria-label={t('Inspector')}>{children}</aside>;
+}
 
 function ClipSettings({ project, clip }: TabProps) {
   const sequence = seqOf(project);

@@ -1,6 +1,7 @@
 import type { FocusEvent, KeyboardEvent, MouseEvent, PointerEvent } from 'react';
 import { seqOf } from '../../model/simple/lanes';
 import { placedClip } from '../../model/timeline/lookup';
+import { sendEditorEvent } from '../editing/events';
 import { stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import type { Side } from './clipPlans';
@@ -76,6 +77,10 @@ export function useLaneEvents(showDrag: (view: DragView | null) => void, showMen
     },
     onKeyDown(event: KeyboardEvent) {
       if (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey)) openMenu(event);
+      if (event.key === 'Enter' && around(event, '[data-clip], [data-cut]')?.ariaPressed === 'true') {
+        event.preventDefault();
+        sendEditorEvent('vyk:inspect');
+      }
     },
     onContextMenu(event: MouseEvent) {
       openMenu(event, event.button === 2 ? { x: event.clientX, y: event.clientY } : undefined);
