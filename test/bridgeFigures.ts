@@ -30,6 +30,7 @@ const MEASURE = `(async () => {
 export async function bridgeFigures(): Promise<({ name: string; target: number } & ({ megabytesPerSecond: number } | { ms: number }))[]> {
   const { display, process: screen } = await openScreen(1000, 700);
   const profile = mkdtempSync(path.join(tmpdir(), 'movri-bridge-'));
+  const { DISPLAY: before } = process.env;
   process.env.DISPLAY = display;
   const picture = new Uint8Array(PICTURE_BYTES);
   const shell = new DesktopShell({
@@ -54,6 +55,8 @@ export async function bridgeFigures(): Promise<({ name: string; target: number }
   } finally {
     await shell.quit();
     screen.kill();
+    if (before === undefined) delete process.env.DISPLAY;
+    else process.env.DISPLAY = before;
     rmSync(profile, { recursive: true, force: true, maxRetries: 10 });
   }
 }

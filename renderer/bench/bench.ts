@@ -129,8 +129,8 @@ export class Bench {
 
   /** Exports the film into a file. */
   async exportTo(path: string, options: VideoExportOptions): Promise<{ frames: number; seconds: number; path?: string; bytes?: number }> {
-    const id = await invokeMain<string>('export:open', path);
     this.exported = 0;
+    const id = await invokeMain<string>('export:open', path);
     try {
       const result = await exportVideo(this.opened(), options, {
         frames: this.frames,
