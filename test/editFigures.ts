@@ -57,7 +57,7 @@ async function pressToDrawn(page: Page, key: string, between: string): Promise<n
   return taken.sort((a, b) => a - b)[taken.length >> 1]!;
 }
 
-/** How long the whole program takes to cut a clip of a film with 2,000. */
+/** How long the whole program takes to open a film with 2,000 clips, and to cut one of them. */
 export async function editFigures(): Promise<DocumentFigure[]> {
   const program = await startProgram({ settings: { onboardingDone: true } });
   try {
@@ -67,12 +67,18 @@ export async function editFigures(): Promise<DocumentFigure[]> {
       '-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=4', '-f', 'lavfi', '-i', 'sine=d=4', '-pix_fmt', 'yuv420p', take,
     ]);
     writeFileSync(film, toText(hourOfClips(take), '1.0.0'));
-    await program.startAgain([film]);
     const { page } = program;
+    const asked = performance.now();
+    const handedOver = program.startAgain([film]);
     await page.waitForSelector('[data-clip]');
+    const opened = performance.now() - asked;
+    await handedOver;
     // Until pictures and sounds are read.
     await page.waitForTimeout(2000);
-    return [{ name: 'split a clip of 2,000, from press to drawn', ms: await pressToDrawn(page, 's', 'Shift+ArrowRight'), limit: 50 }];
+    return [
+      { name: 'open an hour of 2,000 clips from the file manager', ms: opened, limit: 2000 },
+      { name: 'split a clip of 2,000, from press to drawn', ms: await pressToDrawn(page, 's', 'Shift+ArrowRight'), limit: 50 },
+    ];
   } finally {
     await program.close();
   }

@@ -5,7 +5,23 @@ import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { addMedia, readMedia } from '../../model/simple/media';
 import { mediaSource } from '../media/mediaSource';
+import { thumbnailAt } from '../media/thumbnails';
 import { simpleStore } from '../store/simpleStore';
+
+function tellUnreadable(paths: readonly string[]): void {
+  simpleStore.toast('error', t(
+    '{n, plural, one {# file could not be read} other {# files could not be read}}: {names}',
+    { n: paths.length, names: paths.map(baseName).join(', ') },
+  ));
+}
+
+/** Photos come in without being opened. Their small pictures, which the library wants anyway, tell which are damaged. */
+async function lookAtPhotos(items: readonly ProjectItem[]): Promise<void> {
+  const photos = items.flatMap(({ media }) => (media?.still && media.decodable !== false ? media.path : []));
+  const pictures = await Promise.all(photos.map((path) => thumbnailAt(path).catch(() => null)));
+  const damaged = photos.filter((_, n) => pictures[n] === null);
+  if (damaged.length) tellUnreadable(damaged);
+}
 
 /** Brings files, and what folders hold, into the open project as one step. Answers the new items. */
 export async function importPaths(paths: readonly string[]): Promise<ProjectItem[]> {
@@ -20,19 +36,16 @@ export async function importPaths(paths: readonly string[]): Promise<ProjectItem
     }
     const { added, failed } = await readMedia(project, files, mediaSource);
     if (simpleStore.opening !== opening) return [];
-    if (failed.length) {
-      simpleStore.toast('error', t(
-        '{n, plural, one {# file could not be read} other {# files could not be read}}: {names}',
-        { n: failed.length, names: failed.map(({ path }) => baseName(path)).join(', ') },
-      ));
-    }
+    if (failed.length) tellUnreadable(failed.map(({ path }) => path));
     let fresh: string[] = [];
     simpleStore.commit(t('Import media'), (draft) => {
       fresh = addMedia(draft, added).map(({ id }) => id);
       return fresh.length > 0;
     });
     const items = simpleStore.get().project?.items;
-    return fresh.flatMap((id) => items?.[id] ?? []);
+    const imported = fresh.flatMap((id) => items?.[id] ?? []);
+    void lookAtPhotos(imported);
+    return imported;
   } catch (error) {
     simpleStore.toast('error', t('The files could not be imported: {reason}', { reason: hostErrorMessage(error) }));
     return [];
