@@ -14,9 +14,21 @@ export function joinHandlers(areas: readonly RequestHandlers[]): ReadonlyMap<str
   return joined;
 }
 
+/** What a person can do about the system's errors. Others keep their own words. */
+const SYSTEM_ERRORS: Readonly<Record<string, () => string>> = {
+  ENOSPC: () => t('The disk is full. Make room on it and try again.'),
+  EDQUOT: () => t('The disk is full. Make room on it and try again.'),
+  EROFS: () => t('That disk can only be read. Choose another folder.'),
+  EACCES: () => t('You may not write or read there. Choose another folder.'),
+  EPERM: () => t('You may not write or read there. Choose another folder.'),
+};
+
 /** The error as a person reads it, in the program's language. */
 export function readable(error: unknown): unknown {
-  if (!(error instanceof MissingProgramError)) return error;
-  const [program] = error.programs;
-  return new Error(t('{program} is needed for this. Install it with: sudo apt-get install {program}', { program }));
+  if (error instanceof MissingProgramError) {
+    const [program] = error.programs;
+    return new Error(t('{program} is needed for this. Install it with: sudo apt-get install {program}', { program }));
+  }
+  const words = SYSTEM_ERRORS[String((error as NodeJS.ErrnoException | null)?.code)];
+  return words ? new Error(words(), { cause: error }) : error;
 }
