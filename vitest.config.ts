@@ -6,7 +6,7 @@ const ignored = ['**/node_modules/**', 'dist/**'];
 
 /**
  * Rules run in Node (`*.test.ts`), what needs a page in the system's Chromium (`*.browser.test.ts(x)`), and the whole
- * program from its own built files (`test/*.program.test.ts`), one film at a time.
+ * program from its own built files (`test/*.program.test.ts`).
  */
 export default defineConfig({
   plugins: [react()],
@@ -17,6 +17,7 @@ export default defineConfig({
     ],
   },
   test: {
+    reporters: ['default', './scripts/unsteady.mjs'],
     projects: [
       {
         extends: true,
@@ -59,7 +60,12 @@ export default defineConfig({
           exclude: ignored,
           testTimeout: 180_000,
           hookTimeout: 60_000,
-          fileParallelism: false,
+          globalSetup: 'scripts/build.mjs',
+          // Each has a display and a user-data folder of its own.
+          maxWorkers: 4,
+          sequence: { groupOrder: 1 },
+          // One unsteady test must not cost a day's work; `scripts/unsteady.mjs` names it.
+          retry: process.env.CI ? 1 : 0,
         },
       },
     ],

@@ -65,4 +65,7 @@ export async function build({ force = false } = {}) {
   writeFileSync(STAMP, now);
 }
 
+/** Before tests of the whole program. */
+export const setup = () => build();
+
 if (import.meta.url === pathToFileURL(process.argv[1] ?? '').href) await build({ force: true });

@@ -2,12 +2,13 @@ import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
+import type { DocumentFigure } from '../renderer/bench/documentFigures';
+import { toText } from '../renderer/model/saving/projectText';
+import { mainTrack, seqOf, voiceTrack } from '../renderer/model/simple/lanes';
+import { newProject } from '../renderer/model/simple/project';
+import { testItem } from '../renderer/model/simple/testFilm';
 import { createClip } from '../src/core/model/clip';
 import type { Project } from '../src/core/model/project';
-import type { DocumentFigure } from '../renderer/bench/documentFigures';
-import { mainTrack, seqOf, voiceTrack } from '../renderer/model/simple/lanes';
-import { newProject, toText } from '../renderer/model/simple/project';
-import { testItem } from '../renderer/model/simple/testFilm';
 import { startProgram } from './program';
 
 const CLIPS = 2000;

@@ -2,10 +2,10 @@ import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, wr
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import type { Clip } from '../src/core/model/clip';
+import { fromText } from '../renderer/model/saving/projectText';
 import { mainTrack, seqOf } from '../renderer/model/simple/lanes';
-import { fromText } from '../renderer/model/simple/project';
 import { transitionAtCut } from '../renderer/model/simple/transitions';
+import type { Clip } from '../src/core/model/clip';
 import type { Part, Shot } from './footage';
 import { beepsIn, makeShot, numbersOn, rateOf, SHOTS } from './footage';
 import type { Program } from './program';

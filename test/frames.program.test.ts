@@ -3,11 +3,12 @@ import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'nod
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, expect, test } from 'vitest';
-import type { ShapeId } from '../src/core/model/project';
+import { importMedia } from '../renderer/model/media/media';
+import { toText } from '../renderer/model/saving/projectText';
 import { addItem } from '../renderer/model/simple/addItem';
-import { importMedia } from '../renderer/model/simple/media';
-import { newProject, toText } from '../renderer/model/simple/project';
+import { newProject } from '../renderer/model/simple/project';
 import { addText } from '../renderer/model/simple/titles/simpleText';
+import type { ShapeId } from '../src/core/model/project';
 import type { Shot } from './footage';
 import { beepsIn, makeShot, numbersOn, rateOf, SHOTS } from './footage';
 import { closePrograms, startProgram, until } from './program';

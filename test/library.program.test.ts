@@ -3,9 +3,9 @@ import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync 
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import { getLook } from '../renderer/model/simple/look';
+import { fromText } from '../renderer/model/saving/projectText';
 import { mainTrack, musicTrack, seqOf, textTracks } from '../renderer/model/simple/lanes';
-import { fromText } from '../renderer/model/simple/project';
+import { getLook } from '../renderer/model/simple/look';
 import { transitionAtCut, transitionIdOf } from '../renderer/model/simple/transitions';
 import type { Program } from './program';
 import { closePrograms, startProgram, until } from './program';

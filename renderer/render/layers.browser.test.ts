@@ -21,6 +21,8 @@ const pictures = {
   green: plain(32, 18, [0, 255, 0, 255]),
   blue: plain(32, 18, [0, 0, 255, 255]),
   grey: plain(32, 18, [128, 128, 128, 255]),
+  // Bright lines two pixels high.
+  lines: picture(32, 18, (_, y) => (y % 4 < 2 ? [0, 0, 0, 255] : [200, 200, 200, 255])),
   // Left half dark, right half bright.
   halves: picture(32, 18, (x) => (x < 16 ? [40, 40, 40, 255] : [200, 200, 200, 255])),
 };
@@ -240,6 +242,17 @@ test("the simple editor's crop acts on the source, the other one on the frame", 
   );
   const after = draw([layer('red', { effects: [turned, effect('crop', crop)] })]);
   expect([after(14, 9), after(17, 9)]).toEqual([BLACK, RED]);
+});
+
+test('softening against flicker leaves a moved picture in its place', () => {
+  // A square that fills the frame, moved down: above it more of it appears, not the bare frame.
+  const moved = (antiFlicker: number) => draw([layer('red', {
+    placement: 'fill-frame', effects: [effect('motion', { position: [0.5, 0.7], antiFlicker }), effect('horizontal-flip', {})],
+  })]);
+  for (const strength of [0, 50]) expect([moved(strength)(16, 0), moved(strength)(0, 17)]).toEqual([RED, RED]);
+  // Softened it is all the same.
+  const edge = draw([layer('lines', { effects: [effect('motion', { antiFlicker: 100 })] })]);
+  near(edge(16, 8), [50, 50, 50, 255]);
 });
 
 test.each<[string, string, Partial<FrameLayer>]>([

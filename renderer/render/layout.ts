@@ -76,17 +76,23 @@ function correctionOf({ params }: EffectInstance, time: number): Motion {
   };
 }
 
-/** The placement under an effect that only moves or mirrors the picture. Nothing for one that has to be drawn. */
+/** What is left to draw of a motion once the picture lies where it moves it. */
+function softeningOf({ params, ...effect }: EffectInstance, time: number): EffectInstance[] {
+  const isSoft = effect.effectId === 'motion' && evalNumberParam(params.antiFlicker, time) > 0.1;
+  return isSoft ? [{ ...effect, params: { antiFlicker: params.antiFlicker! } }] : [];
+}
+
+/** The placement under an effect that moves or mirrors the picture. Nothing for one that has to be drawn. */
 function movedBy(
   effect: EffectInstance, placement: Placement, time: number, aspect: number,
 ): Placement | undefined {
   if (effect.masks?.length) return undefined;
   if (effect.effectId === 'horizontal-flip') return mirrored(placement, 'x');
   if (effect.effectId === 'vertical-flip') return mirrored(placement, 'y');
-  const isPlain = effect.effectId === 'motion' && evalNumberParam(effect.params.antiFlicker, time) <= 0.1;
+  if (effect.effectId !== 'motion') return undefined;
   // Framing reaches what a picture that fills the frame leaves outside; a picture in the picture is the frame's.
   const what = isOwnMotion(effect) ? 'picture' : 'frame';
-  return isPlain ? moved(placement, motionOf(effect, time), aspect, what) : undefined;
+  return moved(placement, motionOf(effect, time), aspect, what);
 }
 
 const KEYS: ReadonlySet<string> = new Set(KEYING_EFFECTS.map(({ id }) => id));
@@ -103,7 +109,8 @@ const aspectOf = ({ width, height }: Size) => width / Math.max(1, height);
 export function layoutOf(
   { source, effects, placement: scaling, clipTime }: LayerSide, frame: Size & { scale: number }, size: Size,
 ): Layout {
-  const { crops, onFrame, ...stages } = stagesOf(effects);
+  const { crops, onFrame: waiting, ...stages } = stagesOf(effects);
+  const softening: EffectInstance[] = [];
   const onSource = [...stages.onSource, ...crops.filter((crop) => !isHard(crop, clipTime))];
   // What a crop keeps is framed like a picture of its own.
   const part = crops.reduce((kept, crop) => intersection(kept, cropWindow(crop, clipTime)), FILLING.window);
@@ -113,19 +120,21 @@ export function layoutOf(
 
   let placement = framed;
   const move = (isMoved: (effect: EffectInstance) => boolean) => {
-    for (let [effect] = onFrame; effect && isUpright(placement) && isMoved(effect); [effect] = onFrame) {
+    for (let [effect] = waiting; effect && isUpright(placement) && isMoved(effect); [effect] = waiting) {
       const next = movedBy(effect, placement, clipTime, aspectOf(frame));
       if (!next) return;
       placement = next;
-      onFrame.shift();
+      softening.push(...softeningOf(effect, clipTime));
+      waiting.shift();
     }
   };
+  const onFrame = () => [...softening, ...waiting];
   if (scaling === 'fit-blur' && !isCutOut(effects)) {
     // Other motions take the frame along, with all that fills it.
     move((effect) => effect.effectId !== 'motion' || isOwnMotion(effect));
     if (!coversFrame(placement)) {
       const backdrop = framedAs('fill-frame', nearestTurn(placement));
-      return { placement, framed, backdrop, onSource, onFrame };
+      return { placement, framed, backdrop, onSource, onFrame: onFrame() };
     }
   }
   move(() => true);
@@ -138,5 +147,5 @@ export function layoutOf(
       onSource.pop();
     }
   }
-  return { placement, framed, onSource, onFrame };
+  return { placement, framed, onSource, onFrame: onFrame() };
 }

@@ -3,7 +3,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
-import { addMedia, readMedia } from '../../model/simple/media';
+import { addMedia, readMedia } from '../../model/media/media';
 import { mediaSource } from '../media/mediaSource';
 import { thumbnailAt } from '../media/thumbnails';
 import { simpleStore } from '../store/simpleStore';

@@ -1,5 +1,5 @@
 import type { MediaInfo } from '../../../src/core/model/media';
-import { isForeignPhoto, kindOf } from '../../model/simple/media';
+import { isForeignPhoto, kindOf } from '../../model/media/media';
 import { applyEdit } from '../../model/store/edit';
 import { mediaReaderFor } from '../media/mediaReaders';
 import { simpleStore } from '../store/simpleStore';

@@ -5,9 +5,9 @@ import { invokeMain } from '../../bridge/invoke';
 import type { SourceFrameCache } from '../../media/frames/sourceFrameCache';
 import { isStill } from '../../media/frames/stillPicture';
 import { usedItemIds } from '../../model/housekeeping/usedItems';
-import { isForeignPhoto } from '../../model/simple/media';
-import type { RunningExport } from './runExport';
+import { isForeignPhoto } from '../../model/media/media';
 import { runMediaJob } from './mediaJob';
+import type { RunningExport } from './runExport';
 
 /** Hardly any loss; editing copies are made with 34. */
 const QUALITY = 18;

@@ -1,6 +1,6 @@
 import type { Project } from '../../../src/core/model/project';
+import { isStill } from '../../model/media/media';
 import { mainTrack, overlayTrack, seqOf } from '../../model/simple/lanes';
-import { isStill } from '../../model/simple/media';
 
 /** Lines of the smaller side. */
 export const SIZES = [480, 720, 1080, 1440, 2160] as const;

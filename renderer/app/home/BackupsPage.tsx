@@ -2,7 +2,7 @@ import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { baseName } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
-import { fromText } from '../../model/simple/project';
+import { fromText } from '../../model/saving/projectText';
 import { Button, EmptyState, SelectField } from '../../ui';
 import { useApp } from '../shell/appInfo';
 import type { RecoveryCopy } from '../shell/recovery';

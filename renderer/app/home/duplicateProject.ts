@@ -3,7 +3,7 @@ import type { AppSettings, RecentProject } from '../../../src/core/model/setting
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
-import { fromText, toText } from '../../model/simple/project';
+import { fromText, toText } from '../../model/saving/projectText';
 import type { AppContext } from '../shell/appInfo';
 import { simpleStore } from '../store/simpleStore';
 

@@ -1,7 +1,7 @@
 import { useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { invokeMain } from '../../bridge/invoke';
-import type { MediaKind } from '../../model/simple/media';
+import type { MediaKind } from '../../model/media/media';
 import type { MenuEntries } from '../../ui';
 import { Button, EmptyState, IconButton, PanelHeader, PopupMenu, SearchField, SegmentedControl } from '../../ui';
 import { addToTimeline } from '../editing/addToTimeline';

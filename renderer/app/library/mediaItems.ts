@@ -1,7 +1,7 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { MediaKind } from '../../model/media/media';
+import { isStill } from '../../model/media/media';
 import { isSoundOnly } from '../../model/simple/addItem';
-import type { MediaKind } from '../../model/simple/media';
-import { isStill } from '../../model/simple/media';
 import { allTracks } from '../../model/timeline/lookup';
 
 /** An item that stands for a file of the person's. */

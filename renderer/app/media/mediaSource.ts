@@ -3,7 +3,7 @@ import { openMediaUrl } from '../../bridge/files';
 import { callHelper } from '../../bridge/helper';
 import { invokeMain } from '../../bridge/invoke';
 import { MediaReader } from '../../media/reading/mediaReader';
-import type { MediaFacts, MediaSource } from '../../model/simple/media';
+import type { MediaFacts, MediaSource } from '../../model/media/media';
 
 async function factsInWindow(path: string): Promise<MediaFacts> {
   const reader = await MediaReader.open(await openMediaUrl(path));

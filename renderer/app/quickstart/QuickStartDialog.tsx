@@ -5,7 +5,7 @@ import type { Project, ShapeId } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
-import { kindOf } from '../../model/simple/media';
+import { kindOf } from '../../model/media/media';
 import { TRANSITIONS } from '../../model/simple/transitions';
 import type { IconName } from '../../ui';
 import { Button, CardText, ChoiceGroup, Dialog, SegmentedControl, SelectField, ToggleRow } from '../../ui';

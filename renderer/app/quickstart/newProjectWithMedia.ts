@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem, ShapeId } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
-import { importMedia, kindOf } from '../../model/simple/media';
+import { importMedia, kindOf } from '../../model/media/media';
 import { newProject } from '../../model/simple/project';
 import { mediaSource } from '../media/mediaSource';
 import { simpleStore } from '../store/simpleStore';

@@ -1,10 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem, ShapeId } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
+import { isStill, kindOf } from '../../model/media/media';
 import { clampNumber } from '../../model/simple/clampNumber';
 import { setClipFit } from '../../model/simple/fit';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
-import { isStill, kindOf } from '../../model/simple/media';
 import { beatMontage, slideshow } from '../../model/simple/montage';
 import { normalise } from '../../model/simple/normalise';
 import { FPS } from '../../model/simple/project';

@@ -1,4 +1,4 @@
-import { fromText } from '../../model/simple/project';
+import { fromText } from '../../model/saving/projectText';
 import { simpleStore } from '../store/simpleStore';
 
 /** A recovery copy as the main process lists it. */

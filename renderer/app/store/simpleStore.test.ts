@@ -1,8 +1,9 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { unsavedJournalKey, journalKey } from '../../../src/core/project/journalKey';
-import { addText } from '../../model/simple/titles/simpleText';
-import { newProject, toText } from '../../model/simple/project';
+import { toText } from '../../model/saving/projectText';
 import { filmLength, seqOf } from '../../model/simple/lanes';
+import { newProject } from '../../model/simple/project';
+import { addText } from '../../model/simple/titles/simpleText';
 import { SimpleStore } from './simpleStore';
 
 type Request = [name: string, payload: unknown];

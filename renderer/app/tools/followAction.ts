@@ -5,7 +5,8 @@ import type { Project } from '../../../src/core/model/project';
 import { openMediaUrl } from '../../bridge/files';
 import { smoothPan } from '../../media/analysis/followAction';
 import { measure } from '../../media/analysis/measure';
-import { findEffect, NAMES, newEffect, ownMotion, paramNumber, placeEffect } from '../../model/simple/effects';
+import { findEffect, newEffect, paramNumber, setParams } from '../../model/effects/effects';
+import { NAMES, ownMotion, placeEffect } from '../../model/simple/effects';
 import { setClipFit } from '../../model/simple/fit';
 import { seqOf } from '../../model/simple/lanes';
 import { fillingWidth } from '../../model/simple/pan';
@@ -62,7 +63,7 @@ export async function followAction(
     setClipFit(clip, 'fill');
     const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
     const keyframes = panOf(centres, widthOf(clip), findEffect(clip, 'horizontal-flip') !== undefined);
-    motion.params.position = { value: [0.5, 0.5], animated: true, keyframes };
+    setParams(motion, { position: { value: [0.5, 0.5], animated: true, keyframes } });
     motion.name = NAMES.follow;
   });
 }

@@ -1,6 +1,6 @@
 import type { Input, InputVideoTrack } from 'mediabunny';
 import { EncodedPacketSink } from 'mediabunny';
-import type { MediaFacts } from '../../model/simple/media';
+import type { MediaFacts } from '../../model/media/media';
 import { ForwardFrames } from './forwardFrames';
 import { beginningOf, endOf, MediaFile } from './mediaFile';
 import { readSamples } from './soundService';

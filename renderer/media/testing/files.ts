@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { rational } from '../../../src/core/time/rational';
 import type { Film } from '../../audio/soundMixer';
-import { importMedia } from '../../model/simple/media';
+import { importMedia } from '../../model/media/media';
 import { newProject } from '../../model/simple/project';
 import type { ExportSink } from '../export/outputFormat';
 import { SourceFrameCache } from '../frames/sourceFrameCache';

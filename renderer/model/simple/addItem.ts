@@ -4,13 +4,13 @@ import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { generatorOfItem } from '../frameGraph/frameSource';
+import { isStill } from '../media/media';
 import { itemDurationFrames } from '../timeline/items';
 import { clipEnd, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
-import { addInOrder, freeStart, mainTrack, musicTrack, seqOf, voiceTrack } from './lanes';
-import { isStill } from './media';
 import { frameScalingOf } from './fit';
+import { addInOrder, freeStart, mainTrack, musicTrack, seqOf, voiceTrack } from './lanes';
 import { addSound, speechLaneFor } from './soundRoom';
 
 /** The first frame after the track's last clip. */

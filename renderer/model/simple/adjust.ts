@@ -1,5 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
-import { effect, findEffect, isUntouched, NAMES, paramNumber, removeEffect, setParams } from './effects';
+import { findEffect, isUntouched, paramNumber, removeEffect, setParams } from '../effects/effects';
+import { effect, NAMES } from './effects';
 
 /** All 0 for an untouched picture; -100 to 100, the vignette from 0. */
 export interface AdjustSliders {

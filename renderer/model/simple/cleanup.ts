@@ -1,7 +1,8 @@
 import type { ParamValue } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { NAMES, newEffect, placeEffect, removeEffects } from './effects';
+import { newEffect, removeEffects } from '../effects/effects';
+import { NAMES, placeEffect } from './effects';
 import { audioOf } from './volume';
 
 /** What brings a voice forward, in the order of the chain. */

@@ -2,10 +2,10 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
+import { isStill } from '../media/media';
 import { allTracks, findClip, trackOfClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { LANES, mainTrack } from './lanes';
-import { isStill } from './media';
 
 export { clipEnd } from '../timeline/lookup';
 

@@ -1,8 +1,9 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalBoolParam } from '../../../src/core/model/keyframes';
+import { newEffect, paramNumber, removeEffects, setParams } from '../effects/effects';
 import { clampNumber } from './clampNumber';
-import { newEffect, paramNumber, placeEffect, removeEffects, setParams } from './effects';
+import { placeEffect } from './effects';
 
 /** What is cut off on each side, in percent of the picture's width or height. */
 export interface CropPercents {

@@ -1,10 +1,11 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { animated, findEffect, isSame, newEffect, removeEffect } from '../effects/effects';
 import type { FrameRange } from '../timeline/gaps';
 import { mergedRanges } from '../timeline/gaps';
 import { clipEnd } from '../timeline/lookup';
 import { frames } from './clips';
-import { animated, findEffect, isSame, NAMES, newEffect, placeEffect, removeEffect } from './effects';
+import { NAMES, placeEffect } from './effects';
 import { extraVoiceTracks, musicTrack, voiceTrack } from './lanes';
 
 /** dB. */

@@ -3,9 +3,10 @@ import type { Clip, ClipFades } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { findEffect, isSame, newEffect, setParams } from '../effects/effects';
 import { forReading } from '../timeline/reading';
 import { frames, linked } from './clips';
-import { effect, findEffect, isSame, NAMES, newEffect, placeEffect } from './effects';
+import { effect, NAMES, placeEffect } from './effects';
 
 /** dB at which a sound counts as silent. */
 export const SILENCE = -96;
@@ -95,7 +96,7 @@ function dueCurve(sequence: Sequence, clip: Clip, before: ClipFades): { value: S
 
 function writeCurve(clip: Clip, due: { value: StoredParam } | undefined): void {
   const { make, param } = fadeableOf(clip);
-  if (due) make(clip).params[param] = due.value;
+  if (due) setParams(make(clip), { [param]: due.value });
 }
 
 /** Gives a clip other fades; those that it shares a link with keep theirs. */

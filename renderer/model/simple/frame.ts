@@ -1,11 +1,11 @@
 import type { ParamValue } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
-import { clampNumber } from './clampNumber';
 import {
-  effect, effectDefinition, findEffect, isUntouched, NAMES, newEffect, ownMotion, paramNumber, placeEffect, removeEffect, removeEffects,
-  setParams,
-} from './effects';
+  effectDefinition, findEffect, isUntouched, newEffect, paramNumber, removeEffect, removeEffects, setParams,
+} from '../effects/effects';
+import { clampNumber } from './clampNumber';
+import { effect, NAMES, ownMotion, placeEffect } from './effects';
 import { setClipFit } from './fit';
 import { mirrorPan } from './pan';
 

@@ -2,6 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalParam, interpolateKeyframes } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
+import { effectDefinition } from '../effects/effects';
 import { remappedSourceFrame } from '../time/sourceMoment';
 import { pieceOf } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
@@ -9,7 +10,7 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { frames } from './clips';
 import { split } from './cut';
-import { effectDefinition, NAMES } from './effects';
+import { NAMES } from './effects';
 import { mainTrack, seqOf } from './lanes';
 
 /** The effect as it is at one frame, without movement. */

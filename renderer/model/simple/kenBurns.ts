@@ -2,11 +2,12 @@ import type { AnimatedParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { animated, findEffect, isSame, newEffect, removeEffect, setParams } from '../effects/effects';
 import { momentOf, SLACK } from '../time/moment';
 import { sourceMoment } from '../time/sourceMoment';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
-import { animated, findEffect, isSame, NAMES, newEffect, removeEffect, setParams } from './effects';
+import { NAMES } from './effects';
 import { mainTrack } from './lanes';
 
 /** Where a picture stands while it is larger than the frame, by its place in the film: left, right, up, down by turns. */

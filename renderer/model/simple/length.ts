@@ -1,18 +1,18 @@
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
+import { isStill } from '../media/media';
 import { sourceSpan } from '../time/clipSpeed';
 import { headHandle, sourceAhead, tailHandle } from '../timeline/handles';
 import { clipEnd, clipNeighbours, placedClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
-import { clipById, linked, trackOf } from './clips';
 import { clampNumber } from './clampNumber';
+import { clipById, linked, trackOf } from './clips';
 import { reverseMeasured, stretchKeyframes } from './keyframeTimes';
 import { mainTrack, seqOf } from './lanes';
-import { isStill } from './media';
-import { fitEntrance } from './pip';
 import { resizeClip, underFades } from './pieces';
+import { fitEntrance } from './pip';
 
 type Side = 'start' | 'end';
 

@@ -1,8 +1,9 @@
 import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalStringParam } from '../../../src/core/model/keyframes';
+import { findEffect, isUntouched, newEffect, paramNumber, removeEffect, setParams } from '../effects/effects';
 import { clampNumber } from './clampNumber';
-import { findEffect, isUntouched, NAMES, newEffect, paramNumber, placeEffect, removeEffect, setParams } from './effects';
+import { NAMES, placeEffect } from './effects';
 import { LOOKS } from './looks';
 
 export interface LookChoice {

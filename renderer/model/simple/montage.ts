@@ -2,6 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { createClip, defaultClipSpeed } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { isStill } from '../media/media';
 import { allTracks } from '../timeline/lookup';
 import { addItem, clipFields } from './addItem';
 import { clampNumber } from './clampNumber';
@@ -10,7 +11,6 @@ import { setFades } from './fades';
 import { frameScalingOf } from './fit';
 import { kenBurns } from './kenBurns';
 import { filmLength, mainTrack, musicTrack, seqOf } from './lanes';
-import { isStill } from './media';
 import { applyToAllCuts } from './transitions';
 
 function empty(sequence: Sequence): void {

@@ -1,11 +1,12 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { removeEffect } from '../effects/effects';
 import { allTracks, clipEnd, placedClip, trackById } from '../timeline/lookup';
 import { forReading, removeAt } from '../timeline/reading';
 import { arrange } from './arrange';
 import { linked } from './clips';
-import { NAMES, removeEffect } from './effects';
+import { NAMES } from './effects';
 import { addInOrder, freeStart, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { addSound } from './soundRoom';
 

@@ -2,8 +2,9 @@ import type { AnimatedParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { effectDefinition, findEffect, isUntouched, paramNumber, removeEffects, setParams } from '../effects/effects';
 import { clampNumber } from './clampNumber';
-import { effectDefinition, findEffect, isUntouched, NAMES, paramNumber, removeEffects } from './effects';
+import { NAMES } from './effects';
 
 /** The width of a picture that fills the frame, as a multiple of the frame's. */
 export const fillingWidth = (width: number, height: number, { frameWidth, frameHeight }: Sequence['settings']): number =>
@@ -43,6 +44,6 @@ export function endPan(clip: Clip): void {
   const motion = findEffect(clip, 'motion', NAMES.follow);
   if (!motion) return;
   motion.name = effectDefinition('motion').name;
-  motion.params.position = [0.5, 0.5];
+  setParams(motion, { position: [0.5, 0.5] });
   if (isUntouched(motion)) removeEffects(clip, ({ id }) => id === motion.id);
 }

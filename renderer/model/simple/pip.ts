@@ -2,8 +2,9 @@ import type { StoredParam } from '../../../src/core/model/animation';
 import type { Clip, PipSettings } from '../../../src/core/model/clip';
 import { evalParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { animated, findEffect, isSame, removeEffect, setParams } from '../effects/effects';
 import { frames } from './clips';
-import { animated, effect, findEffect, isSame, NAMES, removeEffect, setParams } from './effects';
+import { effect, NAMES } from './effects';
 import { getFades, setOwnFades } from './fades';
 
 const NOT_PLACED: Readonly<PipSettings> = { corner: 'full', size: 100, entrance: 'none' };

@@ -1,9 +1,10 @@
 import { expect, test, vi } from 'vitest';
-import type { MediaFacts, MediaSource } from './media';
-import { addMedia, importMedia, isStill, kindOf, readMedia } from './media';
-import { filmLength, seqOf } from './lanes';
-import { fromText, newProject, shapeOf, toText } from './project';
 import { deepCopy } from '../../../src/core/model/copy';
+import type { MediaFacts, MediaSource } from '../media/media';
+import { addMedia, importMedia, isStill, kindOf, readMedia } from '../media/media';
+import { fromText, toText } from '../saving/projectText';
+import { filmLength, seqOf } from './lanes';
+import { newProject, shapeOf } from './project';
 
 const video: MediaFacts = {
   duration: 10, hasVideo: true, hasAudio: true, width: 1920, height: 1080, frameRate: 29.97003,

@@ -1,7 +1,6 @@
 import type { Project, ProjectModeInfo, ShapeId } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
-import { parseProjectFile, serializeProject } from '../../../src/core/project/file';
 import { rational } from '../../../src/core/time/rational';
 import { laneNames } from './lanes';
 
@@ -32,14 +31,3 @@ export const shapeOf = (project: Project): NonNullable<ProjectModeInfo['shape']>
 
 /** Whether the advanced editor has had the project. The clips of its main lane then keep their places. */
 export const advancedEdited = (project: Project): boolean => project.movri?.advancedEdited === true;
-
-/** The text of a project file. Large projects are written without holding up the page by `projectFileText`. */
-export const toText = (project: Project, appVersion: string): string => serializeProject(project, appVersion);
-
-/** A project whose active sequence is gone opens with its first one. */
-export function fromText(text: string): Project {
-  const project = parseProjectFile(text);
-  const ids = Object.keys(project.sequences);
-  if (!ids.includes(project.activeSequenceId ?? '')) project.activeSequenceId = ids[0] ?? null;
-  return project;
-}

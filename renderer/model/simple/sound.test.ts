@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
-import { createClip } from '../../../src/core/model/clip';
 import type { Clip } from '../../../src/core/model/clip';
+import { createClip } from '../../../src/core/model/clip';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
+import { animated, findEffect, newEffect } from '../effects/effects';
 import { addVoiceOver, addItem } from './addItem';
 import { hasCleanup, setCleanup } from './cleanup';
 import { setDucking } from './ducking';
-import { animated, findEffect, newEffect } from './effects';
 import { getFades, setFades } from './fades';
 import { mainTrack, musicTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { trim } from './length';

@@ -1,8 +1,10 @@
-import type { AudioStreamInfo, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import { newId } from '../../../src/core/model/ids';
+import type { AudioStreamInfo, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
-import { FPS } from './project';
+
+/** Frames per second by which imported items count. */
+const FPS = 30;
 
 /** What the media reader finds in a file. */
 export interface MediaFacts {

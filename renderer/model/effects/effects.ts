@@ -1,0 +1,67 @@
+import { effectById } from '../../../src/core/catalogue/effectRegistry';
+import type { AnimatedParam, ParamValue, StoredParam } from '../../../src/core/model/animation';
+import type { Clip } from '../../../src/core/model/clip';
+import type { EffectDef, EffectInstance } from '../../../src/core/model/effects';
+import { createEffectInstance } from '../../../src/core/model/effects';
+import { evalNumberParam, evalParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+
+export function effectDefinition(id: string): EffectDef {
+  const definition = effectById(id);
+  if (!definition) throw new Error(`no effect ${id}`);
+  return definition;
+}
+
+/** An effect as its definition has it, but for the parameters that are given. */
+export function newEffect(id: string, name?: string, params: Record<string, StoredParam> = {}): EffectInstance {
+  const instance = createEffectInstance(effectDefinition(id), name === undefined ? {} : { name });
+  setParams(instance, params);
+  return instance;
+}
+
+/** The first effect of a kind; with a name only one that bears it. */
+export const findEffect = (clip: Clip, id: string, name?: string): EffectInstance | undefined =>
+  clip.effects.find((effect) => effect.effectId === id && (name === undefined || effect.name === name));
+
+/** Removes all effects of a kind; with a name only those that bear it. */
+export function removeEffect(clip: Clip, id: string, name?: string): void {
+  removeEffects(clip, (other) => other.effectId === id && (name === undefined || other.name === name));
+}
+
+export function removeEffects(clip: Clip, test: (effect: EffectInstance) => boolean): void {
+  if (clip.effects.some(test)) clip.effects = clip.effects.filter((other) => !test(other));
+}
+
+/** A number parameter at the clip's first frame. */
+export const paramNumber = (instance: EffectInstance | undefined, param: string, fallback: number): number =>
+  (instance ? evalNumberParam(instance.params[param], 0, fallback) : fallback);
+
+/** Whether settings left nothing in an effect that it wouldn't have by itself. */
+export const isUntouched = ({ effectId, fixed, masks, params }: EffectInstance): boolean =>
+  !fixed && !masks?.length && effectDefinition(effectId).params.every(({ id, default: value }) => {
+    const stored = params[id];
+    return stored === undefined || (!(isAnimatedParam(stored) && stored.animated) && isSame(evalParam(stored), value));
+  });
+
+/** Plain data with equal content, its fields in the same order. */
+export const isSame = (a: unknown, b: unknown): boolean => a === b || JSON.stringify(a) === JSON.stringify(b);
+
+/** Notes that the simple editor keeps with its own effects, such as `movriCrop`. */
+const isNote = (id: string): boolean => id.startsWith('movri');
+
+/** Writes the parameters that differ. A name that the effect's definition lacks is a mistake of ours, and fails. */
+export function setParams(instance: EffectInstance, params: Record<string, StoredParam>): void {
+  const known = effectDefinition(instance.effectId).params;
+  for (const [id, value] of Object.entries(params)) {
+    if (!isNote(id) && !known.some((param) => param.id === id)) throw new Error(`${instance.effectId} has no parameter "${id}"`);
+    if (!isSame(instance.params[id], value)) instance.params[id] = value;
+  }
+}
+
+/** A parameter that runs straight from value to value. Times are frames from the clip's start. */
+export function animated<V extends ParamValue>(...steps: [time: number, value: V][]): AnimatedParam<V> {
+  return {
+    value: steps[0]![1],
+    animated: true,
+    keyframes: steps.map(([time, value]) => ({ time, value, interpolation: 'linear' })),
+  };
+}
