@@ -1,7 +1,7 @@
 import { execFileSync, spawn } from 'node:child_process';
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readFileSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { chromium } from 'playwright-core';
@@ -168,6 +168,15 @@ export class Program {
   async ended(): Promise<number | null> {
     if (this.main?.exitCode === null) await once(this.main, 'exit');
     return this.main?.exitCode ?? null;
+  }
+
+  /** Kills the program as a crash or an impatient system does, and waits for its window to go too. */
+  async crash(): Promise<void> {
+    const browser = Number(readlinkSync(path.join(this.userData, 'window/SingletonLock')).split('-').at(-1));
+    const gone = once(this.main!, 'exit');
+    this.main!.kill('SIGKILL');
+    await gone;
+    await until(() => !existsSync(`/proc/${browser}`), 'the window to go');
   }
 
   /** Ends the program and keeps its user data and its display. */

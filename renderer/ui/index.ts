@@ -43,6 +43,8 @@ export { PopupMenu } from './PopupMenu';
 export type { MenuEntries, MenuItem, PopupMenuProps } from './PopupMenu';
 export { Meter, ProgressBar } from './ProgressBar';
 export type { MeterProps, ProgressBarProps } from './ProgressBar';
+export { ask, Questions } from './questions';
+export type { Question } from './questions';
 export { SegmentedControl } from './SegmentedControl';
 export type { SegmentedControlProps, SegmentOption } from './SegmentedControl';
 export { SectionLabel, SettingRow, SettingsGroup } from './settings';

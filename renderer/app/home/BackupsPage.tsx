@@ -1,12 +1,14 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { unsavedJournalKey } from '../../../src/core/project/journalKey';
 import { baseName } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import { fromText } from '../../model/saving/projectText';
+import type { RecoveryCopy } from '../../model/saving/recoveryCopies';
+import { recoveryCopies } from '../../model/saving/recoveryCopies';
 import { Button, EmptyState, SelectField } from '../../ui';
 import { useApp } from '../shell/appInfo';
-import type { RecoveryCopy } from '../shell/recovery';
-import { openRecoveryCopy, readJournalEntry } from '../shell/recovery';
+import { nameOfCopy, openRecoveryCopy } from '../shell/recovery';
 import { simpleStore } from '../store/simpleStore';
 import { exactMomentLabel, momentLabel } from './dates';
 import { tryToOpen } from './openProject';
@@ -18,18 +20,11 @@ interface ProjectVersion {
   file: string;
 }
 
-function nameOf({ key, text }: RecoveryCopy): string {
-  try {
-    return readJournalEntry(text).name || key;
-  } catch {
-    return key;
-  }
-}
-
 function openVersion({ file }: ProjectVersion): Promise<boolean> {
   return tryToOpen(async () => {
     const project = fromText(await invokeMain<string>('project:readVersion', file));
-    simpleStore.open(project, null, { dirty: true });
+    // The project itself, or another version of it, may have a recovery copy that nobody has decided about.
+    simpleStore.open(project, null, { dirty: true, key: unsavedJournalKey(`${project.id}-${Date.now()}`) });
     simpleStore.toast('info', t('The version from {when} is open. Save it to keep it; the newer project file is not changed.', {
       when: exactMomentLabel(Number.parseInt(baseName(file), 10)),
     }));
@@ -39,7 +34,7 @@ function openVersion({ file }: ProjectVersion): Promise<boolean> {
 function UnsavedWork() {
   const [copies, setCopies] = useState<RecoveryCopy[]>([]);
   useEffect(() => {
-    void invokeMain<RecoveryCopy[]>('project:recoverable').then(setCopies).catch(() => undefined);
+    void recoveryCopies().then(setCopies).catch(() => undefined);
   }, []);
   if (!copies.length) return null;
   return (
@@ -48,10 +43,10 @@ function UnsavedWork() {
       {copies.map((copy) => (
         <div key={copy.key} className="home-card__row">
           <div>
-            <strong className="mv-cut" dir="auto">{nameOf(copy)}</strong>
+            <strong className="mv-cut" dir="auto">{nameOfCopy(copy)}</strong>
             <p>{t('Saved automatically at {time}', { time: momentLabel(copy.at) })}</p>
           </div>
-          <Button onClick={() => void tryToOpen(() => openRecoveryCopy(copy))}>{t('Open')}</Button>
+          <Button onClick={() => openRecoveryCopy(copy)}>{t('Open')}</Button>
         </div>
       ))}
     </section>

@@ -3,7 +3,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings } from '../../../src/core/model/settings';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain } from '../../bridge/invoke';
-import { Button, EmptyState, setTheme, Toast } from '../../ui';
+import { Button, EmptyState, Questions, setTheme, Toast } from '../../ui';
 import { SimpleEditor } from '../editor/SimpleEditor';
 import { HomeScreen } from '../home/HomeScreen';
 import { simpleStore } from '../store/simpleStore';
@@ -11,7 +11,7 @@ import { useStore } from '../store/useStore';
 import type { AppInfo } from './appInfo';
 import { AppInfoContext } from './appInfo';
 import { openFiles } from './openFiles';
-import { RecoveryDialog } from './RecoveryDialog';
+import { offerUnsavedWork } from './recovery';
 import { ScreenGuard } from './ScreenGuard';
 
 interface Started {
@@ -57,7 +57,7 @@ export function AppShell() {
   useEffect(begin, [begin]);
 
   useEffect(() => {
-    void invokeMain<string[]>('app:pending').then((paths) => { if (paths.length) return openFiles(paths); }).catch(() => undefined);
+    void invokeMain<string[]>('app:pending').then(openFiles).catch(() => undefined).then(offerUnsavedWork).catch(() => undefined);
     const ends = [
       listenMain<'dark' | 'light'>('settings:theme', setTheme),
       listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
@@ -114,7 +114,7 @@ export function AppShell() {
   return (
     <AppInfoContext value={context}>
       <ScreenGuard>{screen === 'home' ? <HomeScreen /> : <SimpleEditor />}</ScreenGuard>
-      <RecoveryDialog />
+      <Questions />
       {toast && <Toast kind={toast.kind}>{toast.text}</Toast>}
     </AppInfoContext>
   );

@@ -74,22 +74,12 @@ test('unsaved work goes to the journal, and after the first save into the file w
   answers['dialog:saveProject'] = () => '/home/ann/Holiday';
   expect(await store.save()).toBe(true);
   const path = '/home/ann/Holiday.movrivid';
-  expect(named('project:save')).toMatchObject([{ path, version: true, meta: { name: 'Holiday', shape: '16:9, 1920 × 1080', seconds: 1 } }]);
-  expect(named('project:discardAutosave')).toEqual([key]);
+  expect(named('project:save')).toMatchObject([{ path, key, version: true, meta: { name: 'Holiday', shape: '16:9, 1920 × 1080', seconds: 1 } }]);
   expect(store.get()).toMatchObject({ path, key: journalKey(path), dirty: false, project: { name: 'Holiday' } });
   store.undo();
   expect(store.get().project!.name).toBe('Holiday');
   await vi.advanceTimersByTimeAsync(30_000);
   expect(named('project:save')[1]).toMatchObject({ path, version: false });
-});
-
-test('steady work is saved all the same, five minutes after its first change', async () => {
-  store.open(newProject('Film', '16:9'), '/a.movrivid');
-  for (let n = 0; n < 31; n++) {
-    title(n * 30);
-    await vi.advanceTimersByTimeAsync(10_000);
-  }
-  expect(named('project:save')).toHaveLength(1);
 });
 
 test('an edit during a save stays unsaved, and a save that ends after another project opened keeps to itself', async () => {

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rm, stat } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { journalKey, shortJournalKey } from '../../core/project/journalKey';
@@ -12,13 +12,15 @@ export interface RecoveryCopy {
 }
 
 const ENDING = '.movrivid';
+/** Keys hold ids out of project files. */
+const LONGEST_KEY = 200;
 
 /** Recovery copies of unsaved work, one for each project. */
 export class Journal {
   constructor(private readonly folder: string) {}
 
   private fileOf(key: string): string {
-    const name = key.replace(/[^\w-]/g, '');
+    const name = key.replace(/[^\w-]/g, '').slice(0, LONGEST_KEY);
     if (!name) throw new Error('no key for a recovery copy');
     return path.join(this.folder, name + ENDING);
   }
@@ -32,23 +34,28 @@ export class Journal {
     await rm(this.fileOf(key), { force: true });
   }
 
-  /** Removes the copy of a project that was saved, also one that an earlier version of the program named shorter. */
-  async discardSaved(project: string): Promise<void> {
-    await this.discard(journalKey(project));
-    const short = this.fileOf(shortJournalKey(project));
-    const text = await readFile(short, 'utf8').catch(() => null);
-    if (text !== null && pathIn(text) === project) await rm(short, { force: true });
+  /**
+   * A project was saved into `file`: the copy under its key is settled. Another copy in that file's place holds work that
+   * nobody has decided about, so it moves aside before the next one is written there.
+   */
+  async settle(file: string, key: string): Promise<void> {
+    if (key) await this.discard(key);
+    const own = journalKey(file);
+    if (key !== own) await rename(this.fileOf(own), this.fileOf(`${own}-${Date.now()}`)).catch(() => undefined);
   }
 
-  async list(): Promise<RecoveryCopy[]> {
-    const names = (await readdir(this.folder).catch(() => [])).filter((name) => name.endsWith(ENDING)).sort();
+  /** All copies, or those of one project's file, newest first. */
+  async list(project?: string): Promise<RecoveryCopy[]> {
+    const start = project === undefined ? '' : shortJournalKey(project);
+    const names = (await readdir(this.folder).catch(() => [])).filter((name) => name.startsWith(start) && name.endsWith(ENDING));
     const copies = names.map(async (name) => {
       const file = path.join(this.folder, name);
       const [text, { mtimeMs }] = await Promise.all([readFile(file, 'utf8'), stat(file)]);
       return { key: name.slice(0, -ENDING.length), text, at: mtimeMs };
     });
     // One copy that can't be read must not hide the others.
-    return (await Promise.allSettled(copies)).flatMap((copy) => (copy.status === 'fulfilled' ? [copy.value] : []));
+    const read = (await Promise.allSettled(copies)).flatMap((copy) => (copy.status === 'fulfilled' ? [copy.value] : []));
+    return read.filter(({ text }) => project === undefined || pathIn(text) === project).sort((a, b) => b.at - a.at);
   }
 }
 

@@ -25,7 +25,7 @@ test('a save writes the file, keeps the newest versions and drops the recovery c
   const file = context.at('Film.movrivid');
   await ask('project:autosave', { key: journalKey(file), text: 'unsaved' });
   for (let n = 1; n <= 5; n++) {
-    await ask('project:save', { path: file, text: `version ${n}`, meta: meta('Film') });
+    await ask('project:save', { path: file, text: `version ${n}`, meta: meta('Film'), key: journalKey(file) });
     // Versions are named by the millisecond.
     await new Promise((passed) => setTimeout(passed, 2));
   }
@@ -43,21 +43,24 @@ test('projects whose long paths end alike keep their own versions and recovery c
   for (const file of files) mkdirSync(path.dirname(file));
   expect(folderIdOf(files[0])).toBe(folderIdOf(files[1]));
   for (const file of files) await ask('project:autosave', { key: journalKey(file), text: JSON.stringify({ path: file }) });
-  for (const file of files) await ask('project:save', { path: file, text: file });
+  expect(await ask('project:recoverable', files[0])).toMatchObject([{ key: journalKey(files[0]) }]);
+  for (const file of files) await ask('project:save', { path: file, text: file, key: journalKey(file) });
   expect(await Promise.all(files.map(versionTexts))).toEqual(files.map((file) => [file]));
   expect(await ask('project:recoverable')).toEqual([]);
 });
 
-test('a copy under the shorter key of earlier versions goes only when it is this project’s', async () => {
+test('only the copy of the project that is saved goes; one that nobody has decided about stays findable by its file', async () => {
   const file = context.at('a long enough folder/Film.movrivid');
   mkdirSync(path.dirname(file));
-  const copies = async () => (await ask('project:recoverable') as unknown[]).length;
-  await ask('project:autosave', { key: shortJournalKey(file), text: JSON.stringify({ path: `/other${file}` }) });
-  await ask('project:save', { path: file, text: '' });
-  expect(await copies()).toBe(1);
-  await ask('project:autosave', { key: shortJournalKey(file), text: JSON.stringify({ path: file }) });
-  await ask('project:save', { path: file, text: '' });
-  expect(await copies()).toBe(0);
+  const kept = async () => (await ask('project:recoverable', file) as { text: string }[]).map(({ text: entry }) => JSON.parse(entry).name as string);
+  await ask('project:autosave', { key: journalKey(file), text: JSON.stringify({ path: file, name: 'closed without saving' }) });
+  await ask('project:autosave', { key: shortJournalKey(file), text: JSON.stringify({ path: file, name: 'of an earlier program' }) });
+  await ask('project:autosave', { key: 'unsaved-1', text: JSON.stringify({ path: null, name: 'another film' }) });
+  // Another film takes the file's place, and its next copy the place of the first one.
+  await ask('project:save', { path: file, text: '', key: 'unsaved-1' });
+  await ask('project:autosave', { key: journalKey(file), text: JSON.stringify({ path: file, name: 'newest' }) });
+  expect((await kept()).sort()).toEqual(['closed without saving', 'newest', 'of an earlier program']);
+  expect(await ask('project:recoverable')).toHaveLength(3);
 });
 
 test('an autosave asked for before its discarding does not come back', async () => {

@@ -29,16 +29,16 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
   const inOrder = (handler: (payload: unknown) => Promise<unknown>) => (payload: unknown) => inTurn('projects', () => handler(payload));
 
   /**
-   * Writes a project's file. With `beside`, a file that exists is left alone, and the project gets a numbered name
-   * next to it; the answer tells where it went.
+   * Writes a project's file. `key` names the recovery copy whose work is in the file then. With `beside`, a file that
+   * exists is left alone, and the project gets a numbered name next to it; the answer tells where it went.
    */
   async function save(payload: unknown) {
-    const { path: wanted, text, version, meta, beside } = fieldsOf(payload);
+    const { path: wanted, text, version, meta, beside, key } = fieldsOf(payload);
     if (!isAbsolutePath(wanted) || !wanted.endsWith(PROJECT_EXT) || typeof text !== 'string') throw new Error(t('not a project file'));
     const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
     if (beside !== true) await atomicWrite(file, text);
     if (version !== false) await backups.keep(file, text, settings.get().versions);
-    await journal.discardSaved(file);
+    await journal.settle(file, textOf(key));
     const saved = Date.now();
     if (typeof meta === 'object' && meta !== null) {
       const entry = { ...meta as Omit<RecentProject, 'path' | 'edited'>, path: file, edited: saved };
@@ -88,7 +88,7 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
       await journal.write(textOf(key), textOf(text));
       return true;
     }),
-    'project:recoverable': inOrder(() => journal.list()),
+    'project:recoverable': inOrder((file) => journal.list(typeof file === 'string' ? file : undefined)),
     'project:discardAutosave': inOrder(async (key) => {
       await journal.discard(textOf(key));
       return true;

@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { journalKey } from '../../../src/core/project/journalKey';
+import { newProject } from '../simple/project';
+import type { OpenProject } from './projectSaver';
+import { ProjectSaver } from './projectSaver';
+
+type Answers = Record<string, (payload: { path?: string; key: string; text: string }) => unknown>;
+
+let requests: [name: string, payload: { path?: string; key: string; text: string }][];
+let answers: Answers;
+let complaints: string[];
+let open: OpenProject | null;
+let saver: ProjectSaver;
+
+/** Any editor will do: this one's project is a name that every change makes longer. */
+function change(): void {
+  open = { ...open!, project: { ...open!.project, name: `${open!.project.name}+` }, dirty: true };
+  saver.changed();
+}
+
+const named = (name: string) => requests.filter(([request]) => request === name).map(([, payload]) => payload);
+const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
+
+beforeEach(() => {
+  vi.useFakeTimers({ now: 1_000_000 });
+  [requests, answers, complaints] = [[], {}, []];
+  open = { project: newProject('Film', '16:9'), path: '/v/Film.movrivid', key: 'film', dirty: false, opening: 1 };
+  Object.assign(globalThis, {
+    movri: {
+      invoke: async (name: string, payload: { key: string; text: string }) => {
+        requests.push([name, payload]);
+        return answers[name] ? answers[name](payload) : {};
+      },
+    },
+  });
+  saver = new ProjectSaver({
+    takeProject: () => open,
+    projectSaved: (taken, file) => {
+      if (open?.opening === taken.opening) open = { ...open, ...file, dirty: open.project !== taken.project };
+    },
+    copyKept: () => undefined,
+    thumbnail: () => Promise.reject(new Error('no picture')),
+    complain: (message) => complaints.push(message),
+  }, { projectFileText: async ({ name }) => name, journalEntryText: async ({ name }) => name });
+});
+afterEach(() => {
+  vi.useRealTimers();
+  Reflect.deleteProperty(globalThis, 'movri');
+});
+
+test('steady work is copied one delay after its first change, and its file follows in the first pause', async () => {
+  for (let n = 0; n < 15; n++) {
+    change();
+    await seconds(10);
+  }
+  // Killed now, the editor would lose the last half minute at most.
+  expect(named('project:autosave').map(({ text }) => text.length - 'Film'.length)).toEqual([3, 6, 9, 12, 15]);
+  expect(named('project:save')).toEqual([]);
+  await seconds(20);
+  expect(named('project:save')).toMatchObject([{ path: '/v/Film.movrivid', text: `Film${'+'.repeat(15)}`, version: false, key: 'film' }]);
+  await seconds(600);
+  expect(requests.filter(([name]) => name !== 'project:autosave')).toHaveLength(1);
+});
+
+test('work without a file is copied again only after another change', async () => {
+  open = { ...open!, path: null };
+  change();
+  await seconds(300);
+  expect(requests).toHaveLength(1);
+  change();
+  await seconds(30);
+  expect(named('project:autosave')).toHaveLength(2);
+});
+
+test('what neither file nor copy takes is tried again without another change', async () => {
+  const full = () => { throw new Error('The disk is full'); };
+  answers = { 'project:save': full, 'project:autosave': full };
+  change();
+  await seconds(60);
+  expect(complaints).toContain('The project could not be saved: The disk is full');
+  answers = { 'project:save': full };
+  const before = named('project:autosave').length;
+  await seconds(30);
+  expect(named('project:autosave')).toHaveLength(before + 1);
+});
+
+test('writes of two editors follow each other', async () => {
+  let finish = () => {};
+  answers['project:save'] = () => new Promise<void>((done) => { finish = done; });
+  void saver.save();
+  await seconds(0);
+  const other = new ProjectSaver({
+    takeProject: () => ({ ...open!, path: '/v/Other.movrivid' }), projectSaved: () => undefined, copyKept: () => undefined,
+    thumbnail: async () => null, complain: () => undefined,
+  }, { projectFileText: async () => '', journalEntryText: async () => '' });
+  void other.save();
+  await seconds(1);
+  expect(named('project:save')).toHaveLength(1);
+  finish();
+  await seconds(0);
+  expect(named('project:save')).toHaveLength(2);
+  finish();
+});
+
+test('a first save names the project by its file and moves its recovery copies there', async () => {
+  open = { ...open!, path: null };
+  answers['dialog:saveProject'] = () => '/v/Trip.MOVRIVID';
+  expect(await saver.save()).toBe(true);
+  expect(open).toMatchObject({ path: '/v/Trip.MOVRIVID', key: journalKey('/v/Trip.MOVRIVID'), name: 'Trip', dirty: false });
+  answers['dialog:saveProject'] = () => null;
+  expect(await saver.save(true)).toBe(false);
+  expect(named('project:save')).toHaveLength(1);
+});

@@ -1,0 +1,196 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../src/core/model/project';
+import { journalKey } from '../../../src/core/project/journalKey';
+import { baseName } from '../../bridge/files';
+import { hostErrorMessage } from '../../bridge/host';
+import { invokeMain } from '../../bridge/invoke';
+import { journalEntryText, projectFileText } from './projectFileText';
+import { projectMeta } from './projectMeta';
+import { toText } from './projectText';
+import { inOrder } from './writes';
+
+const LEAST_DELAY_SECONDS = 10;
+const EXTENSION = /\.movrivid$/i;
+
+/** An editor's open project, as saving sees it. */
+export interface OpenProject {
+  project: Project;
+  /** Its file; null while it has none. */
+  path: string | null;
+  /** Names its recovery copy. */
+  key: string;
+  /** Whether it has changes that are not in its file. */
+  dirty: boolean;
+  /** Counts the projects that the editor opened: what comes late compares it. */
+  opening: number;
+}
+
+/** What saving asks of an editor and tells it. Each editor has a store of its own. */
+export interface SavedEditor {
+  /** What is open now, with everything that controls still hold, such as half-typed words; null when nothing is. */
+  takeProject(): OpenProject | null;
+  /** `taken` is in this file now, under this name. The editor may have gone on since, or have opened another project. */
+  projectSaved(taken: OpenProject, file: { path: string; key: string; name: string }): void;
+  /** `taken` is in its recovery copy now. */
+  copyKept(taken: OpenProject): void;
+  /** A small picture of the project for the list of recent ones, as a data URL. */
+  thumbnail(): Promise<string | null>;
+  /** Tells the person why something was not saved. */
+  complain(message: string): void;
+}
+
+/** How project and journal texts are made; tests that run without workers hand in their own. */
+export interface ProjectTexts {
+  projectFileText: typeof projectFileText;
+  journalEntryText: typeof journalEntryText;
+}
+
+/**
+ * Sees to it that nothing of an editor's work is lost. While somebody works, a recovery copy is written one delay after
+ * the first change that is in none; the project's file follows once nothing has changed for a delay.
+ */
+export class ProjectSaver {
+  private version = '1.0.0';
+  /** Milliseconds. */
+  private delay = 30_000;
+  private timer: ReturnType<typeof setTimeout> | undefined;
+  /** When the first change was made that is in no file and no copy. By the page's own clock, which nobody sets back. */
+  private unkeptSince: number | undefined;
+  private lastChange = 0;
+
+  constructor(
+    private readonly editor: SavedEditor, private readonly texts: ProjectTexts = { projectFileText, journalEntryText },
+  ) {}
+
+  /** The version of the program that files name as their writer. */
+  setVersion(version: string): void {
+    this.version = version;
+  }
+
+  setDelay(seconds: number): void {
+    this.delay = Math.max(LEAST_DELAY_SECONDS, seconds) * 1000;
+  }
+
+  /** To be called after every change, and when a project with unsaved changes was opened. */
+  changed(): void {
+    this.lastChange = performance.now();
+    this.unkeptSince ??= this.lastChange;
+    this.wake(this.unkeptSince);
+  }
+
+  /** To be called when another project was opened, or none is open any more. */
+  rest(): void {
+    clearTimeout(this.timer);
+    this.unkeptSince = undefined;
+  }
+
+  /**
+   * Writes the project into its file, asking for one when it has none or for "save as". False when there is nothing to
+   * save, the person cancelled, or writing failed, which the editor tells.
+   */
+  async save(saveAs = false, keepVersion = true): Promise<boolean> {
+    const asked = this.editor.takeProject();
+    if (!asked) return false;
+    try {
+      const path = asked.path && !saveAs ? asked.path : await this.chooseFile(asked.project.name);
+      // What was on the screen when the file was named is what gets saved, also when the project is closed right after.
+      const taken = this.editor.takeProject();
+      if (!path || taken?.opening !== asked.opening) return false;
+      await this.putAway(() => this.write(taken, path, keepVersion));
+      return true;
+    } catch (error) {
+      this.complain(error);
+      return false;
+    }
+  }
+
+  /** Writes a changed project into its file, or into its recovery copy while it has none or that can't be written. */
+  async autosave(): Promise<void> {
+    const open = this.editor.takeProject();
+    if (!open?.dirty || (open.path && await this.save(false, false))) return;
+    await this.keepCopy(open);
+  }
+
+  /** Writes the recovery copy at once, without waiting for the answer: the page may be about to end. */
+  copyNow(): void {
+    const open = this.editor.takeProject();
+    if (!open?.dirty) return;
+    const { project, path, key } = open;
+    const text = JSON.stringify({ name: project.name, path, project: toText(project, this.version) });
+    void invokeMain('project:autosave', { key, text }).catch(() => undefined);
+  }
+
+  /** Writes a project that isn't the open one into a folder, beside a file of its name that is there. Answers the path. */
+  async saveBeside(project: Project, folder: string): Promise<string> {
+    const name = project.name.replace(/[<>:/\\|?*"]/g, '_');
+    const { path } = await invokeMain<{ path: string }>('project:save', {
+      path: `${folder}${folder.includes('\\') ? '\\' : '/'}${name}.movrivid`,
+      text: await this.texts.projectFileText(project, this.version),
+      meta: projectMeta(project, null),
+      beside: true,
+    });
+    return path;
+  }
+
+  private wake(since: number): void {
+    clearTimeout(this.timer);
+    this.timer = setTimeout(() => void this.keep(), Math.max(0, since + this.delay - performance.now()));
+  }
+
+  private async keep(): Promise<void> {
+    const open = this.editor.takeProject();
+    if (!open?.dirty) return;
+    if (performance.now() - this.lastChange >= this.delay) return this.autosave();
+    await this.keepCopy(open);
+    // The file waits for a pause.
+    if (open.path) this.wake(this.unkeptSince ?? this.lastChange);
+  }
+
+  private async keepCopy(taken: OpenProject): Promise<void> {
+    const { project, path, key } = taken;
+    try {
+      await this.putAway(async () => invokeMain('project:autosave', {
+        key, text: await this.texts.journalEntryText(project, path, this.version),
+      }));
+      this.editor.copyKept(taken);
+    } catch (error) {
+      this.complain(error);
+      this.wake(performance.now());
+    }
+  }
+
+  /** Runs a write of everything that was changed so far. When it fails, all of it still waits. */
+  private async putAway(write: () => Promise<unknown>): Promise<void> {
+    const since = this.unkeptSince;
+    this.unkeptSince = undefined;
+    try {
+      await inOrder(write);
+    } catch (error) {
+      this.unkeptSince = since ?? this.unkeptSince;
+      throw error;
+    }
+  }
+
+  private async chooseFile(name: string): Promise<string | null> {
+    const chosen = await invokeMain<string | null>('dialog:saveProject', name);
+    return chosen && !EXTENSION.test(chosen) ? `${chosen}.movrivid` : chosen;
+  }
+
+  private async write(taken: OpenProject, path: string, keepVersion: boolean): Promise<void> {
+    const name = (path !== taken.path && baseName(path).replace(EXTENSION, '')) || taken.project.name;
+    const project = name === taken.project.name ? taken.project : { ...taken.project, name };
+    await invokeMain('project:save', {
+      path,
+      text: await this.texts.projectFileText(project, this.version),
+      version: keepVersion,
+      // A project without a picture in the list is better than one that isn't saved.
+      meta: projectMeta(project, await this.editor.thumbnail().catch(() => null)),
+      key: taken.key,
+    });
+    this.editor.projectSaved(taken, { path, key: journalKey(path), name });
+  }
+
+  private complain(error: unknown): void {
+    this.editor.complain(t('The project could not be saved: {reason}', { reason: hostErrorMessage(error) }));
+  }
+}
