@@ -85,8 +85,8 @@ test('a library that is being made ends with the program, and nothing half-made 
   const folder = context.at('library');
   const start = `child_process.spawn(process.execPath, ${JSON.stringify([PROGRAM, 'library', folder, 'music'])}); setInterval(() => {}, 1000)`;
   const parent = spawn(process.execPath, ['-e', start], { stdio: 'ignore' });
-  await until(() => existsSync(path.join(folder, 'music.making/maker.txt')), 'the first songs');
-  const maker = Number(readFileSync(path.join(folder, 'music.making/maker.txt'), 'utf8'));
+  const note = path.join(folder, 'music.making/maker.txt');
+  const maker = Number(await until(() => existsSync(note) && readFileSync(note, 'utf8'), 'the first songs'));
   parent.kill('SIGKILL');
   await until(() => !alive(maker), 'the work to end');
   expect(readdirSync(folder)).toEqual([]);

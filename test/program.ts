@@ -72,6 +72,8 @@ export class Program {
   private port = '';
   /** What the program wrote to its console. */
   output = '';
+  /** Mistakes of the program's own that the page told of. A test that ends with any fails. */
+  faults: string[] = [];
 
   constructor(private readonly options: ProgramOptions) {
     open.add(this);
@@ -111,6 +113,7 @@ export class Program {
     await this.page.emulateMedia({ colorScheme: null });
     // Without a listener, Playwright would let a page go that objects to being closed.
     this.page.on('dialog', () => undefined);
+    this.page.on('pageerror', ({ message }) => { this.faults.push(message); });
   }
 
   /** The page of a window, once its address passes the test. */
@@ -255,7 +258,10 @@ export async function startProgram(options: ProgramOptions = {}): Promise<Progra
   return program;
 }
 
-/** Ends every program that is still open, also when a test failed. */
+/** Ends every program that is still open, also when a test failed. Fails by what they reported. */
 export async function closePrograms(): Promise<void> {
-  await Promise.all([...open].map((program) => program.close()));
+  const programs = [...open];
+  await Promise.all(programs.map((program) => program.close()));
+  const faults = programs.flatMap((program) => program.faults);
+  if (faults.length > 0) throw new Error(`The program reported faults:\n${[...new Set(faults)].join('\n')}`);
 }

@@ -1,3 +1,4 @@
+import { reportFault } from '../bridge/faults';
 import { makeChannelBuffer } from './kernels/levels';
 import { soundRevision } from './mix/soundRevision';
 import type { Film, SoundMixer } from './soundMixer';
@@ -107,7 +108,8 @@ export class SoundPlayback {
       const sound = await this.mixer.render(film, frame, count);
       const ending = before && await this.mixer.render(before, frame, 1);
       return { frame, sound: ending ? fadeFrom(ending, sound) : sound };
-    } catch {
+    } catch (error) {
+      reportFault('The sound of the film', error);
       return { frame, sound: null };
     }
   }

@@ -1,13 +1,14 @@
 import { t } from '../../packages/app-core/i18n/translator';
 import type { Project } from '../../src/core/model/project';
 import type { Sequence } from '../../src/core/model/sequence';
+import { reportFault } from '../bridge/faults';
 import { baseName } from '../bridge/files';
 import type { Reach } from './effects/reach';
 import { busReach } from './mix/busReach';
 import { ByteCache, bytesOfChannels } from './mix/byteCache';
 import { sampleAt, samplesPerFrame } from './mix/frameSamples';
 import { buildMixGraph } from './mix/mixGraph';
-import type { MixJob } from './mix/mixRenderer';
+import type { MixFault, MixJob } from './mix/mixRenderer';
 import type { Port } from './mix/portCalls';
 import { PortCalls } from './mix/portCalls';
 import { soundRevision } from './mix/soundRevision';
@@ -47,19 +48,27 @@ function startWorkers(): Port[] {
     new Worker(new URL('./mix/mix.worker.ts', import.meta.url), { type: 'module' }));
 }
 
+/** Workers that mix together, and the roads to them. */
+interface Team {
+  ports: readonly Port[];
+  calls: readonly PortCalls<MixJob, SoundRequest | MixFault>[];
+}
+
+function tellFault({ fault }: MixFault): Float32Array[] {
+  reportFault('A sound effect', fault);
+  return [];
+}
+
 /**
  * Mixes films in workers of its own. A moment sounds the same whatever range it is asked for with: in a short block of
  * a preview as in an export.
  */
 export class SoundMixer {
-  private readonly workers: PortCalls<MixJob, SoundRequest>[];
+  private team?: Team;
   private readonly windows = new ByteCache<Float32Array[]>(WINDOW_BYTES, bytesOfChannels);
   private readonly nested = new Map<string, Listening>();
 
-  constructor(private readonly read: ReadSound, private readonly ports = startWorkers()) {
-    this.workers = ports.map((port) => new PortCalls(port, (request) => this.readSource(request)));
-    for (const port of ports) port.onerror = () => this.fail(t('The sound mixer stopped. Start the program again.'));
-  }
+  constructor(private readonly read: ReadSound, private readonly start: () => Port[] = startWorkers) {}
 
   /** Two channels of the frames from `startFrame` on, or null where nothing sounds. */
   async render(
@@ -76,13 +85,32 @@ export class SoundMixer {
     return channels.length ? { channels, sampleRate } : null;
   }
 
+  /** Ends the workers. Whatever is asked for later starts new ones. */
   dispose(): void {
-    for (const port of this.ports) port.terminate?.();
-    this.fail('The sound mixer was closed.');
+    this.end(this.team, new DOMException('The sound mixer was closed.', 'AbortError'));
   }
 
-  private fail(message: string): void {
-    for (const worker of this.workers) worker.fail(new Error(message));
+  /** The workers, started when they are first needed and anew after one has failed. */
+  private workers(): Team['calls'] {
+    if (this.team) return this.team.calls;
+    const ports = this.start();
+    const team: Team = {
+      ports, calls: ports.map((port) => new PortCalls(port, async (asked) => ('fault' in asked ? tellFault(asked) : this.readSource(asked)))),
+    };
+    for (const port of ports) {
+      port.onerror = ({ message }) => {
+        reportFault('The sound mixer', message);
+        this.end(team, new Error(t('The sound mixer stopped. Try again.')));
+      };
+    }
+    this.team = team;
+    return team.calls;
+  }
+
+  private end(team: Team | undefined, reason: Error): void {
+    for (const port of team?.ports ?? []) port.terminate?.();
+    for (const worker of team?.calls ?? []) worker.fail(reason);
+    if (this.team === team) this.team = undefined;
   }
 
   private async range(heard: Listening, from: number, to: number): Promise<Float32Array[]> {
@@ -107,15 +135,16 @@ export class SoundMixer {
       if (source.nestedSequenceId) source.path = this.pathOfNested(heard, source.nestedSequenceId);
     }
     // Tracks are shared out by their place, so that each worker knows the clips of its own.
-    const fed = await Promise.all(this.workers.map((worker, i) => {
-      const strips = graph.strips.filter((_, track) => track % this.workers.length === i);
+    const workers = this.workers();
+    const fed = await Promise.all(workers.map((worker, i) => {
+      const strips = graph.strips.filter((_, track) => track % workers.length === i);
       const ids = new Set(strips.map((strip) => strip.trackId));
       const sources = graph.sources.filter((source) => ids.has(source.trackId));
       return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, strict }) : [];
     }));
     if (fed.flat().every((samples) => samples.length === 0)) return [];
     const buses = { ...graph, strips: [], sources: [] };
-    return this.workers[0]!.ask({ graph: buses, fed, from: from - graph.startSample, length: to - from }, fed.flat());
+    return workers[0]!.ask({ graph: buses, fed, from: from - graph.startSample, length: to - from }, fed.flat());
   }
 
   /** The worker asks for a nested sequence as if it were a file. One that plays itself is silent. */

@@ -1,4 +1,5 @@
 import { catalogueOf, isPseudoLanguage, isRightToLeft, setLanguage } from '../../packages/app-core/i18n/translator';
+import { reportFault } from '../bridge/faults';
 import { invokeMain } from '../bridge/invoke';
 
 interface LoadedLanguage {
@@ -15,7 +16,8 @@ async function loadLanguage(): Promise<void> {
     setLanguage(language, catalogueOf(messages), formats);
     document.documentElement.lang = isPseudoLanguage(language) ? 'en' : language;
     document.documentElement.dir = isRightToLeft(language) ? 'rtl' : 'ltr';
-  } catch {
+  } catch (error) {
+    reportFault('Loading the language', error);
     document.documentElement.lang = 'en';
     document.documentElement.dir = 'ltr';
   }

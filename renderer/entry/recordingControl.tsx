@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { createRoot } from 'react-dom/client';
 import { t } from '../../packages/app-core/i18n/translator';
+import { faultIn } from '../bridge/faults';
 import { formatTime } from '../bridge/formatTime';
 import { invokeMain, listenMain } from '../bridge/invoke';
 import { Button, classes, IconButton } from '../ui';
@@ -16,7 +17,7 @@ interface RecordingReport {
 }
 
 /** The result shows in the next report, and a failure in its absence. */
-const tell = (request: string) => void invokeMain(request).catch(() => undefined);
+const tell = (request: string) => void invokeMain(request).catch(faultIn(request));
 
 export function RecordingControl() {
   const [report, setReport] = useState<RecordingReport>({});

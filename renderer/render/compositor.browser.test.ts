@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, expect, test, vi } from 'vitest';
 import { effectById } from '../../src/core/catalogue/effectRegistry';
 import { rec709Oetf, decodeSLog3 } from '../../src/core/color/cameraLog';
 import { bakeLookLut, formatCubeLut } from '../../src/core/color/cubeLut';
@@ -80,7 +80,8 @@ test('what lies over the picture keeps its soft edges, in every mode', () => {
   expect(drawn(compositor, graph(8, 8, [layer('a')]), options(pictures, { overlay }))(3, 1)).toEqual([100, 0, 0, 255]);
 });
 
-test('a frame that fails leaves the one before on the canvas and says why', () => {
+test('a frame that fails leaves the one before on the canvas and says why, there and on the console', () => {
+  const report = vi.spyOn(globalThis, 'reportError').mockImplementation(() => undefined);
   const frame = graph(8, 8, [layer('a'), layer('b')]);
   drawn(compositor, frame, options({ a: plain(8, 8, [9, 99, 199, 255]) }));
   compositor.render(frame, options({}, { frameFor: ({ itemId }) => {
@@ -88,6 +89,8 @@ test('a frame that fails leaves the one before on the canvas and says why', () =
     return plain(8, 8, [1, 2, 3, 255]);
   } }));
   expect(compositor.lastError).toBe('disk on fire');
+  expect(report).toHaveBeenCalledExactlyOnceWith(new Error('Drawing a frame: disk on fire'));
+  report.mockRestore();
   expect(Array.from(compositor.readPixels().subarray(0, 4))).toEqual([9, 99, 199, 255]);
   compositor.render(graph(8, 8, []), options({}));
   expect(compositor.lastError).toBeNull();

@@ -1,6 +1,7 @@
 import { t } from '../../packages/app-core/i18n/translator';
 import type { FrameGraph, FrameProvider } from '../../src/core/model/frameGraph';
 import type { Project } from '../../src/core/model/project';
+import { reportFault } from '../bridge/faults';
 import { sourcesOf } from '../model/frameGraph/sources';
 import { accumulated, shownLayers } from './composition';
 import type { EncoderPlanes } from './encoderFrame';
@@ -192,6 +193,7 @@ export class GpuCompositor {
       this.lastError = null;
     } catch (error) {
       this.lastError = error instanceof Error ? error.message : String(error);
+      if (!this.gl.isContextLost()) reportFault('Drawing a frame', error);
     }
     pictures.endDraw();
     history.endFrame();

@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { frames } from '../../model/simple/clips';
 import type { CopiedClips } from '../../model/simple/copies';
@@ -143,13 +144,13 @@ export function copySelection(): number {
   const { project, selection } = simpleStore.get();
   if (!project || selection.length === 0) return 0;
   copied = copyClips(project, selection);
-  void invokeMain('clipboard:clear').catch(() => undefined);
+  void invokeMain('clipboard:clear').catch(faultIn('clipboard:clear'));
   return copied.clips.length;
 }
 
 /** Imports what the file manager copied. False when it copied no files. */
 async function pasteFiles(): Promise<boolean> {
-  const paths = await invokeMain<string[]>('clipboard:files').catch(() => []);
+  const paths = await invokeMain<string[]>('clipboard:files').catch(faultIn('clipboard:files', []));
   if (!paths?.length) return false;
   addToTimeline(await importPaths(paths));
   return true;

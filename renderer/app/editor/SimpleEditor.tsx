@@ -1,5 +1,6 @@
 import { useEffect, useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { faultIn } from '../../bridge/faults';
 import { listenMain } from '../../bridge/invoke';
 import { fitChoiceOf, misfits, setFitChoice, setShape } from '../../model/simple/fit';
 import { filmLength, seqOf } from '../../model/simple/lanes';
@@ -108,7 +109,7 @@ export function SimpleEditor() {
   const close = () => setOpen(null);
   const endTour = () => {
     setCoachStep(null);
-    void changeSettings({ onboardingDone: true }).catch(() => undefined);
+    void changeSettings({ onboardingDone: true }).catch(faultIn('settings:set'));
   };
   return (
     <main className={inspecting ? 'editor is-inspecting' : 'editor'} style={sizes.style}>

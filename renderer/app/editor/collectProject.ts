@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { deepCopy } from '../../../src/core/model/copy';
+import { faultIn } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain } from '../../bridge/invoke';
 import { simpleStore } from '../store/simpleStore';
@@ -31,7 +32,7 @@ export async function collectProject(report: (progress: CollectProgress | null) 
     const path = await simpleStore.saveBeside(copy, folder);
     simpleStore.toast('info', t('Collected {n} files and the project into {folder}.', { n: Object.keys(copies).length, folder }));
     // Without a file manager the files are there all the same.
-    void invokeMain('shell:show', path).catch(() => undefined);
+    void invokeMain('shell:show', path).catch(faultIn('shell:show'));
   } catch (error) {
     simpleStore.toast('error', t('The project could not be collected: {reason}', { reason: hostErrorMessage(error) }));
   } finally {

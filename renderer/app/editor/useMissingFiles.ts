@@ -1,4 +1,5 @@
 import { useEffect, useMemo } from 'react';
+import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -21,7 +22,7 @@ export function useMissingFiles(): void {
       if (missing.join('|') !== simpleStore.get().missing.join('|')) simpleStore.set({ missing });
       await forgetLostCopies(new Set(absent));
     };
-    const lookQuietly = () => void look().catch(() => undefined);
+    const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
     lookQuietly();
     window.addEventListener('focus', lookQuietly);
     return () => {

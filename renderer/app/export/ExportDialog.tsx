@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
+import { faultIn } from '../../bridge/faults';
 import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
 import { Button, CardText, ChoiceGroup, Dialog, SelectField, TextField, ToggleRow } from '../../ui';
@@ -53,7 +54,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
   const change = (part: Partial<ExportChoices>) => setChoices((now) => ({ ...now, ...part }));
   const encoders = useEncoders();
   useEffect(() => {
-    void invokeMain<string>('export:defaultDir').then((folder) => setChoices((now) => ({ ...now, folder }))).catch(() => undefined);
+    void invokeMain<string>('export:defaultDir').then((folder) => setChoices((now) => ({ ...now, folder }))).catch(faultIn('export:defaultDir'));
   }, []);
 
   const { destination, name, folder, size, format } = choices;

@@ -1,3 +1,4 @@
+import { faultIn } from '../../bridge/faults';
 import { callHelper } from '../../bridge/helper';
 
 /** What a helper job turns a file into. */
@@ -41,6 +42,6 @@ export async function runMediaJob(
       await new Promise((wait) => { setTimeout(wait, ASK_MS); });
     }
   } finally {
-    await callHelper('media.job.close', { job }).catch(() => undefined);
+    await callHelper('media.job.close', { job }).catch(faultIn('media.job.close'));
   }
 }

@@ -1,7 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { faultIn } from '../../bridge/faults';
 import { baseName } from '../../bridge/files';
-import { hostErrorMessage } from '../../bridge/host';
 import { callHelper } from '../../bridge/helper';
+import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { simpleStore } from '../store/simpleStore';
 import type { MadeFile } from './mediaJob';
@@ -91,12 +92,12 @@ export async function runExport({ target, preset, total }: ExportEntry, work: (j
     update({ state: 'done', name, target: output, bytes, finished: Date.now() });
     simpleStore.toast('info', t('{name} is ready.', { name }));
   } catch (error) {
-    for (const file of open) await invokeMain('export:close', { id: file, ok: false }).catch(() => undefined);
+    for (const file of open) await invokeMain('export:close', { id: file, ok: false }).catch(faultIn('export:close'));
     const reason = hostErrorMessage(error);
     update({ state: cancelled ? 'cancelled' : 'failed', stage: undefined, error: reason, finished: Date.now(), cancel: undefined });
     if (!cancelled) simpleStore.toast('error', t('The export stopped: {reason}', { reason }));
   } finally {
-    for (const path of temporary) await invokeMain('temp:remove', path).catch(() => undefined);
+    for (const path of temporary) await invokeMain('temp:remove', path).catch(faultIn('temp:remove'));
   }
 }
 

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import type { ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { faultIn } from '../../bridge/faults';
 import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
 import { Button, EmptyState, ProgressBar } from '../../ui';
@@ -81,7 +82,7 @@ export function ExportsPage() {
   const [stored, setStored] = useState<StoredExport[]>([]);
   const ended = jobs.filter(({ state }) => state !== 'running');
   useEffect(() => {
-    void invokeMain<StoredExport[]>('exports:list').then(setStored).catch(() => undefined);
+    void invokeMain<StoredExport[]>('exports:list').then(setStored).catch(faultIn('exports:list'));
   }, [jobs.length]);
 
   const running = jobs.filter(({ state }) => state === 'running');

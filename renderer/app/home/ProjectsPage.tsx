@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { Button } from '../../ui';
 import { StartWithCards } from '../quickstart/StartWithCards';
@@ -18,7 +19,7 @@ export function ProjectsPage() {
   const { settings: { versions } } = useApp();
   const [dir, setDir] = useState('');
   useEffect(() => {
-    void invokeMain<string>('project:defaultDir').then(setDir).catch(() => undefined);
+    void invokeMain<string>('project:defaultDir').then(setDir).catch(faultIn('project:defaultDir'));
   }, []);
   return (
     <>

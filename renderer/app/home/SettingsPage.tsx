@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings } from '../../../src/core/model/settings';
+import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { Button, SegmentedControl, SelectField, SettingRow, SettingsGroup, Toggle } from '../../ui';
 import { useApp } from '../shell/appInfo';
@@ -48,7 +49,7 @@ function LanguageChoice() {
   const { settings: { language }, changeSettings } = useApp();
   const [offered, setOffered] = useState<OfferedLanguages>({ current: 'en', languages: [] });
   useEffect(() => {
-    void invokeMain<OfferedLanguages>('i18n:languages').then(setOffered).catch(() => undefined);
+    void invokeMain<OfferedLanguages>('i18n:languages').then(setOffered).catch(faultIn('i18n:languages'));
   }, []);
   const { current, languages } = offered;
   const stored = languages.some(({ code }) => code === language);

@@ -14,13 +14,18 @@ export interface PretendedMain {
   payloads(name: string): unknown[];
 }
 
+/** What screens ask by themselves. */
+const USUAL: Answers = {
+  'app:pending': () => [], 'app:ready': () => null, 'project:recoverable': () => [], 'project:defaultDir': () => '/films', 'export:defaultDir': () => '/films',
+};
+
 /** Answers the window's requests in place of the main process; an unknown one fails. */
 export function pretendMain(answers: Answers): PretendedMain {
   const asked: PretendedMain['asked'] = [];
   const bridge: Bridge = {
     invoke: async (name, payload) => {
       asked.push({ name, payload });
-      const answer = answers[name];
+      const answer = answers[name] ?? USUAL[name];
       if (!answer) throw new Error(`nobody answers ${name}`);
       return answer(payload as never);
     },

@@ -1,4 +1,5 @@
 import { useEffect, useState } from 'react';
+import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 
 export interface BuiltInSound {
@@ -20,7 +21,7 @@ export function useBuiltInAudio(): BuiltInAudio | null {
   const [audio, setAudio] = useState<BuiltInAudio | null>(null);
   useEffect(() => {
     let isShown = true;
-    void invokeMain<BuiltInAudio>('library:audio').catch(() => NONE).then((answer) => { if (isShown) setAudio(answer); });
+    void invokeMain<BuiltInAudio>('library:audio').catch(faultIn('library:audio', NONE)).then((answer) => { if (isShown) setAudio(answer); });
     return () => { isShown = false; };
   }, []);
   return audio;

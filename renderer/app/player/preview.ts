@@ -1,15 +1,12 @@
 import { useSyncExternalStore } from 'react';
 import type { Project } from '../../../src/core/model/project';
-import { SoundMixer } from '../../audio/soundMixer';
-import { openMediaUrl } from '../../bridge/files';
-import { SourceFrameCache } from '../../media/frames/sourceFrameCache';
-import { soundReader } from '../../media/reading/soundService';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import type { Edit } from '../../model/store/edit';
 import { applyEdit } from '../../model/store/edit';
 import { createStore } from '../../model/store/store';
 import { simpleStore } from '../store/simpleStore';
 import { croppedClip, withWholePicture } from './croppedClip';
+import { filmFrames, filmMixer } from './filmMedia';
 import { PreviewEngine } from './previewEngine';
 
 interface OpenPreview {
@@ -20,21 +17,10 @@ interface OpenPreview {
   end: () => void;
 }
 
-let frames: SourceFrameCache | undefined;
-let mixer: SoundMixer | undefined;
 let open: OpenPreview | undefined;
 let volume = 1;
 /** The film with an edit that isn't made yet, and the film that it was tried on. */
 const trial = createStore<{ on?: Project; shown?: Project }>({});
-
-/** The decoded pictures of the film that is being edited. */
-const frameProvider = (): SourceFrameCache => (frames ??= new SourceFrameCache(openMediaUrl));
-
-/** Sound comes from the editing copy, like the picture: the window may not be able to decode the original. */
-function soundAddressOf(path: string): Promise<string> {
-  const item = Object.values(simpleStore.get().project?.items ?? {}).find(({ media }) => media?.path === path);
-  return openMediaUrl(item?.proxyPath ?? path);
-}
 
 /** The one preview, while there is a player with a picture. */
 export const getPreview = (): PreviewEngine | undefined => open?.engine;
@@ -67,7 +53,7 @@ function draw(): void {
 export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: string) => void): () => void {
   let engine: PreviewEngine;
   try {
-    engine = new PreviewEngine(canvas, frameProvider(), mixer ??= new SoundMixer(soundReader(soundAddressOf)));
+    engine = new PreviewEngine(canvas, filmFrames, filmMixer);
   } catch (error) {
     onFailure(error instanceof Error ? error.message : String(error));
     return () => undefined;
@@ -93,9 +79,7 @@ export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: strin
     end();
     if (engine.isPlaying) simpleStore.set({ playing: false });
     engine.dispose();
-    if (open !== own) return;
-    open = undefined;
-    frames?.dispose();
+    if (open === own) open = undefined;
   };
 }
 

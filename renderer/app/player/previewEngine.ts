@@ -2,6 +2,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { playSnippet, SoundPlayback } from '../../audio/playback';
 import type { Film, SoundMixer } from '../../audio/soundMixer';
+import { faultIn, reportFault } from '../../bridge/faults';
 import type { PlayedFrames } from '../../media/frames/framePlayer';
 import { FramePlayer } from '../../media/frames/framePlayer';
 import type { SourceFrameCache } from '../../media/frames/sourceFrameCache';
@@ -88,7 +89,7 @@ export class PreviewEngine {
       return await this.player.play(start, end, { clock: () => playback.frame, onFrame });
     } finally {
       playback.stop();
-      void context.close().catch(() => undefined);
+      void context.close().catch(faultIn('Closing the sound'));
       if (this.sound?.playback === playback) this.sound = undefined;
     }
   }
@@ -109,8 +110,9 @@ export class PreviewEngine {
       const output = new GainNode(this.snippets, { gain: this.volume });
       output.connect(this.snippets.destination);
       await playSnippet(this.mixer, film, frame, this.snippets, output);
-    } catch {
+    } catch (error) {
       // A step without its sound is still a step.
+      reportFault('The sound of a step', error);
     } finally {
       this.isMixingSnippet = false;
     }
@@ -127,7 +129,7 @@ export class PreviewEngine {
     this.stop();
     this.player.dispose();
     this.player.screen.dispose();
-    void this.snippets?.close().catch(() => undefined);
+    void this.snippets?.close().catch(faultIn('Closing the sound'));
   }
 
   private openEffectFiles(project: Project): void {

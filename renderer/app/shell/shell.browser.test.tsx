@@ -1,4 +1,4 @@
-import { afterEach, expect, test } from 'vitest';
+import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { newProject } from '../../model/simple/project';
 import { clearPage, show } from '../../ui/testing';
@@ -14,6 +14,7 @@ afterEach(() => {
 
 test('a start that failed says why, and can be tried again', async () => {
   let broken = true;
+  const report = vi.spyOn(globalThis, 'reportError').mockImplementation(() => undefined);
   pretendMain({
     'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
     'settings:get': () => {
@@ -27,6 +28,8 @@ test('a start that failed says why, and can be tried again', async () => {
   await page.getByRole('button', { name: 'Try again' }).click();
   await expect.element(page.getByRole('button', { name: 'Create project' })).toBeVisible();
   expect(document.documentElement.dataset.theme).toBe('light');
+  expect(report).toHaveBeenCalledWith(new Error('settings:get: The disk is gone.'));
+  report.mockRestore();
 });
 
 test('a screen that fails leaves the project alone and a way out', async () => {

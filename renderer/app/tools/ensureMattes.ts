@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import { faultIn } from '../../bridge/faults';
 import { openMediaUrl } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import { allClips } from '../../model/simple/clips';
@@ -38,5 +39,5 @@ onMatteArrival(raiseVersion);
 simpleStore.whenOpened((project) => {
   forgetMattePictures();
   void ensureMattes(project);
-  void tellLost(project).catch(() => undefined);
+  void tellLost(project).catch(faultIn('Looking for lost backgrounds'));
 });

@@ -1,3 +1,4 @@
+import { faultIn } from '../../bridge/faults';
 import { callHelper } from '../../bridge/helper';
 
 const POLL_MS = 400;
@@ -35,6 +36,6 @@ export async function runHelperJob<Result>(
       if (state === 'done' || state === 'cancelled') return { isCancelled: state === 'cancelled', result };
     }
   } finally {
-    await callHelper(`${kind}.close`, { job }).catch(() => undefined);
+    await callHelper(`${kind}.close`, { job }).catch(faultIn(`${kind}.close`));
   }
 }

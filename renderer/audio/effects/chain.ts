@@ -28,7 +28,11 @@ export async function runChain(
   for (const entry of chain) {
     const { impulse: path } = entry.params;
     const impulse = typeof path === 'string' && path ? await readImpulse(path, sound.sampleRate) : undefined;
-    runEffect(entry, sound, clock, impulse);
+    try {
+      runEffect(entry, sound, clock, impulse);
+    } catch (error) {
+      throw new Error(`${entry.dsp}: ${error instanceof Error ? error.message : String(error)}`, { cause: error });
+    }
   }
 }
 

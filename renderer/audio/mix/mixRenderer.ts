@@ -23,6 +23,14 @@ export interface FinishJob {
 
 export type MixJob = StripsJob | FinishJob;
 
+/** A mistake of a sound effect, told to the window. */
+export interface MixFault {
+  fault: string;
+}
+
+/** What a missing or damaged file ends with: no fault of the program's. */
+class UnreadableSound extends Error {}
+
 /** Of what clips sound like. */
 const CLIP_BYTES = 96 * 2 ** 20;
 const IMPULSE_BYTES = 16 * 2 ** 20;
@@ -32,7 +40,7 @@ class MixRenderer {
   private readonly clipSounds: ClipSounds;
   private readonly impulses = new ByteCache<Float32Array[]>(IMPULSE_BYTES, bytesOfChannels);
 
-  constructor(private readonly read: ReadSound) {
+  constructor(private readonly read: ReadSound, private readonly report: (fault: MixFault) => void) {
     this.clipSounds = new ClipSounds(read, this.readImpulse, CLIP_BYTES);
   }
 
@@ -50,6 +58,7 @@ class MixRenderer {
         return await this.clipSounds.part(source, { sampleRate, samplesPerFrame }, outputs);
       } catch (error) {
         if (strict) throw error;
+        if (!(error instanceof UnreadableSound)) this.report({ fault: error instanceof Error ? error.message : String(error) });
         return [];
       }
     };
@@ -60,7 +69,8 @@ class MixRenderer {
     const request = { path, channels: [0], sampleRate, startSample: 0, length: LONGEST_REACH * sampleRate };
     try {
       return (await this.impulses.get(`${sampleRate} ${path}`, () => this.read(request)))[0];
-    } catch {
+    } catch (error) {
+      if (!(error instanceof UnreadableSound)) throw error;
       return undefined;
     }
   };
@@ -68,6 +78,7 @@ class MixRenderer {
 
 /** Mixes for the other end of a port, and asks it for the sound of files. */
 export function serveMixes(port: Port): void {
-  const renderer = new MixRenderer((request) => calls.ask(request));
-  const calls = new PortCalls<SoundRequest, MixJob>(port, (job) => renderer.run(job));
+  const read: ReadSound = (request) => calls.ask(request).catch((error: Error) => { throw new UnreadableSound(error.message); });
+  const renderer = new MixRenderer(read, (fault) => void calls.ask(fault));
+  const calls = new PortCalls<SoundRequest | MixFault, MixJob>(port, (job) => renderer.run(job));
 }

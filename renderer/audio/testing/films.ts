@@ -63,7 +63,7 @@ export function recordings(files: Record<string, Recording>): ReadSound {
 
 /** A mixer whose workers run here. */
 export function mixerHere(read: ReadSound, workers = 2): SoundMixer {
-  return new SoundMixer(read, Array.from({ length: workers }, () => {
+  return new SoundMixer(read, () => Array.from({ length: workers }, () => {
     const { port1, port2 } = new MessageChannel();
     serveMixes(port2 as Port);
     return Object.assign(port1, { terminate: () => port1.close() }) as Port;

@@ -1,6 +1,7 @@
 import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { reportMistake } from '../../bridge/faults';
 import { buildFrameGraph } from '../../model/frameGraph/buildFrameGraph';
 import { sourcesOf } from '../../model/frameGraph/sources';
 import { FrameRequestStream } from './frameRequestStream';
@@ -151,7 +152,7 @@ export class FrameFeed {
   }
 
   private async decode(project: Project, path: string, source: FrameSource, seconds: number): Promise<void> {
-    const reader = await this.frames.reader(path).catch(() => undefined);
+    const reader = await this.frames.reader(path).catch((error: unknown) => reportMistake('Opening a film', error));
     if (!reader?.facts.hasVideo || !reader.facts.decodable) return;
     const keep = (frame: VideoFrame, at: number) => this.frames.put(path, SourceFrameCache.frameAt(project, source, at), frame);
     const stream = this.streams.get(path) ?? new FrameRequestStream(reader, this.options.keepPassed ? keep : undefined);

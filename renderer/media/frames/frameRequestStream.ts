@@ -1,3 +1,4 @@
+import { reportMistake } from '../../bridge/faults';
 import type { ForwardFrames, Way } from '../reading/forwardFrames';
 import type { MediaReader } from '../reading/mediaReader';
 
@@ -100,7 +101,7 @@ export class FrameRequestStream {
     run.at = time;
     this.served.add(time);
     const way = { isWanted: () => this.askers.has(time), onPassed: this.onPassed };
-    const frame = await run.frames.at(time, way).catch(() => undefined);
+    const frame = await run.frames.at(time, way).catch((error: unknown) => reportMistake('Decoding a frame', error));
     run.isBusy = false;
     run.at = run.frames.position ?? time;
     run.lastUsed = performance.now();

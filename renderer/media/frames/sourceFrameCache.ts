@@ -1,6 +1,7 @@
 import type { DecodedFrame, FrameSource } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
+import { reportMistake } from '../../bridge/faults';
 import { fileSeconds } from '../../model/time/itemTime';
 import { MediaReader } from '../reading/mediaReader';
 import type { Detail } from './stillPicture';
@@ -151,7 +152,7 @@ export class SourceFrameCache {
     this.broken.clear();
   }
 
-  /** Closes every picture and every file. */
+  /** Closes every picture and every file. Whatever is asked for later is opened anew. */
   dispose(): void {
     for (const { close } of this.entries.values()) close();
     this.entries.clear();
@@ -166,7 +167,8 @@ export class SourceFrameCache {
       const picture = await decodeStill(await this.urlFor(path), wanted);
       this.remove(path);
       this.add(path, { path, frame: 0, picture, bytes: picture.width * picture.height * 4, close: () => picture.image.close() });
-    } catch {
+    } catch (error) {
+      reportMistake('Decoding a photo', error);
       this.broken.add(path);
     } finally {
       this.decoding.delete(path);

@@ -1,4 +1,5 @@
 import type { Mask } from '../../../src/core/model/effects';
+import { reportMistake } from '../../bridge/faults';
 
 export type MatteRecord = NonNullable<Mask['matte']>;
 
@@ -112,7 +113,8 @@ function loadPiece(matte: MatteRecord, piece: number, read: ByteReader): Promise
         pieces.delete(oldest);
         held -= size;
       }
-    }).catch(() => {
+    }).catch((error: unknown) => {
+      reportMistake('Reading a background matte', error);
       // A file that is gone or broken leaves its mask without coverage; the next drawing tries again.
     }).finally(() => {
       if (loading.get(key) === pending) loading.delete(key);

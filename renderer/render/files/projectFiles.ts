@@ -2,6 +2,7 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, LayerSide } from '../../../src/core/model/frameGraph';
 import { evalStringParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
+import { reportMistake } from '../../bridge/faults';
 import { lutFile, registerLutFile } from './lutFiles';
 import { hasMatte, matteReady, openMatte } from './mattes';
 
@@ -52,7 +53,8 @@ export async function openProjectFiles(project: Project, addressOf: FileAddress)
   const open = async (path: string, use: (url: string) => Promise<void> | void) => {
     try {
       await use(await addressOf(path));
-    } catch {
+    } catch (error) {
+      reportMistake('Reading a file of an effect', error);
       failed.push(path);
     }
   };

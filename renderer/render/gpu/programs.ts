@@ -1,3 +1,4 @@
+import { titleOf } from '../shaders/build';
 import { VERTEX_SHADER } from '../shaders/prelude';
 
 /** The fixed texture unit of each sampler. */
@@ -47,13 +48,13 @@ export class Programs {
     this.parallel = gl.getExtension('KHR_parallel_shader_compile');
   }
 
-  /** The program of a shader text; fails with the compiler's words. */
+  /** The program of a shader text; fails with what the shader draws and the compiler's words. */
   get(fragment: string): Program {
     let program = this.linked.get(fragment);
     if (!program) {
       const handle = this.started.get(fragment) ?? this.start(fragment);
       this.started.delete(fragment);
-      program = new Program(this.gl, this.finish(handle));
+      program = new Program(this.gl, this.finish(handle, titleOf(fragment)));
       this.linked.set(fragment, program);
     }
     return program;
@@ -103,7 +104,7 @@ export class Programs {
     return program;
   }
 
-  private finish(program: WebGLProgram): WebGLProgram {
+  private finish(program: WebGLProgram, title: string): WebGLProgram {
     const { gl } = this;
     const shaders = gl.getAttachedShaders(program) ?? [];
     const linked = gl.getProgramParameter(program, gl.LINK_STATUS) as boolean;
@@ -117,6 +118,6 @@ export class Programs {
     }
     if (linked) return program;
     gl.deleteProgram(program);
-    throw new Error(log);
+    throw new Error(`${title}: ${log}`);
   }
 }

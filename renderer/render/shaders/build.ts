@@ -21,6 +21,12 @@ const NEIGHBOURS = /\b(SAMPLE|SAMPLE_A|SAMPLE_B|MATTE|HISTORY|u_stage|u_stageB)\
 const isPointwise = ({ glsl, passes = 1 }: { glsl?: string; passes?: number }) =>
   passes === 1 && !NEIGHBOURS.test(glsl ?? '');
 
+/** A line by which a shader that fails to compile is known again. */
+const title = ({ id = 'unnamed' }: { id?: string }) => `// Draws ${id}`;
+
+/** What a shader's text says that it draws. */
+export const titleOf = (fragment: string): string => /^\/\/ Draws (.+)$/m.exec(fragment)?.[1] ?? 'A shader';
+
 /** Shader texts by definition, then by colour space. */
 type TextCache<Definition extends object> = WeakMap<Definition, Map<string, string>>;
 
@@ -39,7 +45,7 @@ const transitionTexts: TextCache<Pick<TransitionDef, 'params'>> = new WeakMap();
 
 /** The shader of an effect at `time`, in frames from the clip's start. Nothing for an effect that draws nothing. */
 export function buildEffectShader(
-  definition: Pick<EffectDef, 'params' | 'glsl' | 'passes' | 'temporal'>,
+  definition: Pick<EffectDef, 'params' | 'glsl' | 'passes' | 'temporal'> & { id?: string },
   instance: Pick<EffectInstance, 'params'> | undefined,
   time: number,
   space = 'rec709',
@@ -47,6 +53,7 @@ export function buildEffectShader(
   const { glsl, params } = definition;
   if (!glsl) return undefined;
   const fragment = cachedText(effectTexts, definition, space, () => `${shaderPrelude(space)}
+${title(definition)}
 ${declareParams(params, 'u_fx')}
 vec4 applyEffect(vec4 c, vec2 uv) {
 ${substituteParams(glsl, params, 'u_fx')}
@@ -85,7 +92,7 @@ function placedUniforms(transition: Partial<Transition>): Record<string, ShaderU
  * clip's start.
  */
 export function buildTransitionShader(
-  definition: Pick<TransitionDef, 'params' | 'glsl'>,
+  definition: Pick<TransitionDef, 'params' | 'glsl'> & { id?: string },
   transition: Partial<Transition> | undefined,
   progress: number,
   time: number,
@@ -94,6 +101,7 @@ export function buildTransitionShader(
   const { glsl, params } = definition;
   if (!glsl) return undefined;
   const fragment = cachedText(transitionTexts, definition, space, () => `${shaderPrelude(space)}
+${title(definition)}
 uniform float u_progress;
 ${declareParams(params, 'u_tr')}
 vec4 applyTransition(vec4 a, vec4 b, float p, vec2 uv) {
