@@ -1,13 +1,16 @@
-import { afterAll, describe, expect, test } from 'vitest';
+import { afterAll, describe, expect, test, vi } from 'vitest';
 import type { AnimatedParam, Keyframe } from '../../src/core/model/animation';
 import type { Clip } from '../../src/core/model/clip';
 import { defaultClipSpeed } from '../../src/core/model/clip';
 import type { Submix } from '../../src/core/model/sequence';
 import { rational } from '../../src/core/time/rational';
+import { ParamReader } from './effects/params';
 import { dbToGain, peakOf } from './kernels/levels';
+import type { Port } from './mix/portCalls';
 import type { Film } from './soundMixer';
+import { SoundMixer } from './soundMixer';
 import { runFilter } from './testing/ffmpeg';
-import { effect, filmOf, mixerHere, recordings } from './testing/films';
+import { effect, filmOf, mixerHere, portsHere, recordings } from './testing/films';
 import { difference, noise } from './testing/signals';
 
 const tone = (hz: number) => (sample: number, _channel = 0, rate = 48_000): number =>
@@ -263,4 +266,36 @@ describe('sources', () => {
     await expect(mixer.render(film, 0, 30, { strict: true }))
       .rejects.toThrow('The sound of lost.mp3 can\'t be read: no such file');
   });
+});
+
+test('a mistake in an effect silences its clip alone, and is reported with its name', async () => {
+  const report = vi.fn();
+  vi.stubGlobal('reportError', report);
+  const share = vi.spyOn(ParamReader.prototype, 'share').mockImplementation(() => { throw new TypeError('no such thing'); });
+  const film = filmOf([[{ duration: 60 }], [{ itemId: 'bass', duration: 60, effects: [effect('channel-mixer-audio')] }]]);
+  const heard = await mixer.render(film, 0, 30);
+  film.sequence.audioTracks[1]!.clips = [];
+  expect(heard).toEqual(await mixer.render(film, 0, 30));
+  expect(report).toHaveBeenCalledExactlyOnceWith(new Error('A sound effect: audio-channel-mixer: no such thing'));
+  share.mockRestore();
+  vi.unstubAllGlobals();
+});
+
+test('a mixer that failed is replaced: what was waiting fails, what comes next is heard', async () => {
+  vi.stubGlobal('reportError', vi.fn());
+  const started: Port[][] = [];
+  const own = new SoundMixer(recordings({ tone: tone(440) }), () => {
+    const ports = portsHere(2);
+    if (started.length === 0) for (const port of ports) port.postMessage = () => undefined;
+    started.push(ports);
+    return ports;
+  });
+  const film = filmOf([[{ duration: 60 }]]);
+  const waiting = own.render(film, 0, 30);
+  await Promise.resolve();
+  started[0]![0]!.onerror!({ message: 'out of memory' } as ErrorEvent);
+  await expect(waiting).rejects.toThrow('The sound mixer stopped. Try again.');
+  expect(await own.render(film, 0, 30)).toEqual(await mixer.render(film, 0, 30));
+  own.dispose();
+  vi.unstubAllGlobals();
 });

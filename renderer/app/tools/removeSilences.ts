@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { hostErrorMessage } from '../../bridge/host';
-import { LoudnessMeter } from '../../media/analysis/silences';
+import { PauseFinder } from '../../media/analysis/silences';
 import { clipById } from '../../model/simple/clips';
 import { removeRanges } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
@@ -29,14 +29,14 @@ async function pausesOf(
   const { start, seconds } = usedSpan(sound, timebase);
   // Whoever speaks into one of two microphones isn't silent.
   const channels = Math.min(2, Math.max(1, reader.facts.channels));
-  const meter = new LoudnessMeter(RATE);
+  const finder = new PauseFinder(RATE);
   for (let at = 0; at < seconds; at += PIECE) {
     if (isStopped?.()) return undefined;
-    meter.add(await reader.pcm(start + at, start + Math.min(seconds, at + PIECE), RATE, channels));
+    finder.add(await reader.pcm(start + at, start + Math.min(seconds, at + PIECE), RATE, channels));
     report?.(Math.min(1, (at + PIECE) / seconds));
   }
   const offset = sound.start - clip.start;
-  return meter.silences().map(([from, to]) => {
+  return finder.silences().map(([from, to]) => {
     const [first, last] = playedFrames(sound, timebase, start + from, start + to);
     return [first + offset, last + offset];
   });

@@ -61,11 +61,11 @@ export function recordings(files: Record<string, Recording>): ReadSound {
   };
 }
 
-/** A mixer whose workers run here. */
-export function mixerHere(read: ReadSound, workers = 2): SoundMixer {
-  return new SoundMixer(read, () => Array.from({ length: workers }, () => {
-    const { port1, port2 } = new MessageChannel();
-    serveMixes(port2 as Port);
-    return Object.assign(port1, { terminate: () => port1.close() }) as Port;
-  }));
-}
+/** Workers of a mixer that run here. */
+export const portsHere = (workers: number): Port[] => Array.from({ length: workers }, () => {
+  const { port1, port2 } = new MessageChannel();
+  serveMixes(port2 as Port);
+  return Object.assign(port1, { terminate: () => port1.close() }) as Port;
+});
+
+export const mixerHere = (read: ReadSound, workers = 2): SoundMixer => new SoundMixer(read, () => portsHere(workers));

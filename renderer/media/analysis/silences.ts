@@ -17,8 +17,8 @@ export interface SilenceOptions {
 
 const DEFAULTS: SilenceOptions = { belowDb: 30, minSeconds: 0.6, padSeconds: 0.12 };
 
-/** Measures a recording's loudness while it is read, so that a long one never lies in memory. */
-export class LoudnessMeter {
+/** Finds the pauses of a recording while it is read, so that a long one never lies in memory. */
+export class PauseFinder {
   private readonly size: number;
   private readonly levels: number[] = [];
   private sum = 0;
@@ -64,7 +64,7 @@ export class LoudnessMeter {
 export function findSilences(
   samples: Float32Array, sampleRate: number, options: Partial<SilenceOptions> = {},
 ): SecondsRange[] {
-  const meter = new LoudnessMeter(sampleRate);
-  meter.add([samples]);
-  return meter.silences(options);
+  const finder = new PauseFinder(sampleRate);
+  finder.add([samples]);
+  return finder.silences(options);
 }
