@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { unsavedJournalKey } from '../../../src/core/project/journalKey';
+import { faultIn } from '../../bridge/faults';
 import { baseName } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import { fromText } from '../../model/saving/projectText';
@@ -34,7 +35,7 @@ function openVersion({ file }: ProjectVersion): Promise<boolean> {
 function UnsavedWork() {
   const [copies, setCopies] = useState<RecoveryCopy[]>([]);
   useEffect(() => {
-    void recoveryCopies().then(setCopies).catch(() => undefined);
+    void recoveryCopies().then(setCopies).catch(faultIn('Recovery copies'));
   }, []);
   if (!copies.length) return null;
   return (
@@ -57,7 +58,7 @@ function Versions({ project }: { project: string }) {
   const [versions, setVersions] = useState<ProjectVersion[]>();
   useEffect(() => {
     let shown = true;
-    void invokeMain<ProjectVersion[]>('project:versions', project).catch(() => []).then((list) => { if (shown) setVersions(list); });
+    void invokeMain<ProjectVersion[]>('project:versions', project).catch(faultIn('project:versions', [])).then((list) => { if (shown) setVersions(list); });
     return () => { shown = false; };
   }, [project]);
   if (!versions) return null;

@@ -1,6 +1,7 @@
 import { useCallback, useEffect, useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings } from '../../../src/core/model/settings';
+import { faultIn } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain } from '../../bridge/invoke';
 import { Button, EmptyState, Questions, setTheme, Toast } from '../../ui';
@@ -57,19 +58,19 @@ export function AppShell() {
   useEffect(begin, [begin]);
 
   useEffect(() => {
-    void invokeMain<string[]>('app:pending').then(openFiles).catch(() => undefined).then(offerUnsavedWork).catch(() => undefined);
+    void invokeMain<string[]>('app:pending').then(openFiles).catch(faultIn('Opening files')).then(offerUnsavedWork).catch(faultIn('Offering unsaved work'));
     const ends = [
       listenMain<'dark' | 'light'>('settings:theme', setTheme),
       listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
       listenMain<{ id: unknown }>('update:safety', ({ id }) => {
-        void invokeMain('update:safety', { id, safe: unfinishedWork() === null }).catch(() => undefined);
+        void invokeMain('update:safety', { id, safe: unfinishedWork() === null }).catch(faultIn('update:safety'));
       }),
     ];
     const guard = (event: BeforeUnloadEvent) => {
       simpleStore.applyPendingEdits();
       const work = unfinishedWork();
       if (!work) return;
-      void invokeMain('app:closing', work).catch(() => undefined);
+      void invokeMain('app:closing', work).catch(faultIn('app:closing'));
       simpleStore.journalNow();
       event.preventDefault();
     };
@@ -85,13 +86,13 @@ export function AppShell() {
     if (screen !== 'home') return;
     void invokeMain<AppSettings>('settings:get')
       .then((settings) => setStarted((now) => now && { ...now, settings }))
-      .catch(() => undefined);
+      .catch(faultIn('settings:get'));
   }, [screen]);
 
   const ready = started !== undefined;
   useEffect(() => {
     if (!ready) return;
-    const frame = requestAnimationFrame(() => void invokeMain('app:ready').catch(() => undefined));
+    const frame = requestAnimationFrame(() => void invokeMain('app:ready').catch(faultIn('app:ready')));
     return () => cancelAnimationFrame(frame);
   }, [ready]);
 

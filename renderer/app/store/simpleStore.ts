@@ -2,6 +2,7 @@ import { freeze } from 'immer';
 import { reserveIds } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
 import { journalKey, unsavedJournalKey } from '../../../src/core/project/journalKey';
+import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { UndoHistory } from '../../model/history/undoHistory';
 import type { OpenProject, ProjectTexts, SavedEditor } from '../../model/saving/projectSaver';
@@ -177,7 +178,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
 
   /** Removes the open project's recovery copy: the person gives its changes up. */
   discardRecoveryCopy(): void {
-    void discardRecoveryCopy(this.get().key).catch(() => undefined);
+    void discardRecoveryCopy(this.get().key).catch(faultIn('project:discardAutosave'));
   }
 
   takeProject(): OpenProject | null {

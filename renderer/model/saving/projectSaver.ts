@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
 import { journalKey } from '../../../src/core/project/journalKey';
+import { faultIn } from '../../bridge/faults';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
@@ -117,7 +118,7 @@ export class ProjectSaver {
     if (!open?.dirty) return;
     const { project, path, key } = open;
     const text = JSON.stringify({ name: project.name, path, project: toText(project, this.version) });
-    void invokeMain('project:autosave', { key, text }).catch(() => undefined);
+    void invokeMain('project:autosave', { key, text }).catch(faultIn('project:autosave'));
   }
 
   /** Writes a project that isn't the open one into a folder, beside a file of its name that is there. Answers the path. */
@@ -184,7 +185,7 @@ export class ProjectSaver {
       text: await this.texts.projectFileText(project, this.version),
       version: keepVersion,
       // A project without a picture in the list is better than one that isn't saved.
-      meta: projectMeta(project, await this.editor.thumbnail().catch(() => null)),
+      meta: projectMeta(project, await this.editor.thumbnail().catch(faultIn('The picture of a project', null))),
       key: taken.key,
     });
     this.editor.projectSaved(taken, { path, key: journalKey(path), name });

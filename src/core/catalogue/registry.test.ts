@@ -34,7 +34,7 @@ test('the browser groups what can be applied, pictures first', () => {
   const groups = effectGroups();
   expect([groups[0]?.kind, groups.at(-1)?.kind]).toEqual(['video', 'audio']);
   expect(groups.filter(({ name }) => name.includes('Fixed'))).toEqual([]);
-  expect(groups.flatMap(({ effects }) => effects)).toHaveLength(ALL_EFFECTS.filter(({ category }) => category !== 'Fixed').length);
+  expect(groups.flatMap(({ effects }) => effects)).toHaveLength(ALL_EFFECTS.filter(({ category }) => !category.endsWith('Fixed')).length);
   expect(transitionCategories().map(({ name }) => name)).toEqual([
     'Dissolve', 'Iris', 'Page Peel', 'Slide', 'Wipe', 'Zoom', 'Immersive Video', 'Audio',
   ]);
