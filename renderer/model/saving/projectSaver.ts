@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
 import { journalKey } from '../../../src/core/project/journalKey';
-import { faultIn } from '../../bridge/faults';
+import { faultIn, reportMistake } from '../../bridge/faults';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
@@ -184,11 +184,20 @@ export class ProjectSaver {
       path,
       text: await this.texts.projectFileText(project, this.version),
       version: keepVersion,
-      // A project without a picture in the list is better than one that isn't saved.
-      meta: projectMeta(project, await this.editor.thumbnail().catch(faultIn('The picture of a project', null))),
+      meta: projectMeta(project, await this.thumbnail()),
       key: taken.key,
     });
     this.editor.projectSaved(taken, { path, key: journalKey(path), name });
+  }
+
+  /** A project without a picture in the list is better than one that isn't saved. */
+  private async thumbnail(): Promise<string | null> {
+    try {
+      return await this.editor.thumbnail();
+    } catch (error) {
+      reportMistake('The picture of a project', error);
+      return null;
+    }
   }
 
   private complain(error: unknown): void {
