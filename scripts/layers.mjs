@@ -22,7 +22,7 @@ const ALLOWED = {
   'renderer/model': WINDOW,
   'renderer/audio': [...WINDOW, 'renderer/model'],
   'renderer/render': [...WINDOW, 'renderer/model'],
-  'renderer/media': [...WINDOW, 'renderer/model', 'renderer/audio', 'renderer/render'],
+  'renderer/media': [...WINDOW, 'renderer/model', 'renderer/audio', 'renderer/render', 'renderer/ui'],
   'renderer/bench': [...WINDOW, 'renderer/model', 'renderer/audio', 'renderer/render', 'renderer/media', 'renderer/ui'],
   'renderer/app': [...WINDOW, 'renderer/model', 'renderer/audio', 'renderer/render', 'renderer/media', 'renderer/ui'],
   'renderer/advanced': [...WINDOW, 'renderer/model', 'renderer/audio', 'renderer/render', 'renderer/media', 'renderer/ui'],

@@ -3,9 +3,9 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
+import { mediaSource } from '../../media/reading/mediaSource';
+import { thumbnailAt } from '../../media/strips/thumbnails';
 import { addMedia, readMedia } from '../../model/media/media';
-import { mediaSource } from '../media/mediaSource';
-import { thumbnailAt } from '../media/thumbnails';
 import { simpleStore } from '../store/simpleStore';
 
 function tellUnreadable(paths: readonly string[]): void {

@@ -1,15 +1,16 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import type { AppSettings } from '../../../src/core/model/settings';
 import type { Project } from '../../../src/core/model/project';
+import type { AppSettings } from '../../../src/core/model/settings';
+import type { PretendedMain } from '../../bridge/testing';
+import { pretendMain } from '../../bridge/testing';
 import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
 import { layout, testFilm } from '../../model/simple/testFilm';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
-import type { PretendedMain } from '../home/testing';
-import { AppAround, pretendMain, SETTINGS } from '../home/testing';
+import { AppAround, SETTINGS } from '../home/testing';
 import { simpleStore } from '../store/simpleStore';
 import { SimpleEditor } from './SimpleEditor';
 

@@ -1,7 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
+import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
 import { testFilm, testItem } from '../../model/simple/testFilm';
-import { pretendMain } from '../home/testing';
 import { simpleStore } from '../store/simpleStore';
 import { forgetLostCopies } from './lostCopies';
 import { filesToPrepare } from './prepareProxy';

@@ -1,7 +1,7 @@
 import type { MediaInfo } from '../../../src/core/model/media';
+import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { isForeignPhoto, kindOf } from '../../model/media/media';
 import { applyEdit } from '../../model/store/edit';
-import { mediaReaderFor } from '../media/mediaReaders';
 import { simpleStore } from '../store/simpleStore';
 
 const canPlay = async ({ path }: MediaInfo): Promise<boolean> => (kindOf(path) === 'photo'

@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
+import type { MadeFile } from '../../bridge/exportFile';
 import { openMediaUrl } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import type { VideoExportOptions } from '../../media/export/exportVideo';
@@ -7,7 +8,6 @@ import { exportVideo } from '../../media/export/exportVideo';
 import { exportWav } from '../../media/export/exportWav';
 import { SourceFrameCache } from '../../media/frames/sourceFrameCache';
 import { filmLength, seqOf } from '../../model/simple/lanes';
-import type { MadeFile } from './mediaJob';
 import { runMediaJob } from './mediaJob';
 import { withReadableOriginals } from './originals';
 import type { RunningExport } from './runExport';

@@ -1,3 +1,4 @@
+import type { MadeFile } from '../../bridge/exportFile';
 import { faultIn } from '../../bridge/faults';
 import { callHelper } from '../../bridge/helper';
 
@@ -7,12 +8,6 @@ export interface MediaJobSpec {
   output: string;
   video: { mode: 'none' } | { encoder: 'gif'; fps: number } | { encoder: 'libvpx-vp9'; quality: number; maxHeight: number };
   audio: { mode: 'none' } | { encoder: 'libopus' | 'libmp3lame'; bitrateKbps: number };
-}
-
-export interface MadeFile {
-  /** Where it went: the wanted name may have been taken. */
-  output: string;
-  bytes: number;
 }
 
 interface MediaJobStatus extends Partial<MadeFile> {

@@ -1,6 +1,6 @@
 import { afterEach, expect, test } from 'vitest';
-import type { Answers, PretendedMain } from '../home/testing';
-import { pretendMain } from '../home/testing';
+import type { Answers, PretendedMain } from '../../bridge/testing';
+import { pretendMain } from '../../bridge/testing';
 import { simpleStore } from '../store/simpleStore';
 import { runMediaJob } from './mediaJob';
 import type { RunningExport } from './runExport';

@@ -1,11 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { MadeFile, OpenFile } from '../../bridge/exportFile';
+import { openFile } from '../../bridge/exportFile';
 import { faultIn } from '../../bridge/faults';
 import { baseName } from '../../bridge/files';
 import { callHelper } from '../../bridge/helper';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { simpleStore } from '../store/simpleStore';
-import type { MadeFile } from './mediaJob';
 
 /** What an export's work may ask of its entry in the store. */
 export interface RunningExport {
@@ -21,12 +22,6 @@ export interface RunningExport {
   reportFrames(progress: { frame: number; total: number; fps: number }): void;
   /** A temporary file that goes when the export has ended, however it ends. */
   removeLater(path: string): void;
-}
-
-export interface OpenFile {
-  write(position: number, data: Uint8Array): Promise<void>;
-  /** Gives the file its name, numbered where that is taken. */
-  finish(): Promise<MadeFile>;
 }
 
 export interface ExportEntry {
@@ -49,7 +44,7 @@ const newJobId = (): string => `x${lastId = Math.max(lastId + 1, Date.now())}`;
 export async function runExport({ target, preset, total }: ExportEntry, work: (job: RunningExport) => Promise<MadeFile>): Promise<void> {
   const id = newJobId();
   let cancelled = false;
-  const open = new Set<string>();
+  const open = new Set<OpenFile>();
   const temporary: string[] = [];
   const update = (patch: Parameters<typeof simpleStore.updateExport>[1]) => simpleStore.updateExport(id, patch);
 
@@ -64,14 +59,13 @@ export async function runExport({ target, preset, total }: ExportEntry, work: (j
     },
     removeLater: (path) => { temporary.push(path); },
     openFile: async (path) => {
-      const file = await invokeMain<string>('export:open', path);
+      const file = await openFile(path);
       open.add(file);
       return {
-        write: async (position, data) => { await invokeMain('export:write', { id: file, position, data }); },
-        finish: async () => {
+        ...file,
+        finish: () => {
           open.delete(file);
-          const { path: output, bytes } = await invokeMain<{ path: string; bytes: number }>('export:close', { id: file, ok: true });
-          return { output, bytes };
+          return file.finish();
         },
       };
     },
@@ -92,7 +86,7 @@ export async function runExport({ target, preset, total }: ExportEntry, work: (j
     update({ state: 'done', name, target: output, bytes, finished: Date.now() });
     simpleStore.toast('info', t('{name} is ready.', { name }));
   } catch (error) {
-    for (const file of open) await invokeMain('export:close', { id: file, ok: false }).catch(faultIn('export:close'));
+    for (const file of open) await file.discard().catch(faultIn('export:close'));
     const reason = hostErrorMessage(error);
     update({ state: cancelled ? 'cancelled' : 'failed', stage: undefined, error: reason, finished: Date.now(), cancel: undefined });
     if (!cancelled) simpleStore.toast('error', t('The export stopped: {reason}', { reason }));

@@ -2,14 +2,15 @@ import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { AppSettings, RecentProject } from '../../../src/core/model/settings';
+import type { Answers, PretendedMain } from '../../bridge/testing';
+import { pretendMain } from '../../bridge/testing';
 import { fromText, toText } from '../../model/saving/projectText';
 import { newProject } from '../../model/simple/project';
 import { clearPage, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleExportJob, SimpleState } from '../store/state';
 import { HomeScreen } from './HomeScreen';
-import type { Answers, PretendedMain } from './testing';
-import { AppAround, pretendMain, SETTINGS } from './testing';
+import { AppAround, SETTINGS } from './testing';
 
 const NOW = new Date();
 const dayBefore = (days: number, hours = 12) => new Date(NOW.getFullYear(), NOW.getMonth(), NOW.getDate() - days, hours, 5).getTime();

@@ -1,4 +1,5 @@
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
+import { useThumbnail } from '../../media/strips/thumbnails';
 import type { AdjustSliders } from '../../model/simple/adjust';
 import { getAdjust, NO_ADJUST, setAdjust } from '../../model/simple/adjust';
 import { seconds } from '../../model/simple/clips';
@@ -7,7 +8,6 @@ import { getLook, setLook } from '../../model/simple/look';
 import { LOOKS } from '../../model/simple/looks';
 import { Button, ChoiceGroup, Group, SliderRow, Tile } from '../../ui';
 import { LOOK_PREVIEW_FILTERS } from '../editing/lookPreviewFilters';
-import { useThumbnail } from '../media/thumbnails';
 import type { TabProps } from './clipEdits';
 import { editClip, liveEdit } from './clipEdits';
 import { percent } from './values';

@@ -1,8 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { usePictureSize } from '../../media/strips/pictureSize';
 import { cropToShape, getCrop, setCrop } from '../../model/simple/crop';
 import { Button, Group, SegmentedControl } from '../../ui';
 import { setCropping } from '../editing/commands';
-import { usePictureSize } from '../media/pictureSize';
 import { keptPercent } from '../player/cropMoves';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';

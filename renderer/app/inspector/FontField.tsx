@@ -1,11 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { FONTS } from '../../../src/core/model/fonts';
+import { fontFamilies } from '../../bridge/fonts';
 import { fontStack } from '../../render/overlay/fonts';
-import { FieldRow, SelectField } from '../../ui';
-import { useFonts } from './fonts';
+import { FieldRow, SelectField, useLoaded } from '../../ui';
 
 /** A font, each shown in its own letters. */
 export function FontField({ font, onChange }: { font: string; onChange(font: string): void }) {
-  const fonts = useFonts();
+  const fonts = useLoaded('fonts', () => ({ value: fontFamilies() })) ?? FONTS;
   const offered = fonts.includes(font) ? fonts : [font, ...fonts];
   return (
     <FieldRow label={t('Font')}>

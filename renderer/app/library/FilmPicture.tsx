@@ -1,8 +1,9 @@
 import { useState } from 'react';
 import type { CSSProperties, ReactNode } from 'react';
+import { useThumbnail } from '../../media/strips/thumbnails';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
-import { usePlayheadThumbnail, useThumbnail } from '../media/thumbnails';
 import { useStore } from '../store/useStore';
+import { usePlayheadThumbnail } from './playheadThumbnail';
 import type { Shot } from './shots';
 import { useSteadyPicture } from './steadyPicture';
 

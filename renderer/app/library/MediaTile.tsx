@@ -1,8 +1,8 @@
 import { memo } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
+import { useThumbnail } from '../../media/strips/thumbnails';
 import { classes, Icon, Tile } from '../../ui';
-import { useThumbnail } from '../media/thumbnails';
 import type { MediaItem } from './mediaItems';
 import { mediaKindOf } from './mediaItems';
 

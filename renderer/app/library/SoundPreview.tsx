@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { baseName, openMediaUrl } from '../../bridge/files';
-import { useLoaded } from '../media/useLoaded';
+import { useLoaded } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 

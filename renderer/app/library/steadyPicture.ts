@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { useThumbnail } from '../media/thumbnails';
+import { useThumbnail } from '../../media/strips/thumbnails';
 import type { Shot } from './shots';
 
 /** A picture that stays until the next one is there, for as long as there is one to be expected. */

@@ -3,19 +3,18 @@ import type { KeyboardEvent, PointerEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import { usePictureSize } from '../../media/strips/pictureSize';
 import type { CropPercents } from '../../model/simple/crop';
 import { getCrop, setCrop } from '../../model/simple/crop';
 import { seqOf } from '../../model/simple/lanes';
 import { findClip } from '../../model/timeline/lookup';
-import { Button } from '../../ui';
+import { Button, useDrag } from '../../ui';
 import { keepFilmKeys } from '../editing/keepFilmKeys';
-import { usePictureSize } from '../media/pictureSize';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { arrowMovement } from './arrowMovement';
 import type { Corner } from './cropMoves';
 import { keptPercent, movedCrop, resizedCrop } from './cropMoves';
-import { useDrag } from './useDrag';
 
 const CORNERS: readonly Corner[] = [0, 1, 2, 3];
 

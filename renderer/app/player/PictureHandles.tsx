@@ -6,12 +6,12 @@ import { seqOf } from '../../model/simple/lanes';
 import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
 import { getText, setText } from '../../model/simple/titles/simpleText';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
+import { useDrag } from '../../ui';
 import { keepFilmKeys } from '../editing/keepFilmKeys';
 import { simpleStore } from '../store/simpleStore';
 import { arrowMovement } from './arrowMovement';
 import { titleBox } from './drawnTitles';
 import { previewEdit, usePreviewedFilm } from './preview';
-import { useDrag } from './useDrag';
 
 /** In fractions of the picture, both ways together: less is a press, not a move. */
 const LEAST_MOVE = 0.002;

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../src/core/model/clip';
+import { pretendMain } from '../../bridge/testing';
+import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { addressOf, numberOn } from '../../media/testing/files';
 import { importMedia } from '../../model/media/media';
 import { addItem } from '../../model/simple/addItem';
@@ -11,8 +13,6 @@ import { addText, getText } from '../../model/simple/titles/simpleText';
 import { findClip } from '../../model/timeline/lookup';
 import type { Point } from '../../ui/testing';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
-import { pretendMain } from '../home/testing';
-import { mediaReaderFor } from '../media/mediaReaders';
 import { simpleStore } from '../store/simpleStore';
 import { Player } from './Player';
 import { previewPixels } from './Player';

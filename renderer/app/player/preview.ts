@@ -1,5 +1,6 @@
 import { useSyncExternalStore } from 'react';
 import type { Project } from '../../../src/core/model/project';
+import { PreviewEngine } from '../../media/frames/previewEngine';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import type { Edit } from '../../model/store/edit';
 import { applyEdit } from '../../model/store/edit';
@@ -7,7 +8,6 @@ import { createStore } from '../../model/store/store';
 import { simpleStore } from '../store/simpleStore';
 import { croppedClip, withWholePicture } from './croppedClip';
 import { filmFrames, filmMixer } from './filmMedia';
-import { PreviewEngine } from './previewEngine';
 
 interface OpenPreview {
   engine: PreviewEngine;

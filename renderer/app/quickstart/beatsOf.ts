@@ -1,5 +1,5 @@
 import { measure } from '../../media/analysis/measure';
-import { mediaReaderFor } from '../media/mediaReaders';
+import { mediaReaderFor } from '../../media/reading/mediaReaders';
 
 const RATE = 22_050;
 /** Seconds of a song that are listened to. */

@@ -1,9 +1,9 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem, ShapeId } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
+import { mediaSource } from '../../media/reading/mediaSource';
 import { importMedia, kindOf } from '../../model/media/media';
 import { newProject } from '../../model/simple/project';
-import { mediaSource } from '../media/mediaSource';
 import { simpleStore } from '../store/simpleStore';
 
 export interface StartingProject {

@@ -1,8 +1,8 @@
 import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { pretendMain } from '../../bridge/testing';
 import { clearPage, show } from '../../ui/testing';
-import { pretendMain } from '../home/testing';
 import type { QuickStartKind } from './QuickStartDialog';
 import { QuickStartDialog } from './QuickStartDialog';
 

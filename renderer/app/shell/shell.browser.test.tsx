@@ -1,8 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
+import { pretendMain } from '../../bridge/testing';
 import { newProject } from '../../model/simple/project';
 import { clearPage, show } from '../../ui/testing';
-import { pretendMain, SETTINGS } from '../home/testing';
+import { SETTINGS } from '../home/testing';
 import { simpleStore } from '../store/simpleStore';
 import { AppShell } from './AppShell';
 import { ScreenGuard } from './ScreenGuard';

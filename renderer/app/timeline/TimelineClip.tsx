@@ -3,6 +3,9 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { formatTime } from '../../bridge/formatTime';
+import type { Part } from '../../media/strips/FilmStrip';
+import { FilmStrip } from '../../media/strips/FilmStrip';
+import { Waveform } from '../../media/strips/Waveform';
 import { isStill } from '../../model/media/media';
 import type { SimpleRole } from '../../model/simple/clips';
 import { getFades } from '../../model/simple/fades';
@@ -10,9 +13,6 @@ import { getVolume } from '../../model/simple/volume';
 import { clipEnd } from '../../model/timeline/lookup';
 import type { IconName } from '../../ui';
 import { classes, Icon } from '../../ui';
-import type { Part } from './FilmStrip';
-import { FilmStrip } from './FilmStrip';
-import { Waveform } from './Waveform';
 
 /** Boxes narrower than this show nothing but their colour, and their name from the next width on. Pixels. */
 const LEAST_FACE = 14;

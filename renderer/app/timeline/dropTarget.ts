@@ -2,17 +2,17 @@ import type { DragEvent } from 'react';
 import { pathForFile } from '../../bridge/files';
 import { isSoundOnly, trackEnd } from '../../model/simple/addItem';
 import { mainIndexAt } from '../../model/simple/lanes';
+import { EdgeScroll } from '../../ui';
 import type { DragData } from '../editing/dragData';
 import { dragDataOf } from '../editing/dragData';
 import type { DragView } from './dragView';
 import { NOTHING } from './dragView';
 import type { DropPlace } from './drops';
 import { dropFiles, planDrop } from './drops';
-import { EdgeScroll } from './edgeScroll';
 import type { Plan } from './plan';
 import { carryOut, outcomeOf } from './plan';
 import type { Point, Scene } from './scene';
-import { placeAt, presentScene } from './scene';
+import { placeAt, presentScene, STILL } from './scene';
 
 const PROJECT = /\.movrivid$/i;
 
@@ -102,7 +102,7 @@ export function dropTarget(show: (view: DragView | null) => void) {
   const follow = (event: DragEvent<HTMLElement>) => {
     carried = carriedBy(event);
     if (!carried) return;
-    edge ??= new EdgeScroll(event.currentTarget, draw);
+    edge ??= new EdgeScroll(event.currentTarget, STILL, draw);
     edge.follow(carried, true);
     const lands = draw();
     // Files may be dropped anywhere in the window.

@@ -9,6 +9,8 @@ import type { Magnet } from './snapping';
 import { SNAP_PIXELS } from './snapping';
 
 export const RULER_HEIGHT = 24;
+/** What stands still while the lanes scroll, in pixels. */
+export const STILL = { x: LANE_HEAD_WIDTH, y: RULER_HEIGHT };
 /** Pixels of the tools above the ruler, and of the scrollbar below the lanes. */
 const TOOLS_AND_SCROLLBAR = 50;
 

@@ -3,6 +3,7 @@ import type { CSSProperties } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
+import { pretendMain } from '../../bridge/testing';
 import { addItem } from '../../model/simple/addItem';
 import { mainTrack, musicTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
@@ -10,7 +11,6 @@ import { addText } from '../../model/simple/titles/simpleText';
 import { setTransition } from '../../model/simple/transitions';
 import type { Point } from '../../ui/testing';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
-import { pretendMain } from '../home/testing';
 import { simpleStore } from '../store/simpleStore';
 import { Timeline } from './Timeline';
 

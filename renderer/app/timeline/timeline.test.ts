@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
+import { barsPath } from '../../media/strips/Waveform';
 import { newTextLane, seqOf } from '../../model/simple/lanes';
-import { testFilm } from '../../model/simple/testFilm';
 import { toOverlay } from '../../model/simple/move';
+import { testFilm } from '../../model/simple/testFilm';
 import { lanesOf } from './lanes';
 import { lanesWidth, rulerStep } from './scale';
 import { snapPoint } from './snapping';
-import { barsPath } from './Waveform';
 
 test.each([[2, 60], [60, 2], [80, 1], [600, 1], [16, 5], [0.01, 600]])('at %i pixels a second the ruler counts %i seconds', (zoom, seconds) => {
   expect(rulerStep(zoom)).toBe(seconds);

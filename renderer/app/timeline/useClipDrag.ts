@@ -7,18 +7,17 @@ import { resizeClip } from '../../model/simple/pieces';
 import { applyEdit } from '../../model/store/edit';
 import type { PlacedClip } from '../../model/timeline/lookup';
 import { clipEnd, placedClip } from '../../model/timeline/lookup';
-import type { Movement } from '../player/useDrag';
-import { useDrag } from '../player/useDrag';
+import type { Movement } from '../../ui';
+import { EdgeScroll, useDrag } from '../../ui';
 import type { Side } from './clipPlans';
 import { planMove, planTrim } from './clipPlans';
 import type { DragView } from './dragView';
 import { NOTHING } from './dragView';
 import { showFrameOf, showPlayhead } from './edgePicture';
-import { EdgeScroll } from './edgeScroll';
 import type { Plan } from './plan';
 import { carryOut, outcomeOf } from './plan';
 import type { Scene } from './scene';
-import { placeAt, presentScene } from './scene';
+import { placeAt, presentScene, STILL } from './scene';
 
 /** Pixels that the pointer travels before a press becomes a drag. */
 const THRESHOLD = 4;
@@ -103,7 +102,7 @@ export function useClipDrag(show: (view: DragView | null) => void) {
       });
     };
 
-    const edge = new EdgeScroll(area, draw);
+    const edge = new EdgeScroll(area, STILL, draw);
     follow(event, {
       onMove: (movement) => {
         if (!last && !isDrag(movement)) return;

@@ -1,10 +1,9 @@
 import type { PointerEvent } from 'react';
+import { EdgeScroll, useDrag } from '../../ui';
 import { LANE_HEAD_WIDTH } from '../editing/commands';
 import { scrubTo, stopPlayback } from '../player/transport';
-import { useDrag } from '../player/useDrag';
-import { EdgeScroll } from './edgeScroll';
 import type { Point } from './scene';
-import { placeAt, presentScene } from './scene';
+import { placeAt, presentScene, STILL } from './scene';
 
 /** Beyond an edge of the lanes the playhead waits there, while the film scrolls under it. */
 function withinLanes(area: HTMLElement, x: number): number {
@@ -23,7 +22,7 @@ export function useScrub(): (event: PointerEvent<HTMLElement>) => void {
       const scene = presentScene();
       if (scene) scrubTo(placeAt(scene, area, { ...point, x: withinLanes(area, point.x) }).frame);
     };
-    const edge = new EdgeScroll(area, scrub);
+    const edge = new EdgeScroll(area, STILL, scrub);
     stopPlayback();
     scrub();
     follow(event, {

@@ -1,10 +1,10 @@
 import axe from 'axe-core';
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import { pretendMain } from '../../bridge/testing';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { testFilm } from '../../model/simple/testFilm';
 import { clearPage, show } from '../../ui/testing';
-import { pretendMain } from '../home/testing';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { FollowActionBox } from './FollowActionBox';

@@ -2,8 +2,8 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import { openMediaUrl } from '../../bridge/files';
 import { callHelper } from '../../bridge/helper';
 import { invokeMain } from '../../bridge/invoke';
-import { MediaReader } from '../../media/reading/mediaReader';
 import type { MediaFacts, MediaSource } from '../../model/media/media';
+import { MediaReader } from './mediaReader';
 
 async function factsInWindow(path: string): Promise<MediaFacts> {
   const reader = await MediaReader.open(await openMediaUrl(path));

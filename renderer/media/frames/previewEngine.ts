@@ -3,12 +3,12 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { playSnippet, SoundPlayback } from '../../audio/playback';
 import type { Film, SoundMixer } from '../../audio/soundMixer';
 import { faultIn, reportFault } from '../../bridge/faults';
-import type { PlayedFrames } from '../../media/frames/framePlayer';
-import { FramePlayer } from '../../media/frames/framePlayer';
-import type { SourceFrameCache } from '../../media/frames/sourceFrameCache';
 import { GpuCompositor } from '../../render/compositor';
 import { lutPathsOf, openProjectFiles, videoEffectsOf } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
+import type { PlayedFrames } from './framePlayer';
+import { FramePlayer } from './framePlayer';
+import type { SourceFrameCache } from './sourceFrameCache';
 
 /** Frames fetched before they are due while the film plays. */
 const LOOKAHEAD = 8;

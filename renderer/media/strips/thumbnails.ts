@@ -1,12 +1,7 @@
-import { useMemo } from 'react';
-import type { Project } from '../../../src/core/model/project';
 import { openMediaUrl } from '../../bridge/files';
-import { isStill } from '../../media/frames/stillPicture';
-import { clipAt, clipEnd } from '../../model/timeline/lookup';
-import { mainTrack, seqOf } from '../../model/simple/lanes';
-import { remappedSourceFrame } from '../../model/time/sourceMoment';
-import { mediaReaderFor } from './mediaReaders';
-import { useLoaded } from './useLoaded';
+import { useLoaded } from '../../ui';
+import { isStill } from '../frames/stillPicture';
+import { mediaReaderFor } from '../reading/mediaReaders';
 import type { Queued } from './workQueue';
 import { WorkQueue } from './workQueue';
 
@@ -58,22 +53,3 @@ export const thumbnailAt = (path: string, seconds = 1): Promise<string | null> =
 /** The same for a component; null until it is there. Pictures that nobody looks at any more are not made. */
 export const useThumbnail = (path: string | null | undefined, seconds = 1): string | null =>
   useLoaded(path ? `${path}@${seconds.toFixed(2)}` : null, () => request(path ?? '', seconds));
-
-/** Which picture the main lane shows at a frame, to half a second. */
-function playheadPicture(project: Project, frame: number): { path: string; seconds: number } | null {
-  const sequence = seqOf(project);
-  const lane = mainTrack(sequence);
-  const clip = clipAt(lane, frame) ?? lane.clips[0];
-  const item = project.items[clip?.itemId ?? ''];
-  const path = item?.proxyPath ?? item?.media?.path;
-  if (!clip || path === undefined) return null;
-  const { num, den } = sequence.settings.timebase;
-  const at = remappedSourceFrame(clip, Math.min(Math.max(frame, clip.start), clipEnd(clip) - 1)) * den / num;
-  return { path, seconds: Math.round(at * 2) / 2 };
-}
-
-/** The main lane's picture at a frame of the film, or that of its first clip. */
-export function usePlayheadThumbnail(project: Project | null, frame: number): string | null {
-  const picture = useMemo(() => project && playheadPicture(project, frame), [project, frame]);
-  return useThumbnail(picture?.path, picture?.seconds);
-}

@@ -1,6 +1,7 @@
 import { memo, useState } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
-import { useThumbnail } from '../media/thumbnails';
+import './strips.css';
+import { useThumbnail } from './thumbnails';
 
 /** Pixels that a picture of the strip takes at most. */
 const TILE = 96;
@@ -42,7 +43,7 @@ export function FilmStrip({ path, clip, width, isStill, fps, from, to }: FilmStr
   const first = Math.max(0, Math.floor(from / each));
   const tiles = Array.from({ length: Math.max(0, Math.min(count, Math.ceil(to / each)) - first) }, (_, index) => first + index);
   return (
-    <span className="timeline-strip">
+    <span className="media-strip">
       {tiles.map((index) => (
         <Tile
           key={index} path={path} left={index * each} width={each}

@@ -1,8 +1,9 @@
 import { memo } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
-import { PEAKS_PER_SECOND, requestPeakEnvelope } from '../media/peakEnvelope';
-import { useLoaded } from '../media/useLoaded';
+import { useLoaded } from '../../ui';
 import type { Part } from './FilmStrip';
+import './strips.css';
+import { PEAKS_PER_SECOND, requestPeakEnvelope } from './peakEnvelope';
 
 /** Pixels from one bar to the next. */
 const BAR = 3;
@@ -74,5 +75,5 @@ export function Waveform({ path, clip: { inPoint, duration, speed }, width, fps,
       pieces.push(<Piece key={first} {...{ envelope, start, end, bars, first, last, left }} width={piece} />);
     }
   }
-  return <span className="timeline-wave">{pieces}</span>;
+  return <span className="media-wave">{pieces}</span>;
 }

@@ -1,5 +1,5 @@
 import { openMediaUrl } from '../../bridge/files';
-import { MediaReader } from '../../media/reading/mediaReader';
+import { MediaReader } from './mediaReader';
 
 const readers = new Map<string, Promise<MediaReader>>();
 

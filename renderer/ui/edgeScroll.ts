@@ -1,7 +1,3 @@
-import { LANE_HEAD_WIDTH } from '../editing/commands';
-import type { Point } from './scene';
-import { RULER_HEIGHT } from './scene';
-
 /** Pixels from the area's edges where it begins to scroll. */
 const ZONE = 28;
 /** Pixels a second at a depth of one pixel in the zone or beyond it; grows with the square of the depth. */
@@ -14,24 +10,30 @@ function speedAt(at: number, from: number, to: number): number {
   return Math.max(-FASTEST, Math.min(FASTEST, depth * Math.abs(depth) * SPEED));
 }
 
-/** Scrolls the timeline for as long as something is held at its edge. */
+interface Point {
+  x: number;
+  y: number;
+}
+
+/** Scrolls an area for as long as something is held at its edge. */
 export class EdgeScroll {
   private readonly box: DOMRect;
   private speed: Point = { x: 0, y: 0 };
   private frame = 0;
   private last = 0;
 
-  constructor(private readonly area: HTMLElement, private readonly scrolled: () => void) {
+  /** `still`: pixels at the area's left and top that don't scroll with the rest. */
+  constructor(private readonly area: HTMLElement, private readonly still: Point, private readonly scrolled: () => void) {
     this.box = area.getBoundingClientRect();
   }
 
-  /** Told with every movement of the pointer. Without `down` the area scrolls only along the film. */
+  /** Told with every movement of the pointer. Without `down` the area scrolls only sideways. */
   follow({ x, y }: Point, down = false): void {
     const { left, top } = this.box;
     const { clientWidth, clientHeight } = this.area;
     this.speed = {
-      x: speedAt(x, left + LANE_HEAD_WIDTH, left + clientWidth),
-      y: down ? speedAt(y, top + RULER_HEIGHT, top + clientHeight) : 0,
+      x: speedAt(x, left + this.still.x, left + clientWidth),
+      y: down ? speedAt(y, top + this.still.y, top + clientHeight) : 0,
     };
     const isMoving = this.speed.x !== 0 || this.speed.y !== 0;
     if (!isMoving) this.stop();

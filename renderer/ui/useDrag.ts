@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import type { PointerEvent } from 'react';
-import { takeKeys } from '../../ui';
+import { takeKeys } from './keys';
 
 export interface Movement {
   /** Pixels since the press. */

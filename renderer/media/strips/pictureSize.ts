@@ -1,6 +1,6 @@
 import type { MediaInfo } from '../../../src/core/model/media';
 import { openMediaUrl } from '../../bridge/files';
-import { useLoaded } from './useLoaded';
+import { useLoaded } from '../../ui';
 
 export interface PictureSize {
   width: number;

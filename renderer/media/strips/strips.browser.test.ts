@@ -1,6 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
-import { addressOf } from '../../media/testing/files';
-import { pretendMain } from '../home/testing';
+import { pretendMain } from '../../bridge/testing';
+import { addressOf } from '../testing/files';
 import { peakEnvelope } from './peakEnvelope';
 import { drawThumbnail, thumbnailAt } from './thumbnails';
 

@@ -1,5 +1,5 @@
-import { readPeaks } from '../../media/reading/soundService';
-import { mediaReaderFor } from './mediaReaders';
+import { mediaReaderFor } from '../reading/mediaReaders';
+import { readPeaks } from '../reading/soundService';
 import type { Queued } from './workQueue';
 import { WorkQueue } from './workQueue';
 
