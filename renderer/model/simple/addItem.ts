@@ -5,6 +5,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { generatorOfItem } from '../frameGraph/frameSource';
 import { isStill } from '../media/media';
+import { putClips } from '../timeline/cutting';
 import { itemDurationFrames } from '../timeline/items';
 import { clipEnd, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
@@ -54,7 +55,7 @@ export function addItem(project: Project, item: ProjectItem, { frame, index, tra
     const at = Math.max(0, Math.min(lane.clips.length, index ?? lane.clips.length));
     const placed = { ...fields, start: lane.clips[at]?.start ?? trackEnd(lane), linkId: newId('link') };
     const picture = createClip({ ...placed, kind: 'video', ...frameScalingOf(project) });
-    lane.clips.splice(at, 0, picture);
+    putClips(lane, at, picture);
     if (!item.media?.audio.length) return [picture];
     const sound = createClip({ ...placed, kind: 'audio' });
     addSound(sequence, voiceTrack(sequence), sound);

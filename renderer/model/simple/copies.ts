@@ -4,6 +4,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { itemOf } from '../time/shownClip';
+import { putClips } from '../timeline/cutting';
 import type { PlacedClip } from '../timeline/lookup';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
@@ -77,7 +78,7 @@ export function duplicate(project: Project, ids: readonly string[]): string[] {
     const lane = sameTrack(sequence, track);
     const isMain = lane.id === mainTrack(sequence).id;
     const copy = copyAt(clip, isMain ? clipEnd(clip) : freeStart(lane, clipEnd(clip), clip.duration));
-    if (isMain) lane.clips.splice(forReading(lane.clips).findIndex(({ id }) => id === clip.id) + 1, 0, copy);
+    if (isMain) putClips(lane, forReading(lane.clips).findIndex(({ id }) => id === clip.id) + 1, copy);
     else addInOrder(lane, copy);
     const homes = new Map(sounds.map((sound) => [sound.clip.id, sameTrack(sequence, sound.track)]));
     addSounds(sequence, copy, clip, sounds.map((sound) => sound.clip), (sound) => homes.get(sound.id)!);
@@ -128,7 +129,7 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
       if (lane === 'main') {
         if (mainTrack(sequence).locked) return [];
         const copy = copyAt(clip, start);
-        mainTrack(sequence).clips.splice(at++, 0, copy);
+        putClips(mainTrack(sequence), at++, copy);
         addSounds(sequence, copy, clip, linked, homeOf(voiceTrack(sequence)));
         return copy.id;
       }

@@ -1,6 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { putClips } from '../timeline/cutting';
 import type { FrameRange } from '../timeline/gaps';
 import { mergedRanges } from '../timeline/gaps';
 import { relinkPieces } from '../timeline/links';
@@ -38,7 +39,7 @@ function cutClip(project: Project, track: Track, at: number, frames: readonly nu
   const apart: Track = { ...track, clips: [clip], transitions: [] };
   cutInPieces(project, apart, clip, [...frames].sort((a, b) => a - b));
   const pieces = apart.clips.slice(1);
-  track.clips.splice(at + 1, 0, ...pieces);
+  putClips(track, at + 1, ...pieces);
   return pieces;
 }
 

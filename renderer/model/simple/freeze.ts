@@ -4,7 +4,7 @@ import { evalParam, interpolateKeyframes } from '../../../src/core/model/keyfram
 import type { Project } from '../../../src/core/model/project';
 import { effectDefinition } from '../effects/effects';
 import { remappedSourceFrame } from '../time/sourceMoment';
-import { pieceOf } from '../timeline/cutting';
+import { pieceOf, putClips } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
@@ -48,7 +48,7 @@ export function freezeFrame(project: Project, id: string, frame: number, seconds
   return arrange(project, () => {
     const lane = mainTrack(sequence);
     const before = forReading(lane.clips).findIndex(({ start }) => start >= frame);
-    lane.clips.splice(before < 0 ? lane.clips.length : before, 0, still);
+    putClips(lane, before < 0 ? lane.clips.length : before, still);
     return still.id;
   });
 }

@@ -5,6 +5,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { createTrack } from '../../../src/core/model/sequence';
+import { putClips } from '../timeline/cutting';
 import { clipEnd, sequenceDuration } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 
@@ -81,7 +82,7 @@ export function newVoiceLane(sequence: Sequence): Track {
 export function addInOrder(track: Track, clip: Clip): void {
   let at = track.clips.length;
   while (at > 0 && track.clips[at - 1]!.start > clip.start) at--;
-  track.clips.splice(at, 0, clip);
+  putClips(track, at, clip);
 }
 
 /** The first frame at or after the wanted one where a clip of this length fits between the track's clips. */

@@ -2,17 +2,14 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { removeEffect } from '../effects/effects';
+import { putClips, takeClip } from '../timeline/cutting';
 import { allTracks, clipEnd, placedClip, trackById } from '../timeline/lookup';
-import { forReading, removeAt } from '../timeline/reading';
+import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { linked } from './clips';
 import { NAMES } from './effects';
 import { addInOrder, freeStart, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { addSound } from './soundRoom';
-
-function takeFrom(track: Track, id: string): Clip | undefined {
-  return removeAt(track.clips, forReading(track.clips).findIndex((clip) => clip.id === id));
-}
 
 /**
  * Moves a main clip in front of the one that is now at an index, or to the end. The transitions at its old cuts go.
@@ -26,7 +23,7 @@ export function reorder(project: Project, id: string, newIndex: number): boolean
   if (from < 0 || lane.locked || to === from) return false;
   const edges = [clips[from]!.start, clipEnd(clips[from]!)];
   lane.transitions = lane.transitions.filter(({ cutAt }) => !edges.includes(cutAt));
-  arrange(project, () => { lane.clips.splice(to, 0, ...lane.clips.splice(from, 1)); });
+  arrange(project, () => putClips(lane, to, takeClip(lane, id)!));
   return true;
 }
 
@@ -47,7 +44,7 @@ export function moveFree(project: Project, id: string, frame: number, trackId?: 
   const start = freeStart(others, frame, clip.duration);
   if (target.id === home.id && start === clip.start) return false;
   arrange(project, () => {
-    takeFrom(home, id);
+    takeClip(home, id);
     clip.start = start;
     if (target.id !== home.id) delete clip.linkId;
     addInOrder(target, clip);
@@ -59,7 +56,7 @@ function moveSounds(sequence: Sequence, picture: Clip, target: Track): void {
   for (const { id, kind } of linked(sequence, picture)) {
     if (kind !== 'audio') continue;
     const home = allTracks(sequence).find((track) => forReading(track.clips).some((clip) => clip.id === id));
-    const sound = home && takeFrom(home, id);
+    const sound = home && takeClip(home, id);
     if (sound) addSound(sequence, target, sound);
   }
 }
@@ -69,7 +66,7 @@ const isLocked = ({ locked }: Track): boolean => locked;
 /** Lifts a main clip over the others. Its sound goes to the sound lane. False when it isn't there or a lane is locked. */
 export function toOverlay(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
-    const clip = [mainTrack(sequence), overlayTrack(sequence)].some(isLocked) ? undefined : takeFrom(mainTrack(sequence), id);
+    const clip = [mainTrack(sequence), overlayTrack(sequence)].some(isLocked) ? undefined : takeClip(mainTrack(sequence), id);
     if (!clip) return false;
     const overlay = overlayTrack(sequence);
     moveSounds(sequence, clip, soundTrack(sequence));
@@ -85,12 +82,12 @@ export function toOverlay(project: Project, id: string): boolean {
  */
 export function toMain(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
-    const clip = [mainTrack(sequence), overlayTrack(sequence)].some(isLocked) ? undefined : takeFrom(overlayTrack(sequence), id);
+    const clip = [mainTrack(sequence), overlayTrack(sequence)].some(isLocked) ? undefined : takeClip(overlayTrack(sequence), id);
     if (!clip) return false;
     delete clip.movriPip;
     removeEffect(clip, 'motion', NAMES.pip);
     moveSounds(sequence, clip, voiceTrack(sequence));
-    mainTrack(sequence).clips.splice(mainIndexAt(sequence, clip.start), 0, clip);
+    putClips(mainTrack(sequence), mainIndexAt(sequence, clip.start), clip);
     return true;
   });
 }

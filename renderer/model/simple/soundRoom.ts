@@ -1,7 +1,8 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { takeClip } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
-import { forReading, removeAt } from '../timeline/reading';
+import { forReading } from '../timeline/reading';
 import { addInOrder, extraVoiceTracks, isFree, mainTrack, newVoiceLane, voiceTrack } from './lanes';
 
 /** Answers how firmly a sound stands where it is: the higher number makes room. */
@@ -49,7 +50,7 @@ export function makeRoomForSound(sequence: Sequence): void {
     if (!clips.some((clip, i) => i > 0 && clip.start < clipEnd(clips[i - 1]!))) continue;
     firmnessOf ??= firmness(sequence);
     for (const { id } of sitOuts(track, firmnessOf)) {
-      const clip = removeAt(track.clips, forReading(track.clips).findIndex((other) => other.id === id));
+      const clip = takeClip(track, id);
       if (clip) addInOrder(speechLaneFor(sequence, clip.start, clipEnd(clip)), clip);
     }
   }

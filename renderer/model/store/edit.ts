@@ -1,11 +1,4 @@
-import { createDraft, enableArrayMethods, finishDraft } from 'immer';
-
-/**
- * Lists of thousands of clips take part in most edits. With this, `splice`, `find` and the like work on a draft's list as on
- * any other, in place of waking the draft of every entry that they pass: halves the time of a cut. What their callbacks get,
- * and what `splice` takes out, is then not to be changed; see `removeAt`.
- */
-enableArrayMethods();
+import { createDraft, finishDraft } from 'immer';
 
 /** Changes a record in place. Returning false cancels the edit. */
 export type Edit<T> = (draft: T) => unknown;

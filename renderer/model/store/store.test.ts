@@ -22,3 +22,26 @@ test('an edit keeps the identity of what it leaves alone, and one that fails lea
   expect(() => applyEdit(project, (draft) => { draft.clips.pop(); throw new Error('no'); })).toThrow('no');
   expect(project.clips).toHaveLength(2);
 });
+
+interface Entry {
+  start: number;
+  effects: { id: string }[];
+}
+
+test.each<[string, (list: Entry[], copy: Entry) => void]>([
+  ['sorted in', (list, copy) => { list.push(copy); list.sort((a, b) => a.start - b.start); }],
+  ['put in front', (list, copy) => { list.unshift(copy); }],
+  ['put in, then moved', (list, copy) => { list.splice(1, 0, copy); list.push(...list.splice(1, 1)); }],
+  ['put in, then turned round', (list, copy) => { list.push(copy); list.reverse(); }],
+  ['put in place of another', (list, copy) => { list.splice(0, 2, copy); list.splice(0, 0, list.pop()!); }],
+])('a copy that shares a draft\'s fields can be %s, and the result is read afterwards', (_, change) => {
+  const clips = [3, 1, 2].map((start): Entry => ({ start, effects: [{ id: `fx ${start}` }] }));
+  const run = (list: Entry[]) => {
+    const [first] = list;
+    first!.effects[0]!.id = 'changed';
+    change(list, { ...first!, start: 0 });
+  };
+  const plain = structuredClone(clips);
+  run(plain);
+  expect(JSON.stringify(applyEdit({ clips }, (draft) => run(draft.clips)))).toBe(JSON.stringify({ clips: plain }));
+});

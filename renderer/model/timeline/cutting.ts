@@ -16,6 +16,19 @@ function sortByStart(items: { start: number }[]): void {
   if (plain.some((item, i) => i > 0 && plain[i - 1]!.start > item.start)) items.sort(byStart);
 }
 
+/** Puts clips into the track's list, which is replaced: moving the entries of a draft takes four times as long. */
+export function putClips(track: Track, at: number, ...clips: Clip[]): void {
+  track.clips = track.clips.toSpliced(at, 0, ...clips);
+}
+
+/** Takes a clip off its track. */
+export function takeClip(track: Track, id: string): Clip | undefined {
+  const at = forReading(track.clips).findIndex((clip) => clip.id === id);
+  const clip = track.clips[at];
+  if (clip) track.clips = track.clips.toSpliced(at, 1);
+  return clip;
+}
+
 export const sortClips = (track: Track): void => sortByStart(track.clips);
 export const sortTransitions = (track: Track): void => sortByStart(track.transitions);
 
@@ -47,7 +60,7 @@ export function splitClipAt(track: Track, clip: Clip, frame: number): [left: Cli
   if (frame <= clip.start || frame >= clipEnd(clip)) return undefined;
   const right = pieceOf(clip, frame, clipEnd(clip));
   trimTo(clip, clip.start, frame);
-  track.clips.splice(forReading(track.clips).findIndex((other) => other.id === clip.id) + 1, 0, right);
+  putClips(track, forReading(track.clips).findIndex((other) => other.id === clip.id) + 1, right);
   sortClips(track);
   return [clip, right];
 }

@@ -1,6 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Graphic, GraphicLayer } from '../../../src/core/model/graphics';
-import { removeAt } from '../timeline/reading';
 import { createLayer } from './graphic';
 
 /** Every layer, a group before what it holds. */
@@ -14,8 +13,8 @@ export function findLayer(graphic: Graphic, id: string): GraphicLayer | undefine
 
 /** Takes a layer out of wherever it is and answers it. */
 export function detachLayer(layers: GraphicLayer[], id: string): GraphicLayer | undefined {
-  const layer = removeAt(layers, layers.findIndex((each) => each.id === id));
-  if (layer) return layer;
+  const at = layers.findIndex((each) => each.id === id);
+  if (at >= 0) return layers.splice(at, 1)[0];
   for (const { children } of layers) {
     const found = children && detachLayer(children, id);
     if (found) return found;

@@ -3,6 +3,7 @@ import type { Keyframe } from '../../../src/core/model/animation';
 import type { Graphic, GraphicLayer, RollSettings } from '../../../src/core/model/graphics';
 import { defaultRoll, defaultTextStyle } from '../../../src/core/model/graphics';
 import { createProject } from '../../../src/core/model/project';
+import { applyEdit } from '../store/edit';
 import { alignLayers, distributeLayers } from './alignment';
 import { createGraphic, createLayer } from './graphic';
 import { layerBounds } from './layerBounds';
@@ -68,6 +69,14 @@ test('layers are grouped from wherever they are, and ungrouped', () => {
   ungroupLayer(graphic, group.id);
   ungroupLayer(graphic, 'A');
   expect(ids(graphic)).toBe('CBAGD');
+});
+
+test('layers are grouped and others moved past the group in one step', () => {
+  const edited = applyEdit(withLayers({ id: 'A' }, { id: 'B' }, { id: 'C' }), (draft) => {
+    groupLayers(draft, ['C', 'A']);
+    arrangeLayer(draft, 'B', 'front');
+  });
+  expect(JSON.parse(JSON.stringify(edited)).layers).toMatchObject([{ id: 'B' }, { children: [{ id: 'C' }, { id: 'A' }] }]);
 });
 
 test('a saved style is a copy, and follows onto other layers', () => {
