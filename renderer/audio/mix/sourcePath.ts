@@ -8,7 +8,7 @@ import { hasSpeedRamp } from '../../model/time/speedRamp';
 import type { ClipSpan } from '../types';
 
 /** How much faster the media runs than it was recorded, when its frames are interpreted at another rate. */
-function interpretedSpeed(item: ProjectItem | undefined, timebase: Rational): number {
+export function interpretedSpeed(item: ProjectItem | undefined, timebase: Rational): number {
   const recorded = item?.media?.video?.frameRate;
   if (!recorded) return 1;
   const played = sourceRate(item, timebase);

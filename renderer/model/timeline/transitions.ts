@@ -89,6 +89,22 @@ function placement(track: Track, cut: number, wished: number, alignment: Transit
   return { alignment, duration, start: Math.max(0, transitionStart(cut, duration, alignment, customStart)) };
 }
 
+/** A new transition: what it shows, where it lies, and all else as usual. */
+export const createTransition = (
+  fields: Pick<Transition, 'effectId' | 'trackId' | 'kind' | 'start' | 'duration' | 'alignment' | 'side' | 'cutAt'> & Partial<Transition>,
+): Transition => ({
+  id: newId('tr'),
+  params: {},
+  startSlider: 0,
+  endSlider: 100,
+  showActualSources: false,
+  borderWidth: 0,
+  borderColor: '#000000',
+  antiAliasQuality: 'off',
+  reverse: false,
+  ...fields,
+});
+
 /** Places a transition at a cut, in place of the one that is there. Nothing without a clip, a definition or access. */
 export function applyTransition(sequence: Sequence, request: TransitionRequest): Transition | undefined {
   const track = trackById(sequence, request.trackId);
@@ -99,8 +115,7 @@ export function applyTransition(sequence: Sequence, request: TransitionRequest):
   if (!outgoing && !incoming) return undefined;
   const side = outgoing && incoming ? 'both' : outgoing ? 'outgoing' : 'incoming';
   const usual = ({ both: 'center-at-cut', outgoing: 'end-at-cut', incoming: 'start-at-cut' } as const)[side];
-  const transition: Transition = {
-    id: newId('tr'),
+  const transition = createTransition({
     effectId: definition.id,
     trackId: track.id,
     kind: definition.kind,
@@ -108,14 +123,7 @@ export function applyTransition(sequence: Sequence, request: TransitionRequest):
     side,
     params: defaultParamValues(definition),
     cutAt,
-    startSlider: 0,
-    endSlider: 100,
-    showActualSources: false,
-    borderWidth: 0,
-    borderColor: '#000000',
-    antiAliasQuality: 'off',
-    reverse: false,
-  };
+  });
   track.transitions = [...track.transitions.filter((other) => other.cutAt !== cutAt), transition];
   sortTransitions(track);
   return transition;

@@ -1,0 +1,85 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import { expect, test } from 'vitest';
+import { createProject } from '../../../../src/core/model/project';
+import { allTracks, clipEnd } from '../../../model/timeline/lookup';
+import type { Cut } from './fixtures/listing';
+import { clipText, markerText, readListing, transitionText } from './fixtures/listing';
+import { AafImportError, readAaf } from './readAaf';
+
+const fixture = (name: string) => readFileSync(path.join(import.meta.dirname, 'fixtures', name));
+const read = (name: string) => readAaf(createProject(), fixture(`${name}.aaf`));
+
+function cutOf({ sequence }: ReturnType<typeof readAaf>): Cut {
+  return {
+    name: sequence.name,
+    tracks: allTracks(sequence).map(({ clips, transitions }) => [
+      ...clips.map((clip) => clipText(clip.name, clip.start, clipEnd(clip), clip.inPoint, clip.gainDb)),
+      ...transitions.map(({ start, duration, cutAt }) => transitionText(start, start + duration, cutAt)),
+    ]),
+    markers: sequence.markers.map(({ start, duration, name, comment }) => markerText(start, duration, [name, comment].filter(Boolean).join(': '))),
+  };
+}
+
+test.each([['fades', 0], ['gains', 30], ['markers', 0], ['subclips', 30], ['sampleRate', 0], ['soundOnly', 0]])(
+  'another program lists the same of its own file: %s', (name, subclipStart) => {
+    const listed = readListing(fixture(`${name}.txt`).toString(), subclipStart);
+    // A file without pictures gets an empty track for them.
+    if (name === 'soundOnly') listed.tracks.unshift([]);
+    const cut = cutOf(read(name));
+    expect({ ...cut, markers: cut.markers.toSorted(), tracks: cut.tracks.map((track) => track.toSorted()) })
+      .toEqual({ ...listed, markers: listed.markers.toSorted(), tracks: listed.tracks.map((track) => track.toSorted()) });
+  },
+);
+
+test('files are found by their foreign addresses, and what is left out is told once', () => {
+  expect(read('soundOnly').missing).toEqual(['c:\\Users\\user\\localshare\\aaf\\الفوضى\\PT_UTF8_EsszxcxBYZCdpbxHBBB.wav']);
+  expect(read('fades').skipped).toEqual(['Effect Audio Channel Combiner was left out']);
+  expect(read('gains').skipped).toEqual(['Keyframes of Audio Gain were left out']);
+});
+
+test('items that the project has are used again, and new ones lie in its bin with the sequence', () => {
+  const project = createProject();
+  const first = readAaf(project, fixture('gains.aaf'));
+  const second = readAaf(project, fixture('gains.aaf'));
+  expect([first.missing.length, second.missing]).toEqual([2, []]);
+  expect(second.sequence.audioTracks[0]!.clips[0]!.itemId).toBe(first.sequence.audioTracks[0]!.clips[0]!.itemId);
+  const kinds = project.items[project.rootBinId]!.children!.map((id) => project.items[id]!.kind);
+  expect(kinds).toEqual(['media', 'media', 'sequence', 'sequence']);
+});
+
+test('a damaged file comes in or is refused with the reason, and leaves the project as it was', () => {
+  const file = fixture('sampleRate.aaf');
+  const random = steadyRandom();
+  const cuts = Array.from({ length: 30 }, (_, i) => file.subarray(0, Math.floor(file.length * i / 30)));
+  const changed = Array.from({ length: 90 }, () => {
+    const copy = Uint8Array.from(file);
+    for (let i = 0; i < 40; i++) copy[random(copy.length)] = random(256);
+    return copy;
+  });
+  const project = createProject();
+  const before = JSON.stringify(project);
+  const reasons = new Set<string>();
+  for (const bytes of [...cuts, ...changed]) {
+    const copy = JSON.parse(before) as typeof project;
+    try {
+      readAaf(copy, bytes);
+    } catch (error) {
+      expect(error).toBeInstanceOf(AafImportError);
+      expect(JSON.stringify(copy)).toBe(before);
+      reasons.add((error as Error).message);
+    }
+  }
+  expect([...reasons]).toEqual(expect.arrayContaining([
+    'Not an AAF file: Not a compound file (AAF files are).', 'Not an AAF file: The file is cut short.',
+  ]));
+});
+
+/** Whole numbers below a limit, the same on every run. */
+function steadyRandom(): (limit: number) => number {
+  let state = 1;
+  return (limit) => {
+    state = (Math.imul(state, 1_664_525) + 1_013_904_223) >>> 0;
+    return Math.floor(state / 2 ** 32 * limit);
+  };
+}

@@ -1,0 +1,177 @@
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { Clip, Marker } from '../../../../../src/core/model/clip';
+import { createClip, createMarker, defaultClipSpeed } from '../../../../../src/core/model/clip';
+import { newId } from '../../../../../src/core/model/ids';
+import type { Project, ProjectItem } from '../../../../../src/core/model/project';
+import type { Sequence, Track } from '../../../../../src/core/model/sequence';
+import { createSequence, defaultSequenceSettings } from '../../../../../src/core/model/sequence';
+import type { Transition, TransitionAlignment } from '../../../../../src/core/model/transitions';
+import type { Rational } from '../../../../../src/core/time/rational';
+import { rational } from '../../../../../src/core/time/rational';
+import { interpretedSpeed } from '../../../../audio/mix/sourcePath';
+import { baseName } from '../../../../bridge/files';
+import { clipEnd } from '../../../../model/timeline/lookup';
+import { forReading } from '../../../../model/timeline/reading';
+import { createTransition, transitionStart } from '../../../../model/timeline/transitions';
+import { AUDIBLE_DB } from '../../shared/clipLevel';
+import { sourceFrames } from '../../shared/fileLength';
+import type { AafObject } from '../objects/aafObject';
+import { aafEditRate, FRAME_RATE_COMMENT } from '../writing/aafExport';
+import type { AafContent, SourceFile } from './aafContent';
+import { componentsOf, isA } from './aafContent';
+import type { SlotClip, SlotTransition } from './slotReader';
+import { LONGEST_SECONDS, readSlot } from './slotReader';
+import { indirectOf, numberOf, rateOf, textOf } from './values';
+
+/** Frames a second that a sequence may have. */
+const FASTEST = 1000;
+
+const isSameRate = (a: Rational, b: Rational): boolean => a.num * b.den === b.num * a.den;
+
+/** To the nearest, halves downwards: undoes the rounding of a source that was begun early for a transition. */
+const rounded = (frame: number): number => Math.ceil(frame - 0.5 - 1e-6) + 0;
+
+/** The rate of the first picture slot, else of the timecode, else of the sound: that may count samples. */
+function timebaseOf(content: AafContent, slots: readonly AafObject[]): Rational {
+  const rateWhere = (matches: (slot: AafObject) => boolean) => slots.filter(matches).map((slot) => rateOf(slot))
+    .find((rate) => rate && rate.num / rate.den <= FASTEST);
+  return rateWhere((slot) => content.trackKindOf(slot) === 'video')
+    ?? rateWhere((slot) => componentsOf(slot).some((component) => isA(component, 'Timecode')))
+    ?? rateWhere((slot) => content.trackKindOf(slot) === 'audio')
+    ?? rational(25);
+}
+
+/** The rate that our own files keep beside an NTSC one, or the one given. */
+function exactRate(composition: AafObject, rate: Rational): Rational {
+  const comment = composition.objs('UserComments').find((value) => textOf(value, 'Name') === FRAME_RATE_COMMENT);
+  const [, num, den] = /^(\d+)\/(\d+)$/.exec(String(comment && indirectOf(comment))) ?? [];
+  const exact = num && den ? rational(Number(num), Number(den)) : rate;
+  return isSameRate(aafEditRate(exact), rate) ? exact : rate;
+}
+
+/** Makes a sequence of a composition, and items for the files that the project doesn't know. Changes nothing in the project. */
+export class SequenceReader {
+  readonly added: ProjectItem[] = [];
+  readonly skipped = new Set<string>();
+  private readonly slots: readonly AafObject[];
+  private readonly timebase: Rational;
+  private readonly items: Map<string, ProjectItem>;
+  private readonly note = (text: string): void => void this.skipped.add(text);
+
+  constructor(project: Project, private readonly content: AafContent, private readonly composition: AafObject) {
+    this.slots = composition.objs('Slots');
+    this.timebase = exactRate(composition, timebaseOf(content, this.slots));
+    const known = Object.values(forReading(project.items)).toReversed();
+    this.items = new Map(known.flatMap((item) => (item.media ? [[item.media.path, item]] : [])));
+  }
+
+  read(): Sequence {
+    const slotsOf = (kind: Track['kind']) =>
+      this.slots.filter((slot) => isA(slot, 'TimelineMobSlot') && this.content.trackKindOf(slot) === kind);
+    const [video, audio] = [slotsOf('video'), slotsOf('audio')];
+    const sequence = createSequence(
+      textOf(this.composition, 'Name') || t('Imported AAF'),
+      defaultSequenceSettings({ timebase: this.timebase }),
+      Math.max(1, video.length),
+      Math.max(1, audio.length),
+    );
+    for (const [i, slot] of video.entries()) this.fill(sequence.videoTracks[i]!, slot);
+    for (const [i, slot] of audio.entries()) this.fill(sequence.audioTracks[i]!, slot);
+    sequence.markers = this.slots.flatMap((slot) => this.markersOf(slot)).sort((a, b) => a.start - b.start);
+    return sequence;
+  }
+
+  /** Frames of the sequence, with fractions, from those of a slot. Files write NTSC rates for the whole ones next to them. */
+  private frames(count: number, rate: Rational = this.timebase): number {
+    const { num, den } = this.timebase;
+    return isSameRate(aafEditRate(this.timebase), rate) ? count : count * rate.den * num / (rate.num * den);
+  }
+
+  private fill(track: Track, slot: AafObject): void {
+    track.name = textOf(slot, 'SlotName') || track.name;
+    const rate = rateOf(slot) ?? this.timebase;
+    const { clips, transitions } = readSlot(this.content, slot, rate, this.note);
+    track.clips = this.inARow(clips.map((clip) => this.clipOf(clip, rate, track.kind)));
+    track.transitions = transitions.flatMap((transition) => this.transitionOf(transition, rate, track) ?? []);
+  }
+
+  /** Clips that rounding, or a damaged file, laid over each other give way to the later one. */
+  private inARow(clips: Clip[]): Clip[] {
+    const sorted = clips.toSorted((a, b) => a.start - b.start);
+    return sorted.filter((clip, i) => {
+      clip.duration = Math.min(clip.duration, (sorted[i + 1]?.start ?? Infinity) - clip.start);
+      if (clip.duration === 0) this.note(t('Clips shorter than a frame were left out'));
+      return clip.duration > 0;
+    });
+  }
+
+  private clipOf({ file, from, to, start, end, speed, gainDb }: SlotClip, rate: Rational, kind: Track['kind']): Clip {
+    const item = this.itemOf(file);
+    // The item may be interpreted at another rate than that of its file.
+    const pace = interpretedSpeed(item, this.timebase);
+    const skipped = this.frames(speed < 0 ? to - end : start - from, rate) * Math.abs(speed);
+    const source = file.starts.reduce((sum, { frames, rate: ownRate }) => sum + this.frames(frames, ownRate), skipped) / pace;
+    const first = Math.max(0, Math.round(this.frames(start, rate)));
+    const clip = createClip({
+      itemId: item.id,
+      kind,
+      start: first,
+      duration: Math.max(1, Math.round(this.frames(end, rate)) - first),
+      inPoint: Math.max(0, rounded(source)),
+      name: file.name || item.name,
+      speed: { ...defaultClipSpeed(), rate: Math.abs(speed) / pace, reverse: speed < 0 },
+    });
+    if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);
+    if (kind === 'audio' && Math.abs(gainDb) > AUDIBLE_DB) clip.gainDb = Math.round(gainDb * 100) / 100;
+    return clip;
+  }
+
+  private itemOf({ path, name }: SourceFile): ProjectItem {
+    const known = this.items.get(path);
+    if (known) return known;
+    const fileName = baseName(path);
+    const item: ProjectItem = {
+      id: newId('item'),
+      kind: 'media',
+      name: name || fileName,
+      parentId: null,
+      frameRate: this.timebase,
+      createdAt: Date.now(),
+      media: { path, fileName, container: fileName.split('.').at(-1) ?? fileName, sizeBytes: 0, durationSeconds: 0, audio: [] },
+    };
+    this.items.set(path, item);
+    this.added.push(item);
+    return item;
+  }
+
+  private transitionOf(span: SlotTransition, rate: Rational, { id, kind, clips }: Track): Transition | undefined {
+    const [start, end, cutAt] = [span.start, span.end, span.cut].map((frame) => Math.max(0, Math.round(this.frames(frame, rate)))) as
+      [number, number, number];
+    const isJoined = [clips.some((clip) => clipEnd(clip) === cutAt), clips.some((clip) => clip.start === cutAt)];
+    if (end <= start || !isJoined.includes(true)) return undefined;
+    const duration = end - start;
+    const alignments: TransitionAlignment[] = ['center-at-cut', 'start-at-cut', 'end-at-cut'];
+    return createTransition({
+      effectId: kind === 'audio' ? 'constant-power' : 'cross-dissolve',
+      trackId: id,
+      kind,
+      start,
+      duration,
+      alignment: alignments.find((alignment) => transitionStart(cutAt, duration, alignment) === start) ?? 'custom',
+      side: isJoined[0] && isJoined[1] ? 'both' : isJoined[0] ? 'outgoing' : 'incoming',
+      cutAt,
+    });
+  }
+
+  private markersOf(slot: AafObject): Marker[] {
+    const rate = rateOf(slot) ?? this.timebase;
+    const { num, den } = this.timebase;
+    const toSequence = (frames: number) => Math.round(frames * rate.den * num / (rate.num * den));
+    return componentsOf(slot).filter((component) => isA(component, 'CommentMarker')).flatMap((component) => {
+      const [start, duration] = ['Position', 'Length'].map((name) => toSequence(numberOf(component, name) ?? 0)) as [number, number];
+      if (start < 0 || duration < 0 || start + duration > LONGEST_SECONDS * num / den) return [];
+      const [name, ...comment] = textOf(component, 'Comment').split(': ');
+      return createMarker({ name: name || t('Marker'), comment: comment.join(': '), start, duration });
+    });
+  }
+}

@@ -1,0 +1,73 @@
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { Rational } from '../../../../../src/core/time/rational';
+import type { AafObject } from '../objects/aafObject';
+import type { AafContent, SourceFile } from './aafContent';
+import { componentsOf, isA } from './aafContent';
+import { foreignTransition, unwrapped } from './operations';
+import { bytesOf, numberOf } from './values';
+
+/** A clip in a slot, in frames of the slot. */
+export interface SlotClip {
+  file: SourceFile;
+  /** The clip's media, with what lies under the transitions at its ends. */
+  from: number;
+  to: number;
+  /** What is seen or heard of it. */
+  start: number;
+  end: number;
+  /** Negative backwards. */
+  speed: number;
+  gainDb: number;
+}
+
+export interface SlotTransition {
+  start: number;
+  end: number;
+  cut: number;
+}
+
+export interface SlotContent {
+  clips: SlotClip[];
+  transitions: SlotTransition[];
+}
+
+/** Seconds: no sequence is longer, but for the numbers in damaged files. */
+export const LONGEST_SECONDS = 30 * 24 * 3600;
+
+/** Reads what lies in a picture or sound slot. A transition lies over the clips around it, which meet at its cut. */
+export function readSlot(content: AafContent, slot: AafObject, rate: Rational, note: (text: string) => void): SlotContent {
+  const result: SlotContent = { clips: [], transitions: [] };
+  const longest = LONGEST_SECONDS * rate.num / rate.den;
+  let position = 0;
+  /** Frames by which the next clip begins after its media. */
+  let underTransition = 0;
+  let last: SlotClip | undefined;
+  for (const component of componentsOf(slot)) {
+    const length = numberOf(component, 'Length') ?? 0;
+    if (length < 0 || position + length > longest) {
+      note(t('A damaged part of the timeline was left out'));
+      break;
+    }
+    if (isA(component, 'Transition')) {
+      underTransition = Math.min(length, Math.max(0, numberOf(component, 'CutPoint') ?? Math.floor(length / 2)));
+      position -= length;
+      const cut = position + underTransition;
+      if (last) last.end = cut;
+      result.transitions.push({ start: position, end: position + length, cut });
+      const name = foreignTransition(content, component);
+      if (name !== undefined) note(t('Transition {name} came in as a dissolve', { name }));
+      continue;
+    }
+    const { inner, speed, gainDb } = unwrapped(content, component, note);
+    last = undefined;
+    if (isA(inner, 'SourceClip') && bytesOf(inner, 'SourceID')?.some(Boolean)) {
+      const file = content.fileOf(inner, rate);
+      if (file) last = { file, from: position, to: position + length, start: position + underTransition, end: position + length, speed, gainDb };
+      else note(t('A clip whose media could not be found was left out'));
+    }
+    if (last) result.clips.push(last);
+    underTransition = 0;
+    position += length;
+  }
+  return result;
+}

@@ -1,0 +1,17 @@
+import type { ProjectItem } from '../../../../src/core/model/project';
+import type { Rational } from '../../../../src/core/time/rational';
+import { framesToSeconds, secondsToFrames } from '../../../../src/core/time/rational';
+import { interpretedSpeed } from '../../../audio/mix/sourcePath';
+import { isStill } from '../../../model/media/media';
+
+/** The length of an item's file in frames of the sequence, as it was recorded. A subclip's file is longer than the subclip. */
+export function itemSequenceFrames({ kind, media, durationFrames, frameRate }: ProjectItem, timebase: Rational): number {
+  const seconds = durationFrames === undefined || kind === 'subclip'
+    ? media?.durationSeconds ?? 0
+    : framesToSeconds(durationFrames, frameRate ?? timebase);
+  return Math.max(1, secondsToFrames(seconds, timebase));
+}
+
+/** Frames that clips can take of an item's file, counted like `Clip.inPoint`. Nothing limits a photo. */
+export const sourceFrames = (item: ProjectItem, timebase: Rational): number | undefined =>
+  (isStill(item) ? undefined : Math.floor(itemSequenceFrames(item, timebase) / interpretedSpeed(item, timebase)));

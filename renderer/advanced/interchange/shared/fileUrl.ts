@@ -1,0 +1,24 @@
+/** The file URL of an absolute path. */
+export function pathToFileUrl(path: string): string {
+  const encoded = (text: string) => text.split('/').map((part) => encodeURIComponent(part).replaceAll('%3A', ':')).join('/');
+  return path.startsWith('/') ? `file://${encoded(path)}` : `file:///${encoded(path.replaceAll('\\', '/'))}`;
+}
+
+function percentDecoded(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    return text;
+  }
+}
+
+/** The path that another program's file URL means, on whatever system it was written. Other text is a path already. */
+export function fileUrlToPath(url: string): string {
+  const text = url.trim();
+  if (!/^file:/i.test(text)) return text;
+  const path = percentDecoded(text.replace(/^file:\/\/localhost\//i, 'file:///').replace(/^file:(\/\/)?/i, ''));
+  const backslashed = (part: string) => part.replaceAll('/', '\\');
+  if (/^\/?[a-z]:[/\\]/i.test(path)) return backslashed(path.replace(/^\//, ''));
+  // Without a slash it begins with the name of a host.
+  return path.startsWith('/') ? path : `\\\\${backslashed(path)}`;
+}

@@ -1,0 +1,71 @@
+import type { Clip } from '../../../../src/core/model/clip';
+import type { Project } from '../../../../src/core/model/project';
+import type { Sequence, Track } from '../../../../src/core/model/sequence';
+import type { Transition } from '../../../../src/core/model/transitions';
+import type { Rational } from '../../../../src/core/time/rational';
+import { nestedSequenceOf } from '../../../audio/mix/soundRevision';
+import { headHandle, tailHandle } from '../../../model/timeline/handles';
+import { clipEnd } from '../../../model/timeline/lookup';
+import { sourceFrames } from './fileLength';
+
+/**
+ * Other programs take a transition for an overlap of its two clips: each plays on beyond the cut. So it can be no longer
+ * than the media there.
+ */
+
+/** What is kept of a transition, in frames of the sequence. */
+export interface TransitionFit {
+  length: number;
+  /** Its part before the cut, for which the incoming clip begins early. */
+  before: number;
+  /** Its part behind the cut, for which the outgoing clip goes on. */
+  after: number;
+}
+
+export interface FittedTransitions {
+  /** In the order of their cuts. */
+  fitted: Map<Transition, TransitionFit>;
+  /** Those of the fitted ones that lost a part. */
+  shortened: Transition[];
+  /** Those at a cut without media beyond it. */
+  dropped: Transition[];
+  /** Those that don't join two clips. */
+  fades: Transition[];
+}
+
+/** Frames of the sequence for which there is media before the clip's head or behind its tail. May be infinite. */
+export function mediaHandleFrames(project: Project, clip: Clip, side: 'head' | 'tail', timebase: Rational): number {
+  const item = project.items[clip.itemId ?? ''];
+  if (!item?.media?.path || nestedSequenceOf(project, clip) !== undefined) return Infinity;
+  // Older clips don't know how long their source is. A held picture runs on in other programs, and so does its sound here.
+  const running = { ...clip, sourceDuration: clip.sourceDuration ?? sourceFrames(item, timebase), frameHold: undefined };
+  return side === 'head' ? headHandle(running) : tailHandle(running);
+}
+
+/** Fits a track's transitions to the media beyond their cuts. */
+export function fitTransitions(project: Project, { settings: { timebase } }: Sequence, track: Track): FittedTransitions {
+  const result: FittedTransitions = { fitted: new Map(), shortened: [], dropped: [], fades: [] };
+  const atCut = new Map<number, Transition>();
+  for (const transition of track.transitions) if (!atCut.has(transition.cutAt)) atCut.set(transition.cutAt, transition);
+  const joining = new Set<Transition>();
+  const clips = track.clips.toSorted((a, b) => a.start - b.start);
+  for (const [i, outgoing] of clips.entries()) {
+    const incoming = clips[i + 1];
+    const transition = atCut.get(clipEnd(outgoing));
+    if (!transition || incoming?.start !== transition.cutAt) continue;
+    joining.add(transition);
+    const tail = mediaHandleFrames(project, outgoing, 'tail', timebase);
+    const head = mediaHandleFrames(project, incoming, 'head', timebase);
+    const length = Math.min(transition.duration, tail + head);
+    if (length < 1) {
+      result.dropped.push(transition);
+      continue;
+    }
+    const share = Math.round((transition.cutAt - transition.start) * length / transition.duration);
+    const before = Math.min(head, length, Math.max(length - tail, share, 0));
+    result.fitted.set(transition, { length, before, after: length - before });
+    if (length < transition.duration) result.shortened.push(transition);
+  }
+  result.fades = track.transitions.filter((transition) => !joining.has(transition));
+  return result;
+}
