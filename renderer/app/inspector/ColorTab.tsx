@@ -6,6 +6,7 @@ import { seconds } from '../../model/simple/clips';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { getLook, setLook } from '../../model/simple/look';
 import { LOOKS } from '../../model/simple/looks';
+import { fileOf, itemOf } from '../../model/time/shownClip';
 import { Button, ChoiceGroup, Group, SliderRow, Tile } from '../../ui';
 import { LOOK_PREVIEW_FILTERS } from '../editing/lookPreviewFilters';
 import type { TabProps } from './clipEdits';
@@ -29,9 +30,8 @@ const SLIDERS: readonly { id: keyof AdjustSliders; label: string }[] = [
 
 function LookGroup({ project, clip }: TabProps) {
   const look = getLook(clip);
-  const { media } = project.items[clip.itemId ?? ''] ?? {};
   // The very first picture is often black.
-  const picture = useThumbnail(media?.path, seconds(seqOf(project), clip.inPoint) + 0.5);
+  const picture = useThumbnail(fileOf(itemOf(project, clip.itemId)), seconds(seqOf(project), clip.inPoint) + 0.5);
   const applyToAll = () => editClip(clip, t('Apply to all clips'), (_, draft) => {
     for (const other of mainTrack(seqOf(draft)).clips) {
       if (other.id === clip.id) continue;

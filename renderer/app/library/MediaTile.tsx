@@ -4,6 +4,7 @@ import { formatTime } from '../../bridge/formatTime';
 import { useThumbnail } from '../../media/strips/thumbnails';
 import { classes, Icon, Tile } from '../../ui';
 import type { MediaItem } from './mediaItems';
+import { fileOf } from '../../model/time/shownClip';
 import { mediaKindOf } from './mediaItems';
 
 interface MediaTileProps {
@@ -15,12 +16,12 @@ interface MediaTileProps {
 }
 
 export const MediaTile = memo(({ item, used, missing }: MediaTileProps) => {
-  const { path, durationSeconds } = item.media;
+  const { durationSeconds } = item.media;
   const kind = mediaKindOf(item);
   const hasPicture = kind !== 'audio';
   const length = kind === 'photo' ? undefined : formatTime(durationSeconds || 0);
   // The very first picture is often black.
-  const picture = useThumbnail(hasPicture && !missing ? item.proxyPath ?? path : null, Math.min(1, (durationSeconds || 2) / 2));
+  const picture = useThumbnail(hasPicture && !missing ? fileOf(item) : null, Math.min(1, (durationSeconds || 2) / 2));
   const spoken = [length ?? t('photo'), missing && t('missing'), used && t('in the timeline')].filter(Boolean);
   return (
     <Tile

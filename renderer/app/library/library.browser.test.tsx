@@ -2,8 +2,9 @@ import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
-import type { Answers } from '../../bridge/testing';
+import type { Answers, PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
+import { addressOf } from '../../media/testing/files';
 import { FX } from '../../model/simple/fx';
 import { mainTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { getLook } from '../../model/simple/look';
@@ -17,11 +18,12 @@ import { LibraryPanel } from './LibraryPanel';
 
 const AUDIO = { music: [{ path: '/m/calm.wav', name: 'Calm piano', seconds: 53.3 }], sounds: [{ path: '/s/bell.wav', name: 'Bell', seconds: 3.5 }] };
 
-function open(library: SimpleState['library'], project: Project, answers: Answers = {}): void {
-  pretendMain({ 'library:audio': () => AUDIO, 'cap.ready': () => ({ ready: true, built: true }), ...answers });
+function open(library: SimpleState['library'], project: Project, answers: Answers = {}): PretendedMain {
+  const asked = pretendMain({ 'library:audio': () => AUDIO, 'cap.ready': () => ({ ready: true, built: true }), ...answers });
   simpleStore.open(project, '/film.movrivid');
   simpleStore.set({ library, toast: null });
   show(<div style={{ display: 'grid', width: 304, height: 640 }}><LibraryPanel /></div>);
+  return asked;
 }
 
 const film = () => simpleStore.get().project!;
@@ -128,6 +130,17 @@ test('the sound library says that it is being made, and offers no music where th
   expect(radio('Music').query()).toBeNull();
   await radio('Sounds').click();
   await expect.element(option(/Bell/)).toBeVisible();
+});
+
+test('the pictures of a prepared file come from its copy in every panel', async () => {
+  const project = testFilm(100, 100);
+  for (const id of ['a', 'b']) project.items[id]!.proxyPath = `/copies/${id}.mp4`;
+  const { payloads } = open('media', project, { 'media:url': () => addressOf('numbered.mp4') });
+  for (const library of ['media', 'text', 'transitions', 'filters'] as const) {
+    simpleStore.set({ library });
+    await expect.poll(() => document.querySelector('[src^="data:image"], [style*="data:image"]'), { message: library }).toBeTruthy();
+  }
+  expect(new Set(payloads('media:url'))).toEqual(new Set(['/copies/a.mp4', '/copies/b.mp4']));
 });
 
 test('a double press adds one title, which is selected and in sight', async () => {

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import type { Project } from '../../../src/core/model/project';
 import { useThumbnail } from '../../media/strips/thumbnails';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { fileOf, itemOf } from '../../model/time/shownClip';
 import { remappedSourceFrame } from '../../model/time/sourceMoment';
 import { clipAt, clipEnd } from '../../model/timeline/lookup';
 
@@ -10,8 +11,7 @@ function playheadPicture(project: Project, frame: number): { path: string; secon
   const sequence = seqOf(project);
   const lane = mainTrack(sequence);
   const clip = clipAt(lane, frame) ?? lane.clips[0];
-  const item = project.items[clip?.itemId ?? ''];
-  const path = item?.proxyPath ?? item?.media?.path;
+  const path = fileOf(itemOf(project, clip?.itemId));
   if (!clip || path === undefined) return null;
   const { num, den } = sequence.settings.timebase;
   const at = remappedSourceFrame(clip, Math.min(Math.max(frame, clip.start), clipEnd(clip) - 1)) * den / num;

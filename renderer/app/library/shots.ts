@@ -2,6 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { clipEnd, frames, seconds } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
+import { fileOf, itemOf } from '../../model/time/shownClip';
 import { remappedSourceFrame } from '../../model/time/sourceMoment';
 
 /** A moment of a file. */
@@ -12,7 +13,7 @@ export interface Shot {
 
 /** What a clip shows so many seconds after its start, or before its end when they are negative. */
 export function shotOf(project: Project, clip: Clip | undefined, from: number): Shot | undefined {
-  const path = project.items[clip?.itemId ?? '']?.media?.path;
+  const path = fileOf(itemOf(project, clip?.itemId));
   if (!clip || path === undefined) return undefined;
   const sequence = seqOf(project);
   const frame = (from < 0 ? clipEnd(clip) : clip.start) + frames(sequence, from);

@@ -7,6 +7,7 @@ import { usePictureSize } from '../../media/strips/pictureSize';
 import type { CropPercents } from '../../model/simple/crop';
 import { getCrop, setCrop } from '../../model/simple/crop';
 import { seqOf } from '../../model/simple/lanes';
+import { itemOf } from '../../model/time/shownClip';
 import { findClip } from '../../model/timeline/lookup';
 import { Button, useDrag } from '../../ui';
 import { keepFilmKeys } from '../editing/keepFilmKeys';
@@ -38,7 +39,7 @@ function commitCrop(label: string, clipId: string, crop: CropPercents): void {
 /** The part of a clip's picture that is kept, to be moved and resized over the whole picture. */
 export function CropBox({ project, clip, width, height }: CropProps) {
   const shape = useStore((state) => state.cropShape);
-  const size = usePictureSize(project.items[clip.itemId ?? '']?.media);
+  const size = usePictureSize(itemOf(project, clip.itemId));
   const [live, setLive] = useState<CropPercents | null>(null);
   const startDrag = useDrag();
   if (!size) return null;

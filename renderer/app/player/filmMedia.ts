@@ -4,17 +4,11 @@ import { SourceFrameCache } from '../../media/frames/sourceFrameCache';
 import { soundReader } from '../../media/reading/soundService';
 import { simpleStore } from '../store/simpleStore';
 
-/** Sound comes from the editing copy, like the picture: the window may not be able to decode the original. */
-function soundAddressOf(path: string): Promise<string> {
-  const item = Object.values(simpleStore.get().project?.items ?? {}).find(({ media }) => media?.path === path);
-  return openMediaUrl(item?.proxyPath ?? path);
-}
-
 /** The decoded pictures of the open film, for all that show it. Whoever shows one holds it. */
 export const filmFrames = new SourceFrameCache(openMediaUrl);
 
 /** The mixer of the open film, for all that play it. */
-export const filmMixer = new SoundMixer(soundReader(soundAddressOf));
+export const filmMixer = new SoundMixer(soundReader(openMediaUrl));
 
 // Both belong to the film and are emptied when it goes, before the next one is drawn; never when a player closes.
 let { opening } = simpleStore;

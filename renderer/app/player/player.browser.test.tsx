@@ -90,14 +90,14 @@ test('a prepared film is seen and heard from its editing copy', async () => {
   const main = pretendMain({ 'media:url': addressOf });
   simpleStore.commit('Prepare', (film) => {
     const item = Object.values(film.items).find(({ media }) => media)!;
-    Object.assign(item, { proxyPath: item.media!.path });
+    item.proxyPath = '/copies/numbered.mp4';
     item.media!.path = 'foreign.mp4';
   });
   seek(10);
   await shows(10);
   togglePlay();
   await vi.waitFor(() => expect(simpleStore.get().playhead).toBeGreaterThan(20), 10_000);
-  expect(new Set(main.payloads('media:url'))).toEqual(new Set(['numbered.mp4']));
+  expect(new Set(main.payloads('media:url'))).toEqual(new Set(['/copies/numbered.mp4']));
 });
 
 const corner = (number: number) => document.querySelector(`[data-corner="${number}"]`);

@@ -10,6 +10,7 @@ import { isStill } from '../../model/media/media';
 import type { SimpleRole } from '../../model/simple/clips';
 import { getFades } from '../../model/simple/fades';
 import { getVolume } from '../../model/simple/volume';
+import { fileOf } from '../../model/time/shownClip';
 import { clipEnd } from '../../model/timeline/lookup';
 import type { IconName } from '../../ui';
 import { classes, Icon } from '../../ui';
@@ -65,7 +66,7 @@ function FadeShades({ clip, width, zoom }: ClipFaceProps) {
 export function ClipFace(props: ClipFaceProps) {
   const { clip, item, missing, width, fps, from, to } = props;
   if (width < LEAST_FACE) return null;
-  const path = item?.media && (item.proxyPath ?? item.media.path);
+  const path = fileOf(item);
   const part = { clip, width, fps, from, to };
   return (
     <>

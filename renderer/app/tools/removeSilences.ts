@@ -9,6 +9,7 @@ import { removeRanges } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { audioOf } from '../../model/simple/volume';
 import type { FrameRange } from '../../model/timeline/gaps';
+import { fileOf, itemOf } from '../../model/time/shownClip';
 import { clipAt } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { playedFrames, usedSpan } from './sourceSpan';
@@ -59,8 +60,8 @@ export async function removeSilences(
 ): Promise<void> {
   const found = toolClip(clipId);
   const [sound] = found ? audioOf(found.sequence, found.clip) : [];
-  const path = sound && found?.project.items[sound.itemId ?? '']?.media?.path;
-  if (!found || !path) {
+  const path = found && fileOf(itemOf(found.project, sound?.itemId));
+  if (!found || !sound || !path) {
     simpleStore.toast('info', t('This clip has no sound to listen to.'));
     return;
   }

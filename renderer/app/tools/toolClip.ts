@@ -6,7 +6,7 @@ import type { PictureSize } from '../../media/analysis/pictures';
 import { clipFrameSource } from '../../model/frameGraph/frameSource';
 import { clipById } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
-import { itemOf } from '../../model/time/shownClip';
+import { fileOf, itemOf } from '../../model/time/shownClip';
 import { simpleStore } from '../store/simpleStore';
 
 /** A clip as it was when a tool began to work on it. */
@@ -24,8 +24,7 @@ export function toolClip(clipId: string): ToolClip | undefined {
   const { project } = simpleStore.get();
   const sequence = project && seqOf(project);
   const clip = sequence && clipById(sequence, clipId);
-  const item = clip && itemOf(project, clip.itemId);
-  const path = item?.proxyPath ?? item?.media?.path;
+  const path = clip && fileOf(itemOf(project, clip.itemId));
   if (!project || !sequence || !clip || !path) return undefined;
   return { project, sequence, clip, path, opening: simpleStore.opening };
 }

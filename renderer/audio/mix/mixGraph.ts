@@ -8,6 +8,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { audioEffectById } from '../../../src/core/catalogue/effectRegistry';
 import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
+import { fileOf, itemOf } from '../../model/time/shownClip';
 import { clipEnd } from '../../model/timeline/lookup';
 import { transitionGains, transitionProgress } from '../../model/timeline/transitionProgress';
 import { isMoving } from '../effects/params';
@@ -71,7 +72,7 @@ export function effectChain(instances: readonly (EffectInstance | null | undefin
 const withoutIdleKeyframes = (param: StoredParam): StoredParam => isMoving(param) ? param : evalParam(param);
 
 function mixSource(project: Project, sequence: Sequence, track: Track, clip: Clip, range: MixRange): MixSource {
-  const item = clip.itemId ? project.items[clip.itemId] : undefined;
+  const item = itemOf(project, clip.itemId);
   const start = Math.max(clip.start, range.start);
   const end = Math.min(clipEnd(clip), range.end);
   const [from, to, clipStart] = [start, end, clip.start].map(range.sampleAt) as [number, number, number];
@@ -83,7 +84,7 @@ function mixSource(project: Project, sequence: Sequence, track: Track, clip: Cli
     clipId: clip.id,
     itemId: clip.itemId,
     trackId: track.id,
-    path: item?.media?.path,
+    path: fileOf(item),
     nestedSequenceId: nestedSequenceOf(project, clip),
     offsetSamples: from - range.sampleAt(range.start),
     durationSamples: to - from,

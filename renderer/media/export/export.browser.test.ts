@@ -116,6 +116,10 @@ test('editing copies are used only where the original can\'t be decoded', async 
   for (const item of Object.values(film.project.items)) if (item.media) item.proxyPath = 'turned.mp4';
   const { sink } = await exported(film, { audioCodec: null }, cache);
   expect(await numbersIn(sink.blob, 3)).toEqual([0, 1, 2]);
+  // The copy has no sound.
+  const sound = new MemorySink();
+  await exportWav(film, {}, { frames: cache, sink: sound });
+  expect(new Int16Array(await sound.blob.slice(44).arrayBuffer()).some((sample) => sample > 1000)).toBe(true);
 });
 
 test('a film\'s sound is written as a WAV file at its loudness', async () => {

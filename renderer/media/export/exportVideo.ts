@@ -2,7 +2,7 @@ import type { AudioCodec, Output, VideoCodec } from 'mediabunny';
 import { VideoSample, VideoSampleSource } from 'mediabunny';
 import type { Film } from '../../audio/soundMixer';
 import { sequenceDuration } from '../../model/timeline/lookup';
-import type { FileAddress, SourceFrameCache } from '../frames/sourceFrameCache';
+import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import { Accompaniment } from './accompaniment';
 import { prepareProject } from './exportedProject';
 import { filmedFrames } from './filmedFrames';
@@ -85,7 +85,7 @@ export async function exportVideo(film: Film, options: VideoExportOptions, run: 
   });
   output.addVideoTrack(picture, { frameRate: fps });
   const sound = options.audioCodec == null ? undefined : soundOf({ ...film, start, end }, options, output, {
-    urlFor: frames.urlFor, signal: cancelling.signal, onMeasured: checkCancelled,
+    frames, signal: cancelling.signal, onMeasured: checkCancelled,
   });
   try {
     const project = await prepareProject(film.project, frames);
@@ -118,10 +118,10 @@ export async function exportVideo(film: Film, options: VideoExportOptions, run: 
 
 function soundOf(
   range: FilmRange, { audioCodec, audioBitrate = AUDIO_BITRATE, loudness }: VideoExportOptions, output: Output,
-  { urlFor, ...run }: Pick<FilmSoundOptions, 'signal' | 'onMeasured'> & { urlFor: FileAddress },
+  { frames, ...run }: Pick<FilmSoundOptions, 'signal' | 'onMeasured'> & Pick<ExportRun, 'frames'>,
 ): Accompaniment {
   const { audioSampleRate: sampleRate, timebase } = range.sequence.settings;
   const isMeasured = (range.end - range.start) * timebase.den / timebase.num <= LONGEST_MEASURED;
   const track = addSoundTrack(output, { codec: audioCodec ?? 'aac', bitrate: audioBitrate, sampleRate });
-  return new Accompaniment(track, filmSound(range, urlFor, { ...run, loudness: isMeasured ? loudness : undefined }));
+  return new Accompaniment(track, filmSound(range, frames, { ...run, loudness: isMeasured ? loudness : undefined }));
 }

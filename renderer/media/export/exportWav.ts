@@ -28,7 +28,7 @@ export async function exportWav(film: Film, { loudness }: { loudness?: number },
     if (isCancelled()) cancelling.abort(new Error('cancelled'));
     else onProgress?.(share);
   };
-  const pieces = filmSound({ ...film, start, end }, frames.urlFor, {
+  const pieces = filmSound({ ...film, start, end }, frames, {
     loudness, signal: cancelling.signal, onMeasured: (share) => report(share * measuring),
   });
   await sink.write(0, wavHeader(length, audioSampleRate));

@@ -8,29 +8,38 @@ import { isStill } from '../frames/stillPicture';
 
 const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-/** The item as it is exported: from its original file wherever the window can decode that. */
-async function exportedItem(item: ProjectItem, frames: SourceFrameCache): Promise<ProjectItem> {
-  const { media, proxyPath } = item;
-  if (!media?.video || isStill(media.path)) return item;
+async function isDecodable(path: string, frames: SourceFrameCache): Promise<boolean> {
   try {
-    const { facts } = await frames.reader(media.path);
-    if (proxyPath === undefined || !facts.decodable) return item;
+    return (await frames.reader(path)).facts.decodable;
   } catch (error) {
-    throw new Error(t("{file} can't be opened: {reason}", { file: baseName(media.path), reason: reasonOf(error) }));
+    throw new Error(t("{file} can't be opened: {reason}", { file: baseName(path), reason: reasonOf(error) }));
   }
-  const { proxyPath: _, ...original } = item;
-  return original;
+}
+
+/**
+ * The project without editing copies wherever the window can decode the original. Fails with the name of an original that
+ * can't be opened.
+ */
+export async function withOriginals(project: Project, frames: SourceFrameCache): Promise<Project> {
+  const items: Record<string, ProjectItem> = { ...project.items };
+  for (const [id, { proxyPath, ...original }] of Object.entries(project.items)) {
+    const { media } = original;
+    if (proxyPath !== undefined && media && !isStill(media.path) && await isDecodable(media.path, frames)) items[id] = original;
+  }
+  return { ...project, items };
 }
 
 /**
  * Opens all that a project draws with, before its first frame: films, fonts, colour tables, background mattes. Answers
- * the project without editing copies where the original can be used. Fails with the name of a file that can't be opened.
+ * the project {@link withOriginals}. Fails with the name of a file that can't be opened.
  */
 export async function prepareProject(project: Project, frames: SourceFrameCache): Promise<Project> {
-  const items: Project['items'] = {};
-  for (const [id, item] of Object.entries(project.items)) items[id] = await exportedItem(item, frames);
+  const exported = await withOriginals(project, frames);
+  for (const { media } of Object.values(project.items)) {
+    if (media?.video && !isStill(media.path)) await isDecodable(media.path, frames);
+  }
   await loadFonts();
   const [missing] = await openProjectFiles(project, frames.urlFor);
   if (missing !== undefined) throw new Error(t("{file} can't be read. An effect of this film needs it.", { file: baseName(missing) }));
-  return { ...project, items };
+  return exported;
 }

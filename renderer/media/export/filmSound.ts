@@ -4,8 +4,9 @@ import { loudnessNormalizeGain } from '../../audio/loudness/meters';
 import type { Film } from '../../audio/soundMixer';
 import { SoundMixer } from '../../audio/soundMixer';
 import type { ChannelBuffer } from '../../audio/types';
-import type { FileAddress } from '../frames/sourceFrameCache';
+import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import { soundReader } from '../reading/soundService';
+import { withOriginals } from './exportedProject';
 
 export interface FilmRange extends Film {
   start: number;
@@ -22,19 +23,19 @@ export interface FilmSoundOptions {
 
 /** The sound of a film second by second, brought to a loudness. That takes a first pass over the whole. */
 export async function* filmSound(
-  range: FilmRange,
-  urlFor: FileAddress,
+  { start, end, ...edited }: FilmRange,
+  frames: SourceFrameCache,
   { loudness, signal, onMeasured }: FilmSoundOptions = {},
 ): AsyncGenerator<ChannelBuffer> {
-  const mixer = new SoundMixer(soundReader(urlFor));
-  const { start, end } = range;
+  const mixer = new SoundMixer(soundReader(frames.urlFor));
   try {
+    const film = { ...edited, project: await withOriginals(edited.project, frames) };
     let gain = 1;
     if (loudness !== undefined) {
-      const reading = await measureFilm(mixer, range, start, end, { signal, onProgress: onMeasured });
+      const reading = await measureFilm(mixer, film, start, end, { signal, onProgress: onMeasured });
       gain = dbToGain(loudnessNormalizeGain(reading, loudness));
     }
-    for await (const piece of exportSound(mixer, range, start, end, { signal })) {
+    for await (const piece of exportSound(mixer, film, start, end, { signal })) {
       if (gain !== 1) for (const samples of piece.channels) scale(samples, gain);
       yield piece;
     }

@@ -1,5 +1,7 @@
-import type { MediaInfo } from '../../../src/core/model/media';
+import type { VideoStreamInfo } from '../../../src/core/model/media';
+import type { ProjectItem } from '../../../src/core/model/project';
 import { openMediaUrl } from '../../bridge/files';
+import { fileOf } from '../../model/time/shownClip';
 import { useLoaded } from '../../ui';
 
 export interface PictureSize {
@@ -18,8 +20,8 @@ async function measure(path: string): Promise<PictureSize> {
   return { width, height };
 }
 
-/** The size of a file's picture as it is seen. Projects don't know that of photos, so the file is asked. */
-async function pictureSizeOf({ path, video }: MediaInfo): Promise<PictureSize> {
+/** The size of an item's picture as it is seen. Projects don't know that of photos, so the file is asked. */
+async function pictureSizeOf(video: VideoStreamInfo | undefined, path: string): Promise<PictureSize> {
   if (video && video.width > 0 && video.height > 0) return { width: video.width, height: video.height };
   const known = photos.get(path) ?? measure(path).catch(() => null);
   photos.set(path, known);
@@ -27,5 +29,7 @@ async function pictureSizeOf({ path, video }: MediaInfo): Promise<PictureSize> {
 }
 
 /** The same for a component; null until it is known. */
-export const usePictureSize = (media: MediaInfo | undefined): PictureSize | null =>
-  useLoaded(media?.path ?? null, () => ({ value: media ? pictureSizeOf(media) : Promise.resolve(null) }));
+export function usePictureSize(item: ProjectItem | undefined): PictureSize | null {
+  const path = fileOf(item);
+  return useLoaded(path ?? null, () => ({ value: path === undefined ? Promise.resolve(null) : pictureSizeOf(item?.media?.video, path) }));
+}

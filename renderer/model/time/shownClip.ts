@@ -18,6 +18,9 @@ export interface ShownClip {
 export const itemOf = (project: Project, id: string | undefined): ProjectItem | undefined =>
   (id === undefined ? undefined : project.items[id]);
 
+/** The file that stands for an item wherever its media is read: the copy made for editing, else its own. */
+export const fileOf = (item: ProjectItem | undefined): string | undefined => item?.proxyPath ?? item?.media?.path;
+
 /**
  * What a clip of the sequence shows at an instant: itself or, for a multi-camera clip, the clip of the active angle.
  * Nothing where that camera did not run.
