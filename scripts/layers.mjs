@@ -7,6 +7,12 @@ const TRANSLATOR = 'packages/app-core/i18n';
 /** FFmpeg, for the main process and the helper; speaks in the shared records. */
 const MEDIA_TOOLS = 'packages/app-core/media';
 const WINDOW = ['src/core', 'renderer/bridge', TRANSLATOR];
+/** What both editors stand on. */
+const GROUND = [...WINDOW, 'renderer/model', 'renderer/audio', 'renderer/render', 'renderer/media', 'renderer/ui'];
+const CORE = 'renderer/advanced/core';
+const INTERCHANGE = 'renderer/advanced/interchange';
+/** What the advanced editor's panels, dialogs and commands stand on. They never import each other. */
+const ADVANCED = [...GROUND, CORE, INTERCHANGE, 'renderer/advanced/controls', 'renderer/advanced/media'];
 
 /** Room → the rooms it may import. A longer name is a room of its own inside the shorter one. */
 const ALLOWED = {
@@ -23,9 +29,18 @@ const ALLOWED = {
   'renderer/audio': [...WINDOW, 'renderer/model'],
   'renderer/render': [...WINDOW, 'renderer/model'],
   'renderer/media': [...WINDOW, 'renderer/model', 'renderer/audio', 'renderer/render', 'renderer/ui'],
-  'renderer/bench': [...WINDOW, 'renderer/model', 'renderer/audio', 'renderer/render', 'renderer/media', 'renderer/ui'],
-  'renderer/app': [...WINDOW, 'renderer/model', 'renderer/audio', 'renderer/render', 'renderer/media', 'renderer/ui'],
-  'renderer/advanced': [...WINDOW, 'renderer/model', 'renderer/audio', 'renderer/render', 'renderer/media', 'renderer/ui'],
+  'renderer/bench': GROUND,
+  'renderer/app': GROUND,
+  [CORE]: GROUND,
+  [INTERCHANGE]: [...GROUND, CORE],
+  'renderer/advanced/controls': [...GROUND, CORE],
+  'renderer/advanced/media': [...GROUND, CORE, INTERCHANGE],
+  'renderer/advanced/commands': ADVANCED,
+  'renderer/advanced/panels': ADVANCED,
+  'renderer/advanced/color-audio-graphics': ADVANCED,
+  'renderer/advanced/dialogs': ADVANCED,
+  [`${INTERCHANGE}/dialogs`]: ADVANCED,
+  'renderer/advanced': ADVANCED,
   'renderer/entry': [...WINDOW, 'renderer/app', 'renderer/advanced', 'renderer/bench', 'renderer/ui'],
 };
 const ROOMS = Object.keys(ALLOWED).sort((a, b) => b.length - a.length);

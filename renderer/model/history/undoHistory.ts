@@ -1,4 +1,5 @@
 import type { Project } from '../../../src/core/model/project';
+import { withLaterChanges } from './laterChanges';
 import { SharedText } from './sharedText';
 
 /** Edits with the same label that follow each other faster than this are one step. Milliseconds. */
@@ -11,15 +12,22 @@ export interface HistoryEntry {
   at: number;
   /** To undo: the project before the edit. To redo: the project after it. */
   snapshot: Project;
+  /** What the step made of the snapshot, or undoing it. Whatever changes from here on is no part of the step. */
+  left?: Project;
   sequenceId: string | null;
 }
 
-const entryOf = (label: string, project: Project, at = Date.now()): HistoryEntry =>
-  ({ label, at, snapshot: project, sequenceId: project.activeSequenceId });
+const entryOf = (label: string, project: Project, at = Date.now(), left?: Project): HistoryEntry =>
+  ({ label, at, snapshot: project, left, sequenceId: project.activeSequenceId });
 
-/** An edit changes the document, never its file: what undo brings back keeps the present path and name. */
-function restore(snapshot: Project, { path, name }: Project): Project {
-  return snapshot.path === path && snapshot.name === name ? snapshot : { ...snapshot, path, name };
+/**
+ * The project before a step, or after it. What was changed since without a step stays, and so do path and name: an edit
+ * changes the document, never its file.
+ */
+function restore({ snapshot, left }: HistoryEntry, current: Project): Project {
+  const restored = left ? withLaterChanges(left, current, snapshot) : snapshot;
+  const { path, name } = current;
+  return restored.path === path && restored.name === name ? restored : { ...restored, path, name };
 }
 
 /**
@@ -74,11 +82,21 @@ export class UndoHistory {
     this.future = [];
     const merged = label === this.lastPushLabel && at - this.lastPushAt < MERGE_WINDOW && this.past.length > 0;
     this.lastPushAt = at;
-    if (merged) return false;
+    if (merged) {
+      const step = this.past.at(-1)!;
+      if (step.left) step.snapshot = withLaterChanges(step.left, project, step.snapshot);
+      return false;
+    }
     this.past.push(entryOf(label, project, at));
     this.lastPushLabel = label;
     if (!deferTrim) this.trim();
     return true;
+  }
+
+  /** What the step pushed last made of the project. Without it, undoing the step takes later changes back too. */
+  finish(left: Project): void {
+    const step = this.past.at(-1);
+    if (step) step.left = left;
   }
 
   commitPush(): void {
@@ -102,23 +120,24 @@ export class UndoHistory {
   redo(current: Project): Project | undefined {
     const entry = this.future.pop();
     if (!entry) return undefined;
-    this.past.push(entryOf(entry.label, current));
+    const restored = restore(entry, current);
+    this.past.push(entryOf(entry.label, current, Date.now(), restored));
     this.endMerging();
     this.trim();
-    return restore(entry.snapshot, current);
+    return restored;
   }
 
   /** Back to the project before the step at `index` of `entries`, as if by that many single undos. */
   jumpTo(index: number, current: Project): Project | undefined {
-    const target = this.past[index];
-    if (!target) return undefined;
-    let after = current;
+    if (!this.past[index]) return undefined;
+    let project = current;
     for (const step of this.past.splice(index).reverse()) {
-      this.future.push(entryOf(step.label, after));
-      after = step.snapshot;
+      const restored = restore(step, project);
+      this.future.push(entryOf(step.label, project, Date.now(), restored));
+      project = restored;
     }
     this.endMerging();
-    return restore(target.snapshot, current);
+    return project;
   }
 
   clear(): void {

@@ -93,6 +93,8 @@ export interface Clip {
   markers?: Marker[];
   /** The item that the clip showed before it was rendered and replaced. */
   renderedFrom?: string;
+  /** The first frame that was rendered then, counted like `inPoint`. */
+  renderedShift?: number;
   movriPip?: PipSettings;
   movriFades?: ClipFades;
   /** Lower this music while someone talks. */

@@ -24,6 +24,8 @@ export interface ItemInterpretation {
   vrProjection?: 'none' | 'equirectangular';
   audioChannels?: 'mono' | 'stereo' | '5.1' | 'adaptive';
   startTimecode?: string;
+  /** Source channels that new clips of the item play; absent: all in order. */
+  channelMap?: number[];
 }
 
 /** An entry of the bin tree. Which fields it has depends on its kind. */
@@ -55,6 +57,10 @@ export interface ProjectItem {
   /** Stars, 0 to 5. */
   rating?: number;
   comment?: string;
+  logNote?: string;
+  scene?: string;
+  shot?: string;
+  description?: string;
   offline?: boolean;
   proxyPath?: string;
   interpret?: ItemInterpretation;

@@ -1,0 +1,181 @@
+import fc from 'fast-check';
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createClip } from '../../../../src/core/model/clip';
+import { createProject } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import {
+  activeSequence, addSequence, adjustProject, captionStyleFor, currentProject, mutate, previewEdit, projectCheckpoint, redo, replaceProject,
+  setPlayhead, shownProject, touchProject, undo,
+} from './edits';
+import { selectClips } from './selection';
+import { getState, set, subscribe } from './store';
+
+function film() {
+  const project = createProject('Film');
+  const sequence = createSequence('Cut', defaultSequenceSettings());
+  project.sequences[sequence.id] = sequence;
+  project.activeSequenceId = sequence.id;
+  return project;
+}
+
+/** Each edit comes a second after the one before, so that none are merged. */
+let now = 1_000_000;
+vi.spyOn(Date, 'now').mockImplementation(() => now += 1000);
+
+const rename = (name: string) => mutate(`Name ${name}`, (_, sequence) => { sequence!.name = name; });
+const addClip = (sequence: Sequence | null, start: number) => { sequence!.videoTracks[0]!.clips.push(createClip({ start, duration: 10 })); };
+
+beforeEach(() => replaceProject(film()));
+
+test('an edit is one step; one that is cancelled, fails or changes nothing leaves no trace', () => {
+  rename('A');
+  undo();
+  const before = getState();
+  const counts = projectCheckpoint();
+  let heard = 0;
+  const end = subscribe(() => { heard++; });
+  expect(mutate('No', (project) => { project.name = 'x'; return false; })).toBe(false);
+  expect(mutate('No', () => undefined)).toBe(false);
+  expect(() => mutate('No', (project) => { project.name = 'x'; throw new Error('broken'); })).toThrow('broken');
+  expect([getState() === before, heard, projectCheckpoint(), before.history.redoLabel]).toEqual([true, 0, counts, 'Name A']);
+  expect([rename('B'), heard, getState().dirty, getState().history.redoLabel]).toEqual([true, 1, true, undefined]);
+  expect(projectCheckpoint()).toEqual({ ...counts, edits: counts.edits + 1 });
+  end();
+});
+
+test('an edit inside another is refused, and what it selects stays', () => {
+  expect(() => mutate('Outer', () => { rename('inner'); })).toThrow('finish that edit first');
+  mutate('Add', (_, sequence) => {
+    addClip(sequence, 0);
+    selectClips([sequence!.videoTracks[0]!.clips[0]!.id]);
+  });
+  expect(getState().selection.focusedClipId).toBe(activeSequence()!.videoTracks[0]!.clips[0]!.id);
+});
+
+test('the playhead moves without a new project, and edits and files find it in the sequence', () => {
+  const { project } = getState();
+  setPlayhead(30.4);
+  expect([getState().project === project, Object.values(currentProject().sequences)[0]!.playhead]).toEqual([true, 30]);
+  mutate('Go back', (_, sequence) => { sequence!.playhead -= 10; });
+  expect(getState().playhead).toBe(20);
+  const first = activeSequence()!.id;
+  addSequence('Second');
+  expect(getState().playhead).toBe(0);
+  touchProject((draft) => { draft.activeSequenceId = first; });
+  expect(getState().playhead).toBe(20);
+});
+
+test('marks and views leave a saved project saved; faders change it, without a step', () => {
+  const before = projectCheckpoint();
+  touchProject((_, sequence) => { sequence!.inPoint = 5; });
+  expect([getState().dirty, projectCheckpoint(), activeSequence()!.inPoint]).toEqual([false, before, 5]);
+  adjustProject((_, sequence) => { sequence!.audioTracks[0]!.volumeDb = -6; });
+  expect([getState().dirty, projectCheckpoint().edits - before.edits, getState().history.depth]).toEqual([true, 1, 0]);
+});
+
+test('undo marks the project as changed, empties the selection and leaves settings alone', () => {
+  mutate('Add', (_, sequence) => { addClip(sequence, 0); });
+  const [clip] = activeSequence()!.videoTracks[0]!.clips;
+  adjustProject((_, sequence) => { sequence!.videoTracks[0]!.muted = true; });
+  rename('B');
+  set({ dirty: false });
+  selectClips([clip!.id]);
+  expect([undo(), undo(), undo()]).toEqual(['Name B', 'Add', undefined]);
+  expect(getState()).toMatchObject({ dirty: true, selection: { clipIds: [], focusedClipId: null } });
+  expect(activeSequence()!.videoTracks[0]).toMatchObject({ muted: true, clips: [] });
+  expect([redo(), activeSequence()!.videoTracks[0]!.clips.length, activeSequence()!.videoTracks[0]!.muted]).toEqual(['Add', 1, true]);
+});
+
+/**
+ * What a person does, in turns. Steps change clips, tracks and names; settings change faders, marks and heights, of
+ * tracks that steps add and remove too.
+ */
+type Action = { kind: 'add clip' | 'remove clip' | 'add track' | 'remove track' | 'volume' | 'height' | 'undo' | 'redo'; value: number };
+
+test('steps and settings, undone and redone in any order, end as in a store that keeps plain copies of both', () => {
+  const kinds = ['add clip', 'remove clip', 'add track', 'remove track', 'volume', 'height', 'undo', 'redo'] as const;
+  const actions = fc.array(fc.record({ kind: fc.constantFrom(...kinds), value: fc.nat(9) }), { maxLength: 40 });
+  fc.assert(fc.property(actions, (list: Action[]) => {
+    replaceProject(film());
+    // The plain store: clips by track, copied for each step, and settings by track, which no step touches.
+    let tracks = activeSequence()!.audioTracks.map(({ id }) => ({ id, clips: [] as number[] }));
+    const settings = new Map<string, { volumeDb: number; height: number }>();
+    const [past, future]: (typeof tracks)[][] = [[], []];
+    const step = () => { past!.push(structuredClone(tracks)); future!.length = 0; };
+    const settingsOf = (id: string) => settings.get(id) ?? { volumeDb: 0, height: 44 };
+    for (const { kind, value } of list) {
+      const at = tracks.length > 0 ? value % tracks.length : -1;
+      const own = tracks[at];
+      if (kind === 'undo' || kind === 'redo') {
+        const [from, to] = kind === 'undo' ? [past!, future!] : [future!, past!];
+        expect((kind === 'undo' ? undo : redo)() !== undefined).toBe(from.length > 0);
+        if (from.length > 0) {
+          to.push(tracks);
+          tracks = from.pop()!;
+        }
+      } else if (kind === 'add track') {
+        step();
+        const track = createTrack('audio', tracks.length);
+        tracks.splice(value % (tracks.length + 1), 0, { id: track.id, clips: [] });
+        mutate('Add track', (_, sequence) => { sequence!.audioTracks.splice(value % (sequence!.audioTracks.length + 1), 0, track); });
+      } else if (!own) {
+        continue;
+      } else if (kind === 'remove track') {
+        step();
+        tracks.splice(at, 1);
+        mutate('Remove track', (_, sequence) => { sequence!.audioTracks.splice(at, 1); });
+      } else if (kind === 'add clip') {
+        step();
+        own.clips.push(value);
+        mutate('Add clip', (_, sequence) => { sequence!.audioTracks[at]!.clips.push(createClip({ start: value })); });
+      } else if (kind === 'remove clip') {
+        if (own.clips.length === 0) continue;
+        step();
+        own.clips.shift();
+        mutate('Remove clip', (_, sequence) => { sequence!.audioTracks[at]!.clips.shift(); });
+      } else {
+        const [field, change] = kind === 'volume' ? ['volumeDb', adjustProject] as const : ['height', touchProject] as const;
+        settings.set(own.id, { ...settingsOf(own.id), [field]: value });
+        change((_, sequence) => { sequence!.audioTracks[at]![field] = value; });
+      }
+    }
+    expect(activeSequence()!.audioTracks.map(({ id, volumeDb, height, clips }) => ({ id, volumeDb, height, clips: clips.map(({ start }) => start) })))
+      .toEqual(tracks.map(({ id, clips }) => ({ id, ...settingsOf(id), clips })));
+  }), { numRuns: 300 });
+});
+
+test('a tried edit is shown until the next step, also after the playhead or a cache moved', () => {
+  const name = () => shownProject(getState()).name;
+  previewEdit((project) => { project.name = 'Tried'; });
+  setPlayhead(4);
+  touchProject((_, sequence) => { sequence!.outPoint = 9; });
+  const shown = shownProject(getState());
+  expect([name(), shownProject(getState()) === shown, getState().project.name]).toEqual(['Tried', true, 'Film']);
+  rename('B');
+  expect(name()).toBe('Film');
+  previewEdit(() => false);
+  expect(shownProject(getState())).toBe(getState().project);
+});
+
+test('another project starts clean, with nothing selected, marked or playing', () => {
+  rename('B');
+  set({ playback: { playing: true, rate: 2, target: 'source' }, source: { ...getState().source, itemId: 'x', inPoint: 3, takeAudio: false } });
+  const { session } = projectCheckpoint();
+  const next = film();
+  replaceProject(next);
+  expect(getState()).toMatchObject({
+    project: next, dirty: false, currentBinId: next.rootBinId, playback: { playing: false, rate: 0, target: 'source' },
+    source: { itemId: null, inPoint: null, takeAudio: false }, selection: { clipIds: [] },
+  });
+  expect([projectCheckpoint().session, getState().history.depth]).toEqual([session + 1, 0]);
+});
+
+test('a new sequence is one step, active, and the last item of the root bin', () => {
+  const sequence = addSequence('Sequence 01');
+  const { project, history, dirty } = getState();
+  expect([project.activeSequenceId, history.undoLabel, dirty]).toEqual([sequence.id, 'New Sequence', true]);
+  expect(project.items[project.rootBinId]!.children!.at(-1)).toBe(`item_${sequence.id}`);
+  mutate('Captions', (draft) => { expect(captionStyleFor(draft)).toBe(captionStyleFor(draft)); });
+  expect(Object.values(getState().project.captionStyles)).toHaveLength(1);
+});

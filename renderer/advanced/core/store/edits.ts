@@ -1,0 +1,177 @@
+import { freeze } from 'immer';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { CaptionStyle } from '../../../../src/core/model/captions';
+import { createCaptionStyle } from '../../../../src/core/model/captions';
+import { reserveIds } from '../../../../src/core/model/ids';
+import type { Project } from '../../../../src/core/model/project';
+import type { Sequence, SequenceSettings } from '../../../../src/core/model/sequence';
+import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import type { Edit } from '../../../model/store/edit';
+import { applyEdit } from '../../../model/store/edit';
+import { addItemToBin } from '../../../model/timeline/items';
+import { emptySelection } from '../state/selection';
+import type { AppState } from './appState';
+import { getState, set } from './store';
+
+/** Changes the project and its active sequence in place. Returning false cancels the edit. */
+export type ProjectEdit = (project: Project, sequence: Sequence | null) => unknown;
+
+/** Tells whatever waits that the project moved on. Both numbers only grow. */
+export interface ProjectCheckpoint {
+  /** How many projects were opened since the start. */
+  session: number;
+  /** How often a project was changed. */
+  edits: number;
+}
+
+let session = 0;
+let edits = 0;
+let isEditing = false;
+
+export const projectCheckpoint = (): ProjectCheckpoint => ({ session, edits });
+
+export const activeOf = ({ sequences, activeSequenceId }: Project): Sequence | null => sequences[activeSequenceId ?? ''] ?? null;
+
+/** The active sequence, without its playhead: that is `getState().playhead`. */
+export const activeSequence = (): Sequence | null => activeOf(getState().project);
+
+function withPlayhead({ project, playhead }: AppState): Project {
+  const sequence = activeOf(project);
+  if (!sequence || sequence.playhead === playhead) return project;
+  return { ...project, sequences: { ...project.sequences, [sequence.id]: { ...sequence, playhead } } };
+}
+
+/** The open project as a file holds it, with the playhead in its active sequence. */
+export const currentProject = (): Project => withPlayhead(getState());
+
+const opened = (project: Project): Pick<AppState, 'project' | 'playhead'> =>
+  ({ project, playhead: activeOf(project)?.playhead ?? 0 });
+
+/** The project with an edit, and as it was; nothing when the edit was cancelled. */
+function tryEdit(edit: ProjectEdit): { before: Project; after: Project } | undefined {
+  if (isEditing) throw new Error('The project is being edited: finish that edit first.');
+  const before = currentProject();
+  isEditing = true;
+  try {
+    const after = applyEdit(before, (draft) => edit(draft, activeOf(draft)));
+    return after && { before, after };
+  } finally {
+    isEditing = false;
+  }
+}
+
+/**
+ * One step that can be undone; `label` names it to the person. False, and no trace, when the edit returns false, throws or
+ * changes nothing. Whatever waits must not be inside: read files and ask people before.
+ */
+export function mutate(label: string, edit: ProjectEdit): boolean {
+  const edited = tryEdit(edit);
+  if (!edited || edited.after === edited.before) return false;
+  const project = { ...edited.after, modifiedAt: Date.now() };
+  const { history } = getState();
+  history.push(edited.before, label);
+  history.finish(project);
+  edits++;
+  set({ ...opened(project), tried: null, dirty: true });
+  return true;
+}
+
+/** Changes what is no part of the film: marks, views, caches. It is saved with the next change, and undo leaves it alone. */
+export function touchProject(change: ProjectEdit): void {
+  const edited = tryEdit((project, sequence) => { change(project, sequence); });
+  set(opened(edited!.after));
+}
+
+/** Changes what is seen, heard or exported, but no step of its own: faders, track switches. Undo leaves it alone. */
+export function adjustProject(change: ProjectEdit): void {
+  const edited = tryEdit((project, sequence) => { change(project, sequence); });
+  edits++;
+  set({ ...opened(edited!.after), dirty: true });
+}
+
+/** Moves the playhead of the active sequence. */
+export function setPlayhead(frame: number): void {
+  if (activeSequence()) set({ playhead: Math.max(0, Math.round(frame)) });
+}
+
+/**
+ * Shows the film as an edit would leave it, while a hand still moves a control or a keyframe. Null, or the next step,
+ * shows it as it is. Monitors draw `shownProject`.
+ */
+export function previewEdit(edit: ProjectEdit | null): void {
+  set({ tried: edit && ((project) => edit(project, activeOf(project))) });
+}
+
+let shown: { project: Project; tried: Edit<Project>; result: Project } | undefined;
+
+/** The project with the edit that is being tried. `useApp(shownProject)` follows it. */
+export function shownProject({ project, tried }: AppState): Project {
+  if (!tried) return project;
+  if (shown?.project !== project || shown.tried !== tried) shown = { project, tried, result: applyEdit(project, tried) ?? project };
+  return shown.result;
+}
+
+function step(label: string | undefined, take: (current: Project) => Project | undefined): string | undefined {
+  const project = take(currentProject());
+  if (!project) return undefined;
+  edits++;
+  set({ ...opened(project), tried: null, selection: emptySelection(), dirty: true });
+  return label;
+}
+
+/** Takes the last step back and answers its label; nothing when there is none. */
+export function undo(): string | undefined {
+  const { history } = getState();
+  return step(history.undoLabel, (current) => history.undo(current));
+}
+
+export function redo(): string | undefined {
+  const { history } = getState();
+  return step(history.redoLabel, (current) => history.redo(current));
+}
+
+/** Opens another project in place of the present one. */
+export function replaceProject(project: Project, { dirty = false, clearHistory = true } = {}): void {
+  session++;
+  edits++;
+  const { history, playback, source } = getState();
+  reserveIds(project);
+  // Frozen and measured now, so that the first edit needn't.
+  freeze(project, true);
+  if (clearHistory) history.clear();
+  history.prepare(project);
+  set({
+    ...opened(project),
+    tried: null,
+    dirty,
+    playback: { ...playback, playing: false, rate: 0 },
+    source: { ...source, itemId: null, playhead: 0, inPoint: null, outPoint: null, openItemIds: [] },
+    selection: emptySelection(),
+    currentBinId: project.rootBinId,
+  });
+}
+
+/** Adds an empty sequence and shows it. */
+export function addSequence(
+  name: string, settings: SequenceSettings = defaultSequenceSettings(), videoTracks = 3, audioTracks = 3,
+): Sequence {
+  const sequence = createSequence(name, settings, videoTracks, audioTracks);
+  mutate(t('New Sequence'), (project) => {
+    project.sequences[sequence.id] = sequence;
+    project.activeSequenceId = sequence.id;
+    addItemToBin({ project, sequence }, {
+      id: `item_${sequence.id}`, kind: 'sequence', name, parentId: project.rootBinId, sequenceId: sequence.id, createdAt: Date.now(),
+      frameRate: settings.timebase,
+    });
+  });
+  return sequence;
+}
+
+/** The look of new captions. Within an edit: a project without one gets one. */
+export function captionStyleFor(project: Project): CaptionStyle {
+  const [first] = Object.values(project.captionStyles);
+  if (first) return first;
+  const style = createCaptionStyle();
+  project.captionStyles[style.id] = style;
+  return style;
+}

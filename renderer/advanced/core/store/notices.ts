@@ -1,0 +1,20 @@
+import type { Toast } from '../state/notices';
+import { set } from './store';
+
+const MOST_TOASTS = 5;
+const TOAST_MS = 4500;
+const ERROR_MS = 9000;
+
+let count = 0;
+
+/** Tells the person something for a few seconds. */
+export function toast(kind: Toast['kind'], text: string, detail?: string): void {
+  const notice: Toast = { id: `t${++count}`, kind, text, detail, at: Date.now() };
+  set(({ toasts }) => ({ toasts: [...toasts, notice].slice(-MOST_TOASTS) }));
+  setTimeout(
+    () => set(({ toasts }) => ({ toasts: toasts.filter(({ id }) => id !== notice.id) })), kind === 'error' ? ERROR_MS : TOAST_MS,
+  );
+}
+
+/** The status bar's words. `busy`: something goes on. */
+export const setStatus = (statusText: string, busy = false): void => set({ statusText, busy });

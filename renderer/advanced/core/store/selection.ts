@@ -1,0 +1,17 @@
+import type { Selection } from '../state/selection';
+import { emptySelection } from '../state/selection';
+import { set } from './store';
+
+export function setSelection(patch: Partial<Selection>): void {
+  set(({ selection }) => ({ selection: { ...selection, ...patch } }));
+}
+
+export const clearSelection = (): void => set({ selection: emptySelection() });
+
+/** Selects clips, or adds them to those that are selected. The last one gets the focus. */
+export function selectClips(clipIds: readonly string[], add = false): void {
+  set(({ selection }) => {
+    const all = add ? [...new Set([...selection.clipIds, ...clipIds])] : [...clipIds];
+    return { selection: { ...selection, clipIds: all, focusedClipId: all.at(-1) ?? null } };
+  });
+}

@@ -1,0 +1,54 @@
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { toast } from './notices';
+import { selectClips } from './selection';
+import { getState, subscribe } from './store';
+import { closeDialog, enterTrimMode, exitTrimMode, openContextMenu, openDialog, updateTrimMode } from './windows';
+
+beforeEach(() => { vi.useFakeTimers(); });
+afterEach(() => { vi.useRealTimers(); });
+
+test('five notices at most, errors twice as long as others', () => {
+  toast('error', 'one');
+  for (const text of ['two', 'three', 'four', 'five', 'six']) toast('info', text);
+  const texts = () => getState().toasts.map(({ text }) => text).join(' ');
+  expect(texts()).toBe('two three four five six');
+  toast('error', 'seven');
+  vi.advanceTimersByTime(4500);
+  expect(texts()).toBe('seven');
+  vi.advanceTimersByTime(4500);
+  expect(texts()).toBe('');
+});
+
+test('the clip selected last has the focus, also when it was selected before', () => {
+  selectClips(['a', 'b', 'c']);
+  selectClips(['b'], true);
+  expect(getState().selection).toMatchObject({ clipIds: ['a', 'b', 'c'], focusedClipId: 'c' });
+  selectClips([]);
+  expect(getState().selection.focusedClipId).toBeNull();
+});
+
+test('dialogs are a stack, and one id may stand twice in it', () => {
+  for (const id of ['find', 'export', 'find', 'about']) openDialog(id);
+  const ids = () => getState().dialogs.map(({ id }) => id);
+  closeDialog();
+  expect(ids()).toEqual(['find', 'export', 'find']);
+  closeDialog('find');
+  closeDialog();
+  closeDialog();
+  expect(ids()).toEqual([]);
+});
+
+test('a menu opens at the pointer; trim mode changes only while it is on, and shows the program monitor', () => {
+  const preventDefault = vi.fn();
+  openContextMenu('timeline-clip', { clientX: 3, clientY: 4, preventDefault }, { clipId: 'a' });
+  expect([getState().contextMenu, preventDefault.mock.calls.length]).toEqual([{ surface: 'timeline-clip', x: 3, y: 4, target: { clipId: 'a' } }, 1]);
+  const heard = vi.fn();
+  const end = subscribe(heard);
+  updateTrimMode({ delta: 2 });
+  exitTrimMode();
+  expect([getState().trimMode, heard.mock.calls.length]).toEqual([null, 0]);
+  enterTrimMode({ trackId: 'v', cutAt: 5, side: 'out', kind: 'ripple', delta: 0 });
+  updateTrimMode({ delta: 2 });
+  expect(getState()).toMatchObject({ trimMode: { cutAt: 5, delta: 2 }, focusedPanel: 'program-monitor' });
+  end();
+});

@@ -1,0 +1,35 @@
+interface RenderRequest {
+  requestId: string;
+  jobId: string;
+}
+
+export interface FrameRenderRequest extends RenderRequest {
+  kind: 'frame';
+  /** Of the sequence. */
+  frame: number;
+}
+
+export interface AudioRenderRequest extends RenderRequest {
+  kind: 'audio';
+  startFrame: number;
+  /** Exclusive. */
+  endFrame: number;
+  /** The WAV file to write. */
+  path: string;
+}
+
+export interface FileRenderRequest<Kind extends 'captions' | 'lut'> extends RenderRequest {
+  kind: Kind;
+  /** The file to write. */
+  path: string;
+}
+
+/** Asks the window, during an export of the main process, for a piece that only the window can make. */
+export type HostRequest = FrameRenderRequest | AudioRenderRequest | FileRenderRequest<'captions'> | FileRenderRequest<'lut'>;
+
+export interface HostResponse {
+  requestId: string;
+  /** RGBA bytes of a frame, else the path of the file that was written; null where there is nothing. */
+  value: Uint8Array | string | null;
+  error?: string;
+}
