@@ -20,7 +20,7 @@ export const SLACK = 1e-6;
 
 /** The whole frame that is shown at an instant. */
 export function shownFrame({ at, backwards, nearest }: Moment): number {
-  const slack = nearest ? 0.5 : SLACK;
+  const slack = SLACK + (nearest ? 0.5 : 0);
   return backwards ? Math.ceil(at - slack) - 1 : Math.floor(at + slack);
 }
 

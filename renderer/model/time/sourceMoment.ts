@@ -1,8 +1,8 @@
 import type { Clip } from '../../../src/core/model/clip';
-import { momentAfter, momentAtSpeed } from './clipSpeed';
+import { momentAfter, momentAtSpeed, sourceStart } from './clipSpeed';
 import type { Moment, SourceMoment } from './moment';
 import { momentOf, shownSourceFrame } from './moment';
-import { hasSpeedRamp, rampSpan, remapTime } from './speedRamp';
+import { hasSpeedRamp, playedSpan, remapTime } from './speedRamp';
 
 export { momentOf } from './moment';
 
@@ -12,7 +12,12 @@ export { momentOf } from './moment';
  */
 export function sourceMoment(clip: Clip, moment: Moment): SourceMoment {
   if (clip.frameHold || !hasSpeedRamp(clip)) return momentAtSpeed(clip, moment);
-  return momentAfter(clip, remapTime(clip, moment.at - clip.start), rampSpan(clip), { ...moment, nearest: true });
+  const span = playedSpan(clip);
+  const source = momentAfter(clip, remapTime(clip, moment.at - clip.start), span, { ...moment, nearest: true });
+  const ends = [sourceStart(clip), sourceStart(clip) + span];
+  // The nearest frame may be the one beside the clip's part of the source.
+  const from = Math.max(0, Math.floor(Math.min(...ends)) - 1);
+  return { ...source, from, to: Math.min(clip.sourceDuration ?? Infinity, Math.ceil(Math.max(...ends)) + 1) };
 }
 
 /** The source frame shown at a frame of the sequence, counted like the in-point. */

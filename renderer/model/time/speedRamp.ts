@@ -1,14 +1,16 @@
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
-import { evalNumberParam, isAnimatedParam, travelledShare } from '../../../src/core/model/keyframes';
-import { sourceSpan } from './clipSpeed';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import { evalNumberParam, isAnimatedParam, travelledShare, travelTime } from '../../../src/core/model/keyframes';
+import { setSourceStart, sourceSpan, sourceStart } from './clipSpeed';
+import { SLACK } from './moment';
 
 /** The built-in effect whose keyframed `speed`, in percent, bends a clip's time. */
 export const TIME_REMAPPING = 'time-remapping';
 
 /** A stretch of a speed ramp. */
 export interface TimeRemapSegment {
-  /** Source frames from the in-point. */
+  /** Source frames from where the clip begins, in the order in which they are played. */
   sourceStart: number;
   sourceEnd: number;
   /** Factor, at least 0.01. */
@@ -18,64 +20,140 @@ export interface TimeRemapSegment {
   easeOut: number;
 }
 
+const isRemapping = ({ effectId }: EffectInstance): boolean => effectId === TIME_REMAPPING;
+
 /** Its speed keyframes by time; empty for a clip that runs at one speed. Counts even while the effect is disabled. */
 function speedKeyframes(clip: Clip): Keyframe[] {
-  const speed = clip.effects.find((effect) => effect.effectId === TIME_REMAPPING)?.params.speed;
+  const speed = clip.effects.find(isRemapping)?.params.speed;
   return isAnimatedParam(speed) && speed.animated ? [...speed.keyframes ?? []].sort((a, b) => a.time - b.time) : [];
 }
 
 export const hasSpeedRamp = (clip: Clip): boolean => speedKeyframes(clip).length > 0;
 
-/** Source frames that the clip's ramp covers. */
-export const rampSpan = (clip: Clip): number => clip.rampSpan ?? sourceSpan(clip);
+/** Source frames that the clip plays, with fractions where it is a part of a ramp; see `Clip.rampSpan`. */
+export const playedSpan = (clip: Clip): number => (hasSpeedRamp(clip) ? clip.rampSpan : undefined) ?? sourceSpan(clip);
 
-/** The stretches of the speed ramp. Keyframe times after the first are source offsets. */
-export function timeRemapSegments(clip: Clip): TimeRemapSegment[] {
-  const span = rampSpan(clip);
+const isEased = (key: Keyframe): boolean => key.interpolation === 'bezier';
+
+/** The whole ramp, of which a cut clip plays a part. Keyframe times after the first are source offsets. */
+function stretchesOf(clip: Clip): TimeRemapSegment[] {
+  const span = playedSpan(clip);
   const keyframes = speedKeyframes(clip);
   if (!keyframes.length) return [{ sourceStart: 0, sourceEnd: span, speed: 1, easeIn: 0, easeOut: 0 }];
-  const segments: TimeRemapSegment[] = [];
-  let position = 0;
-  for (const [i, key] of keyframes.entries()) {
-    const next = keyframes[i + 1];
-    const sourceEnd = next ? Math.max(position, Math.min(span, Math.round(next.time))) : span;
-    const eased = key.interpolation === 'bezier';
-    segments.push({
-      sourceStart: position,
+  let sourceEnd = Math.min(0, keyframes[0]!.time);
+  return keyframes.map((key, i) => {
+    const sourceStart = sourceEnd;
+    sourceEnd = Math.max(sourceStart, keyframes[i + 1]?.time ?? span);
+    return {
+      sourceStart,
       sourceEnd,
       speed: Math.max(0.01, evalNumberParam(key.value, 0, 100) / 100),
-      easeIn: eased ? Math.abs(key.inHandle?.[0] ?? 0) : 0,
-      easeOut: eased ? Math.abs(key.outHandle?.[0] ?? 0) : 0,
-    });
-    position = sourceEnd;
-    if (position >= span) break;
-  }
-  return segments;
+      easeIn: isEased(key) ? Math.abs(key.inHandle?.[0] ?? 0) : 0,
+      easeOut: isEased(key) ? Math.abs(key.outHandle?.[0] ?? 0) : 0,
+    };
+  });
+}
+
+/** The stretches of its speed ramp that the clip plays. */
+export function timeRemapSegments(clip: Clip): TimeRemapSegment[] {
+  const span = playedSpan(clip);
+  return stretchesOf(clip).filter(({ sourceStart, sourceEnd }) => sourceStart < span && sourceEnd > 0).map((stretch) =>
+    ({ ...stretch, sourceStart: Math.max(0, stretch.sourceStart), sourceEnd: Math.min(span, stretch.sourceEnd) }));
 }
 
 /** Frames of the clip that a stretch lasts, with fractions. */
-const playedFrames = (segment: TimeRemapSegment): number => (segment.sourceEnd - segment.sourceStart) / segment.speed;
+const playedFrames = (stretch: TimeRemapSegment): number => (stretch.sourceEnd - stretch.sourceStart) / stretch.speed;
 
-/** Source frames from the in-point, with fractions, that the ramp has passed at a time from the clip's start. */
-export function remapTime(clip: Clip, clipTime: number): number {
-  const time = clipTime + (clip.rampStart ?? 0);
-  const segments = timeRemapSegments(clip);
+/** Frames that the ramp takes to a source position. Before its first stretch and after its last it keeps their speed. */
+function timeAt(ramp: readonly TimeRemapSegment[], position: number): number {
   let start = 0;
-  let current = segments[0]!;
-  for (const segment of segments) {
-    current = segment;
-    if (time < start + playedFrames(segment) || segment === segments.at(-1)) break;
-    start += playedFrames(segment);
+  for (const stretch of ramp) {
+    const { sourceStart: from, sourceEnd: to, speed, easeIn, easeOut } = stretch;
+    const length = playedFrames(stretch);
+    if (position < from) return start + (position - from) / speed;
+    if (position < to) return start + length * travelTime((position - from) / (to - from), easeIn / length, easeOut / length);
+    start += length;
   }
-  const length = playedFrames(current);
-  if (length === 0) return current.sourceStart;
-  const share = Math.max(0, Math.min(1, (time - start) / length));
-  const way = travelledShare(share, current.easeIn / length, current.easeOut / length);
-  return current.sourceStart + way * (current.sourceEnd - current.sourceStart);
+  const last = ramp.at(-1)!;
+  return start + (position - last.sourceEnd) / last.speed;
 }
 
-/** The clip length that the ramp implies, from the clip's start on. */
-export function remappedDuration(clip: Clip): number {
-  const whole = timeRemapSegments(clip).reduce((sum, segment) => sum + playedFrames(segment), 0);
-  return Math.max(1, Math.round(whole - (clip.rampStart ?? 0)));
+/** The source position that the ramp reaches after so many frames: the inverse of {@link timeAt}. */
+function positionAt(ramp: readonly TimeRemapSegment[], time: number): number {
+  let start = 0;
+  for (const stretch of ramp) {
+    const { sourceStart: from, sourceEnd: to, speed, easeIn, easeOut } = stretch;
+    const length = playedFrames(stretch);
+    if (time < start) return from + (time - start) * speed;
+    if (time < start + length) return from + (to - from) * travelledShare((time - start) / length, easeIn / length, easeOut / length);
+    start += length;
+  }
+  const last = ramp.at(-1)!;
+  return last.sourceEnd + (time - start) * last.speed;
+}
+
+/** Frames from the clip's start to the end of its ramp, with fractions. */
+function rampLength(clip: Clip): number {
+  const ramp = stretchesOf(clip);
+  return timeAt(ramp, playedSpan(clip)) - timeAt(ramp, 0);
+}
+
+/** The clip length that the ramp implies. */
+export const remappedDuration = (clip: Clip): number => Math.max(1, Math.round(rampLength(clip)));
+
+/** Source frames, with fractions, that the ramp has passed at a time from the clip's start. At its end it stands still. */
+export function remapTime(clip: Clip, clipTime: number): number {
+  const ramp = stretchesOf(clip);
+  return Math.min(playedSpan(clip), Math.max(0, positionAt(ramp, timeAt(ramp, 0) + clipTime)));
+}
+
+/** Whether the clip is so long that its ramp's last picture stands still at its end. */
+const outlastsRamp = (clip: Clip): boolean => clip.duration + SLACK >= rampLength(clip) + 1;
+
+/**
+ * How much earlier a clip with a ramp could begin and how much later it could end, in frames with fractions, when there
+ * are so many source frames before and after those that it plays.
+ */
+export function rampHandles(clip: Clip, before: number, after: number): [head: number, tail: number] {
+  const ramp = stretchesOf(clip);
+  const start = timeAt(ramp, 0);
+  const end = timeAt(ramp, playedSpan(clip) + after);
+  return [start - timeAt(ramp, -before), outlastsRamp(clip) ? Infinity : end - start - clip.duration];
+}
+
+/** The keyframes between plain ones, so that what eases at the ends keeps its shape whatever length the clip gets. */
+function withPlainEnds(keyframes: readonly Keyframe[], span: number): Keyframe[] {
+  const [first, last] = [keyframes[0]!, keyframes.at(-1)!];
+  const start = Math.min(0, first.time);
+  const plain = ({ value }: Keyframe, time: number): Keyframe => ({ time, value, interpolation: 'hold' });
+  return [
+    ...(isEased(first) ? [plain(first, start - 1)] : []),
+    { ...first, time: start },
+    ...keyframes.slice(1),
+    ...(isEased(last) ? [plain(last, span)] : []),
+  ];
+}
+
+/** Lets a clip with a ramp play what the ramp shows between two times from its start. Both may lie outside. */
+export function trimRamp(clip: Clip, from: number, to: number): void {
+  const span = playedSpan(clip);
+  const ramp = stretchesOf(clip);
+  const start = timeAt(ramp, 0);
+  const at = (time: number) => positionAt(ramp, start + time);
+  const first = from === 0 ? 0 : at(from);
+  const keepsEnd = to === clip.duration || (to > clip.duration && outlastsRamp(clip));
+  const last = keepsEnd ? span : to < clip.duration ? Math.min(span, at(to)) : at(to);
+  const keyframes = withPlainEnds(speedKeyframes(clip), span).map((key) => ({ ...key, time: key.time - first }));
+
+  setSourceStart(clip, sourceStart(clip) + (clip.speed.reverse ? span - last : first));
+  clip.rampSpan = last - first;
+  changeSpeedKeyframes(clip, keyframes);
+}
+
+/** Replaces the keyframes: the record of an edit shares what is inside its clips. */
+function changeSpeedKeyframes(clip: Clip, keyframes: Keyframe[]): void {
+  clip.effects = clip.effects.map((effect) => {
+    const { speed } = effect.params;
+    return isRemapping(effect) && isAnimatedParam(speed) ? { ...effect, params: { ...effect.params, speed: { ...speed, keyframes } } } : effect;
+  });
 }

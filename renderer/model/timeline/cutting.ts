@@ -2,8 +2,9 @@ import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { pieceStart, setSourceStart } from '../time/clipSpeed';
-import { hasSpeedRamp, rampSpan } from '../time/speedRamp';
+import { pieceStart, setSourceStart, sourceStart } from '../time/clipSpeed';
+import { SLACK } from '../time/moment';
+import { hasSpeedRamp, trimRamp } from '../time/speedRamp';
 import { clipAt, clipEnd } from './lookup';
 import { switchesFrom } from './multicamAngles';
 import { forReading } from './reading';
@@ -34,18 +35,23 @@ export const sortTransitions = (track: Track): void => sortByStart(track.transit
 
 /** Trims or extends the clip to [start, end) of the sequence. Each frame that stays shows what it showed. */
 export function trimTo(clip: Clip, start: number, end: number): void {
-  if (hasSpeedRamp(clip)) {
-    // The ramp stays whole, and the clip shows another part of it.
-    clip.rampSpan = rampSpan(clip);
-    clip.rampStart = (clip.rampStart ?? 0) + start - clip.start;
-  } else {
-    setSourceStart(clip, pieceStart(clip, start - clip.start, end - start));
-  }
+  if (hasSpeedRamp(clip)) trimRamp(clip, start - clip.start, end - clip.start);
+  else setSourceStart(clip, pieceStart(clip, start - clip.start, end - start));
   if (clip.multicam && start !== clip.start) {
     clip.multicam = { ...clip.multicam, switches: switchesFrom(clip.multicam, start - clip.start) };
   }
   clip.start = start;
   clip.duration = end - start;
+}
+
+/** Takes off the frames for which the clip has no source, once a hold or a ramp that needed less of it is gone. */
+export function trimToSource(clip: Clip): void {
+  const { start, duration, speed: { rate, reverse }, sourceDuration = Infinity } = clip;
+  const lacking = (sourceFrames: number) => Math.max(0, Math.ceil(sourceFrames / rate - 0.5 - SLACK));
+  const before = lacking(-sourceStart(clip));
+  const after = lacking(sourceStart(clip) + duration * rate - sourceDuration);
+  const [head, tail] = reverse ? [after, before] : [before, after];
+  trimTo(clip, start + head, Math.max(start + head + 1, start + duration - tail));
 }
 
 /** A copy of the clip's part [start, end), with an id of its own. Its keyframes keep their times. */

@@ -5,10 +5,12 @@ import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { convertFrames, framesToSeconds } from '../../../src/core/time/rational';
+import { removeEffect } from '../effects/effects';
 import { setSourceStart } from '../time/clipSpeed';
 import { momentOf, shownFrame } from '../time/moment';
 import type { ShownClip } from '../time/shownClip';
 import { shownClip } from '../time/shownClip';
+import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
 import { sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -16,6 +18,10 @@ import { relinkPieces } from './links';
 import { clipEnd, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
 import { forReading } from './reading';
+import { setSpeedKeyframe } from './timeRemapping';
+
+/** What a ramp that is over shows. */
+const STILL = { reference: 'source-timecode', holdFilters: false, deinterlace: false } as const;
 
 /** Frames during which one camera is seen without a switch. */
 interface Take {
@@ -24,6 +30,8 @@ interface Take {
   angle: number;
   /** At the first frame. */
   shown: ShownClip;
+  /** Where the camera's source stands at each frame. */
+  positions: number[];
 }
 
 function takesOf(project: Project, sequence: Sequence, clip: Clip): Take[] {
@@ -32,14 +40,35 @@ function takesOf(project: Project, sequence: Sequence, clip: Clip): Take[] {
     const shown = shownClip(project, sequence, clip, momentOf(frame));
     const angle = multicamAngleAt(clip, frame);
     const last = takes.at(-1);
-    if (shown && last?.end === frame && last.angle === angle && last.shown.clip === shown.clip) last.end++;
-    else if (shown) takes.push({ start: frame, end: frame + 1, angle, shown });
+    if (!shown) continue;
+    if (last?.end !== frame || last.angle !== angle || last.shown.clip !== shown.clip) {
+      takes.push({ start: frame, end: frame, angle, shown, positions: [] });
+    }
+    takes.at(-1)!.end++;
+    takes.at(-1)!.positions.push(shown.source.at);
   }
   return takes;
 }
 
+/** Gives the clip a speed ramp of its own through source positions, one a frame. Answers how much source that covers. */
+function runAlong(clip: Clip, path: readonly number[]): number {
+  removeEffect(clip, TIME_REMAPPING);
+  let span = 0;
+  let percent = 0;
+  for (const [i, position] of path.entries()) {
+    const [from, to] = i + 1 < path.length ? [position, path[i + 1]!] : [path[i - 1] ?? position - 1, position];
+    const now = Number((Math.abs(to - from) * 100).toFixed(6));
+    // Where it stands still, the ramp is over.
+    if (now > 0 && now !== percent) setSpeedKeyframe(clip, span, now);
+    percent = now;
+    span += percent / 100;
+  }
+  clip.rampSpan = span;
+  return span;
+}
+
 /** An ordinary clip that shows what the multi-camera clip showed during a take. */
-function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, shown }: Take): Clip {
+function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, shown, positions }: Take): Clip {
   const camera = shown.clip;
   const isItself = camera === multicam;
   const rate = isItself ? camera.speed.rate : camera.speed.rate * multicam.speed.rate;
@@ -53,13 +82,14 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
     duration: end - start,
     speed: { ...multicam.speed, rate, reverse: shown.source.backwards },
   };
-  for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId'] as const) delete clip[field];
-  const position = framesToSeconds(shown.source.at, theirs) * own.num / own.den;
-  setSourceStart(clip, shown.source.backwards ? position - clip.duration * rate : position);
+  for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId', 'rampSpan'] as const) delete clip[field];
+  const path = positions.map((position) => framesToSeconds(position, theirs) * own.num / own.den);
+  const span = [multicam, camera].some(hasSpeedRamp) ? runAlong(clip, path) : clip.duration * rate;
+  setSourceStart(clip, shown.source.backwards ? path[0]! - span : path[0]!);
   const { sourceDuration, nestedSequenceId } = camera;
   if (sourceDuration != null) clip.sourceDuration = convertFrames(sourceDuration, theirs, own);
   if (nestedSequenceId) clip.nestedSequenceId = nestedSequenceId;
-  const hold = multicam.frameHold ?? camera.frameHold;
+  const hold = multicam.frameHold ?? camera.frameHold ?? (span === 0 ? STILL : undefined);
   if (hold) clip.frameHold = { ...hold, frame: convertFrames(shownFrame(shown.source), theirs, own) };
   return clip;
 }

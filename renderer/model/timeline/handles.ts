@@ -1,5 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
-import { passedFrames, sourceSpan, sourceStart } from '../time/clipSpeed';
+import { passedFrames, sourceStart } from '../time/clipSpeed';
+import { hasSpeedRamp, playedSpan, rampHandles } from '../time/speedRamp';
 
 const playedFrames = (clip: Clip, sourceFrames: number): number =>
   passedFrames(sourceFrames / Math.max(clip.speed.rate, 1e-9));
@@ -15,11 +16,20 @@ export function inHandleFrames(clip: Clip): number {
 
 /** Frames of the sequence for which there is source after the last frame used. May be infinite. */
 export function outHandleFrames(clip: Clip): number {
-  return playedFrames(clip, Math.max(0, sourceAhead(clip) - sourceSpan(clip)));
+  return playedFrames(clip, Math.max(0, sourceAhead(clip) - playedSpan(clip)));
 }
 
-/** How much earlier the clip could begin. May be infinite. */
-export const headHandle = (clip: Clip): number => (clip.speed.reverse ? outHandleFrames(clip) : inHandleFrames(clip));
+/** How much earlier a clip could begin and how much later it could end. Each may be infinite. */
+function handles(clip: Clip): [head: number, tail: number] {
+  const { frameHold, speed: { reverse } } = clip;
+  if (!frameHold && hasSpeedRamp(clip)) {
+    const ahead = sourceAhead(clip);
+    const [before, after] = [ahead === Infinity ? Infinity : sourceStart(clip), Math.max(0, ahead - playedSpan(clip))];
+    return rampHandles(clip, reverse ? after : before, reverse ? before : after).map((frames) => Math.max(0, passedFrames(frames))) as [number, number];
+  }
+  const [before, after] = [inHandleFrames(clip), outHandleFrames(clip)];
+  return reverse ? [after, before] : [before, after];
+}
 
-/** How much later the clip could end. May be infinite. */
-export const tailHandle = (clip: Clip): number => (clip.speed.reverse ? inHandleFrames(clip) : outHandleFrames(clip));
+export const headHandle = (clip: Clip): number => handles(clip)[0];
+export const tailHandle = (clip: Clip): number => handles(clip)[1];

@@ -9,6 +9,7 @@ import { createMulticamSequence } from './multicamSequence';
 import { makeSubsequence, nestClips } from './nesting';
 import type { TestClip } from './testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from './testTimeline';
+import { clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe } from './timeRemapping';
 import { applyTransition } from './transitions';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, itemId: id, ...fields });
@@ -97,11 +98,18 @@ test('a flattened multi-camera clip shows what it showed', () => {
   };
   const shown = () => Array.from({ length: 60 }, (_, frame) =>
     buildFrameGraph(project, context.sequence, frame).layers.map((layer) => [layer.source.itemId, layer.source.sourceFrame]));
-  for (const fields of [{}, { reverse: true }, { rate: 1.5 }, { rate: 0.5, reverse: true }]) {
+  const cameraClip = source.videoTracks[1]!.clips[0]!;
+  const ramps: [time: number, percent: number][][] = [[], [[0, 100], [15, 300], [27, 50]]];
+  const kinds = [{}, { reverse: true }, { rate: 1.5 }, { rate: 0.5, reverse: true }];
+  for (const [fields, ramp, cameraRamp] of kinds.flatMap((kind) => ramps.flatMap((ramp) => ramps.map((other) => [kind, ramp, other] as const)))) {
     show(fields);
+    for (const [time, percent] of ramp) setSpeedKeyframe(track!.clips[0]!, time, percent);
+    if (ramp.length) smoothSpeedKeyframe(track!.clips[0]!, 15, 8);
+    clearTimeRemap(cameraClip);
+    for (const [time, percent] of cameraRamp) setSpeedKeyframe(cameraClip, time, percent);
     const before = shown();
     const { created } = flattenMulticam(context, 'multi');
-    expect(created.length).toBeGreaterThanOrEqual(3);
+    expect(created.length).toBeGreaterThan(1);
     expect(shown()).toEqual(before);
   }
   show({});

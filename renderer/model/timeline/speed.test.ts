@@ -3,12 +3,14 @@ import { momentOf, remappedSourceFrame, sourceMoment } from '../time/sourceMomen
 import { splitClipAt, trimTo } from './cutting';
 import { addFrameHold, insertFrameHoldSegment, removeFrameHold, setFrameHold } from './frameHold';
 import { clipAt, clipEnd } from './lookup';
+import { slipClip } from './slipAndSlide';
 import type { ClipSpeedRequest } from './speed';
 import { rateStretch, setClipSpeed } from './speed';
 import type { TestClip } from './testTimeline';
 import { layout, testClip, testTimeline } from './testTimeline';
 import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe, timeRemapEffect } from './timeRemapping';
 import { applyTransition } from './transitions';
+import { trimClip } from './trim';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
 
@@ -88,7 +90,7 @@ test.each([false, true])('a clip goes on in its speed ramp when it is cut or tri
   smoothSpeedKeyframe(a!, 50, 20);
   applyTimeRemapDuration(context, 'a');
   const end = clipEnd(a!);
-  const shown = () => Array.from({ length: end }, (_, frame) => sourceMoment(clipAt(track, frame)!, momentOf(frame)).at);
+  const shown = () => Array.from({ length: end }, (_, frame) => Number(sourceMoment(clipAt(track, frame)!, momentOf(frame)).at.toFixed(6)));
   const whole = shown();
   for (const cut of [60, 20, 120, 67]) splitClipAt(track, clipAt(track, cut)!, cut);
   expect([track.clips.length, shown()]).toEqual([5, whole]);
@@ -97,7 +99,39 @@ test.each([false, true])('a clip goes on in its speed ramp when it is cut or tri
   trimTo(last, 120, end);
   expect(shown()).toEqual(whole);
   clearTimeRemap(last);
-  expect(Math.abs(shown()[120]! - whole[120]!)).toBeLessThanOrEqual(1);
+  expect(Math.abs(sourceMoment(last, momentOf(120)).at - whole[120]!)).toBeLessThanOrEqual(1);
+});
+
+test('a clip with a speed ramp is trimmed and slipped as far as its source goes, and keeps its part of the ramp', () => {
+  const context = testTimeline({ V1: [clip('a', 20, 120, { inPoint: 20, sourceDuration: 200 })] });
+  const [a] = context.sequence.videoTracks[0]!.clips;
+  const trimmed = (side: 'in' | 'out', delta: number) => {
+    trimClip(context, { clipId: 'a', side, delta, kind: 'normal' });
+    return layout(context, 'V1')[0];
+  };
+  setSpeedKeyframe(a!, 0, 200);
+  applyTimeRemapDuration(context, 'a');
+  expect([trimmed('out', -30), trimmed('out', 30), trimmed('in', 15), trimmed('in', -15)]).toEqual(['20-40@20', '20-70@20', '35-70@50', '20-70@20']);
+  expect([trimmed('out', 500), trimmed('in', -500)]).toEqual(['20-110@20', '10-110@0']);
+  trimmed('out', -50);
+  const slipped = [500, -500].map((delta) => { slipClip(context, 'a', delta); return a!.inPoint; });
+  expect(slipped).toEqual([100, 0]);
+  const [, right] = splitClipAt(context.sequence.videoTracks[0]!, a!, 30)!;
+  for (const id of ['a', right.id]) applyTimeRemapDuration(context, id);
+  expect(layout(context, 'V1')).toEqual(['10-30@0', '30-60@40']);
+  setSpeedKeyframe(a!, 0, 100);
+  applyTimeRemapDuration(context, 'a');
+  expect(layout(context, 'V1')).toEqual(['10-50@0', '50-80@40']);
+});
+
+test('a clip without its speed ramp ends with its source', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { sourceDuration: 100 })] });
+  const [a] = context.sequence.videoTracks[0]!.clips;
+  setSpeedKeyframe(a!, 0, 50);
+  applyTimeRemapDuration(context, 'a');
+  expect(layout(context, 'V1')).toEqual(['0-200@0']);
+  clearTimeRemap(a!);
+  expect(layout(context, 'V1')).toEqual(['0-100@0']);
 });
 
 test.each([

@@ -6,9 +6,10 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
-import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
-import { hasSpeedRamp, rampSpan, remappedDuration, remapTime, TIME_REMAPPING } from '../time/speedRamp';
-import { shiftTrack, sortClips } from './cutting';
+import { setSourceStart } from '../time/clipSpeed';
+import { remappedSourceFrame } from '../time/sourceMoment';
+import { hasSpeedRamp, playedSpan, remappedDuration, TIME_REMAPPING } from '../time/speedRamp';
+import { shiftTrack, sortClips, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { clipEnd, placedClip } from './lookup';
@@ -48,15 +49,15 @@ export function smoothSpeedKeyframe(clip: Clip, time: number, frames: number): v
   Object.assign(key, { interpolation: 'bezier', inHandle: [-half, 0], outHandle: [half, 0] });
 }
 
-/** Lets the clip run at one speed, from the picture with which it begins. */
+/** Lets the clip run at one speed, from the picture with which it begins. It ends early where its source does. */
 export function clearTimeRemap(clip: Clip): void {
-  if (clip.rampStart) {
-    const passed = remapTime(clip, 0);
-    setSourceStart(clip, sourceStart(clip) + (clip.speed.reverse ? rampSpan(clip) - passed - sourceSpan(clip) : passed));
-  }
-  if (existingEffect(clip)) Object.assign(speedParamOf(clip), { animated: false, keyframes: [] });
+  if (!hasSpeedRamp(clip)) return;
+  const { duration, start, speed: { rate, reverse } } = clip;
+  const shown = remappedSourceFrame(clip, start);
+  setSourceStart(clip, reverse ? shown + 1 - duration * rate : shown);
+  Object.assign(speedParamOf(clip), { animated: false, keyframes: [] });
   delete clip.rampSpan;
-  delete clip.rampStart;
+  trimToSource(clip);
 }
 
 /** Gives the clip the length that its speed ramp implies. Later clips of its track follow unless `ripple` is off. */
@@ -71,7 +72,7 @@ export const applyTimeRemapDuration = trackEdit((
     const end = clipEnd(clip);
     const duration = remappedDuration(clip);
     // The ramp goes on covering this much source, whatever length the clip has now.
-    clip.rampSpan = rampSpan(clip);
+    clip.rampSpan = playedSpan(clip);
     keepTransitions([track], () => {
       if (ripple) shiftTrack(track, end, duration - clip.duration);
       clip.duration = duration;
