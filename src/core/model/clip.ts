@@ -79,10 +79,11 @@ export interface Clip {
   /** Source channels that a sound clip plays; absent: all in order. */
   channelMap?: number[];
   frameHold?: FrameHold;
-  /** Source frames that the speed ramp covers, once the clip took the ramp's length. Absent: what the clip uses. */
+  /**
+   * Source frames that the clip plays through its speed ramp, once it took the ramp's length or was cut. Absent: what its
+   * speed takes. Negative: the ramp ended so many before the in-point, and the clip holds its last picture.
+   */
   rampSpan?: number;
-  /** Frames of its speed ramp that lie before a cut or trimmed clip. The in-point stays where the ramp begins. */
-  rampStart?: number;
   multicam?: MulticamInfo;
   frameScaling?: FrameScaling;
   fieldOptions?: {
