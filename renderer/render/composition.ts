@@ -1,6 +1,7 @@
 import { BLEND_MODES } from '../../src/core/catalogue/blendModes';
 import { getTransition } from '../../src/core/catalogue/transitionRegistry';
 import type { FrameLayer, LayerSide, LayerTransition } from '../../src/core/model/frameGraph';
+import { ownSide } from '../model/frameGraph/sides';
 import { effectPass } from './effects';
 import type { Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform } from './gpu/painter';
@@ -9,10 +10,6 @@ import type { Scene } from './scene';
 import { blendShader } from './shaders/blend';
 import { buildTransitionShader } from './shaders/build';
 import { hidesBelow, sidePass } from './sides';
-
-/** A layer outside a transition: its opacity acts when it is blended. */
-const ownSide = ({ clipId, source, effects, clipTime, placement }: FrameLayer): LayerSide =>
-  ({ clipId, source, effects, clipTime, placement, opacity: 1 });
 
 function withOpacity(pass: Pass, opacity: number): Pass {
   return opacity === 1 ? pass : { ...pass, opacity: opacity * (pass.opacity ?? 1) };

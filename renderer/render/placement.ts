@@ -181,6 +181,10 @@ export function density({ x, y }: Placement, picture: Size, frame: Size): [numbe
   ];
 }
 
+/** One filtered sample covers two pixels a side. Denser pictures take several, or fine detail would flicker. */
+export const samplesASide = (placement: Placement, picture: Size, frame: Size): number =>
+  Math.min(8, Math.max(1, Math.ceil(Math.max(...density(placement, picture, frame)) / 2 - 0.05)));
+
 /** The frame's part that the picture touches: left, top, right and bottom in whole pixels. */
 export function boundsInFrame({ x, y, window }: Placement, frame: Size): [number, number, number, number] {
   const [left, top, right, bottom] = window;

@@ -1,26 +1,9 @@
 import type { EffectInstance } from '../../../src/core/model/effects';
-import type { FrameGraph, FrameSource, LayerSide } from '../../../src/core/model/frameGraph';
+import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
 import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import type { DrawnSide } from '../../model/frameGraph/sides';
+import { drawnSides } from '../../model/frameGraph/sides';
 import type { Detail } from './stillPicture';
-
-/** A side with the frame that it is drawn in. */
-export interface DrawnSide {
-  side: Pick<LayerSide, 'source' | 'effects' | 'placement'>;
-  graph: FrameGraph;
-}
-
-/** Every side that a graph draws, those of the sequences inside it too. */
-export function drawnSides(graph: FrameGraph): DrawnSide[] {
-  return graph.layers.flatMap((layer) => {
-    const { transition } = layer;
-    const sides = transition ? [transition.outgoingSide, transition.incomingSide] : [layer];
-    return sides.flatMap((side) => {
-      if (!side) return [];
-      const { nested } = side.source;
-      return [{ side, graph }, ...nested ? drawnSides(nested) : []];
-    });
-  });
-}
 
 /** The largest value that a number has anywhere in its clip. */
 function largest({ params }: EffectInstance, id: string, fallback: number): number {

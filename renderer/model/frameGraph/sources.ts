@@ -1,4 +1,5 @@
 import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
+import { sidesOf } from './sides';
 
 /** A source's pictures: those of the sequence that it shows, or its own frame and the one blended into it. */
 function picturesOf(source: FrameSource): FrameSource[] {
@@ -13,8 +14,5 @@ function picturesOf(source: FrameSource): FrameSource[] {
  * blending and nested sequences too. Renderers make the other generators' pictures themselves.
  */
 export function sourcesOf(graph: FrameGraph): FrameSource[] {
-  return graph.layers.flatMap(({ source, transition }) => {
-    const sides = [transition?.outgoingSide, transition?.incomingSide].flatMap((side) => side?.source ?? []);
-    return (transition ? sides : [source]).flatMap(picturesOf);
-  });
+  return graph.layers.flatMap(sidesOf).flatMap(({ source }) => picturesOf(source));
 }

@@ -1,5 +1,7 @@
 import type { Placement, Size } from '../placement';
-import { boundsInFrame, coversFrame, density, fillsFrame, FILLING, openWindow } from '../placement';
+import {
+  boundsInFrame, coversFrame, density, fillsFrame, FILLING, openWindow, samplesASide,
+} from '../placement';
 import { COPY_SHADER } from '../shaders/build';
 import type { ShaderUniform } from '../shaders/params';
 import { ShaderVariants } from '../shaders/variants';
@@ -76,15 +78,11 @@ export const switchUniform = (name: string, value: number | boolean): ShaderUnif
 /** One triangle that reaches over the whole target. */
 const CORNERS = new Float32Array([-1, -1, 3, -1, -1, 3]);
 
-/** One filtered sample covers two pixels a side. Denser pictures take several, or fine detail would flicker. */
-const samplesASide = (picture: Picture, frame: FrameShape) =>
-  Math.min(8, Math.max(1, Math.ceil(Math.max(...density(picture.placement ?? FILLING, picture, frame)) / 2 - 0.05)));
-
 /** Whether a pass may read the picture at any place as it is. */
 function isFilling(picture: Picture, frame: FrameShape): boolean {
   const { placement = FILLING } = picture;
   return !picture.premultiplied && fillsFrame(placement) && coversFrame(placement)
-    && samplesASide(picture, frame) === 1;
+    && samplesASide(placement, picture, frame) === 1;
 }
 
 /** Draws passes into targets or onto the canvas. */
@@ -156,8 +154,8 @@ export class Painter {
     const passesThrough = compositing === 'over' && pass.fragment === COPY_SHADER && stage?.premultiplied === true
       && isFilling({ ...stage, premultiplied: false }, frame);
     const uniforms = [
-      switchUniform('u_samples', stage ? samplesASide(stage, frame) : 1),
-      switchUniform('u_samplesB', stageB ? samplesASide(stageB, frame) : 1),
+      switchUniform('u_samples', stage ? samplesASide(stage.placement ?? FILLING, stage, frame) : 1),
+      switchUniform('u_samplesB', stageB ? samplesASide(stageB.placement ?? FILLING, stageB, frame) : 1),
       switchUniform('u_multiplied', stage?.premultiplied ?? false),
       switchUniform('u_multipliedB', stageB?.premultiplied ?? false),
       switchUniform('u_premultiply', compositing === 'over' ? (passesThrough ? 2 : 1) : 0),

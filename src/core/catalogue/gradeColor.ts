@@ -1,3 +1,4 @@
+import { clamp01, fraction, mix, rgbToHsl, smoothstep } from '../color/shaderMath';
 import { LUMA_COEFFICIENTS } from '../color/workingSpace';
 import type { EffectInstance } from '../model/effects';
 import { evalNumberParam } from '../model/keyframes';
@@ -13,28 +14,9 @@ interface Graded {
   key: number;
 }
 
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
 const map = (color: Rgb, change: (value: number, channel: 0 | 1 | 2) => number): Rgb =>
   [change(color[0], 0), change(color[1], 1), change(color[2], 2)];
-const mix = (a: number, b: number, share: number) => a + (b - a) * share;
-const fraction = (value: number) => value - Math.floor(value);
 const luma = (color: Rgb) => LUMA_COEFFICIENTS.rec709.reduce((sum, weight, k) => sum + weight * (color[k] ?? 0), 0);
-
-function smoothstep(low: number, high: number, x: number): number {
-  const share = clamp01((x - low) / (high - low || 1e-9));
-  return share * share * (3 - 2 * share);
-}
-
-/** Hue and saturation, 0 to 1. */
-function hueAndSaturation([r, g, b]: Rgb): [number, number] {
-  const most = Math.max(r, g, b);
-  const least = Math.min(r, g, b);
-  const range = most - least;
-  if (range < 1e-5) return [0, 0];
-  const saturation = range / (most + least > 1 ? 2 - most - least : most + least);
-  const sixth = most === r ? (g - b) / range : most === g ? (b - r) / range + 2 : (r - g) / range + 4;
-  return [fraction(sixth / 6), saturation];
-}
 
 type Place = readonly [u: number, v: number];
 type Read = (param: GradeParam) => number;
@@ -61,7 +43,7 @@ function gradeColor(input: Rgb, uv: Place, aspect: number, param: Read): Graded 
 
 function qualifier(input: Rgb, param: Read): number {
   if (param('qOn') <= 0.5) return 1;
-  const [hue, saturation] = hueAndSaturation(map(input, clamp01));
+  const [hue, saturation] = rgbToHsl(...map(input, clamp01));
   const soft = Math.max(0.001, param('qSoft') / 100);
   const above = (limit: number, value: number) => smoothstep(limit - soft / 2, limit + soft / 2 + 0.0001, value);
   const apart = Math.abs(fraction(hue - param('qHue') / 360 + 0.5) - 0.5) * 360;

@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Rgb } from './looks';
+import { clamp01, mix } from './shaderMath';
 
 /** A colour table as `.cube` files hold it. */
 export interface CubeLut {
@@ -78,8 +79,6 @@ export function formatCubeLut(lut: CubeLut): string {
   return `${lines.join('\n')}\n`;
 }
 
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
-
 /** A 3D table of a colour function over 0 to 1. */
 export function bakeLookLut(color: (rgb: Rgb) => readonly number[], size = 33, title = t('Movri look')): CubeLut {
   const data = new Float32Array(size ** 3 * 3);
@@ -105,7 +104,6 @@ export function sampleCubeLut(lut: CubeLut, rgb: Readonly<Rgb>): Rgb {
     return { low, share: at - low };
   };
   const value = (entry: number, channel: number) => data[entry * 3 + channel] ?? 0;
-  const mix = (from: number, to: number, share: number) => from + (to - from) * share;
 
   if (lut.dimension === 1) {
     const along = (channel: 0 | 1 | 2) => {

@@ -1,3 +1,5 @@
+import { clamp01 } from './shaderMath';
+
 /** Control points x0, y0, x1, y1, … in the unit square, ascending in x. */
 export type CurvePoints = readonly number[];
 
@@ -40,12 +42,27 @@ export function sampleCurve(points: CurvePoints, x: number): number {
   const s3 = s2 * s;
   const y = (2 * s3 - 3 * s2 + 1) * py(left) + (s3 - 2 * s2 + s) * width * leftSlope
     + (3 * s2 - 2 * s3) * py(right) + (s3 - s2) * width * rightSlope;
-  return Math.min(1, Math.max(0, y));
+  return clamp01(y);
 }
 
 /** The curve at `count` (2 or more) evenly spaced places from 0 to 1. */
 export function curveSamples(points: CurvePoints, count = CURVE_SAMPLES): Float32Array {
   return Float32Array.from({ length: count }, (_, index) => sampleCurve(points, index / (count - 1)));
+}
+
+/** The height at `x`, 0 to 1, of a curve of which evenly spaced samples are known. */
+export function sampledCurve(samples: Float32Array, x: number): number {
+  const place = clamp01(x) * (samples.length - 1);
+  const left = Math.floor(place);
+  const height = samples[left] ?? 0;
+  return height + ((samples[left + 1] ?? height) - height) * (place - left);
+}
+
+/** A function of 0 to 1 that takes long to reckon, as a table. It is exact for every byte's value. */
+export function tabulated(height: (x: number) => number): (x: number) => number {
+  const steps = 255 * 16;
+  const samples = Float32Array.from({ length: steps + 1 }, (_, step) => height(step / steps));
+  return (x) => sampledCurve(samples, x);
 }
 
 /** All curves of a grade, one row of samples each in the order of `CURVE_ROWS`; a missing curve changes nothing. */

@@ -1,5 +1,6 @@
 import { lazyTable } from '../../../packages/app-core/i18n/lazyTable';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { clamp01 } from './shaderMath';
 import { LUMA_COEFFICIENTS } from './workingSpace';
 
 export type Rgb = [red: number, green: number, blue: number];
@@ -31,8 +32,6 @@ export const CREATIVE_LOOKS = lazyTable((): CreativeLook[] => [
   ),
   row('monochrome-kodak-5205', t('Monochrome Kodak 5205'), [0, 0, 0], [1, 1, 1], [1, 1, 1], 0),
 ]);
-
-const clamp01 = (value: number) => Math.min(1, Math.max(0, value));
 
 /** The colour under the look, 0 to 1 each; intensity 1 is the full look, 0 the input. */
 export function applyLook(look: CreativeLook, rgb: Readonly<Rgb>, intensity = 1): Rgb {
