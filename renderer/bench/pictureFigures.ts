@@ -7,12 +7,19 @@ import { defaultParamValues } from '../../src/core/model/params';
 import { createProject } from '../../src/core/model/project';
 import type { Transition } from '../../src/core/model/transitions';
 import { GpuCompositor } from '../render/compositor';
+import { SoftwareRenderer } from '../render/software/softwareRenderer';
 
-export interface PictureFigure {
+interface PictureFigure {
   name: string;
   /** Drawn and finished, at 1920 × 1080. */
   framesPerSecond: number;
   /** What it should reach where the processor draws. */
+  target: number;
+}
+
+interface SoftwareFigure {
+  name: string;
+  ms: number;
   target: number;
 }
 
@@ -30,15 +37,16 @@ function decodedFrames(count: number): VideoFrame[] {
   });
 }
 
-function titlePicture(): DecodedFrame {
-  const image = new OffscreenCanvas(WIDTH, HEIGHT);
+function titlePicture(scale = 1): DecodedFrame {
+  const image = new OffscreenCanvas(WIDTH * scale, HEIGHT * scale);
   const context = image.getContext('2d');
   if (context) {
+    context.scale(scale, scale);
     context.font = '120px sans-serif';
     context.fillStyle = 'white';
     context.fillText('A day at the sea', 500, 900);
   }
-  return { data: new Uint8Array(0), image, width: WIDTH, height: HEIGHT, at: 0 };
+  return { data: new Uint8Array(0), image, width: image.width, height: image.height, at: 0 };
 }
 
 function effect(id: string, values: Record<string, number | number[]>): EffectInstance {
@@ -70,17 +78,15 @@ const small = (index: number) =>
     scale: 30, position: [0.2 + index % 3 * 0.3, 0.2 + Math.floor(index / 3) * 0.3], anchorPoint: [0.5, 0.5],
   });
 
+const gradedWithTitle = () => [
+  layer('0', { effects: [effect('ruzudod', { exposure: 0.4, contrast: 10, temperature: 20 })] }),
+  layer('title', { source: { itemId: 'title', sourceFrame: 0, generator: 'graphic' } }),
+];
+
 const SCENES: { name: string; target: number; layers: () => FrameLayer[] }[] = [
   { name: 'a plain clip', target: 60, layers: () => [layer('0')] },
   { name: 'a dissolve', target: 40, layers: () => [dissolve('0', '1')] },
-  {
-    name: 'a graded clip with a title',
-    target: 25,
-    layers: () => [
-      layer('0', { effects: [effect('ruzudod', { exposure: 0.4, contrast: 10, temperature: 20 })] }),
-      layer('title', { source: { itemId: 'title', sourceFrame: 0, generator: 'graphic' } }),
-    ],
-  },
+  { name: 'a graded clip with a title', target: 25, layers: gradedWithTitle },
   {
     name: 'ten layers',
     target: 12,
@@ -91,8 +97,28 @@ const SCENES: { name: string; target: number; layers: () => FrameLayer[] }[] = [
   },
 ];
 
-/** How many new frames a second the compositor draws. */
-export async function pictureFigures(): Promise<PictureFigure[]> {
+/** How long the software renderer takes for a frame at half size. */
+async function softwareFigure(image: VideoFrame): Promise<SoftwareFigure> {
+  const renderer = new SoftwareRenderer();
+  const clip: DecodedFrame = { data: new Uint8Array(0), image, width: WIDTH, height: HEIGHT, at: 0 };
+  const title = titlePicture(0.5);
+  const graph: FrameGraph = {
+    frame: 0, width: WIDTH / 2, height: HEIGHT / 2, scale: 0.5, layers: gradedWithTitle(), captions: [], empty: false,
+  };
+  const times: number[] = [];
+  for (let run = 0; run < 25; run++) {
+    const start = performance.now();
+    await renderer.render(graph, ({ itemId }) => (itemId === 'title' ? title : clip), { fps: 25 });
+    times.push(performance.now() - start);
+  }
+  renderer.dispose();
+  // The first ones wait for the compiler.
+  const [ms = 0] = times.slice(4).sort((a, b) => a - b).slice(10);
+  return { name: 'in software, half size: a graded clip with a title', ms, target: 60 };
+}
+
+/** How many new frames a second the compositor draws, and what the software renderer takes for one. */
+export async function pictureFigures(): Promise<(PictureFigure | SoftwareFigure)[]> {
   const compositor = new GpuCompositor(new OffscreenCanvas(WIDTH, HEIGHT));
   const images = decodedFrames(4);
   const title = titlePicture();
@@ -110,7 +136,7 @@ export async function pictureFigures(): Promise<PictureFigure[]> {
     compositor.pickPixel(0, 0);
   };
 
-  const figures: PictureFigure[] = [];
+  const figures: (PictureFigure | SoftwareFigure)[] = [];
   try {
     for (const { name, target, layers: layersOf } of SCENES) {
       const layers = layersOf();
@@ -123,6 +149,7 @@ export async function pictureFigures(): Promise<PictureFigure[]> {
       }
       figures.push({ name, target, framesPerSecond: frames * 1000 / (performance.now() - start) });
     }
+    figures.push(await softwareFigure(images[0]!));
   } finally {
     for (const image of images) image.close();
     compositor.dispose();

@@ -51,12 +51,13 @@ const isHard = ({ params, masks }: EffectInstance, time: number): boolean =>
 
 const radians = (degrees: number) => degrees * Math.PI / 180;
 
-function motionOf({ params }: EffectInstance, time: number): Motion {
+/** `height`: the setting that scales the height, and the width with it unless that is scaled by itself. */
+export function motionOf({ params }: EffectInstance, time: number, height = 'scale'): Motion {
   const pair = (id: string): [number, number] => {
     const [x = 0.5, y = 0.5] = evalPointParam(params[id], time, [0.5, 0.5]);
     return [x, y];
   };
-  const scale = evalNumberParam(params.scale, time, 100) / 100;
+  const scale = evalNumberParam(params[height], time, 100) / 100;
   const isUniform = evalBoolParam(params.uniformScale, time, true);
   return {
     position: pair('position'),
@@ -100,7 +101,7 @@ const KEYS: ReadonlySet<string> = new Set(KEYING_EFFECTS.map(({ id }) => id));
 /** Whether a picture has lost its background. What is left stands alone, without a blurred copy behind it. */
 const isCutOut = (effects: readonly EffectInstance[]): boolean => effects.some(({ effectId }) => KEYS.has(effectId));
 
-const aspectOf = ({ width, height }: Size) => width / Math.max(1, height);
+export const aspectOf = ({ width, height }: Size): number => width / Math.max(1, height);
 
 /**
  * Where a side's picture lies in the frame, with every crop, motion, flip and correction that can be told without

@@ -24,16 +24,16 @@ const bytesOf = ({ width, height }: Size) => width * height * 4;
 type Pixels = Exclude<DecodedFrame['image'], undefined>;
 type Facts = Omit<PictureTexture, 'texture'>;
 
-const isVideoFrame = (image: unknown): image is VideoFrame =>
+export const isVideoFrame = (image: unknown): image is VideoFrame =>
   typeof VideoFrame !== 'undefined' && image instanceof VideoFrame;
-const isCanvas = (image: Pixels): image is Surface => !isVideoFrame(image) && !(image instanceof ImageBitmap);
+export const isCanvas = (image: Pixels): image is Surface => !isVideoFrame(image) && !(image instanceof ImageBitmap);
 const hasAlphaPlane = (frame: VideoFrame) => /A(P\d+)?$/.test(frame.format ?? '');
 
 /** Whether nothing below the picture shows through, as far as its format tells. */
 export const isOpaque = ({ image }: DecodedFrame): boolean => isVideoFrame(image) && !hasAlphaPlane(image);
 
 /** How a video frame's upright picture lies in its bytes. Handed over whole, a frame comes upright. */
-function turnOf(frame: VideoFrame): Placement | undefined {
+export function turnOf(frame: VideoFrame): Placement | undefined {
   // The types don't know these two yet.
   const { rotation = 0, flip = false } = frame as { rotation?: number; flip?: boolean };
   return rotation !== 0 || flip ? stored(rotation, flip) : undefined;

@@ -1,3 +1,4 @@
+import { BARS, SEVEN_SEGMENT_DIGITS } from '../generatorTables';
 import { SHADER_PRELUDE } from './prelude';
 
 /** One colour, `u_color`, everywhere. */
@@ -6,19 +7,23 @@ uniform vec4 u_color;
 void main() { fragColor = finished(u_color); }
 `;
 
+const patchesOf = (band: number) =>
+  `vec3[7](${BARS[band]?.patches.map((color) => `vec3(${color.join(', ')})`).join(', ')})`;
+
 /** Colour bars: seven patches in three bands. */
 export const BARS_SHADER = `${SHADER_PRELUDE}
 void main() {
   int patch_ = int(min(6.0, floor(v_uv.x * 7.0)));
-  vec3 top[7] = vec3[7](vec3(0.75), vec3(0.75, 0.75, 0.0), vec3(0.0, 0.75, 0.75), vec3(0.0, 0.75, 0.0),
-    vec3(0.75, 0.0, 0.75), vec3(0.75, 0.0, 0.0), vec3(0.0, 0.0, 0.75));
-  vec3 middle[7] = vec3[7](vec3(0.0, 0.0, 0.75), vec3(0.07), vec3(0.75, 0.0, 0.75), vec3(0.07),
-    vec3(0.0, 0.75, 0.75), vec3(0.07), vec3(0.75));
-  float bottom[7] = float[7](0.04, 1.0, 0.02, 0.07, 0.0, 0.11, 0.07);
-  vec3 color = v_uv.y < 0.667 ? top[patch_] : v_uv.y < 0.75 ? middle[patch_] : vec3(bottom[patch_]);
+  vec3 top[7] = ${patchesOf(0)};
+  vec3 middle[7] = ${patchesOf(1)};
+  vec3 bottom[7] = ${patchesOf(2)};
+  vec3 color = v_uv.y < ${BARS[0]?.until} ? top[patch_] : v_uv.y < ${BARS[1]?.until} ? middle[patch_] : bottom[patch_];
   fragColor = finished(vec4(color, 1.0));
 }
 `;
+
+/** A digit's lit segments as bits, the first one lowest. */
+const bitsOf = (segments: readonly number[]) => segments.reduce((bits, lit, index) => bits | lit << index, 0);
 
 /**
  * A counting leader: `u_digit` in a circle that `u_sweep` (0 to 1) has gone round. Its lines are drawn for a picture of
@@ -32,9 +37,8 @@ bool inBox(vec2 p, float left, float top, float right, float bottom) {
   return p.x >= left && p.x < right && p.y >= top && p.y < bottom;
 }
 
-// The segments of each digit as bits: top, upper right, lower right, bottom, lower left, upper left, middle.
 bool inDigit(vec2 p, float size) {
-  int lit = int[10](63, 6, 91, 79, 102, 109, 125, 7, 127, 111)[int(clamp(u_digit, 0.0, 9.0) + 0.5)];
+  int lit = int[10](${SEVEN_SEGMENT_DIGITS.map(bitsOf).join(', ')})[int(clamp(u_digit, 0.0, 9.0) + 0.5)];
   float left = -0.3 * size, right = 0.3 * size, top = -0.5 * size, bottom = 0.5 * size, t = max(2.0, 0.12 * size);
   return (lit & 1) != 0 && inBox(p, left, top, right, top + t)
     || (lit & 2) != 0 && inBox(p, right - t, top, right, 0.0)

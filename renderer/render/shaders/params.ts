@@ -43,7 +43,7 @@ export function paramUniform(
     case 'bool': return { ...uniform('float', value ? 1 : 0), isSteady: true };
     case 'enum': return { ...uniform('float', enumIndex(param, value)), isSteady: true };
     case 'point': return uniform('vec2', entries(value, [0.5, 0.5]));
-    case 'color': return uniform('vec3', hexToRgb(typeof value === 'string' ? value : '#ffffff'));
+    case 'color': return uniform('vec3', hexToRgb(String(typeof value === 'string' ? value : param.default)));
     case 'wheel': return uniform('vec3', entries(value, [0, 0, 0]));
     default: return uniform('float', typeof value === 'number' ? value : Number(param.default) || 0);
   }

@@ -9,7 +9,10 @@ const hueWithin = (hue: string) => `(@keyHueHigh >= @keyHueLow
         ? ${within(hue, '@keyHueLow', '@keyHueHigh', '@keyHueSoftLow', '@keyHueSoftHigh')}
         : max(${fromLow(hue, '@keyHueLow', '@keyHueSoftLow')}, ${upToHigh(hue, '@keyHueHigh', '@keyHueSoftHigh')}))`;
 
-/** The grade, section by section. At the defaults every section leaves the colour as it is. */
+/**
+ * The grade, section by section. At the defaults every section leaves the colour as it is. The software renderer has
+ * the twins of four of them: change both.
+ */
 export const RUZUDOD_GRADE = `
       vec3 o = c.rgb;
 

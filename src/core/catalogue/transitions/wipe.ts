@@ -17,9 +17,12 @@ const horizontal = () => ({ value: 'horizontal', label: t('Horizontal') });
 const vertical = () => ({ value: 'vertical', label: t('Vertical') });
 const orientationParam = () => enumParam('orientation', t('Orientation'), 'horizontal', [horizontal(), vertical()]);
 
-/** `sweep`: the share of a turn from straight down to this pixel, through the right. */
+/** Where a clock's hand points at first and after a quarter of its turn, y downwards. Shaders and the processor go by it. */
+export const CLOCK = { start: [0, 1], quarter: [1, 0] } as const;
+
+/** `sweep`: the share of its turn that a clock's hand has made when it points at this pixel. */
 const SWEEP = `${FROM_CENTER}
-      float sweep = fract(safeAtan(q.x, q.y) / 6.28318);`;
+      float sweep = fract(safeAtan(dot(q, vec2(${CLOCK.quarter.join()})), dot(q, vec2(${CLOCK.start.join()}))) / 6.28318);`;
 
 /** `cell`: this pixel's place in a grid of `cells`. */
 const CELLS = `vec2 cells = vec2(${count('@horizontal')}, ${count('@vertical')});

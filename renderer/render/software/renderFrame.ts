@@ -1,0 +1,99 @@
+import type { FrameGraph, FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
+import { ownSide } from '../../model/frameGraph/sides';
+import { layoutOf } from '../layout';
+import { FILLING, uprightSize } from '../placement';
+import { onBackdrop } from './backdrop';
+import { compositeRaster } from './blending';
+import { applySoftwareEffect } from './effects';
+import { generatorRaster } from './generators';
+import type { Pixels } from './laid';
+import { laid, pixelsOf } from './laid';
+import type { Measures } from './measures';
+import { softwareLuma } from './measures';
+import type { Raster, Rgba } from './raster';
+import { makeRaster, mapPixels } from './raster';
+import { isDrawnInSoftware } from './softwareEffects';
+import { renderTransitionSoftware } from './transitions';
+
+export interface SoftwareRenderOptions {
+  /** Absent: opaque black. */
+  background?: Rgba;
+  /** Absent or unknown: Rec.709. */
+  workingColorSpace?: string;
+  /** Frames per second of the graph's sequence. */
+  fps: number;
+}
+
+/** A source's own picture, or nothing for one that is missing. */
+export type PixelProvider = (source: FrameSource) => Pixels | undefined | Promise<Pixels | undefined>;
+
+interface Scene extends Measures {
+  graph: FrameGraph;
+  pixelsFor: PixelProvider;
+  options: SoftwareRenderOptions;
+}
+
+async function sourcePixels({ graph, pixelsFor, options }: Scene, source: FrameSource): Promise<Pixels | undefined> {
+  if (source.nested) {
+    return pixelsOf(await renderFrameSoftware(source.nested, pixelsFor, { ...options, background: [0, 0, 0, 0] }));
+  }
+  const generated = generatorRaster(source, graph.width, graph.height, source.sourceFrame, options.fps);
+  return generated ? pixelsOf(generated) : pixelsFor(source);
+}
+
+/** One side of a layer in its place in the frame, under its own effects. Nothing without a picture. */
+async function sideRaster(scene: Scene, side: LayerSide): Promise<Raster | undefined> {
+  const { graph } = scene;
+  const { source, clipTime } = side;
+  let picture = await sourcePixels(scene, source);
+  if (!picture) return undefined;
+  const size = source.width && source.height ? { width: source.width, height: source.height } : uprightSize(picture);
+  const effects = side.effects.filter(isDrawnInSoftware);
+  const { placement, backdrop, onSource, onFrame } = layoutOf({ ...side, effects }, graph, size);
+  const under = (raster: Raster, some: typeof effects) =>
+    some.reduce((drawn, effect) => applySoftwareEffect(drawn, effect, clipTime, scene), raster);
+
+  if (onSource.length > 0) picture = pixelsOf(under(laid(picture, FILLING, uprightSize(picture)), onSource));
+  const shown = laid(picture, placement, graph);
+  return under(backdrop ? onBackdrop(shown, picture, placement, backdrop) : shown, onFrame);
+}
+
+/**
+ * Both sides of a transition joined. A side that the cut doesn't have is transparent; one whose picture is missing
+ * leaves the other as it is.
+ */
+async function joinedRaster(scene: Scene, transition: LayerTransition): Promise<Raster | undefined> {
+  const { instance: { effectId, params }, progress, outgoingSide, incomingSide } = transition;
+  const { width, height } = scene.graph;
+  const drawn = async (side: LayerSide | undefined) => {
+    if (!side) return makeRaster(width, height);
+    const raster = await sideRaster(scene, side);
+    return raster && side.opacity < 1 ? mapPixels(raster, (r, g, b, a) => [r, g, b, a * side.opacity]) : raster;
+  };
+  const outgoing = await drawn(outgoingSide);
+  const incoming = await drawn(incomingSide);
+  if (!outgoing || !incoming) return outgoing ?? incoming;
+  return renderTransitionSoftware(outgoing, incoming, effectId, progress, { params, luma: scene.luma });
+}
+
+async function layerRaster(scene: Scene, layer: FrameLayer): Promise<Raster | undefined> {
+  const raster = await (layer.transition ? joinedRaster(scene, layer.transition) : sideRaster(scene, ownSide(layer)));
+  return raster && layer.adjustments.reduce((below, { effects, clipTime }) =>
+    effects.reduce((drawn, effect) => applySoftwareEffect(drawn, effect, clipTime, scene), below), raster);
+}
+
+/** Draws a frame graph with the processor alone. A provider that fails ends the drawing with its error. */
+export async function renderFrameSoftware(
+  graph: FrameGraph, pixelsFor: PixelProvider, options: SoftwareRenderOptions,
+): Promise<Raster> {
+  const { width, height, scale, layers } = graph;
+  const { background = [0, 0, 0, 1], workingColorSpace } = options;
+  const scene: Scene = { graph, pixelsFor, options, scale, luma: softwareLuma(workingColorSpace) };
+  const result = makeRaster(width, height, background);
+  for (const layer of layers) {
+    const raster = await layerRaster(scene, layer);
+    // A transition's sides have their own opacities.
+    if (raster) compositeRaster(result, raster, layer.transition ? 1 : layer.opacity, layer.blendMode, scene.luma);
+  }
+  return result;
+}

@@ -1,0 +1,140 @@
+import { RUZUDOD_EFFECT } from '../../../src/core/catalogue/effects/ruzudod';
+import type { CubeLut } from '../../../src/core/color/cubeLut';
+import { bakeLookLut } from '../../../src/core/color/cubeLut';
+import { curveSamples, sampledCurve } from '../../../src/core/color/curves';
+import type { Rgb } from '../../../src/core/color/looks';
+import { clamp01, mix, smoothstep } from '../../../src/core/color/shaderMath';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import { evalParam } from '../../../src/core/model/keyframes';
+import { idleGradeSections } from '../idleGrade';
+import { aspectOf } from '../layout';
+import type { Luma, Settings } from './measures';
+import { settingsAt } from './measures';
+import type { Raster } from './raster';
+import { makeRaster } from './raster';
+
+/**
+ * A section of the grade: changes the colours of a picture, beyond 0 and 1 if need be. Each has a loop of its own, since
+ * a call for every pixel would take longer than the section itself.
+ */
+type Section = (picture: Raster) => void;
+
+interface Grade extends Settings {
+  luma: Luma;
+  /** A curve's height at 0 to 1. One that is missing changes nothing. */
+  curve: (id: string) => (x: number) => number;
+}
+
+const darkness = (luma: number) => 1 - smoothstep(0, 0.5, luma);
+const brightness = (luma: number) => smoothstep(0.5, 1, luma);
+
+/** Every section has its twin in the catalogue's grade. */
+const SECTIONS: Record<string, (grade: Grade) => Section> = {
+  basicEnabled({ number, share, luma }) {
+    const exposure = 2 ** number('exposure');
+    const red = exposure * (1 + 0.35 * share('temperature'));
+    const green = exposure * (1 + 0.12 * share('tint'));
+    const blue = exposure * (1 - 0.35 * share('temperature'));
+    // Taken down by more than a third, highlights would become darker than midtones.
+    const highlights = Math.max(share('highlights'), share('highlights') / 3);
+    const shadows = share('shadows') / 2;
+    const [whites, blacks] = [1 + share('whites') / 2, share('blacks') / 4];
+    const [contrast, saturation] = [1 + share('contrast'), share('saturation')];
+    return ({ data }) => {
+      for (let at = 0; at < data.length; at += 4) {
+        const r = data[at]! * red;
+        const g = data[at + 1]! * green;
+        const b = data[at + 2]! * blue;
+        const l = luma(r, g, b);
+        // Both act on every channel alike: a factor, then an offset.
+        const gain = (1 + highlights * brightness(l)) * whites * contrast;
+        const offset = (shadows * darkness(l) * whites + blacks - 0.5) * contrast + 0.5;
+        const grey = l * gain + offset;
+        data[at] = mix(grey, r * gain + offset, saturation);
+        data[at + 1] = mix(grey, g * gain + offset, saturation);
+        data[at + 2] = mix(grey, b * gain + offset, saturation);
+      }
+    };
+  },
+  curvesEnabled({ curve }) {
+    const all = curve('rgbCurve');
+    const channels = [curve('redCurve'), curve('greenCurve'), curve('blueCurve')];
+    return ({ data }) => channels.forEach((channel, k) => {
+      for (let at = k; at < data.length; at += 4) data[at] = channel(all(data[at]!));
+    });
+  },
+  wheelsEnabled({ share, numbers, luma }) {
+    const offsets = (tone: string) =>
+      numbers(`${tone}Wheel`).map((offset) => offset + share(`${tone}Luma`)) as Rgb;
+    const [shadows, midtones, highlights] = [offsets('shadows'), offsets('midtones'), offsets('highlights')];
+    return ({ data }) => {
+      for (let at = 0; at < data.length; at += 4) {
+        const l = luma(clamp01(data[at]!), clamp01(data[at + 1]!), clamp01(data[at + 2]!));
+        const dark = darkness(l);
+        const bright = brightness(l);
+        for (let k = 0; k < 3; k++) {
+          data[at + k]! += shadows[k]! * dark + midtones[k]! * (1 - dark - bright) + highlights[k]! * bright;
+        }
+      }
+    };
+  },
+  vignetteEnabled({ number, share }) {
+    // 1: shaped like the frame, 0: a circle.
+    const oval = clamp01(1 - share('vignetteRoundness') / 2);
+    const middle = 0.1 + 1.9 * share('vignetteMidpoint');
+    const feather = Math.max(0.001, share('vignetteFeather'));
+    const amount = number('vignetteAmount') / 2;
+    return (picture) => {
+      const { width, height, data } = picture;
+      const across = mix(aspectOf(picture), 1, oval);
+      for (let row = 0, at = 0; row < height; row++) {
+        const y = (2 * row + 1) / height - 1;
+        for (let column = 0; column < width; column++, at += 4) {
+          const x = ((2 * column + 1) / width - 1) * across;
+          const shade = amount * smoothstep(middle - feather, middle + feather, Math.sqrt(x * x + y * y));
+          for (let k = at; k < at + 3; k++) data[k]! += shade;
+        }
+      }
+    };
+  },
+};
+
+function curveOf({ params }: EffectInstance, id: string, time: number): (x: number) => number {
+  const points = evalParam(params[id], time);
+  if (!Array.isArray(points)) return clamp01;
+  const samples = curveSamples(points);
+  return (x) => sampledCurve(samples, x);
+}
+
+/** The sections of a grade that change something, in order. */
+function sectionsAt(instance: EffectInstance, time: number, luma: Luma): Section[] {
+  const settings = settingsAt(RUZUDOD_EFFECT, instance.params, time);
+  const idle = idleGradeSections(instance, time);
+  return Object.entries(SECTIONS).flatMap(([name, section]) => (settings.number(name) && !idle.has(name)
+    ? section({ ...settings, luma, curve: (id) => curveOf(instance, id, time) })
+    : []));
+}
+
+/**
+ * A grade's basic correction, RGB curves, wheels and vignette. Looks, colour tables, hue and saturation curves and the
+ * secondary correction need the graphics card.
+ */
+export function applyRuzudodSoftware(raster: Raster, instance: EffectInstance, clipTime: number, luma: Luma): Raster {
+  const data = raster.data.slice();
+  const picture = { ...raster, data };
+  for (const section of sectionsAt(instance, clipTime, luma)) section(picture);
+  for (let at = 0; at < data.length; at++) data[at] = clamp01(data[at]!);
+  return picture;
+}
+
+/** What the same does to every colour at the clip's start, as a table. A vignette isn't a colour's. */
+export function ruzudodLut(instance: EffectInstance, title: string, luma: Luma): CubeLut {
+  const params = { ...instance.params, vignetteEnabled: false };
+  const sections = sectionsAt({ ...instance, params }, 0, luma);
+  const pixel = makeRaster(1, 1);
+  return bakeLookLut((rgb) => {
+    pixel.data.set(rgb);
+    for (const section of sections) section(pixel);
+    return Array.from(pixel.data);
+  }, 33, title);
+}

@@ -1,0 +1,221 @@
+import { afterAll, expect, test } from 'vitest';
+import { BLEND_MODES } from '../../../src/core/catalogue/blendModes';
+import type { FrameScaling } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import type { DecodedFrame, FrameGraph, FrameLayer, LayerSide } from '../../../src/core/model/frameGraph';
+import type { Transition } from '../../../src/core/model/transitions';
+import { ownSide } from '../../model/frameGraph/sides';
+import { GpuCompositor } from '../compositor';
+import type { Rgba } from '../testing/graphs';
+import { drawn, effect, graph, layer, options, picture, plain } from '../testing/graphs';
+import type { SoftwareEffect } from './softwareEffects';
+import { SoftwareRenderer } from './softwareRenderer';
+
+const compositor = new GpuCompositor(new OffscreenCanvas(16, 16));
+const software = new SoftwareRenderer();
+afterAll(() => {
+  compositor.dispose();
+  software.dispose();
+});
+
+const [WIDTH, HEIGHT] = [64, 48];
+const wordCanvas = new OffscreenCanvas(WIDTH, HEIGHT);
+
+function word(): DecodedFrame {
+  const context = wordCanvas.getContext('2d');
+  if (!context) throw new Error('no 2D canvas');
+  context.font = '30px sans-serif';
+  context.fillStyle = '#ffcc88';
+  context.fillText('Sea', 4, 34);
+  return { data: new Uint8Array(0), image: wordCanvas, width: WIDTH, height: HEIGHT, at: 0 };
+}
+
+const pictures: Record<string, DecodedFrame> = {
+  dawn: picture(WIDTH, HEIGHT, (x, y) => [20 + 3 * x, 10 + 5 * y, 240 - 3 * x, 255]),
+  field: picture(WIDTH, HEIGHT, (x, y) => [255 - 3 * x, 100 + 3 * y, x * y / 12, 255]),
+  mist: picture(WIDTH, HEIGHT, (x, y) => [200, 4 * x, 5 * y, 4 * x]),
+  large: picture(3 * WIDTH, 3 * HEIGHT, (x, y) => [20 + x, 10 + y, 240 - x, 255]),
+  wide: picture(96, 32, (x, y) => [20 + 2 * x, 10 + 7 * y, 240 - 2 * x, 255]),
+  word: word(),
+};
+
+/** The share of the picture where the two renderers differ by more than two levels. */
+async function difference(frame: FrameGraph): Promise<number> {
+  const how = options(pictures, { fps: 25 });
+  const byCard = drawn(compositor, frame, how);
+  const { data, width, height } = await software.render(frame, how.frameFor, { fps: 25 });
+  expect([width, height]).toEqual([frame.width, frame.height]);
+  const differs = (_: unknown, pixel: number) => byCard(pixel % width, Math.floor(pixel / width))
+    .some((value, channel) => Math.abs(value - (data[pixel * 4 + channel] ?? NaN)) > 2);
+  return Array.from({ length: width * height }).filter(differs).length / (width * height);
+}
+
+const scene = (fields: Partial<FrameLayer>, of: Partial<FrameGraph> = {}, itemId = 'dawn') =>
+  graph(WIDTH, HEIGHT, [layer(itemId, fields)], of);
+
+/** Settings under which every effect is seen. */
+const EFFECTS: Record<SoftwareEffect, EffectInstance['params'][]> = {
+  motion: [
+    { scale: 50 }, { scale: 150, position: [0.4, 0.6], rotation: 20, uniformScale: false, scaleWidth: 120 },
+  ],
+  opacity: [{ opacity: 50 }],
+  transform: [{ scaleHeight: 50, opacity: 60 }, { scaleHeight: 250, rotation: 30, anchorPoint: [0.4, 0.5] }],
+  crop: [{}, { left: 25, bottom: 25 }, { left: 20, edgeFeather: 20 }, { right: 20, top: 10, zoom: true }],
+  'horizontal-flip': [{}],
+  'vertical-flip': [{}],
+  'brightness-contrast': [{ brightness: 20, contrast: 30 }],
+  'black-and-white': [{}],
+  'gamma-correction': [{ gamma: 2.2 }, { gamma: 0.5 }],
+  levels: [{ inBlack: 20, inWhite: 200, gamma: 1.4, outBlack: 10, outWhite: 240 }, { inBlack: 128, inWhite: 128 }],
+  posterize: [{}],
+  threshold: [{}],
+  solarize: [{}],
+  mosaic: [{}, { horizontalBlocks: 7, sharpColors: true }],
+  'gaussian-blur': [{ blurriness: 4 }, { blurriness: 9, dimensions: 'vertical' }],
+  sharpen: [{ amount: 100 }],
+  tint: [{}, { mapBlack: '#102030', mapWhite: '#ffeedd', amount: 70 }],
+  'color-balance-rgb': [{ red: 130, blue: 60 }, { red: 130, blue: 60, preserveLuminosity: true }],
+  ruzudod: [
+    { exposure: 0.4, temperature: 30, tint: 20, contrast: 20, saturation: 130, whites: 20, blacks: -20 },
+    { highlights: 50, shadows: -50 },
+    { rgbCurve: [0, 0, 0.3, 0.5, 1, 1], redCurve: [0, 0.1, 1, 0.9] },
+    { shadowsWheel: [0.1, 0, 0], highlightsWheel: [0, -0.2, 0], midtonesLuma: 10 },
+    { vignetteAmount: -2 }, { vignetteAmount: 1, vignetteRoundness: 100, vignetteMidpoint: 20 },
+  ],
+  'alpha-adjust': [{ opacity: 50 }, { opacity: 40, invertAlpha: true, maskOnly: true }],
+  'edge-feather': [{}, { amount: 8 }],
+  replicate: [{ count: 3 }],
+  'channel-mixer': [{ rg: 30, bb: 50 }, { rg: 30, monochrome: true }],
+  'color-key': [{ keyColor: '#805080', colorTolerance: 20, edgeFeather: 20, edgeThin: 2 }],
+  'luma-key': [{ threshold: 40, cutoff: 20 }],
+  'find-edges': [{}, { invert: true, blendWithOriginal: 30 }],
+  'time-remapping': [{}],
+  'proc-amp': [
+    { brightness: 20, contrast: 130, saturation: 50 }, { hue: 70, saturation: 150, splitScreen: true, split: 70 },
+  ],
+};
+
+const effects = Object.entries(EFFECTS).flatMap(([id, settings]) => settings.map((params) => [id, params] as const));
+
+test.each(effects)('%s %o looks as the compositor draws it, also at half size', async (id, params) => {
+  const changed = { effects: [effect(id, params)] };
+  expect(await difference(scene(changed))).toBe(0);
+  expect(await difference(scene(changed, { scale: 0.5 }))).toBe(0);
+});
+
+test.each<[name: string, frame: FrameGraph]>([
+  ...['black', 'transparent', 'color-matte', 'bars-and-tone', 'counting-leader'].flatMap((generator) =>
+    [[161, 91], [1920, 1080], [333, 517]].map(([width = 0, height = 0]): [string, FrameGraph] => {
+      const source = { itemId: 'x', sourceFrame: 31, generator, color: '#336699' } as FrameLayer['source'];
+      return [`${generator} of ${width} pixels`, graph(width, height, [layer('x', { source })])];
+    })),
+  ...['none', 'fill-frame', undefined, 'fit-blur'].flatMap((placement) =>
+    ['wide', 'large'].map((itemId): [string, FrameGraph] =>
+      [`a ${itemId} picture by ${placement}`, graph(480, 270, [layer(itemId, { placement: placement as FrameScaling })])])),
+  ['a picture three times as large', scene({}, {}, 'large')],
+  ['the simple editor\'s crop', scene({ effects: [effect('crop', { left: 25, movriCrop: true, zoom: true })] })],
+  ['a crop with soft edges', scene({ effects: [effect('crop', { left: 25, movriCrop: true, edgeFeather: 20 })] })],
+  ['a word over a picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('word', { opacity: 0.7 })])],
+  ['half transparent layers', graph(WIDTH, HEIGHT, [layer('dawn'), layer('mist'), layer('mist', { opacity: 0.5 })])],
+  ['a sequence in the sequence', scene({
+    source: { itemId: 'x', sourceFrame: 0, nested: scene({ effects: [effect('tint')] }), width: WIDTH, height: HEIGHT },
+    effects: [effect('motion', { scale: 50 })],
+  })],
+  ['an adjustment at its own time', scene({
+    clipTime: 90,
+    adjustments: [{ clipId: 'above', clipTime: 5, effects: [effect('brightness-contrast', { brightness: fadeTo(100, 10) })] }],
+  })],
+  ['a missing picture', graph(WIDTH, HEIGHT, [layer('dawn'), layer('lost')])],
+])('%s looks as the compositor draws it', async (_name, frame) => {
+  expect(await difference(frame)).toBe(0);
+});
+
+test.each(BLEND_MODES.filter((mode) => mode !== 'dissolve'))('%s looks as the compositor draws it', async (blendMode) => {
+  for (const over of [layer('field', { blendMode, opacity: 0.6 }), layer('mist', { blendMode })]) {
+    expect(await difference(graph(WIDTH, HEIGHT, [layer('dawn'), over]))).toBe(0);
+  }
+});
+
+/** From 0 to a value over some frames. */
+function fadeTo(value: number, frames: number): EffectInstance['params'][string] {
+  return { animated: true, value: 0, keyframes: [[0, 0], [frames, value]].map(([time = 0, at = 0]) =>
+    ({ time, value: at, interpolation: 'linear' as const })) };
+}
+
+const side = (itemId: string, fields: Partial<LayerSide> = {}): LayerSide => ({ ...ownSide(layer(itemId)), ...fields });
+
+function joined(effectId: string, progress: number, outgoingSide?: LayerSide, incomingSide?: LayerSide): FrameGraph {
+  const instance = { effectId, params: {} } as unknown as Transition;
+  return scene({ transition: { instance, progress, outgoingSide, incomingSide } });
+}
+
+/** A moment at which the edges lie between pixels, and the share of pixels on edges that never do. */
+const TRANSITIONS: Record<string, [progress: number, onEdges?: number]> = {
+  'cross-dissolve': [0.3], 'additive-dissolve': [0.3], 'film-dissolve': [0.3], 'dip-to-black': [0.3],
+  'dip-to-white': [0.7], 'non-additive-dissolve': [0.4], wipe: [0.25], 'barn-doors': [0.5],
+  'iris-round': [0.2, 0.06], 'iris-box': [5 / 24], 'iris-diamond': [0.3, 0.06], push: [0.25], slide: [0.25],
+  split: [0.5], checkerboard: [0.6], 'venetian-blinds': [0.5], 'clock-wipe': [0.5, 0.03],
+};
+
+test.each(Object.entries(TRANSITIONS))('%s looks as the compositor draws it', async (id, [progress, onEdges = 0]) => {
+  expect(await difference(joined(id, progress, side('dawn'), side('field')))).toBeLessThanOrEqual(onEdges);
+  // The compositor's soft edges reach in at the ends.
+  for (const end of [0, 1]) expect(await difference(joined(id, end, side('dawn'), side('field')))).toBeLessThan(0.03);
+});
+
+test('a transition draws each side at its own time, or what there is of them', async () => {
+  const fading = [effect('brightness-contrast', { brightness: fadeTo(100, 100) })];
+  const [out, into] = [side('dawn', { effects: fading, clipTime: 80, opacity: 0.8 }), side('field', { effects: fading, clipTime: 5 })];
+  expect(await difference(joined('cross-dissolve', 0.4, out, into))).toBe(0);
+  // At the edge of a single clip the picture fades into nothing.
+  expect(await difference(joined('cross-dissolve', 0.4, out))).toBe(0);
+  expect(await difference(joined('cross-dissolve', 0.4, side('lost'), into))).toBe(0);
+});
+
+test('a transparent background stays so where nothing lies', async () => {
+  const at = drawn(compositor, scene({}, {}, 'mist'), options(pictures, { background: 'transparent' }));
+  const { data } = await software.render(scene({}, {}, 'mist'), () => pictures.mist, { fps: 25, background: [0, 0, 0, 0] });
+  const pixel = (x: number, y: number) => Array.from(data.subarray((y * WIDTH + x) * 4, (y * WIDTH + x) * 4 + 4));
+  expect(pixel(0, 20)).toEqual([0, 0, 0, 0]);
+  for (const x of [20, 40, 63]) pixel(x, 20).forEach((value, channel) => expect(Math.abs(value - (at(x, 20)[channel] ?? NaN))).toBeLessThanOrEqual(2));
+});
+
+test('a film that is stored lying down stands upright', async () => {
+  const planes = new Uint8Array(48).fill(60, 0, 32).fill(128, 32).fill(235, 0, 2);
+  const stored = new VideoFrame(planes, { format: 'I420', codedWidth: 8, codedHeight: 4, timestamp: 0 });
+  const image = new VideoFrame(stored, { rotation: 90 } as VideoFrameInit);
+  const { data } = await software.render(graph(4, 8, [layer('a')]), () => ({ data: new Uint8Array(0), image, width: 4, height: 8, at: 0 }), { fps: 25 });
+  const isBright = (x: number, y: number) => data[(y * 4 + x) * 4]! > 200;
+  expect([isBright(3, 0), isBright(3, 1), isBright(3, 2), isBright(0, 0)]).toEqual([true, true, false, false]);
+  // The picture is still its owner's.
+  expect(image.codedWidth).toBe(8);
+  for (const frame of [stored, image]) frame.close();
+});
+
+test('pictures may come later, and what goes wrong is told', async () => {
+  const red: Rgba = [255, 0, 0, 255];
+  const late = await software.render(graph(2, 2, [layer('a')]), () => Promise.resolve(plain(2, 2, red)), { fps: 25 });
+  expect(Array.from(late.data.subarray(0, 4))).toEqual(red);
+  await expect(software.render(graph(2, 2, [layer('a'), layer('b')]), async ({ itemId }) => {
+    if (itemId === 'b') throw new Error('beach.mp4 is damaged');
+    return plain(2, 2, red);
+  }, { fps: 25 })).rejects.toThrow('beach.mp4 is damaged');
+});
+
+test('a look for other programs holds the grade, without its vignette', async () => {
+  const grade = effect('ruzudod', { exposure: 1, vignetteAmount: -5, vignetteMidpoint: 0 });
+  const { size, title, data } = await software.lookLut(grade, 'Dusk');
+  const entry = (red: number, green: number, blue: number) => {
+    const at = ((blue * size + green) * size + red) * 3;
+    return Array.from(data.subarray(at, at + 3));
+  };
+  expect([size, title]).toEqual([33, 'Dusk']);
+  expect([entry(8, 4, 0), entry(32, 0, 16)]).toEqual([[0.5, 0.25, 0], [1, 0, 1]]);
+});
+
+test('after it was closed it answers nothing more', async () => {
+  const closed = new SoftwareRenderer();
+  const drawing = closed.render(scene({}), () => pictures.dawn, { fps: 25 });
+  closed.dispose();
+  await expect(drawing).rejects.toThrow('closed');
+});

@@ -1,0 +1,50 @@
+import type { CubeLut } from '../../../src/core/color/cubeLut';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
+import type { CarriedPicture } from './carriedPicture';
+import { closeAll, readPixels } from './carriedPicture';
+import type { DrawnPixels } from './laid';
+import { pixelsOf } from './laid';
+import { softwareLuma } from './measures';
+import type { SoftwareRenderOptions } from './renderFrame';
+import { renderFrameSoftware } from './renderFrame';
+import { ruzudodLut } from './ruzudod';
+
+interface FrameJob {
+  graph: FrameGraph;
+  /** By the graph's own sources. */
+  pictures: ReadonlyMap<FrameSource, CarriedPicture>;
+  options: SoftwareRenderOptions;
+}
+
+interface LookJob {
+  grade: EffectInstance;
+  title: string;
+  workingColorSpace?: string;
+}
+
+export type SoftwareJob = FrameJob | LookJob;
+export type SoftwareAnswer = { done: DrawnPixels | CubeLut } | { error: string };
+
+async function drawFrame({ graph, pictures, options }: FrameJob): Promise<DrawnPixels> {
+  try {
+    return pixelsOf(await renderFrameSoftware(graph, (source) => {
+      const picture = pictures.get(source);
+      return picture && readPixels(picture);
+    }, options));
+  } finally {
+    closeAll(pictures);
+  }
+}
+
+self.onmessage = async ({ data: job, ports: [port] }: MessageEvent<SoftwareJob>) => {
+  const answer = (message: SoftwareAnswer, handedOver: Transferable[] = []) => port?.postMessage(message, handedOver);
+  try {
+    const done = 'graph' in job
+      ? await drawFrame(job)
+      : ruzudodLut(job.grade, job.title, softwareLuma(job.workingColorSpace));
+    answer({ done }, [done.data.buffer]);
+  } catch (error) {
+    answer({ error: error instanceof Error ? error.message : String(error) });
+  }
+};

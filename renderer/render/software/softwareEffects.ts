@@ -1,0 +1,38 @@
+import type { EffectInstance } from '../../../src/core/model/effects';
+import type { FrameGraph, FrameLayer } from '../../../src/core/model/frameGraph';
+import { sidesOf } from '../../model/frameGraph/sides';
+
+/** The effects that the processor draws. */
+export const SOFTWARE_EFFECTS = [
+  'motion', 'opacity', 'transform', 'crop', 'horizontal-flip', 'vertical-flip', 'brightness-contrast',
+  'black-and-white', 'gamma-correction', 'levels', 'posterize', 'threshold', 'solarize', 'mosaic', 'gaussian-blur',
+  'sharpen', 'tint', 'color-balance-rgb', 'ruzudod', 'alpha-adjust', 'edge-feather', 'replicate', 'channel-mixer',
+  'color-key', 'luma-key', 'find-edges', 'time-remapping', 'proc-amp',
+] as const;
+
+export type SoftwareEffect = (typeof SOFTWARE_EFFECTS)[number];
+
+export const isSoftwareEffect = (effectId: string): effectId is SoftwareEffect =>
+  (SOFTWARE_EFFECTS as readonly string[]).includes(effectId);
+
+/**
+ * Whether the effect can be drawn as it is set. Masks can't: drawn without its mask, what hides a background would hide
+ * the whole clip.
+ */
+export const isDrawnInSoftware = ({ effectId, masks }: EffectInstance): boolean =>
+  isSoftwareEffect(effectId) && !masks?.length;
+
+/** Its work is done when the frame graph holds the source's frames. */
+const needsNoDrawing = ({ effectId }: EffectInstance) => effectId === 'posterize-time';
+
+function skippedIn(layer: FrameLayer): string[] {
+  const inSides = sidesOf(layer).flatMap(({ source, effects }) =>
+    [...source.nested ? unsupportedSoftwareEffects(source.nested) : [], ...missing(effects)]);
+  return [...inSides, ...missing(layer.adjustmentEffects)];
+}
+
+const missing = (effects: readonly EffectInstance[]): string[] =>
+  effects.filter((effect) => !isDrawnInSoftware(effect) && !needsNoDrawing(effect)).map(({ effectId }) => effectId);
+
+/** The effects that a picture drawn by the processor lacks: each id once, in the order met. */
+export const unsupportedSoftwareEffects = (graph: FrameGraph): string[] => [...new Set(graph.layers.flatMap(skippedIn))];

@@ -1,0 +1,129 @@
+import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
+import { CLOCK } from '../../../src/core/catalogue/transitions/wipe';
+import { tabulated } from '../../../src/core/color/curves';
+import { clamp01, fraction, mix } from '../../../src/core/color/shaderMath';
+import type { StoredParam } from '../../../src/core/model/animation';
+import { aspectOf } from '../layout';
+import type { Luma, Settings } from './measures';
+import { settingsAt } from './measures';
+import type { Raster, Rgba } from './raster';
+import { bilinearSample, mapPixels } from './raster';
+
+/** Two pictures being joined. */
+interface Joint extends Settings {
+  from: Raster;
+  to: Raster;
+  /** 0 to 1. */
+  progress: number;
+  aspect: number;
+  luma: Luma;
+}
+
+/** The pixel at a place, from the outgoing and the incoming one there. */
+type Join = (outgoing: Rgba, incoming: Rgba, u: number, v: number) => Rgba;
+
+/** The incoming picture shows where it is told to, with hard edges. */
+const wipe = (isIncoming: (u: number, v: number) => boolean): Join =>
+  (outgoing, incoming, u, v) => (isIncoming(u, v) ? incoming : outgoing);
+
+/** Colours count by their alpha: a picture fades into nothing without darkening. */
+function faded(from: Rgba, to: Rgba, share: number): Rgba {
+  const alpha = mix(from[3], to[3], share);
+  const weight = to[3] * share / Math.max(1e-4, alpha);
+  return [mix(from[0], to[0], weight), mix(from[1], to[1], weight), mix(from[2], to[2], weight), alpha];
+}
+
+const recolored = ([r, g, b, a]: Rgba, change: (value: number, k: 0 | 1 | 2) => number): Rgba =>
+  [change(r, 0), change(g, 1), change(b, 2), a];
+
+/** Through one colour, where the pictures change places half way. */
+const dip = (color: number) => ({ progress }: Joint): Join => {
+  const share = 1 - Math.abs(2 * progress - 1);
+  return (outgoing, incoming) => recolored(progress < 0.5 ? outgoing : incoming, (value) => mix(value, color, share));
+};
+
+function wipeAt(degrees: number, progress: number): Join {
+  const angle = degrees * Math.PI / 180;
+  const [x, y] = [Math.sin(angle), -Math.cos(angle)];
+  const reach = Math.abs(x) + Math.abs(y);
+  return wipe((u, v) => (u - 0.5) * x + (v - 0.5) * y < (progress - 0.5) * reach);
+}
+
+const count = (value: number) => Math.max(1, Math.floor(value));
+
+/** In their plainest form: from the centre, from left to right, without borders. */
+const TRANSITIONS: Record<string, (joint: Joint) => Join> = {
+  'cross-dissolve': ({ progress }) => (a, b) => faded(a, b, progress),
+  'additive-dissolve': ({ progress: p }) => (a, b) =>
+    recolored(faded(a, b, p), (value, k) => clamp01(value + 2 * a[k] * b[k] * p * (1 - p))),
+  'film-dissolve': ({ progress }) => {
+    const [toLight, toSignal] = [tabulated((value) => value ** 2.2), tabulated((value) => value ** (1 / 2.2))];
+    return (a, b) => recolored(faded(recolored(a, toLight), recolored(b, toLight), progress), toSignal);
+  },
+  'dip-to-black': dip(0),
+  'dip-to-white': dip(1),
+  'non-additive-dissolve': ({ progress, luma }) => (a, b) =>
+    faded(faded(a, b, progress), luma(b[0], b[1], b[2]) > 1 - progress ? b : a, 0.75),
+  wipe: ({ progress, number }) => wipeAt(number('angle'), progress),
+  'barn-doors': ({ progress }) => wipe((u) => Math.abs(u - 0.5) < progress / 2),
+  'iris-round': ({ progress, aspect }) =>
+    wipe((u, v) => ((u - 0.5) * aspect) ** 2 + (v - 0.5) ** 2 < (1.5 * progress) ** 2),
+  'iris-box': ({ progress, aspect }) =>
+    wipe((u, v) => Math.max(Math.abs(u - 0.5) * aspect, Math.abs(v - 0.5)) < 1.2 * progress),
+  'iris-diamond': ({ progress, aspect }) =>
+    wipe((u, v) => Math.abs(u - 0.5) * aspect + Math.abs(v - 0.5) < 1.4 * progress),
+  push: ({ progress, from, to }) => (_a, _b, u, v) =>
+    (u < progress ? bilinearSample(to, u + 1 - progress, v) : bilinearSample(from, u - progress, v)),
+  slide: ({ progress, to }) => (a, _b, u, v) => (u < progress ? bilinearSample(to, u + 1 - progress, v) : a),
+  split: ({ progress, from }) => (_a, b, u, v) => {
+    if (Math.abs(u - 0.5) < progress / 2) return b;
+    return bilinearSample(from, u + (u < 0.5 ? progress : -progress) / 2, v);
+  },
+  checkerboard: ({ progress, number }) => {
+    const [columns, rows] = [count(number('columns')), count(number('rows'))];
+    return wipe((u, v) => {
+      const isOdd = (Math.floor(u * columns) + Math.floor(v * rows)) % 2;
+      return Math.max(fraction(u * columns), fraction(v * rows)) < clamp01(2 * progress - isOdd);
+    });
+  },
+  'random-blocks': ({ progress, number }) => {
+    const [columns, rows] = [count(number('width')), count(number('height'))];
+    return wipe((u, v) => {
+      const seed = 127.1 * Math.floor(u * columns) + 311.7 * Math.floor(v * rows);
+      return fraction(Math.abs(Math.sin(seed) * 43758.5453)) < progress;
+    });
+  },
+  'venetian-blinds': ({ progress, number }) => {
+    const bands = count(number('bands'));
+    return wipe((_u, v) => fraction(v * bands) < progress);
+  },
+  'clock-wipe': ({ progress }) => {
+    const along = ([x, y]: readonly [number, number], u: number, v: number) => (u - 0.5) * x + (v - 0.5) * y;
+    return wipe((u, v) =>
+      fraction(Math.atan2(along(CLOCK.quarter, u, v), along(CLOCK.start, u, v)) / (2 * Math.PI)) < progress);
+  },
+  'cross-zoom': ({ progress, share, from, to }) => {
+    const zoom = 1 + (1 - Math.abs(2 * progress - 1)) * share('strength');
+    return (_a, _b, u, v) => bilinearSample(progress < 0.5 ? from : to, (u - 0.5) / zoom + 0.5, (v - 0.5) / zoom + 0.5);
+  },
+  'band-wipe': ({ progress }) => wipeAt(90, progress),
+};
+
+export const SOFTWARE_TRANSITIONS: readonly string[] = Object.keys(TRANSITIONS);
+
+export const isSoftwareTransition = (id: string): boolean => Object.hasOwn(TRANSITIONS, id);
+
+/** Two pictures of one size on their way from the first to the second. What can't be drawn is a cross dissolve. */
+export function renderTransitionSoftware(
+  outgoing: Raster, incoming: Raster, id: string, progress: number,
+  { params = {}, luma }: { params?: Readonly<Record<string, StoredParam>>; luma: Luma },
+): Raster {
+  const known = isSoftwareTransition(id) ? id : 'cross-dissolve';
+  const join = TRANSITIONS[known]!({
+    ...settingsAt(getTransition(known)!, params, 0),
+    from: outgoing, to: incoming, progress: clamp01(progress), aspect: aspectOf(outgoing), luma,
+  });
+  const { data } = incoming;
+  return mapPixels(outgoing, (r, g, b, a, u, v, at) =>
+    join([r, g, b, a], [data[at]!, data[at + 1]!, data[at + 2]!, data[at + 3]!], u, v));
+}
