@@ -1,13 +1,11 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings, RecentProject } from '../../../src/core/model/settings';
-import { baseName } from '../../bridge/files';
+import { isProjectFile, projectNameOf, SIMPLE_EXTENSION } from '../../../src/core/project/endings';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { fromText, toText } from '../../model/saving/projectText';
 import type { AppContext } from '../shell/appInfo';
 import { simpleStore } from '../store/simpleStore';
-
-const EXTENSION = /\.movrivid$/i;
 
 /** The main process has changed the recent list: brings it onto the page. */
 export async function refreshRecent({ changeSettings }: Pick<AppContext, 'changeSettings'>): Promise<void> {
@@ -21,8 +19,8 @@ export async function duplicateProject(row: RecentProject, app: Pick<AppContext,
     const text = await invokeMain<string>('project:read', row.path);
     const chosen = await invokeMain<string | null>('dialog:saveProject', t('{name} copy', { name: row.name }));
     if (!chosen) return;
-    const path = EXTENSION.test(chosen) ? chosen : `${chosen}.movrivid`;
-    const name = baseName(path).replace(EXTENSION, '');
+    const path = isProjectFile(chosen) ? chosen : chosen + SIMPLE_EXTENSION;
+    const name = projectNameOf(path);
     await invokeMain('project:save', {
       path,
       text: toText({ ...fromText(text), name }, app.info.version),

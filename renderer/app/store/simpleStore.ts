@@ -207,7 +207,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.toast('error', message);
   }
 
-  /** Opens a `.movrivid` file. Fails with the reason when it can't be read; the open project then stays. */
+  /** Opens a project's file. Fails with the reason when it can't be read; the open project then stays. */
   async load(path: string): Promise<void> {
     const project = fromText(await invokeMain<string>('project:read', path));
     this.open(project, path);

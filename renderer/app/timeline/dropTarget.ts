@@ -1,4 +1,5 @@
 import type { DragEvent } from 'react';
+import { isProjectFile } from '../../../src/core/project/endings';
 import { pathForFile } from '../../bridge/files';
 import { isSoundOnly, trackEnd } from '../../model/simple/addItem';
 import { mainIndexAt } from '../../model/simple/lanes';
@@ -13,8 +14,6 @@ import type { Plan } from './plan';
 import { carryOut, outcomeOf } from './plan';
 import type { Point, Scene } from './scene';
 import { placeAt, presentScene, STILL } from './scene';
-
-const PROJECT = /\.movrivid$/i;
 
 /** What is dragged over the timeline, and where it is. */
 interface Carried extends Point {
@@ -125,7 +124,7 @@ export function dropTarget(show: (view: DragView | null) => void) {
       const files = [...event.dataTransfer.files];
       end();
       // The window opens projects, wherever they are dropped.
-      if (!offer || files.some(({ name }) => PROJECT.test(name))) return;
+      if (!offer || files.some(({ name }) => isProjectFile(name))) return;
       event.preventDefault();
       event.stopPropagation();
       const { data } = dropped;

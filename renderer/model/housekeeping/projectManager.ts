@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { PROJECT_EXTENSION } from '../../../src/core/project/file';
+import { PROJECT_EXTENSION } from '../../../src/core/project/endings';
 import { safeFileName } from '../../../src/core/project/safeFileName';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { sourceSpan } from '../time/clipSpeed';

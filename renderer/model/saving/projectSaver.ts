@@ -1,8 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
+import { isProjectFile, projectNameOf, SIMPLE_EXTENSION } from '../../../src/core/project/endings';
 import { journalKey } from '../../../src/core/project/journalKey';
 import { faultIn, reportMistake } from '../../bridge/faults';
-import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { journalEntryText, projectFileText } from './projectFileText';
@@ -11,7 +11,6 @@ import { toText } from './projectText';
 import { inOrder } from './writes';
 
 const LEAST_DELAY_SECONDS = 10;
-const EXTENSION = /\.movrivid$/i;
 
 /** An editor's open project, as saving sees it. */
 export interface OpenProject {
@@ -125,7 +124,7 @@ export class ProjectSaver {
   async saveBeside(project: Project, folder: string): Promise<string> {
     const name = project.name.replace(/[<>:/\\|?*"]/g, '_');
     const { path } = await invokeMain<{ path: string }>('project:save', {
-      path: `${folder}${folder.includes('\\') ? '\\' : '/'}${name}.movrivid`,
+      path: `${folder}${folder.includes('\\') ? '\\' : '/'}${name}${SIMPLE_EXTENSION}`,
       text: await this.texts.projectFileText(project, this.version),
       meta: projectMeta(project, null),
       beside: true,
@@ -174,11 +173,11 @@ export class ProjectSaver {
 
   private async chooseFile(name: string): Promise<string | null> {
     const chosen = await invokeMain<string | null>('dialog:saveProject', name);
-    return chosen && !EXTENSION.test(chosen) ? `${chosen}.movrivid` : chosen;
+    return chosen && !isProjectFile(chosen) ? chosen + SIMPLE_EXTENSION : chosen;
   }
 
   private async write(taken: OpenProject, path: string, keepVersion: boolean): Promise<void> {
-    const name = (path !== taken.path && baseName(path).replace(EXTENSION, '')) || taken.project.name;
+    const name = (path !== taken.path && projectNameOf(path)) || taken.project.name;
     const project = name === taken.project.name ? taken.project : { ...taken.project, name };
     await invokeMain('project:save', {
       path,

@@ -3,9 +3,6 @@ import type { Project } from '../model/project';
 import { migrateInPlace } from './migrate';
 import { ProjectFileError } from './projectFileError';
 
-/** Of files that the advanced editor writes; the simple editor's hold the same text. */
-export const PROJECT_EXTENSION = '.corvel';
-
 const MAGIC = 'corvel-video-project';
 const FILE_VERSION = 1;
 

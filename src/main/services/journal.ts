@@ -1,6 +1,7 @@
 import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
+import { SIMPLE_EXTENSION } from '../../core/project/endings';
 import { journalKey, shortJournalKey } from '../../core/project/journalKey';
 
 export interface RecoveryCopy {
@@ -11,7 +12,6 @@ export interface RecoveryCopy {
   at: number;
 }
 
-const ENDING = '.movrivid';
 /** Keys hold ids out of project files. */
 const LONGEST_KEY = 200;
 
@@ -22,7 +22,7 @@ export class Journal {
   private fileOf(key: string): string {
     const name = key.replace(/[^\w-]/g, '').slice(0, LONGEST_KEY);
     if (!name) throw new Error('no key for a recovery copy');
-    return path.join(this.folder, name + ENDING);
+    return path.join(this.folder, name + SIMPLE_EXTENSION);
   }
 
   async write(key: string, text: string): Promise<void> {
@@ -47,11 +47,11 @@ export class Journal {
   /** All copies, or those of one project's file, newest first. */
   async list(project?: string): Promise<RecoveryCopy[]> {
     const start = project === undefined ? '' : shortJournalKey(project);
-    const names = (await readdir(this.folder).catch(() => [])).filter((name) => name.startsWith(start) && name.endsWith(ENDING));
+    const names = (await readdir(this.folder).catch(() => [])).filter((name) => name.startsWith(start) && name.endsWith(SIMPLE_EXTENSION));
     const copies = names.map(async (name) => {
       const file = path.join(this.folder, name);
       const [text, { mtimeMs }] = await Promise.all([readFile(file, 'utf8'), stat(file)]);
-      return { key: name.slice(0, -ENDING.length), text, at: mtimeMs };
+      return { key: name.slice(0, -SIMPLE_EXTENSION.length), text, at: mtimeMs };
     });
     // One copy that can't be read must not hide the others.
     const read = (await Promise.allSettled(copies)).flatMap((copy) => (copy.status === 'fulfilled' ? [copy.value] : []));

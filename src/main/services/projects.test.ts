@@ -84,6 +84,13 @@ test('a renamed project keeps its versions’ place, and its recent entry follow
     .rejects.toThrow('A project called Trip_ Rome already exists in that folder.');
 });
 
+test('a project of the advanced editor is opened and saved alike, and keeps its ending', async () => {
+  const file = context.at('Cut.corvel');
+  await ask('project:save', { path: file, text: text('Cut'), meta: meta('Cut') });
+  expect(await ask('project:read', file)).toBe(text('Cut'));
+  expect(await ask('project:rename', { path: file, name: 'Final' })).toBe(context.at('Final.corvel'));
+});
+
 test('a project in the trash leaves the recent list, not its versions', async () => {
   const file = context.at('Film.MOVRIVID');
   writeFileSync(file, '');

@@ -4,6 +4,7 @@ import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { numberedPath, writeNewFile } from '../../../packages/app-core/files/freeName';
 import { inTurn } from '../../../packages/app-core/files/turns';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { isProjectFile, PROJECT_FILE_TYPES, projectEnding, SIMPLE_EXTENSION } from '../../core/project/endings';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import type { RecentProject } from '../settings';
@@ -12,12 +13,12 @@ import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from '
 import { collectMedia } from './collect';
 import { Journal } from './journal';
 
-const PROJECT_EXT = '.movrivid';
 const RECENT_LIMIT = 30;
 
-const hasProjectEnding = (file: string) => file.toLowerCase().endsWith(PROJECT_EXT);
+/** Whether an ending is written as the program writes it. Another file of that name may lie beside it. */
+const endsExactly = (file: string) => PROJECT_FILE_TYPES.some((type) => file.endsWith(`.${type}`));
 
-/** Saving, recovering, renaming and collecting the simple editor's projects. */
+/** Saving, recovering, renaming and collecting projects. */
 export function projectServices({ folders, settings, projectFolder, editor, desktop }: MainContext): RequestHandlers {
   const backups = new Backups(path.join(folders.userData, 'backups'));
   const journal = new Journal(path.join(folders.userData, 'autosave'));
@@ -34,7 +35,7 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
    */
   async function save(payload: unknown) {
     const { path: wanted, text, version, meta, beside, key } = fieldsOf(payload);
-    if (!isAbsolutePath(wanted) || !wanted.endsWith(PROJECT_EXT) || typeof text !== 'string') throw new Error(t('not a project file'));
+    if (!isAbsolutePath(wanted) || !endsExactly(wanted) || typeof text !== 'string') throw new Error(t('not a project file'));
     const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
     if (beside !== true) await atomicWrite(file, text);
     if (version !== false) await backups.keep(file, text, settings.get().versions);
@@ -50,8 +51,8 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
   async function renameProject(payload: unknown) {
     const { path: old, name } = fieldsOf(payload);
     const newName = safeFileName(textOf(name).trim());
-    if (!isAbsolutePath(old) || !hasProjectEnding(old) || !newName) throw new Error(t('not a project file'));
-    const renamed = path.join(path.dirname(old), newName + PROJECT_EXT);
+    if (!isAbsolutePath(old) || !isProjectFile(old) || !newName) throw new Error(t('not a project file'));
+    const renamed = path.join(path.dirname(old), newName + projectEnding(old));
     if (renamed !== old && await exists(renamed)) {
       throw new Error(t('A project called {name} already exists in that folder.', { name: newName }));
     }
@@ -64,7 +65,7 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
   }
 
   async function trash(file: unknown) {
-    if (!isAbsolutePath(file) || !hasProjectEnding(file)) throw new Error(t('not a project file'));
+    if (!isAbsolutePath(file) || !isProjectFile(file)) throw new Error(t('not a project file'));
     if (await exists(file)) await desktop.moveToTrash(file);
     changeRecent((recent) => recent.filter((project) => project.path !== file));
     return true;
@@ -75,12 +76,12 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
     return folder;
   }
 
-  const filters = () => [{ name: t('Movri Video Editor projects'), extensions: [PROJECT_EXT.slice(1)] }];
+  const filters = () => [{ name: t('Movri Video Editor projects'), extensions: PROJECT_FILE_TYPES }];
 
   return {
     'project:save': inOrder(save),
     'project:read': inOrder((file) => {
-      if (typeof file !== 'string' || !file.endsWith(PROJECT_EXT)) throw new Error(t('not a project file'));
+      if (typeof file !== 'string' || !endsExactly(file)) throw new Error(t('not a project file'));
       return readFile(file, 'utf8');
     }),
     'project:autosave': inOrder(async (payload) => {
@@ -110,7 +111,7 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
     },
     'dialog:saveProject': (name) => desktop.dialogs.save({
       title: t('Save project'),
-      start: path.join(projectFolder(), (safeFileName(textOf(name)) || t('Untitled')) + PROJECT_EXT),
+      start: path.join(projectFolder(), (safeFileName(textOf(name)) || t('Untitled')) + SIMPLE_EXTENSION),
       filters: filters(),
     }),
   };
