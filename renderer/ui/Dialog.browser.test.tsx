@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { afterEach, expect, test } from 'vitest';
 import { userEvent } from 'vitest/browser';
-import { Button, Dialog } from './index';
+import { Button, Dialog, SelectField, TextField } from './index';
 import { clearPage, show } from './testing';
 
 afterEach(clearPage);
@@ -40,6 +40,34 @@ test('a dialog holds the focus and gives it back; Escape closes the topmost alon
   await userEvent.keyboard('{Escape}');
   expect(document.querySelector('.mv-scrim')).toBeNull();
   expect(focused()).toBe('Ask');
+});
+
+test('a list that opens a dialog leaves the focus there, and has it back afterwards', async () => {
+  function Page() {
+    const [open, setOpen] = useState(false);
+    return (
+      <>
+        <SelectField label="Shape" options={[{ value: 'wide', label: 'Wide' }, { value: 'other', label: 'Other…' }]} value="wide" onChange={() => setOpen(true)} />
+        <Dialog open={open} title="Shape" onClose={() => setOpen(false)}><TextField label="Width" /></Dialog>
+      </>
+    );
+  }
+  show(<Page />);
+  const select = document.querySelector('select')!;
+  const steps: Record<string, () => Promise<void>> = {
+    mouse: async () => {
+      await userEvent.click(select);
+      await userEvent.click(document.querySelector('option:last-of-type')!);
+    },
+    keyboard: () => userEvent.keyboard('{Enter}{ArrowDown}{Enter}'),
+  };
+  for (const [by, choose] of Object.entries(steps)) {
+    await choose();
+    await userEvent.keyboard('1000');
+    expect([by, document.querySelector('input')?.value, select.matches(':open')]).toEqual([by, '1000', false]);
+    await userEvent.keyboard('{Escape}');
+    expect([by, document.activeElement]).toEqual([by, select]);
+  }
 });
 
 test('a hasty Enter finds the button that loses nothing', () => {

@@ -2,7 +2,7 @@ import { useId, useLayoutEffect, useRef } from 'react';
 import type { CSSProperties, MouseEvent, ReactNode } from 'react';
 import { classes } from './classes';
 import { tabbable } from './focus';
-import { useKeys } from './keys';
+import { keepFocus, useKeys } from './keys';
 import { Layer } from './Layer';
 
 export interface DialogProps {
@@ -32,12 +32,15 @@ function Modal({ title, onClose, children, actions, tone = 'default', width = 52
   const box = useRef<HTMLDivElement>(null);
 
   useLayoutEffect(() => {
-    const before = document.activeElement;
-    const controls = box.current ? tabbable(box.current).filter((control) => !control.matches('select, textarea')) : [];
+    if (!box.current) return undefined;
+    const giveBack = keepFocus();
+    const controls = tabbable(box.current).filter((control) => !control.matches('select, textarea'));
     const first = controls.find(({ dataset }) => 'safe' in dataset) ?? controls[0];
-    (first ?? box.current)?.focus({ preventScroll: true });
+    (first ?? box.current).focus({ preventScroll: true });
+    const letGo = holdFocus(box.current);
     return () => {
-      if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+      letGo();
+      giveBack();
     };
   }, []);
 
@@ -71,6 +74,25 @@ function Modal({ title, onClose, children, actions, tone = 'default', width = 52
       </div>
     </div>
   );
+}
+
+/**
+ * Takes the focus back from what lies under the box: a list gives itself the focus again after it has opened a dialog.
+ * Answers the end of it.
+ */
+function holdFocus(box: HTMLElement): () => void {
+  let last = box.contains(document.activeElement) ? document.activeElement : null;
+  const listening = new AbortController();
+  document.addEventListener('focusin', ({ target }) => {
+    if (!(target instanceof Element)) return;
+    if (box.contains(target)) last = target;
+    // What floats above the dialog follows it in the page.
+    else if (box.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_PRECEDING) {
+      const holder = last instanceof HTMLElement && last.isConnected && !last.matches(':disabled') ? last : box;
+      holder.focus({ preventScroll: true });
+    }
+  }, { signal: listening.signal });
+  return () => listening.abort();
 }
 
 /** Keeps Tab inside the box; answers whether it moved the focus itself. */

@@ -2,7 +2,6 @@ import { useId, useRef, useState } from 'react';
 import type { DragEvent, KeyboardEvent, MouseEvent, ReactNode } from 'react';
 import { classes } from './classes';
 import { sideStep } from './direction';
-import { focusWasWalked } from './keys';
 import { VirtualList } from './VirtualList';
 import type { VirtualListHandle } from './VirtualList';
 
@@ -47,7 +46,7 @@ export function ListBox<Item>({
       setPlace(target);
       list.current?.reveal(target);
     } else if (event.key === 'Enter' && onOpen) onOpen(item);
-    else if (event.key === 'Enter' || (event.key === ' ' && focusWasWalked())) onPress?.(item, event);
+    else if (event.key === 'Enter' || event.key === ' ') onPress?.(item, event);
     else if (onMenu && (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey))) {
       const entry = document.getElementById(idOf(at))?.getBoundingClientRect();
       onMenu(item, entry?.left ?? 0, entry?.bottom ?? 0);

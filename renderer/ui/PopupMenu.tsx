@@ -4,7 +4,7 @@ import { runsLeftwards, sideStep } from './direction';
 import { focusNeighbour } from './focus';
 import { Icon } from './Icon';
 import type { IconName } from './iconNames';
-import { useKeys } from './keys';
+import { keepFocus, useKeys } from './keys';
 import { Layer } from './Layer';
 import { insideWindow, menuSize } from './menuPlace';
 import type { Size } from './menuPlace';
@@ -54,11 +54,11 @@ function OpenMenu({ x, y, items, onClose, label, opener }: PopupMenuProps) {
   const crossing = useRef<number>(undefined);
 
   useLayoutEffect(() => {
-    const before = document.activeElement;
+    const giveBack = keepFocus();
     if (root.current) rowsOf(root.current.querySelector('[role="menu"]'))[0]?.focus({ preventScroll: true });
     return () => {
       clearTimeout(crossing.current);
-      if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+      giveBack();
     };
   }, []);
 

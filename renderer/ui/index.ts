@@ -25,7 +25,7 @@ export type { EditorIconProps, IconProps } from './Icon';
 export { EDITOR_ICON_NAMES, ICON_NAMES } from './iconNames';
 export type { EditorIconName, IconName } from './iconNames';
 export { EDITOR_ICONS, ICONS } from './icons';
-export { isTextEntry, keysAreHeld, takeKeys, useKeys } from './keys';
+export { isTextEntry, keysAreHeld, takeKeys, useKeys, walkTo } from './keys';
 export type { KeyLayer, KeyTaker } from './keys';
 export { ListBox } from './ListBox';
 export type { ListBoxProps } from './ListBox';

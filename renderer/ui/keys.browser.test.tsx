@@ -44,6 +44,30 @@ test('Space after a click on a tool is the application\'s', async () => {
   expect([heard, presses]).toEqual([[' '], 1]);
 });
 
+test('after the mouse a control lets go of the screen\'s keys, and a list of letters too', async () => {
+  const chosen: string[] = [];
+  stopListening();
+  stopListening = takeKeys('application', ({ key }) => key === 'ArrowLeft' && heard.push(key) > 0);
+  show(
+    <>
+      <Slider label="Volume" value={5} min={0} max={9} onCommit={(value) => chosen.push(`volume ${value}`)} />
+      <SelectField label="Font" options={['Anton', 'Lora'].map((value) => ({ value, label: value }))} value="Anton" onChange={({ target }) => chosen.push(target.value)} />
+    </>,
+  );
+  const press = async (selector: string, ...keys: string[]) => {
+    for (const key of keys) {
+      await userEvent.click(document.querySelector(selector)!);
+      await userEvent.keyboard(key);
+    }
+  };
+  await press('input', '{ArrowLeft}', '{ArrowUp}');
+  expect([heard, chosen]).toEqual([['ArrowLeft'], ['volume 6']]);
+  await press('select', '{Escape}l{ArrowLeft}');
+  expect([heard, chosen]).toEqual([['ArrowLeft', 'ArrowLeft'], ['volume 6']]);
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}{ArrowLeft}');
+  expect(chosen).toEqual(['volume 6', 'volume 4']);
+});
+
 test('nothing below an open dialog hears a key', async () => {
   show(<Dialog open title="Export" onClose={none} actions={<Button>Cancel</Button>} />);
   await userEvent.keyboard('s{Delete}{Control>}s{/Control}{Escape}');

@@ -1,7 +1,7 @@
 /**
  * One road for keys. Every key press is offered in a fixed order: the open menu, the topmost dialog, the focused
  * control, the panel, the application. The first that takes it ends its way. While a menu or a dialog is open, nothing
- * below it hears a key.
+ * below it hears a key. A control that was used with the mouse comes last, unless somebody types in it.
  */
 import { useEffect, useEffectEvent } from 'react';
 
@@ -15,16 +15,23 @@ const takers: Record<KeyLayer, KeyTaker[]> = { menu: [], dialog: [], panel: [], 
 
 let listening = false;
 
-/** False from a press of the mouse until Tab moves the focus again. */
-let walking = true;
+/** Whether a key brought the focus to where it is: false from a press of the mouse until Tab moves on. */
+let walked = true;
+
+/** While the mouse holds a control, its keys are the control's: Escape drops the movement. */
+let isPressed = false;
+
+/** The screens had this one before the control that has the focus. */
+let offered: KeyboardEvent | undefined;
 
 function listenForKeys(): void {
   if (listening) return;
   listening = true;
-  window.addEventListener('keydown', offerToFloating, { capture: true });
+  window.addEventListener('keydown', offerFirst, { capture: true });
   // On the document: whoever cancels on the window what the browser would do with the rest comes after everyone.
-  document.addEventListener('keydown', offerToScreens);
-  window.addEventListener('pointerdown', () => { walking = false; }, { capture: true });
+  document.addEventListener('keydown', offerAfterControl);
+  window.addEventListener('pointerdown', () => { [walked, isPressed] = [false, true]; }, { capture: true });
+  for (const release of ['pointerup', 'pointercancel']) window.addEventListener(release, () => { isPressed = false; }, { capture: true });
 }
 
 /** Adds a taker and answers the function that removes it. */
@@ -42,9 +49,25 @@ export function useKeys(layer: KeyLayer, taker: KeyTaker, active = true): void {
   useEffect(() => (active ? takeKeys(layer, (event) => latest(event)) : undefined), [layer, active]);
 }
 
-/** Whether Tab brought the focus to where it is; false after a press of the mouse, when Space is the application's. */
-export function focusWasWalked(): boolean {
-  return walking;
+/** Leads a person who works by keyboard to a control, which then has its keys. */
+export function walkTo(control: HTMLElement | null | undefined): void {
+  walked = true;
+  control?.focus();
+}
+
+/**
+ * Remembers who has the focus, and answers what gives it back. Whoever was pressed with the mouse before is then still
+ * without keys, though Tab was used meanwhile.
+ */
+export function keepFocus(): () => void {
+  const { activeElement } = document;
+  // An option goes with its list.
+  const before = activeElement?.closest('select') ?? activeElement;
+  const wasWalked = walked;
+  return () => {
+    walked &&= wasWalked;
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+  };
 }
 
 /** True while a menu or a dialog holds the keys. */
@@ -52,18 +75,33 @@ export function keysAreHeld(): boolean {
   return takers.menu.length + takers.dialog.length > 0;
 }
 
-function offerToFloating(event: KeyboardEvent): void {
+/** Before any control: what floats has the keys, and whoever was used with the mouse lets go of those that a screen takes. */
+function offerFirst(event: KeyboardEvent): void {
+  if (event.key === 'Tab') walked = true;
+  const { target } = event;
+  if (event.isComposing || isInOpenList(target)) return;
   const holder = takers.menu[0] ?? takers.dialog[0];
-  if (!holder || event.isComposing || isInOpenList(event.target)) return;
-  if (holder(event)) end(event);
+  if (holder) {
+    if (holder(event)) end(event);
+    return;
+  }
+  if (walked || isPressed || UNOFFERED.has(event.key) || isTextEntry(target) || !(target instanceof HTMLElement)) return;
+  offered = event;
+  if (offerToScreens(event)) target.blur();
+  // Letters would choose something else in a list that was closed long ago.
+  else if (target instanceof HTMLSelectElement && selectKeeps(event) && takers.application.length > 0) event.preventDefault();
 }
 
-function offerToScreens(event: KeyboardEvent): void {
-  if (event.key === 'Tab') walking = true;
-  if (event.defaultPrevented || event.isComposing || keysAreHeld() || UNOFFERED.has(event.key)) return;
+function offerAfterControl(event: KeyboardEvent): void {
+  if (event === offered || event.defaultPrevented || event.isComposing || keysAreHeld() || UNOFFERED.has(event.key)) return;
   if (event.key === 'Escape' && leaveText(event.target)) return;
-  if (controlKeeps(event)) return;
-  if ([...takers.panel, ...takers.application].some((taker) => taker(event))) end(event);
+  if (!controlKeeps(event)) offerToScreens(event);
+}
+
+function offerToScreens(event: KeyboardEvent): boolean {
+  const isTaken = [...takers.panel, ...takers.application].some((taker) => taker(event));
+  if (isTaken) end(event);
+  return isTaken;
 }
 
 /** The list of a select floats above everything and has the keys to itself. */
@@ -97,10 +135,7 @@ function leaveText(target: EventTarget | null): boolean {
   return true;
 }
 
-/**
- * True when the control that has the focus uses this key by itself. A button that was pressed with the mouse keeps the
- * focus, but a Space after it is meant for the application.
- */
+/** True when the control that has the focus uses this key by itself. */
 function controlKeeps(event: KeyboardEvent): boolean {
   const { target, key } = event;
   if (!(target instanceof HTMLElement)) return false;
@@ -112,11 +147,14 @@ function controlKeeps(event: KeyboardEvent): boolean {
     return !event.altKey && !/^F\d/.test(key);
   }
   if (command || event.altKey) return false;
-  if (target instanceof HTMLSelectElement) return LISTS.has(key) || key === 'Enter' || key.length === 1;
+  if (target instanceof HTMLSelectElement) return selectKeeps(event);
   if (target instanceof HTMLInputElement && target.type === 'range') return LISTS.has(key);
   if (target instanceof HTMLInputElement && target.type === 'radio' && MOVES.has(key)) return true;
-  return walking && (key === ' ' || key === 'Enter') && target.matches('button, input, summary, a[href]');
+  return (key === ' ' || key === 'Enter') && target.matches('button, input, summary, a[href]');
 }
+
+const selectKeeps = ({ key, ctrlKey, metaKey, altKey }: KeyboardEvent): boolean =>
+  !(ctrlKey || metaKey || altKey) && (LISTS.has(key) || key === 'Enter' || key.length === 1);
 
 function isTextEditing(event: KeyboardEvent): boolean {
   return EDITS.has(event.key.length === 1 ? event.key.toLowerCase() : event.key);

@@ -1,3 +1,4 @@
+import { flushSync } from 'react-dom';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
@@ -88,10 +89,17 @@ export function addGraphicAtPlayhead(label: string, add: (project: Project, fram
   if (!playing) simpleStore.set({ playhead: shown });
 }
 
-export function addTitleAtPlayhead(): void {
-  addGraphicAtPlayhead(t('Add text'), (project, frame) => addText(project, 'title-clean', frame));
+/** Lets the words of the selected title be typed. */
+export function editWords(): void {
   sendEditorEvent('vyk:tab', 'text');
-  setTimeout(() => document.getElementById(TEXT_FIELD_ID)?.focus(), 50);
+  // The inspector is drawn before the next key, which would cut the film.
+  flushSync(() => undefined);
+  document.getElementById(TEXT_FIELD_ID)?.focus();
+}
+
+export function addTitleAtPlayhead(styleId = 'title-clean'): void {
+  addGraphicAtPlayhead(t('Add text'), (project, frame) => addText(project, styleId, frame));
+  editWords();
 }
 
 /**

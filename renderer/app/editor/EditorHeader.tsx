@@ -59,7 +59,8 @@ export function EditorHeader({ onShape, onCustomShape, onExport, onShortcuts, on
         label={t('Video shape')} hideLabel value={shape} onChange={(event) => pickShape(event.target.value)}
         options={[
           ...SHAPE_CHOICES.map(({ id, name }) => ({ value: id, label: name })),
-          { value: 'custom', label: shape === 'custom' ? t('Custom, {w} × {h}', { w: String(frameWidth), h: String(frameHeight) }) : t('Custom…') },
+          ...shape === 'custom' ? [{ value: shape, label: t('Custom, {w} × {h}', { w: String(frameWidth), h: String(frameHeight) }) }] : [],
+          { value: 'other', label: t('Custom…') },
         ]}
       />
       <MenuButton

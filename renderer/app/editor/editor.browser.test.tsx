@@ -78,10 +78,15 @@ test('every key does what the list of shortcuts says', async () => {
   expect(lane()).toBe('a 0-100, b 100-200, c 200-300');
 });
 
-test('a new title is typed at once, and Escape gives the keys back to the film', async () => {
+test.each([
+  ['by its key', () => userEvent.keyboard('t')],
+  ['from the library', async () => {
+    simpleStore.set({ library: 'text' });
+    await userEvent.click(page.getByRole('option', { name: 'Bold' }).first());
+  }],
+])('a new title %s is typed at once, and Escape gives the keys back to the film', async (_, add) => {
   open(testFilm(100));
-  await userEvent.keyboard('t');
-  await expect.poll(() => document.activeElement?.tagName).toBe('TEXTAREA');
+  await add();
   await userEvent.keyboard('sun{Escape}s');
   await expect.poll(() => textTracks(film())[0]!.clips.map(({ name }) => name)).toEqual(['sun', 'sun']);
   expect(document.activeElement).toBe(document.body);

@@ -73,6 +73,8 @@ function alone(event: KeyboardEvent, actions: EditorActions): boolean {
     case 'j': shuttle(-1); return true;
     case 'ArrowLeft': scrubTo(playhead - step); return true;
     case 'ArrowRight': scrubTo(playhead + step); return true;
+    // Of the film's keys as well, or they would move what was pressed last.
+    case 'ArrowUp': case 'ArrowDown': return true;
     case 'Home': seek(0); return true;
     case 'End': seek(lastFrame()); return true;
     case 's': splitAtPlayhead(); return true;

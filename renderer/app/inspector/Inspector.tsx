@@ -5,7 +5,7 @@ import { formatTime } from '../../bridge/formatTime';
 import { clipById, clipEnd, roleOf, seconds } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { transitionAtCut } from '../../model/simple/transitions';
-import { PanelHeader, SegmentedControl } from '../../ui';
+import { PanelHeader, SegmentedControl, walkTo } from '../../ui';
 import { onEditorEvent } from '../editing/events';
 import { previewEdit } from '../player/preview';
 import { useStore } from '../store/useStore';
@@ -55,7 +55,7 @@ const FIRST_CONTROL = ':is(button, select, input, textarea):not(:disabled, [tabi
 
 function Panel({ children }: { children: ReactNode }) {
   const panel = useRef<HTMLElement>(null);
-  useEffect(() => onEditorEvent('vyk:inspect', () => panel.current?.querySelector<HTMLElement>(FIRST_CONTROL)?.focus()), []);
+  useEffect(() => onEditorEvent('vyk:inspect', () => walkTo(panel.current?.querySelector<HTMLElement>(FIRST_CONTROL))), []);
   return <aside ref={panel} className="mv-panel inspector" aria-label={t('Inspector')}>{children}</aside>;
 }
 

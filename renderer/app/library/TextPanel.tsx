@@ -1,12 +1,11 @@
 import { useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { addSticker } from '../../model/simple/titles/simpleSticker';
-import { addText } from '../../model/simple/titles/simpleText';
 import { STICKERS } from '../../model/simple/titles/stickers';
 import type { TextPreset } from '../../model/simple/titles/textPresets';
 import { TEXT_STYLES } from '../../model/simple/titles/textPresets';
 import { PanelHeader, SegmentedControl } from '../../ui';
-import { addGraphicAtPlayhead } from '../editing/commands';
+import { addGraphicAtPlayhead, addTitleAtPlayhead, editWords } from '../editing/commands';
 import { setDragData } from '../editing/dragData';
 import { SpeechCaptionsBox } from '../tools/SpeechCaptionsBox';
 import { FilmPicture } from './FilmPicture';
@@ -42,7 +41,8 @@ const StylePicker = ({ group }: { group: Group }) => (
     <TileList
       label={t('Text styles')} items={TEXT_STYLES.filter((style) => style.group === group)} keyOf={({ id }) => id} tipOf={tipOf}
       onPress={({ id }, event) => {
-        if (!isSecondPress(event)) addGraphicAtPlayhead(t('Add text'), (project, frame) => addText(project, id, frame));
+        if (isSecondPress(event)) editWords();
+        else addTitleAtPlayhead(id);
       }}
       onDrag={({ id }, event) => setDragData(event, 'style', id)}
     >

@@ -10,7 +10,6 @@ import { seqOf } from '../../model/simple/lanes';
 import { itemOf } from '../../model/time/shownClip';
 import { findClip } from '../../model/timeline/lookup';
 import { Button, useDrag } from '../../ui';
-import { keepFilmKeys } from '../editing/keepFilmKeys';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { arrowMovement } from './arrowMovement';
@@ -76,7 +75,7 @@ export function CropBox({ project, clip, width, height }: CropProps) {
     <div className="player-crop">
       <div
         className="player-crop__box" role="group" aria-label={t('Crop box')} tabIndex={0} style={box}
-        onPointerDown={(event) => press(event)} onMouseDown={keepFilmKeys} onKeyDown={moveByKey}
+        onPointerDown={(event) => press(event)} onKeyDown={moveByKey}
       >
         <i /><i /><i /><i />
         {CORNERS.map((corner) => <b key={corner} data-corner={corner} onPointerDown={(event) => press(event, corner)} />)}

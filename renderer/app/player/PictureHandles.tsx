@@ -7,7 +7,6 @@ import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker'
 import { getText, setText } from '../../model/simple/titles/simpleText';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { useDrag } from '../../ui';
-import { keepFilmKeys } from '../editing/keepFilmKeys';
 import { simpleStore } from '../store/simpleStore';
 import { arrowMovement } from './arrowMovement';
 import { titleBox } from './drawnTitles';
@@ -76,7 +75,7 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
   return (
     <div
       className="player-handles" role="group" aria-label={t('Place on the picture, moved by the arrow keys')} tabIndex={0}
-      onPointerDown={move} onMouseDown={keepFilmKeys} onKeyDown={moveByKey}
+      onPointerDown={move} onKeyDown={moveByKey}
       style={{ left: box.x, top: box.y, width: box.w, height: box.h }}
     >
       {[0, 1, 2, 3].map((corner) => <b key={corner} data-corner={corner} onPointerDown={resize} />)}

@@ -6,8 +6,7 @@ import { formatTime } from '../../bridge/formatTime';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
-import { TEXT_FIELD_ID } from '../editing/commands';
-import { sendEditorEvent } from '../editing/events';
+import { editWords } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { CropBar, CropBox } from './CropBox';
@@ -23,8 +22,6 @@ import { TransportBar } from './TransportBar';
 const MARGIN = { across: 24, down: 12 };
 const LEAST = { width: 80, height: 45 };
 const MOST_PIXELS = 1920;
-/** Milliseconds until the inspector has drawn its text field. */
-const FIELD_DELAY = 50;
 
 interface Size {
   width: number;
@@ -116,8 +113,7 @@ function editTitle(): void {
   const clip = project && selection[0] ? findClip(seqOf(project), selection[0]) : undefined;
   const isShown = clip && playhead >= clip.start && playhead < clip.start + clip.duration;
   if (!project || crop || !isShown || !textDoc(project, clip)) return;
-  sendEditorEvent('vyk:tab', 'text');
-  setTimeout(() => document.getElementById(TEXT_FIELD_ID)?.focus(), FIELD_DELAY);
+  editWords();
 }
 
 export interface PlayerProps {

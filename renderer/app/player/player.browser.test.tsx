@@ -11,6 +11,7 @@ import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { findClip } from '../../model/timeline/lookup';
+import { takeKeys, walkTo } from '../../ui';
 import type { Point } from '../../ui/testing';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
@@ -148,9 +149,13 @@ test('a title is picked on the picture, moved and resized', async () => {
 
   // The arrows stay the film's after the mouse, and move the title for whoever came to it by keyboard.
   const { x } = text();
-  expect(document.activeElement).toBe(document.body);
-  document.querySelector<HTMLElement>('.player-handles')!.focus();
+  const heard: string[] = [];
+  const stopListening = takeKeys('application', ({ key }) => heard.push(key) > 0);
+  await userEvent.keyboard('{ArrowRight}');
+  expect([heard, text().x]).toEqual([['ArrowRight'], x]);
+  walkTo(document.querySelector<HTMLElement>('.player-handles'));
   await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}');
+  stopListening();
   expect(text().x).toBeCloseTo(x + 20 / width, 3);
 });
 

@@ -4,7 +4,6 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { LANE_HEAD_WIDTH } from '../editing/commands';
 import { onEditorEvent } from '../editing/events';
-import { keepFilmKeys } from '../editing/keepFilmKeys';
 import { seek } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -74,7 +73,7 @@ export function Ruler({ area, zoom, fps, length, height, children }: PlayheadPro
   return (
     <div
       className="timeline-ruler" role="slider" tabIndex={0} aria-label={t('Playhead')} aria-valuemin={0} aria-valuemax={length}
-      aria-valuenow={playhead} aria-valuetext={formatTime(playhead / fps, true)} onKeyDown={step} onMouseDown={keepFilmKeys}
+      aria-valuenow={playhead} aria-valuetext={formatTime(playhead / fps, true)} onKeyDown={step}
     >
       {children}
       <div className="timeline-playhead" style={{ height, transform: `translateX(${Math.round(x)}px)` }} />

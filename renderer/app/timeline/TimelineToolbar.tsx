@@ -69,7 +69,7 @@ export const TimelineToolbar = memo(({ onVoiceOver }: { onVoiceOver(): void }) =
           label: t('Speed'), icon: 'speed', tip: t('Speed (R)'), keys: 'R', disabled: !hasPicture && !hasSound,
           run: () => sendEditorEvent('vyk:tab', 'speed'),
         },
-        { label: t('Text'), icon: 'text', tip: t('Add text (T)'), keys: 'T', run: addTitleAtPlayhead, marks: { 'data-coach': 'text' } },
+        { label: t('Text'), icon: 'text', tip: t('Add text (T)'), keys: 'T', run: () => addTitleAtPlayhead(), marks: { 'data-coach': 'text' } },
         { label: t('Voice-over'), icon: 'mic', tip: t('Record a voice-over'), run: onVoiceOver },
         'space',
         {

@@ -8,6 +8,7 @@ import { addText } from '../../model/simple/titles/simpleText';
 import { nearestCut, setTransition } from '../../model/simple/transitions';
 import { clipAt, trackById } from '../../model/timeline/lookup';
 import { tellLocked } from '../editing/addToTimeline';
+import { editWords } from '../editing/commands';
 import type { DragData } from '../editing/dragData';
 import { importPaths } from '../editing/importPaths';
 import { simpleStore } from '../store/simpleStore';
@@ -42,7 +43,10 @@ function planTitle(styleId: string, frame: number): Plan {
     label: t('Add text'),
     key: String(frame),
     edit: (project) => { made = addText(project, styleId, frame).id; },
-    after: () => simpleStore.set({ selection: [made], cut: null }),
+    after: () => {
+      simpleStore.set({ selection: [made], cut: null });
+      editWords();
+    },
   };
 }
 
