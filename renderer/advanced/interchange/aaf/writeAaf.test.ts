@@ -122,7 +122,7 @@ test('what AAF can’t carry is told, and marked in the file', () => {
   expect(asMarkers).toEqual([
     'Dissolve at 500 left as a cut (no media beyond the clips)',
     'Dissolve at 400 shortened to 7 frames (not enough media beyond the clips)',
-    'Generated clip: title', 'Frame hold: camera 1.mov', 'Transition: wipe', 'Effects on camera 1.mov: Gaussian Blur', 'Overlapping clip: Late',
+    'Overlapping clip: Late', 'Generated clip: title', 'Frame hold: camera 1.mov', 'Transition: wipe', 'Effects on camera 1.mov: Gaussian Blur',
     'Nested sequence: camera 1.mov', 'Multi-camera clip: Cameras', 'Speed ramp: camera 1.mov', 'Fade: cross-dissolve',
   ]);
   const { sequence: back } = readAaf(project, bytes);

@@ -69,3 +69,31 @@ export function fitTransitions(project: Project, { settings: { timebase } }: Seq
   result.fades = track.transitions.filter((transition) => !joining.has(transition));
   return result;
 }
+
+/** A clip of a track as other programs take it: longer than on the timeline where it lies under transitions. Frames. */
+export interface Segment {
+  clip: Clip;
+  /** Empty frames before the clip. */
+  gap: number;
+  /** The transition from the clip before it. */
+  joint?: { transition: Transition; fit: TransitionFit };
+  /** Its parts beyond the cuts. */
+  before: number;
+  after: number;
+}
+
+/** Clips one after the other. One that begins before another has ended is missing. */
+export function segmentsOf(clips: readonly Clip[], fitted: FittedTransitions['fitted']): Segment[] {
+  const joints = new Map([...fitted].map(([transition, fit]) => [transition.cutAt, { transition, fit }]));
+  const segments: Segment[] = [];
+  let position = 0;
+  for (const clip of clips.toSorted((a, b) => a.start - b.start)) {
+    if (clip.start < position) continue;
+    const last = segments.at(-1);
+    const joint = last && clip.start === position ? joints.get(position) : undefined;
+    if (joint) last!.after = joint.fit.after;
+    segments.push({ clip, gap: clip.start - position, joint, before: joint?.fit.before ?? 0, after: 0 });
+    position = clipEnd(clip);
+  }
+  return segments;
+}

@@ -10,8 +10,8 @@ import { pieceStart } from '../../../../model/time/clipSpeed';
 import { hasSpeedRamp } from '../../../../model/time/speedRamp';
 import { clipEnd } from '../../../../model/timeline/lookup';
 import { effectsLeftBehind, steadyGainDb } from '../../shared/clipLevel';
-import type { FittedTransitions, TransitionFit } from '../../shared/fitTransitions';
-import { fitTransitions } from '../../shared/fitTransitions';
+import type { FittedTransitions, Segment, TransitionFit } from '../../shared/fitTransitions';
+import { fitTransitions, segmentsOf } from '../../shared/fitTransitions';
 import type { AafObject } from '../objects/aafObject';
 import type { AafExport, SlotReference, TrackData } from './aafExport';
 import type { FileItem, MasterMob } from './masterMobs';
@@ -24,13 +24,6 @@ const isPlaying = ({ speed }: Clip, rate: number): boolean => rate === 1 && !spe
 
 /** A marker's text as other programs show it. */
 export const markerText = ({ name, comment }: Marker): string => [name, comment].filter(Boolean).join(': ');
-
-/** A clip with the parts of it that lie under the transitions at its ends, in frames. */
-interface Segment {
-  clip: Clip;
-  before: number;
-  after: number;
-}
 
 /** Writes the tracks of a sequence as segments of its composition. */
 export class TrackWriter {
@@ -47,26 +40,26 @@ export class TrackWriter {
     const data: TrackData = track.kind === 'video' ? 'Picture' : 'Sound';
     const fits = fitTransitions(this.project, this.sequence, track);
     this.noteTransitions(fits);
-    const components: AafObject[] = [];
-    const byCut = new Map([...fits.fitted].map(([transition, fit]) => [transition.cutAt, { transition, fit }]));
-    let position = 0;
-    for (const clip of track.clips.toSorted((a, b) => a.start - b.start)) {
-      if (clip.start < position) {
-        this.file.note(t('Overlapping clip: {name}', { name: this.nameOf(clip) }), clip, slotId);
-        continue;
-      }
-      const joint = clip.start === position ? byCut.get(position) : undefined;
-      if (clip.start > position) components.push(this.file.component('Filler', data, clip.start - position));
-      if (joint) components.push(this.buildAafTransition(joint.transition, data, joint.fit));
-      const segment = { clip, before: joint?.fit.before ?? 0, after: byCut.get(clipEnd(clip))?.fit.after ?? 0 };
-      components.push(this.segmentOf(segment, track, data, slotId));
+    const segments = segmentsOf(track.clips, fits.fitted);
+    const placed = new Set(segments.map(({ clip }) => clip));
+    for (const clip of track.clips) {
+      if (!placed.has(clip)) this.file.note(t('Overlapping clip: {name}', { name: this.nameOf(clip) }), clip, slotId);
+    }
+    const components = segments.flatMap((segment) => {
+      const { clip, gap, joint } = segment;
+      const played = [
+        ...gap > 0 ? [this.file.component('Filler', data, gap)] : [],
+        ...joint ? [this.buildAafTransition(joint.transition, data, joint.fit)] : [],
+        this.segmentOf(segment, track, data, slotId),
+      ];
       for (const marker of clip.markers ?? []) {
         this.file.mark({ ...marker, start: clip.start + marker.start }, markerText(marker), slotId);
       }
-      position = clipEnd(clip);
-    }
+      return played;
+    });
     for (const fade of fits.fades) this.file.note(t('Fade: {name}', { name: fade.effectId }), fade, slotId);
-    return this.file.component('Sequence', data, position).vector('Components', components);
+    const last = segments.at(-1);
+    return this.file.component('Sequence', data, last ? clipEnd(last.clip) : 0).vector('Components', components);
   }
 
   private noteTransitions({ fitted, shortened, dropped }: FittedTransitions): void {
