@@ -52,7 +52,8 @@ async function omfFigures(): Promise<InterchangeFigure[]> {
     const from = startSample % (sound.length - length);
     return sound.slice(from, from + length);
   });
-  const { project, sequence } = filmOf([Array.from({ length: FILES }, (_, i) => ({ itemId: `file ${i}`, start: 30 * i, duration: 30, inPoint: 100 }))]);
+  const clips = Array.from({ length: FILES }, (_, i) => ({ itemId: `file ${i}`, start: 30 * i, duration: 30, inPoint: 100 }));
+  const { project, sequence } = filmOf([clips]);
   for (let i = 0; i < FILES; i++) project.items[`file ${i}`]!.media!.durationSeconds = SECONDS;
   const mixer = mixerHere(read, 1);
   const before = process.memoryUsage().rss;

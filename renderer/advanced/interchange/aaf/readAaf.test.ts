@@ -1,10 +1,13 @@
 import { readFileSync } from 'node:fs';
 import path from 'node:path';
+import { freeze } from 'immer';
 import { expect, test } from 'vitest';
 import { createProject } from '../../../../src/core/model/project';
+import { applyEdit } from '../../../model/store/edit';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';
 import type { Cut } from './fixtures/listing';
 import { clipText, markerText, readListing, transitionText } from './fixtures/listing';
+import type { AafImport } from './readAaf';
 import { AafImportError, readAaf } from './readAaf';
 
 const fixture = (name: string) => readFileSync(path.join(import.meta.dirname, 'fixtures', name));
@@ -38,12 +41,16 @@ test('files are found by their foreign addresses, and what is left out is told o
   expect(read('gains').skipped).toEqual(['Keyframes of Audio Gain were left out']);
 });
 
-test('items that the project has are used again, and new ones lie in its bin with the sequence', () => {
-  const project = createProject();
-  const first = readAaf(project, fixture('gains.aaf'));
-  const second = readAaf(project, fixture('gains.aaf'));
-  expect([first.missing.length, second.missing]).toEqual([2, []]);
-  expect(second.sequence.audioTracks[0]!.clips[0]!.itemId).toBe(first.sequence.audioTracks[0]!.clips[0]!.itemId);
+test('an edit brings in a sequence, with items only for files that the project lacks', () => {
+  let project = freeze(createProject(), true);
+  const imports = [0, 1].map(() => {
+    let result: AafImport | undefined;
+    project = applyEdit(project, (draft) => { result = readAaf(draft, fixture('gains.aaf')); })!;
+    return result!;
+  });
+  expect(imports.map(({ missing }) => missing.length)).toEqual([2, 0]);
+  const [first, second] = imports.map(({ sequence }) => project.sequences[sequence.id]!.audioTracks[0]!.clips[0]!.itemId);
+  expect(first).toBe(second);
   const kinds = project.items[project.rootBinId]!.children!.map((id) => project.items[id]!.kind);
   expect(kinds).toEqual(['media', 'media', 'sequence', 'sequence']);
 });

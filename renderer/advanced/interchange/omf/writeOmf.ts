@@ -60,7 +60,8 @@ interface OmfPlan extends OmfResult {
  * Writes the sound of a sequence, or of its part between In and Out, as an OMF 2.1 file: its tracks with their clips, fades
  * and gains, and the sound itself. Fails before it reads any when that would be too much, and when a file can't be heard.
  */
-export async function writeOmf(project: Project, sequence: Sequence, { company, mixer, sink, signal, onProgress }: OmfRun): Promise<OmfResult> {
+export async function writeOmf(project: Project, sequence: Sequence, run: OmfRun): Promise<OmfResult> {
+  const { company, mixer, sink, signal, onProgress } = run;
   const { parts, sounds, ...result } = planOmf(project, sequence, company);
   const total = sounds.reduce((sum, { source }) => sum + source.length * source.channels, 0);
   let done = 0;

@@ -20,7 +20,13 @@ interface Entry {
 }
 
 const entryOf = (node: CompoundNode): Entry => ({
-  node, isRed: false, left: NOSTREAM, right: NOSTREAM, child: NOSTREAM, start: ENDOFCHAIN, size: node.kind === 'stream' ? node.data.length : 0,
+  node,
+  isRed: false,
+  left: NOSTREAM,
+  right: NOSTREAM,
+  child: NOSTREAM,
+  start: ENDOFCHAIN,
+  size: node.kind === 'stream' ? node.data.length : 0,
 });
 
 const sectorsFor = (bytes: number): number => Math.ceil(bytes / SECTOR_SIZE);
@@ -119,14 +125,18 @@ class Content {
     const [fatCount, difatCount] = this.tableSectors();
     const fat = { start: this.next, count: fatCount };
     const difat = { start: fat.start + fatCount, count: difatCount };
-    const table = chainTable(this.blocks, fatCount).fill(FATSECT, fat.start, difat.start).fill(DIFSECT, difat.start, difat.start + difatCount);
+    const table = chainTable(this.blocks, fatCount)
+      .fill(FATSECT, fat.start, difat.start)
+      .fill(DIFSECT, difat.start, difat.start + difatCount);
     const file = new Uint8Array(SECTOR_SIZE * (1 + difat.start + difatCount));
-    for (const { start, bytes } of [...this.blocks, { start: fat.start, bytes: bytesOf(table) }]) file.set(bytes, SECTOR_SIZE * (start + 1));
+    const put = (sector: number, bytes: Uint8Array) => file.set(bytes, SECTOR_SIZE * (sector + 1));
+    for (const { start, bytes } of this.blocks) put(start, bytes);
+    put(fat.start, bytesOf(table));
     for (let i = 0; i < difatCount; i++) {
       const first = headerDifatEntries + i * (WORDS_PER_SECTOR - 1);
       const places = fatPlaces(fat, first, WORDS_PER_SECTOR);
       places[WORDS_PER_SECTOR - 1] = i + 1 < difatCount ? difat.start + i + 1 : ENDOFCHAIN;
-      file.set(bytesOf(places), SECTOR_SIZE * (difat.start + i + 1));
+      put(difat.start + i, bytesOf(places));
     }
     return { file, fat, difat };
   }

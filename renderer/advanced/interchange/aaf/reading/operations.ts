@@ -11,6 +11,7 @@ import { indirectOf, objectOf, textOf } from './values';
 const DEEPEST = 8;
 /** dB of a clip that is silent. */
 const SILENCE = -96;
+const SPEEDS: readonly string[] = [aafDefinitions.VideoSpeedControl.auid, aafDefinitions.AudioSpeedControl.auid];
 
 /** What is left when the effects around a segment are taken off, and what they did to it. */
 export interface Unwrapped {
@@ -42,7 +43,7 @@ export function unwrapped(content: AafContent, component: AafObject, note: (text
       const gain = steadyValue(parameterOf(group, 'Amplitude'));
       if (gain !== undefined) result.gainDb += gain > 0 ? gainToDb(gain) : SILENCE;
       noteMoving(group, name, note);
-    } else if ([aafDefinitions.VideoSpeedControl.auid, aafDefinitions.AudioSpeedControl.auid].includes(auid) || /speed|motion/i.test(name)) {
+    } else if (SPEEDS.includes(auid) || /speed|motion/i.test(name)) {
       result.speed = steadyValue(parameterOf(group, 'SpeedRatio')) || result.speed;
       noteMoving(group, name, note);
     } else {

@@ -62,7 +62,8 @@ export function readSlot(content: AafContent, slot: AafObject, rate: Rational, n
     last = undefined;
     if (isA(inner, 'SourceClip') && bytesOf(inner, 'SourceID')?.some(Boolean)) {
       const file = content.fileOf(inner, rate);
-      if (file) last = { file, from: position, to: position + length, start: position + underTransition, end: position + length, speed, gainDb };
+      const end = position + length;
+      if (file) last = { file, from: position, to: end, start: position + underTransition, end, speed, gainDb };
       else note(t('A clip whose media could not be found was left out'));
     }
     if (last) result.clips.push(last);

@@ -110,7 +110,8 @@ export class TrackWriter {
 
   private leftOut(clip: Clip, name: string): string {
     if (clip.multicam) return t('Multi-camera clip: {name}', { name });
-    return nestedSequenceOf(this.project, clip) === undefined ? t('Generated clip: {name}', { name }) : t('Nested sequence: {name}', { name });
+    const isGenerated = nestedSequenceOf(this.project, clip) === undefined;
+    return isGenerated ? t('Generated clip: {name}', { name }) : t('Nested sequence: {name}', { name });
   }
 
   private noteSimplified(clip: Clip, name: string, slotId: number): void {
