@@ -126,6 +126,11 @@ export class DesktopShell {
     return window;
   }
 
+  /** The browser that draws the windows, such as "Chrome/142.0.7444.59"; empty while there is none. */
+  async browserVersion(): Promise<string> {
+    return String((await this.pipe?.send('Browser.getVersion'))?.product ?? '');
+  }
+
   /** Keeps another program's dialog above a window, which takes no input until the answered function is called. */
   attachDialog(window: ShellWindow, pid: number): () => void {
     void this.hints.then(async (hints) => {

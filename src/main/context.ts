@@ -15,6 +15,8 @@ export interface EditorWindow {
   setFullScreen(full: boolean): Promise<void>;
   isFullScreen(): Promise<boolean>;
   setTitle(title: string): Promise<void>;
+  /** Closes the window without another question: the person has answered it. */
+  close(): Promise<void>;
 }
 
 /** The small window with the elapsed time, Pause and Stop, which stays above all others. */
@@ -58,6 +60,8 @@ export interface Folders {
 export interface MainContext {
   name: string;
   version: string;
+  /** The engine that draws the window, with its version. */
+  browserVersion(): Promise<string>;
   folders: Folders;
   settings: SettingsStore<AppSettings>;
   /** The folder of the user's projects, voice-overs and recordings: the chosen one or the default. May not exist. */

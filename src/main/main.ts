@@ -91,6 +91,7 @@ const desktop = createDesktop((pid) => windows.attachDialog(pid));
 const context: MainContext = {
   name: NAME,
   version: VERSION,
+  browserVersion: () => shell.browserVersion(),
   folders: { ...userFolders(), userData, logs, resources: RESOURCES },
   settings,
   projectFolder: () => settings.get().projectDir ?? path.join(context.folders.videos, NAME),

@@ -74,6 +74,7 @@ export class Windows {
     setFullScreen: async (full) => this.editorWindow?.setFullScreen(full),
     isFullScreen: async () => await this.editorWindow?.isFullScreen() ?? false,
     setTitle: async (title) => this.editorWindow?.setTitle(title),
+    close: async () => this.editorWindow?.close({ force: true }),
   };
 
   readonly recordingControl: RecordingControl = {

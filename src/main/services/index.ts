@@ -2,6 +2,7 @@ import { existsSync } from 'node:fs';
 import path from 'node:path';
 import { useMediaToolsIn } from '../../../packages/app-core/media/tools';
 import type { MainContext, Services } from '../context';
+import { createHost } from '../host';
 import { ExportFiles, removeIntermediates } from './exportFiles';
 import { exportListServices } from './exportList';
 import { fileDialogServices } from './fileDialogs';
@@ -32,6 +33,7 @@ export function createServices(context: MainContext): Services {
   // After a crash.
   void removeIntermediates(context.folders.userData).catch((error: unknown) => console.error(error));
   const library = new Library(context);
+  const host = createHost(context);
   // Tests and measurements attach to the program, and this would disturb them.
   if (process.env.MOVRI_DEVTOOLS !== '1') setTimeout(() => void library.prepare(), PREPARE_LIBRARY_MS).unref();
   return {
@@ -43,11 +45,12 @@ export function createServices(context: MainContext): Services {
       ...fileServices(context),
       ...fileDialogServices(context),
       ...fontServices(),
+      ...host.handlers,
       ...library.handlers,
       ...helper.handlers,
       ...recording.handlers,
     },
-    isBusy: async () => exportFiles.anyOpen || recording.isActive,
+    isBusy: async () => exportFiles.anyOpen || recording.isActive || !host.isIdle(),
     dispose: async () => {
       await Promise.all([exportFiles.discardAll(), helper.stop()]);
       await removeIntermediates(context.folders.userData);

@@ -13,6 +13,7 @@ export class TestContext implements MainContext {
   readonly root = mkdtempSync(path.join(tmpdir(), 'movri-services-'));
   readonly name = 'Movri Video Editor';
   readonly version = '1.0.0';
+  readonly browserVersion = () => Promise.resolve('Chrome/142.0');
   readonly folders = {
     userData: this.at('data'), logs: this.at('data/logs'), home: this.root, documents: this.at('Documents'), videos: this.at('Videos'),
     temporary: this.at('tmp'), resources: this.at('resources'),
@@ -50,6 +51,7 @@ export class TestContext implements MainContext {
     send: (event: string, payload?: unknown) => void this.heard.push([event, payload]),
     minimize: this.note('minimize'), show: this.note('show'), toggleMaximized: this.note('toggleMaximized'),
     setFullScreen: this.note('setFullScreen'), isFullScreen: () => Promise.resolve(false), setTitle: this.note('setTitle'),
+    close: this.note('close'),
   };
   readonly recordingControl = {
     open: (corner?: readonly [number, number]) => {
@@ -73,9 +75,10 @@ export class TestContext implements MainContext {
         this.heard.push(options);
         return Promise.resolve(this.chosen.shift() ?? null);
       },
-      message: ({ message }: MessageOptions) => {
+      message: ({ message, cancelId = 0 }: MessageOptions) => {
         this.heard.push(['message', message]);
-        return Promise.resolve(0);
+        // As if it were dismissed.
+        return Promise.resolve(cancelId);
       },
     },
     openPath: this.note('opens'),

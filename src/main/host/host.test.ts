@@ -1,0 +1,101 @@
+import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import path from 'node:path';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { defaultPreferences } from '../../core/project/preferences';
+import { TestContext } from '../services/testContext';
+import { HostRequests } from './hostRequests';
+import { createHost } from './index';
+
+let context: TestContext;
+let host: ReturnType<typeof createHost>;
+const ask = (name: string, ...args: unknown[]) => Promise.resolve(host.handlers[`sx:${name}`]!(args));
+
+beforeEach(() => {
+  context = new TestContext();
+  host = createHost(context);
+});
+afterEach(() => {
+  vi.useRealTimers();
+  context.dispose();
+});
+
+const autosaves = () => readdirSync(context.at('data/autosave-advanced')).sort();
+
+test('a film keeps as many automatic saves as were asked for, and none of another film are touched', async () => {
+  vi.useFakeTimers({ now: Date.UTC(2026, 0, 2, 3, 4, 5), toFake: ['Date'] });
+  const other = await ask('project.autosave', 'Film-2', 'other', 5);
+  for (let n = 0; n < 7; n++) {
+    vi.advanceTimersByTime(1000);
+    await ask('project.autosave', 'Film', `text ${n}`, n < 6 ? 20 : 3);
+  }
+  expect(autosaves()).toEqual([
+    'Film-2-2026-01-02T03-04-05-01.corvel', 'Film-2026-01-02T03-04-10-05.corvel', 'Film-2026-01-02T03-04-11-06.corvel',
+    'Film-2026-01-02T03-04-12-07.corvel',
+  ]);
+  const [newest] = await ask('project.listAutosaves', 'Film') as string[];
+  expect([readFileSync(newest!, 'utf8'), await ask('project.listAutosaves', 'Film-2')]).toEqual(['text 6', [other]]);
+});
+
+test('names that no file could have make automatic saves all the same', async () => {
+  for (const name of ['a/b: c', 'Фильм', '长'.repeat(300)]) {
+    const file = String(await ask('project.autosave', name, 'text', 20));
+    expect([path.dirname(file), await ask('project.listAutosaves', name)]).toEqual([context.at('data/autosave-advanced'), [file]]);
+  }
+  expect(autosaves()[0]).toMatch(/^a_b_ c-/);
+});
+
+test.each<[file: string, stored: string, request: string, answer: unknown]>([
+  ['recents-advanced.json', '{}', 'project.recents', []],
+  ['recents-advanced.json', '[null, {"path": 5}, {"path": "/a", "name": "a", "openedAt": 1, "sequenceCount": 2}]', 'project.recents', [
+    { path: '/a', name: 'a', openedAt: 1, sequenceCount: 2 },
+  ]],
+  ['shortcuts.json', '{}', 'shortcuts.load', null],
+  ['shortcuts.json', '{"bindings": [{"keys": "A"}]}', 'shortcuts.load', null],
+  ['shortcuts.json', '{"bindings": [], "later": 1}', 'shortcuts.load', { bindings: [], later: 1 }],
+  ['shortcuts.json', '{"bindi', 'shortcuts.load', null],
+])('%s holding %s answers %s with what can be used', async (file, stored, request, answer) => {
+  writeFileSync(context.at(`data/${file}`), stored);
+  expect(await ask(request)).toEqual(answer);
+});
+
+test('preferences are completed, and pages of the wrong shape count as absent', async () => {
+  const defaults = defaultPreferences(context.at('data/Scratch'));
+  writeFileSync(context.at('data/preferences.json'), '{"autoSave": null, "general": [1], "trim": {"largeTrimOffsetFrames": 9}}');
+  expect(await ask('prefs.load')).toEqual({ ...defaults, trim: { ...defaults.trim, largeTrimOffsetFrames: 9 } });
+  expect([await ask('prefs.reset'), await ask('prefs.load')]).toEqual([defaults, defaults]);
+});
+
+test('a copy is written whole, with its folder; other paths than absolute ones are refused', async () => {
+  await ask('project.write', context.at('new/folder/Copy.corvel'), 'text');
+  expect(await ask('project.read', context.at('new/folder/Copy.corvel'))).toBe('text');
+  for (const request of ['project.read', 'project.write', 'shell.openPath', 'shell.showItemInFolder']) {
+    await expect(ask(request, 'Copy.corvel')).rejects.toThrow('not an absolute path');
+  }
+});
+
+test('dialogs begin at a name among the projects, and dismissing one presses its last button', async () => {
+  await ask('dialog.save', { title: 'Save', defaultPath: 'Day 1/2.corvel', filters: [{ name: 'Projects', extensions: ['corvel'] }] });
+  expect(context.heard).toMatchObject([{ start: path.join(context.projectFolder(), 'Day 1_2.corvel'), filters: [{ extensions: ['corvel'] }] }]);
+  expect([await ask('dialog.message', { message: 'Save?', buttons: ['Save', 'No', 'Cancel'] }), await ask('dialog.message', { message: 'Well' })])
+    .toEqual([2, 0]);
+});
+
+test('a request under way keeps the host busy, also one that fails', async () => {
+  const asking = ask('project.read', context.at('gone'));
+  expect(host.isIdle()).toBe(false);
+  await expect(asking).rejects.toThrow('ENOENT');
+  expect(host.isIdle()).toBe(true);
+});
+
+test('while an update is prepared no new work begins, and the rest goes on', async () => {
+  const requests = new HostRequests({ closing: true }).handlers({ 'media.writeFile': () => 'written', 'media.readFile': () => 'read' });
+  await expect(requests['sx:media.writeFile']!([])).rejects.toThrow('The update is being prepared');
+  expect(await requests['sx:media.readFile']!([])).toBe('read');
+});
+
+test('the editor learns where it runs', async () => {
+  const info = await ask('info');
+  expect(info).toMatchObject({ engine: 'Chrome/142.0', runtime: process.versions.node, paths: { scratch: context.at('data/Scratch') } });
+  expect((info as { memoryBytes: number }).memoryBytes).toBeGreaterThan(2 ** 28);
+  expect((info as { ffmpeg: { encoders: string[] } }).ffmpeg.encoders).toContain('aac');
+});

@@ -1,0 +1,40 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { RequestHandlers } from '../requests';
+import { isAbsolutePath, listOf } from '../services/checks';
+
+/** Answers one request of the advanced editor. Its arguments come from the window and are checked here. */
+export type HostService = (...args: unknown[]) => unknown;
+
+/** What must not begin while an update is prepared. */
+const WRITING: ReadonlySet<string> = new Set(['exports.start', 'media.transcode', 'media.exportStill', 'media.writeFile', 'media.appendFile']);
+
+export function absolutePath(value: unknown): string {
+  if (!isAbsolutePath(value)) throw new Error('not an absolute path');
+  return value;
+}
+
+/** The road of the advanced editor's requests, which knows how many are being answered. */
+export class HostRequests {
+  private active = 0;
+
+  constructor(private readonly activity: { readonly closing: boolean }) {}
+
+  get isIdle(): boolean {
+    return this.active === 0;
+  }
+
+  /** Services by group and name, such as "project.read", as requests that take their arguments as a list. */
+  handlers(services: Readonly<Record<string, HostService>>): RequestHandlers {
+    return Object.fromEntries(Object.entries(services).map(([name, service]) => [`sx:${name}`, (payload) => this.answer(name, service, payload)]));
+  }
+
+  private async answer(name: string, service: HostService, payload: unknown): Promise<unknown> {
+    if (this.activity.closing && WRITING.has(name)) throw new Error(t('The update is being prepared. Try again after restarting.'));
+    this.active++;
+    try {
+      return await service(...listOf(payload));
+    } finally {
+      this.active--;
+    }
+  }
+}

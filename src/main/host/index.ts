@@ -1,0 +1,23 @@
+import type { MainContext } from '../context';
+import type { RequestHandlers } from '../requests';
+import { dialogServices } from './dialogs';
+import { HostRequests } from './hostRequests';
+import { infoServices } from './info';
+import { preferenceServices } from './preferences';
+import { projectFileServices } from './projectFiles';
+import { windowServices } from './window';
+
+/** What the main process does for the advanced editor, one file a group. */
+export function createHost(context: MainContext): { handlers: RequestHandlers; isIdle(): boolean } {
+  const requests = new HostRequests(context.activity);
+  return {
+    handlers: requests.handlers({
+      ...infoServices(context),
+      ...dialogServices(context),
+      ...projectFileServices(context),
+      ...preferenceServices(context),
+      ...windowServices(context),
+    }),
+    isIdle: () => requests.isIdle,
+  };
+}

@@ -1,0 +1,38 @@
+import path from 'node:path';
+import { defaultPreferences, mergePreferences } from '../../core/project/preferences';
+import type { MainContext } from '../context';
+import { fieldsOf } from '../services/checks';
+import type { HostService } from './hostRequests';
+import { scratchFolder } from './info';
+import { StoredJson } from './storedJson';
+
+/** The advanced editor's preferences and key bindings. Stored ones of the wrong shape count as absent. */
+export function preferenceServices(context: MainContext): Record<string, HostService> {
+  const preferences = new StoredJson(path.join(context.folders.userData, 'preferences.json'));
+  const shortcuts = new StoredJson(path.join(context.folders.userData, 'shortcuts.json'));
+  return {
+    'prefs.load': async () => mergePreferences(sound(await preferences.read()), await scratchFolder(context)),
+    'prefs.save': (given) => preferences.write(fieldsOf(given)),
+    'prefs.reset': async () => {
+      const defaults = defaultPreferences(await scratchFolder(context));
+      await preferences.write(defaults);
+      return defaults;
+    },
+    'shortcuts.load': async () => {
+      const layout = await shortcuts.read();
+      return isKeyboardLayout(layout) ? layout : null;
+    },
+    'shortcuts.save': (layout) => {
+      if (!isKeyboardLayout(layout)) throw new Error('not a keyboard layout');
+      return shortcuts.write(layout);
+    },
+  };
+}
+
+const isKeyboardLayout = (value: unknown) => {
+  const { bindings } = fieldsOf(value);
+  return Array.isArray(bindings) && bindings.map(fieldsOf).every(({ commandId, keys }) => typeof commandId === 'string' && typeof keys === 'string');
+};
+
+/** The pages that are records, as every page is. */
+const sound = (stored: unknown) => Object.fromEntries(Object.entries(fieldsOf(stored)).filter(([, page]) => fieldsOf(page) === page));

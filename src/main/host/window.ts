@@ -1,0 +1,28 @@
+import type { MainContext } from '../context';
+import { textOf } from '../services/checks';
+import type { HostService } from './hostRequests';
+import { absolutePath } from './hostRequests';
+
+export function windowServices({ editor, desktop }: MainContext): Record<string, HostService> {
+  return {
+    'window.minimize': () => editor.minimize(),
+    'window.maximize': () => editor.toggleMaximized(),
+    'window.setFullScreen': (full) => editor.setFullScreen(full === true),
+    'window.isFullScreen': () => editor.isFullScreen(),
+    'window.setTitle': (title) => editor.setTitle(textOf(title)),
+    // Desktops here have no mark for unsaved documents: the title carries it.
+    'window.setDocumentEdited': () => undefined,
+    'window.allowClose': () => editor.close(),
+    'shell.openPath': async (file) => {
+      const target = absolutePath(file);
+      try {
+        await desktop.openPath(target);
+        return '';
+      } catch (error) {
+        return error instanceof Error ? error.message : String(error);
+      }
+    },
+    'shell.showItemInFolder': (file) => desktop.showInFolder(absolutePath(file)),
+    'shell.openExternal': (address) => desktop.openExternal(textOf(address)),
+  };
+}
