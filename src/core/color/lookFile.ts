@@ -1,3 +1,4 @@
+import { escapeXml } from '../text/xml';
 import type { CubeLut } from './cubeLut';
 import { formatCubeLut, parseCubeLut } from './cubeLut';
 import type { Rgb } from './looks';
@@ -12,9 +13,6 @@ export interface ColorDecision {
 
 export const neutralColorDecision = (): ColorDecision =>
   ({ slope: [1, 1, 1], offset: [0, 0, 0], power: [1, 1, 1], saturation: 1 });
-
-const escapeXml = (text: string) =>
-  text.replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;');
 
 /** The XML text of a look file: a colour decision, and a colour table when one is given. */
 export function formatLookFile(description: string, decision: ColorDecision, lut?: CubeLut): string {
