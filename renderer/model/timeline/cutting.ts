@@ -9,10 +9,10 @@ import { clipAt, clipEnd } from './lookup';
 import { switchesFrom } from './multicamAngles';
 import { forReading } from './reading';
 
-const byStart = (a: { start: number }, b: { start: number }): number => a.start - b.start;
+export const byStart = (a: { start: number }, b: { start: number }): number => a.start - b.start;
 
 /** Sorts only what is out of order: sorting a draft costs milliseconds. */
-function sortByStart(items: { start: number }[]): void {
+export function sortByStart(items: { start: number }[]): void {
   const plain = forReading(items);
   if (plain.some((item, i) => i > 0 && plain[i - 1]!.start > item.start)) items.sort(byStart);
 }

@@ -5,7 +5,7 @@ import { createProject } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import {
-  activeSequence, addSequence, adjustProject, captionStyleFor, currentProject, mutate, previewEdit, projectCheckpoint, redo, replaceProject,
+  activeSequence, addSequence, adjustProject, currentProject, mutate, previewEdit, projectCheckpoint, redo, replaceProject,
   setPlayhead, shownProject, touchProject, undo,
 } from './edits';
 import { selectClips } from './selection';
@@ -176,6 +176,4 @@ test('a new sequence is one step, active, and the last item of the root bin', ()
   const { project, history, dirty } = getState();
   expect([project.activeSequenceId, history.undoLabel, dirty]).toEqual([sequence.id, 'New Sequence', true]);
   expect(project.items[project.rootBinId]!.children!.at(-1)).toBe(`item_${sequence.id}`);
-  mutate('Captions', (draft) => { expect(captionStyleFor(draft)).toBe(captionStyleFor(draft)); });
-  expect(Object.values(getState().project.captionStyles)).toHaveLength(1);
 });

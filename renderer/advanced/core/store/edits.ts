@@ -1,7 +1,5 @@
 import { freeze } from 'immer';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { CaptionStyle } from '../../../../src/core/model/captions';
-import { createCaptionStyle } from '../../../../src/core/model/captions';
 import { reserveIds } from '../../../../src/core/model/ids';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence, SequenceSettings } from '../../../../src/core/model/sequence';
@@ -165,13 +163,4 @@ export function addSequence(
     });
   });
   return sequence;
-}
-
-/** The look of new captions. Within an edit: a project without one gets one. */
-export function captionStyleFor(project: Project): CaptionStyle {
-  const [first] = Object.values(project.captionStyles);
-  if (first) return first;
-  const style = createCaptionStyle();
-  project.captionStyles[style.id] = style;
-  return style;
 }
