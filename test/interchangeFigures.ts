@@ -1,11 +1,14 @@
 import { aafIdentification, writeAaf } from '../renderer/advanced/interchange/aaf/writeAaf';
 import { readAaf } from '../renderer/advanced/interchange/aaf/readAaf';
+import { captionFileFormats, readCaptions, writeCaptions } from '../renderer/advanced/interchange/captions/captionFormats';
 import { writeOmf } from '../renderer/advanced/interchange/omf/writeOmf';
 import { filmOf, mixerHere } from '../renderer/audio/testing/films';
 import { noise } from '../renderer/audio/testing/signals';
 import type { ReadSound } from '../renderer/audio/types';
 import { longFilm } from '../renderer/bench/longFilm';
+import type { CaptionCue } from '../src/core/model/captions';
 import { createProject } from '../src/core/model/project';
+import { rational } from '../src/core/time/rational';
 
 const RUNS = 7;
 /** Of each file that travels in the OMF. */
@@ -69,5 +72,18 @@ async function omfFigures(): Promise<InterchangeFigure[]> {
   ];
 }
 
-/** How fast cuts go to other programs and come back, and what that takes. */
-export const interchangeFigures = async (): Promise<InterchangeFigure[]> => [...aafFigures(), ...await omfFigures()];
+function captionFigures(): InterchangeFigure[] {
+  const timebase = rational(30_000, 1001);
+  const cues = Array.from({ length: 10_000 }, (_, i): CaptionCue =>
+    ({ id: `cue ${i}`, start: i * 60, duration: 50, text: `Number ${i} is “short” & sweet,\nsaid the café owner.` }));
+  return captionFileFormats.flatMap(({ id, label }) => {
+    const text = writeCaptions(cues, id, timebase) ?? '';
+    return [
+      { name: `write 10,000 captions as ${label}`, ms: middleOf(() => writeCaptions(cues, id, timebase)), limit: 500 },
+      { name: 'read them back', ms: middleOf(() => readCaptions(text, id, timebase)), limit: 500 },
+    ];
+  });
+}
+
+/** How fast cuts and captions go to other programs and come back, and what that takes. */
+export const interchangeFigures = async (): Promise<InterchangeFigure[]> => [...aafFigures(), ...await omfFigures(), ...captionFigures()];

@@ -1,0 +1,172 @@
+import fc from 'fast-check';
+import { expect, test } from 'vitest';
+import type { CaptionCue } from '../../../../src/core/model/captions';
+import { createCaptionStyle } from '../../../../src/core/model/captions';
+import { rational } from '../../../../src/core/time/rational';
+import { captionFileFormats, detectCaptionFormat, readCaptions, writeCaptions } from './captionFormats';
+import { sccCaptionWords, sccOddParity } from './line21';
+import { readCaptionFile } from './readCaptionFile';
+import { parseCueTimestamp, srtTimestamp } from './subRip';
+
+const PAL = rational(25);
+const NTSC = rational(30_000, 1001);
+const cue = (start: number, end: number, text: string, more: Partial<CaptionCue> = {}): CaptionCue =>
+  ({ id: '', start, duration: end - start, text, ...more });
+const read = (text: string, format: string, rate = PAL) => readCaptions(text, format, rate)!.map((found) => ({ ...found, id: '' }));
+
+test.each([
+  ['/a.b/talk.SRT', 'WEBVTT', 'srt'], ['talk.dfxp', '', 'smpte-tt'], ['talk.xml', '', 'smpte-tt'],
+  ['/a.b/captions', 'WEBVTT', 'vtt'], ['captions', 'Scenarist_SCC V1.0', 'scc'], ['captions', '…MacCaption_MCC V1.0', 'mcc'],
+  ['captions.txt', '<tt:tt>', 'smpte-tt'], ['captions.txt', '1', 'srt'],
+])('%s that begins %j is %s', (path, text, format) => expect(detectCaptionFormat(path, text)).toBe(format));
+
+test.each([
+  [0.0005, '00:00:00,001'], [3600, '01:00:00,000'], [360_000, '100:00:00,000'],
+])('%d s are written %s', (seconds, text) => expect(srtTimestamp(seconds)).toBe(text));
+
+test.each([
+  ['00:00:01,5', 1.005], ['01:02:03.250', 3723.25], [' 02:03.250 ', 123.25], ['00:00:04', 4], ['00:00:01.500000', 1.5], ['soon', 0],
+])('%s is %d s', (text, seconds) => expect(parseCueTimestamp(text)).toBe(seconds));
+
+const rule = '/'.repeat(83);
+
+test.each([
+  ['srt', '1\n00:00:01,000 --> 00:00:03,000\nHello\nWorld\n\n2\n00:00:04,000 --> 00:00:05,000\nTom & Ann\n', ''],
+  ['vtt', 'WEBVTT\n\n00:00:01.000 --> 00:00:03.000 align:end position:0% line:90%\nHello\nWorld\n\n'
+    + '00:00:04.000 --> 00:00:05.000\nTom &amp; Ann\n', 'WEBVTT\n\n'],
+  ['scc', 'Scenarist_SCC V1.0\n\n00:00:01:00\t9420 94ae 9452 c845 4c4c 4f20 574f 524c c480 942f\n\n00:00:03:00\t942c 942c\n\n'
+    + '00:00:04:00\t9420 94ae 9452 544f cd20 2620 c1ce ce80 942f\n\n00:00:05:00\t942c 942c\n', 'Scenarist_SCC V1.0\n'],
+  ['mcc', `File Format=MacCaption_MCC V1.0\n\n${rule}\n// Movri Video Editor caption export\n${rule}\n\nTime Code Rate=25\n\n`
+    + '00:00:01:00\t942094ae9452c8454c4c4f20574f524cc480942f\n00:00:04:00\t942094ae9452544fcd202620c1cece80942f\n',
+  `File Format=MacCaption_MCC V1.0\n\n${rule}\n// Movri Video Editor caption export\n${rule}\n\nTime Code Rate=25\n\n`],
+  ['stl', '0001 , 00:00:01:00 , 00:00:03:00 , Hello | World\n0002 , 00:00:04:00 , 00:00:05:00 , Tom & Ann', ''],
+])('captions are written in order as %s', (format, text, empty) => {
+  const cues = [cue(100, 125, 'Tom & Ann'), cue(25, 75, 'Hello\nWorld', { align: 'right', x: 0, y: 0.9 })];
+  expect(writeCaptions(cues, format, PAL)).toBe(text);
+  expect(writeCaptions([], format, PAL)).toBe(empty);
+});
+
+test('Timed Text describes the style and the rate', () => {
+  const style = { ...createCaptionStyle(), fontFamily: 'Say "A" & B' };
+  expect(writeCaptions([cue(30, 90, 'a < b\nc', { align: 'left' })], 'smpte-tt', NTSC, style)).toBe(`<?xml version="1.0" encoding="UTF-8"?>
+<tt xmlns="http://www.w3.org/ns/ttml" xmlns:tts="http://www.w3.org/ns/ttml#styling"
+    xmlns:ttp="http://www.w3.org/ns/ttml#parameter" ttp:frameRate="30" ttp:frameRateMultiplier="1000 1001" ttp:timeBase="smpte" xml:lang="en">
+  <head>
+    <styling>
+      <style xml:id="base" tts:fontFamily="Say &quot;A&quot; &amp; B" tts:fontSize="42px"
+             tts:color="#ffffff" tts:backgroundColor="#000000"
+             tts:textAlign="center"/>
+    </styling>
+  </head>
+  <body>
+    <div style="base">
+      <p begin="00:00:01:00" end="00:00:03:00" tts:textAlign="left">a &lt; b<br/>c</p>
+    </div>
+  </body>
+</tt>
+`);
+  expect(writeCaptions([], 'smpte-tt', PAL)).toContain(`
+    xmlns:ttp="http://www.w3.org/ns/ttml#parameter" ttp:frameRate="25" ttp:timeBase="smpte" xml:lang="en">
+  <head>
+    <styling>
+      <style xml:id="base" tts:fontFamily="sansSerif" tts:fontSize="42px"
+             tts:color="#ffffff" tts:backgroundColor="transparent"
+             tts:textAlign="center"/>
+    </styling>
+  </head>
+  <body>
+    <div style="base">
+
+    </div>
+`);
+});
+
+test.each([
+  [0x14, 0x94], [0x20, 0x20], [0x2e, 0xae], [0x80, 0x80], [0x48, 0xc8], [0x49, 0x49],
+])('%i has the byte %i', (code, byte) => expect(sccOddParity(code)).toBe(byte));
+
+test.each([
+  ['Hi', '9452 c849'], ['Hey', '9452 c845 d980'], ['→a→', '9452 20c1 2080'], ['a→', '9452 c180'], ['Žŕ', '9452 da52'], ['e\u0301', '9452 4580 92a1 92a1'],
+  ['x'.repeat(40), `94d0${' 5858'.repeat(16)}`],
+])('%s is sent as %s', (text, words) => expect(sccCaptionWords(text).join(' ')).toBe(`9420 94ae ${words} 942f`));
+
+test.each<[string, string, CaptionCue[]]>([
+  ['no blank line at the end', '1\r\n00:00:01,000 --> 00:00:03,000\r\nHello\r\n  World', [cue(25, 75, 'Hello\n  World')]],
+  ['nothing between two cues', '1\n00:00:01,000 --> 00:00:03,000\nHello\n2\n00:00:04,000 --> 00:00:05,000\n3 --> 4',
+    [cue(25, 75, 'Hello'), cue(100, 125, '3 --> 4')]],
+  ['an end before its start', '00:00:03,000 --> 00:00:01,000\nHello\n \nnot timed', [cue(75, 76, 'Hello')]],
+])('SubRip with %s is read', (_, text, cues) => expect(read(text, 'srt')).toEqual(cues));
+
+test.each<[string, Partial<CaptionCue>]>([
+  ['align:right position:50.5%,line-left line:-10%', { align: 'right', x: 0.505, y: -0.1 }],
+  ['align:middle line:3', {}],
+  ['align:start', { align: 'left' }],
+])('WebVTT settings %s', (settings, place) => {
+  expect(read(`WEBVTT - Talk\nKind: captions\n\nNOTE &\nnothing\n\nSTYLE\n::cue {}\n\nintro\n00:01.000 --> 00:02.000 ${settings}\n<v Ann>a &lt;3 &amp;lt; &copy;`, 'vtt'))
+    .toEqual([cue(25, 50, '<v Ann>a <3 &lt; &copy;', place)]);
+});
+
+test.each<[string, string, number, number]>([
+  ['begin="00:00:01:00" end="00:00:03:00"', '', 25, 75],
+  ['begin="1.5s" end="3s"', '', 38, 75],
+  ['begin="00:00:01.500" end="00:00:03"', '', 38, 75],
+  ['begin="00:00:01:15" end="00:00:03:00"', 'ttp:frameRate="30"', 38, 75],
+  ['begin="00:01:00:02" dur="1s"', 'ttp:frameRate="30" ttp:frameRateMultiplier="1000 1001" ttp:timeBase="smpte" ttp:dropMode="dropNTSC"', 1502, 1527],
+  ['begin="00:01:00;02" end="00:01:01;02"', 'ttp:frameRate="30" ttp:frameRateMultiplier="1000 1001"', 1502, 1527],
+  ['begin="1s"', '', 25, 75],
+])('Timed Text %s %s', (times, root, from, to) => {
+  expect(read(`<tt ${root}><p ${times}><![CDATA[<a> & b]]><br/>c`, 'smpte-tt')).toEqual([cue(from, to, '<a> & b\nc')]);
+});
+
+test.each([
+  ['ttp:frameRate="30" ttp:frameRateMultiplier="1000 1001"'], ['ttp:frameRate="30"'], [''],
+])('an hour of timecode stays the hour that was written: %s', (rate) => {
+  const text = writeCaptions([cue(108_000, 108_030, 'a')], 'smpte-tt', NTSC)!.replace(/ttp:frameRate=.*1001"/, rate);
+  expect(read(text, 'smpte-tt', NTSC)).toEqual([cue(108_000, 108_030, 'a')]);
+});
+
+test('subtitle lists have numbers or none', () => {
+  const text = '//Font = Arial\r\n$Bold = FALSE\r\n00:00:01:00,00:00:03:00,Hello, you|World\r\n0002 , 00:00:04:00 , 00:00:05:00 , Bye';
+  expect(read(text, 'stl')).toEqual([cue(25, 75, 'Hello, you\nWorld'), cue(100, 125, 'Bye')]);
+});
+
+const bytesOf = (text: string, encoding: BufferEncoding = 'utf8') => new Uint8Array(Buffer.from(text, encoding));
+
+test.each<[string, Uint8Array]>([
+  ['UTF-8 with a mark', bytesOf('\ufeffWEBVTT\n\n00:01.000 --> 00:02.000\nCafé')],
+  ['UTF-16', bytesOf('\ufeffWEBVTT\n\n00:01.000 --> 00:02.000\nCafé', 'utf16le')],
+  ['that of older Windows', bytesOf('WEBVTT\n\n00:01.000 --> 00:02.000\nCafé', 'latin1')],
+])('a file in %s is read', (_, bytes) => {
+  expect(readCaptionFile('talk', bytes, PAL)).toMatchObject({ format: 'vtt', cues: [{ start: 25, text: 'Café' }] });
+});
+
+test.each([
+  ['talk.srt', 'no times', 'There are no captions in this file that can be read. It may be damaged, or of another kind.'],
+  ['talk.stl', '850STL25.01100437', 'Binary EBU subtitles can\'t be read. Save them as SubRip or WebVTT where the file was made.'],
+  ['talk.mcc', 'File Format=MacCaption_MCC V1.0\n\n00:00:00:00\tT52S524F67ZZ72F4QRK\n00:00:00:01\tT52S524F67ZZ72F4QRL',
+    'The captions of this file are coded in packets, which can\'t be read. Save them as SCC or SubRip where the file was made.'],
+  ['talk.ttml', '<tt><p begin="soon" end="later">a</p></tt>', 'bad timecode: soon'],
+])('%s with %j is refused with the reason', (path, text, reason) => {
+  expect(() => readCaptionFile(path, bytesOf(text), PAL)).toThrow(new Error(reason));
+});
+
+test('damaged files give sound cues, or a reason', () => {
+  const files = captionFileFormats.map(({ id, extension }) => [extension, writeCaptions([
+    cue(25, 75, 'Hello\n<i>World</i>', { align: 'left', x: 0.5 }), cue(100, 125, 'É♪ & <3'),
+  ], id, NTSC)!] as const);
+  const damage = fc.record({
+    file: fc.constantFrom(...files), at: fc.nat(900), length: fc.nat(40),
+    junk: fc.oneof(fc.string({ unit: 'binary' }), fc.constantFrom('-', '<', '"', '9'.repeat(400), '\n\n', '-->', ' ;:. ', '&#x110000;')),
+  });
+  fc.assert(fc.property(damage, ({ file: [extension, text], at, length, junk }) => {
+    let cues: CaptionCue[];
+    try {
+      ({ cues } = readCaptionFile(extension, bytesOf(text.slice(0, at) + junk + text.slice(at + length)), NTSC));
+    } catch (error) {
+      expect((error as Error).message).toMatch(/^(bad timecode|There are no captions|The captions of this file)/);
+      return;
+    }
+    expect(cues.filter(({ start, duration, text: words }) =>
+      !(Number.isSafeInteger(start) && start >= 0 && Number.isSafeInteger(duration) && duration > 0 && typeof words === 'string'))).toEqual([]);
+  }), { numRuns: 2000 });
+});

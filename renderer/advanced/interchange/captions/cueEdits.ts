@@ -1,0 +1,65 @@
+import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
+import { newId } from '../../../../src/core/model/ids';
+import { byStart, sortByStart } from '../../../model/timeline/cutting';
+import { forReading } from '../../../model/timeline/reading';
+
+const endOf = (cue: CaptionCue): number => cue.start + cue.duration;
+
+/** The cue with its words timed one after the other, each as long as the others. */
+export function wordTimings(cue: CaptionCue): CaptionCue {
+  const words = cue.text.match(/\S+/g) ?? [];
+  const step = cue.duration / Math.max(1, words.length);
+  return {
+    ...cue,
+    words: words.map((text, i) => ({ start: Math.round(cue.start + i * step), duration: Math.round(step), text })),
+  };
+}
+
+/** Words are timed within their cue: where it has some, they are timed anew after it changed. */
+const withWordsInTime = (cue: CaptionCue): CaptionCue => (cue.words ? wordTimings(cue) : cue);
+
+/** The two parts of a cue, its words shared out by time; nothing where the frame isn't inside it. */
+export function splitCue(track: CaptionTrack, cueId: string, frame: number): [first: CaptionCue, second: CaptionCue] | [] {
+  const cues = forReading(track.cues);
+  const index = cues.findIndex(({ id }) => id === cueId);
+  const cue = cues[index];
+  if (!cue || frame <= cue.start || frame >= endOf(cue)) return [];
+  const words = cue.text.split(/\s+/);
+  const share = Math.round(words.length * (frame - cue.start) / cue.duration);
+  const count = Math.max(1, Math.min(words.length - 1, share));
+  const halves: [CaptionCue, CaptionCue] = [
+    withWordsInTime({ ...cue, duration: frame - cue.start, text: words.slice(0, count).join(' ') }),
+    withWordsInTime({
+      ...cue, id: newId('cue'), start: frame, duration: endOf(cue) - frame, text: words.slice(count).join(' '),
+    }),
+  ];
+  track.cues.splice(index, 1, ...halves);
+  return halves;
+}
+
+/** Makes one cue of several, from the first one's start to the latest end; nothing where fewer than two are found. */
+export function mergeCues(track: CaptionTrack, cueIds: readonly string[]): CaptionCue | undefined {
+  const wanted = new Set(cueIds);
+  const cues = forReading(track.cues);
+  const chosen = cues.filter(({ id }) => wanted.has(id)).sort(byStart);
+  const [first] = chosen;
+  if (!first || chosen.length < 2) return undefined;
+  const merged = withWordsInTime({
+    ...first,
+    duration: Math.max(...chosen.map(endOf)) - first.start,
+    text: chosen.map(({ text }) => text).join(' '),
+  });
+  track.cues = [...cues.filter(({ id }) => !wanted.has(id)), merged].sort(byStart);
+  return merged;
+}
+
+/** Moves a cue and changes its length, both in frames. */
+export function nudgeCue(track: CaptionTrack, cueId: string, startDelta: number, durationDelta: number): void {
+  const index = forReading(track.cues).findIndex(({ id }) => id === cueId);
+  const cue = track.cues[index];
+  if (!cue) return;
+  cue.start = Math.max(0, cue.start + startDelta);
+  cue.duration = Math.max(1, cue.duration + durationDelta);
+  if (cue.words) cue.words = wordTimings(cue).words;
+  sortByStart(track.cues);
+}

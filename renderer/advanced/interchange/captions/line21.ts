@@ -1,0 +1,119 @@
+/**
+ * Line 21 of an analogue picture carries captions (CEA-608) as words of two bytes: seven bits each, and one of parity. Text
+ * has codes from 0x20 on. Words that begin lower are commands, or characters that there was no room for.
+ */
+
+const COLUMNS = 32;
+const SPACE = 0x20;
+
+/** `load`: what follows is kept until it is shown. `paint`: it is shown as it comes. */
+export type Command = 'load' | 'paint' | 'show' | 'eraseShown' | 'eraseLoaded';
+
+/** By their second byte; the first is 0x14. */
+const COMMANDS: Readonly<Record<number, Command>> = {
+  0x20: 'load', 0x25: 'paint', 0x26: 'paint', 0x27: 'paint', 0x29: 'paint', 0x2c: 'eraseShown', 0x2e: 'eraseLoaded', 0x2f: 'show',
+};
+const BACKSPACE = 0x21;
+const CARRIAGE_RETURN = 0x2d;
+
+/** Row 14, from its fifth column on or from its first. */
+const INDENTED_ROW = '9452';
+const INDENT = 4;
+const WHOLE_ROW = '94d0';
+
+/** Characters from 0x20 on: ASCII, but for ten of them. */
+const BASIC = ' !"#$%&\'()á+,-./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[é]íóúabcdefghijklmnopqrstuvwxyzç÷Ññ█';
+
+/** Further characters with the first byte of their words and the second byte of the first one's. */
+const FURTHER: readonly (readonly [first: number, from: number, characters: string])[] = [
+  [0x11, 0x30, '®°½¿™¢£♪à\u00a0èâêîôû'],
+  [0x12, 0x20, 'ÁÉÓÚÜü‘¡*’—©℠•“”ÀÂÇÈÊËëÎÏïÔÙùÛ«»'],
+  [0x13, 0x20, 'ÃãÍÌìÒòÕõ{}\\^_|~ÄäÖöß¥¤¦ÅåØø┌┐└┘'],
+];
+/** The later ones take the place of the character before them, which simple receivers go on showing. */
+const takesPlace = (first: number): boolean => first > 0x11;
+
+/** The byte that carries seven bits, with an odd number of bits set. */
+export function sccOddParity(code: number): number {
+  const bits = code & 0x7f;
+  const ones = bits.toString(2).replaceAll('0', '').length;
+  return ones % 2 ? bits : bits | 0x80;
+}
+
+/** The code of a character, or of the letter without its accent. */
+function basicCode(character: string): number | undefined {
+  const at = [character, character.normalize('NFKD')[0]!].map((form) => BASIC.indexOf(form)).find((index) => index >= 0);
+  return at === undefined ? undefined : SPACE + at;
+}
+
+/** Codes in twos, one two a word. A 0 shows nothing. */
+function textCodes(characters: readonly string[]): number[] {
+  const codes: number[] = [];
+  const completeWord = () => { if (codes.length % 2) codes.push(0); };
+  for (const character of characters) {
+    const set = FURTHER.find(([, , others]) => others.includes(character));
+    if (!set) {
+      codes.push(basicCode(character) ?? (codes.length % 2 ? 0 : SPACE));
+      continue;
+    }
+    const [first, from, others] = set;
+    const word = [first, from + others.indexOf(character)];
+    if (takesPlace(first)) codes.push(basicCode(character) ?? SPACE);
+    completeWord();
+    // Receivers skip a word like this when it comes again, so the second of two notes would be lost.
+    codes.push(...word, ...word);
+  }
+  completeWord();
+  return codes;
+}
+
+/** Loads a caption of one row in capitals, and shows it. Each word is written as four hexadecimal digits. */
+export function sccCaptionWords(text: string): string[] {
+  // Every receiver has the plain apostrophe.
+  const row = [...text.normalize().replaceAll('\n', ' ').replaceAll('’', "'").toUpperCase()].slice(0, COLUMNS);
+  const bytes = textCodes(row).map((code) => sccOddParity(code).toString(16).padStart(2, '0')).join('');
+  return ['9420', '94ae', row.length > COLUMNS - INDENT ? WHOLE_ROW : INDENTED_ROW, ...bytes.match(/..../g) ?? [], '942f'];
+}
+
+export interface Received {
+  /** Adds to the caption: "\n" begins a row, "\b" takes back the character before. */
+  text?: string;
+  command?: Command;
+}
+
+/** What a word means to a receiver. */
+function received(first: number, second: number): Received {
+  if (first >= SPACE) return { text: [first, second].map((code) => BASIC[code - SPACE] ?? '').join('') };
+  // The second channel's words begin 8 higher.
+  const group = first & 0x17;
+  const [, from = 0, characters = ''] = FURTHER.find(([other]) => other === group) ?? [];
+  const character = characters[second - from];
+  if (second >= 0x40) return { text: '\n' };
+  if (character) return { text: takesPlace(group) ? `\b${character}` : character };
+  if (group === 0x14 || group === 0x15) {
+    if (second === BACKSPACE) return { text: '\b' };
+    return second === CARRIAGE_RETURN ? { text: '\n' } : { command: COMMANDS[second] };
+  }
+  // Another colour or a tab leaves columns free.
+  return { text: group === 0x11 || group === 0x17 ? ' ' : '' };
+}
+
+/** Goes through words of four hexadecimal digits as a receiver does. */
+export function* receive(words: readonly string[]): Generator<Received> {
+  let last: string | undefined;
+  for (const word of words) {
+    const first = parseInt(word.slice(0, 2), 16) & 0x7f;
+    const second = parseInt(word.slice(2), 16) & 0x7f;
+    // Commands are sent twice, in case one gets lost.
+    const isRepeated = word === last && first < SPACE;
+    last = isRepeated ? undefined : word;
+    if (first >= 0x10 && !isRepeated) yield received(first, second);
+  }
+}
+
+export const addReceived = (caption: string, text: string): string =>
+  text.startsWith('\b') ? caption.slice(0, -1) + text.slice(1) : caption + text;
+
+/** The rows that hold something, without the space around them. */
+export const rowsOf = (caption: string): string =>
+  caption.split('\n').map((row) => row.trim()).filter(Boolean).join('\n');

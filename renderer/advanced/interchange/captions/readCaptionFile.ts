@@ -1,0 +1,27 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { CaptionCue } from '../../../../src/core/model/captions';
+import type { Rational } from '../../../../src/core/time/rational';
+import { byStart } from '../../../model/timeline/cutting';
+import { detectCaptionFormat, readCaptions } from './captionFormats';
+
+/** The text of a file: UTF-8, UTF-16 with its mark, or what older programs for Windows write. */
+export function decodeCaptionText(bytes: Uint8Array): string {
+  const decode = (encoding: string) => new TextDecoder(encoding).decode(bytes);
+  if (bytes[0] === 0xff && bytes[1] === 0xfe) return decode('utf-16le');
+  if (bytes[0] === 0xfe && bytes[1] === 0xff) return decode('utf-16be');
+  const text = decode('utf-8');
+  // Where no byte above ASCII makes a character, the file is not merely damaged.
+  const isForeign = text.includes('\ufffd') && !/[\u0080-\ufffc]/.test(text);
+  return isForeign ? decode('windows-1252') : text;
+}
+
+/** The cues of a caption file in order, for a track. Fails with the reason when there are none. */
+export function readCaptionFile(path: string, bytes: Uint8Array, timebase: Rational): { format: string; cues: CaptionCue[] } {
+  const text = decodeCaptionText(bytes);
+  const format = detectCaptionFormat(path, text);
+  const cues = readCaptions(text, format, timebase) ?? [];
+  if (cues.length > 0) return { format, cues: cues.sort(byStart) };
+  throw new Error(/^\d{3}STL\d\d\.\d\d/.test(text)
+    ? t("Binary EBU subtitles can't be read. Save them as SubRip or WebVTT where the file was made.")
+    : t('There are no captions in this file that can be read. It may be damaged, or of another kind.'));
+}

@@ -1,0 +1,59 @@
+import type { CaptionCue } from '../../../../src/core/model/captions';
+import type { Rational } from '../../../../src/core/time/rational';
+import { convertFrames, nominalFps, rational } from '../../../../src/core/time/rational';
+import { framesToTimecode, parseTimecode } from '../../../../src/core/time/timecode';
+import { byStart } from '../../../model/timeline/cutting';
+import { createCue, unendedDuration } from './cue';
+import type { Command } from './line21';
+import { addReceived, receive, rowsOf, sccCaptionWords } from './line21';
+
+/** The rate of the file's timecode: none counts more than 30 frames a second. */
+const fileRate = (timebase: Rational): Rational => (nominalFps(timebase) > 30 ? rational(30_000, 1001) : timebase);
+
+export function writeScc(cues: readonly CaptionCue[], timebase: Rational, dropFrame = true): string {
+  const rate = fileRate(timebase);
+  const time = (frames: number) => framesToTimecode(convertFrames(frames, timebase, rate), rate, dropFrame);
+  const lines = cues.toSorted(byStart).flatMap(({ start, duration, text }, i, sorted) => {
+    // Only one caption is shown at a time: erased any later, this one would take the next along.
+    const end = Math.min(start + duration, sorted[i + 1]?.start ?? Infinity);
+    return [`${time(start)}\t${sccCaptionWords(text).join(' ')}`, '', `${time(end)}\t942c 942c`, ''];
+  });
+  return ['Scenarist_SCC V1.0', '', ...lines].join('\n');
+}
+
+/** A caption begins and ends with the timecode of the line that shows or erases it. */
+export function readScc(text: string, timebase: Rational): CaptionCue[] {
+  const rate = fileRate(timebase);
+  const cues: CaptionCue[] = [];
+  let shown: CaptionCue | undefined;
+  let loaded = '';
+  let isKept = false;
+  let time = 0;
+  const erase = () => {
+    if (shown) shown.duration = Math.max(1, time - shown.start);
+    shown = undefined;
+  };
+  const show = () => {
+    erase();
+    if (rowsOf(loaded)) cues.push(shown = createCue(time, time + unendedDuration(timebase), rowsOf(loaded)));
+    loaded = '';
+  };
+  const obey: Record<Command, () => void> = {
+    load: () => { isKept = true; },
+    paint: () => { isKept = false; },
+    show,
+    eraseShown: erase,
+    eraseLoaded: () => { loaded = ''; },
+  };
+  for (const [, timecode, words] of text.matchAll(/^(\d\d:\d\d:\d\d[:;]\d\d)[ \t](.*)/gm)) {
+    time = convertFrames(parseTimecode(timecode!, rate), rate, timebase);
+    for (const received of receive(words!.match(/\b[\da-f]{4}\b/gi) ?? [])) {
+      loaded = addReceived(loaded, received.text ?? '');
+      if (received.command) obey[received.command]();
+    }
+    if (!isKept && rowsOf(loaded)) show();
+  }
+  // The end of a file that was cut short.
+  if (rowsOf(loaded)) show();
+  return cues;
+}
