@@ -4,7 +4,17 @@ import { baseName } from '../../bridge/files';
 import { advancedEdited } from '../../model/simple/project';
 import { Button, InfoBar, ProgressBar } from '../../ui';
 import { useStore } from '../store/useStore';
+import type { FileToPrepare } from './prepareProxy';
 import { filesToPrepare, preparing, prepareProxy } from './prepareProxy';
+
+function wordsFor([{ name, reason }, ...others]: readonly [FileToPrepare, ...FileToPrepare[]]): string {
+  if (others.length > 0) {
+    return t('{n} files have to be prepared once before the preview plays them smoothly; the originals are used for export.', { n: others.length + 1 });
+  }
+  return reason === 'codec'
+    ? t('{name} uses a format the preview cannot play. Prepare it once to edit smoothly; the original is used for export.', { name })
+    : t('{name} is very large. Prepare a lighter copy for smooth editing; the original is used for export.', { name });
+}
 
 /** Lines about the whole project: what the person should know or do. */
 export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
@@ -16,7 +26,7 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
     () => filesToPrepare(items ?? {}).filter(({ path }) => !underWay.includes(path) && !missing.includes(path)),
     [items, underWay, missing],
   );
-  const [first] = waiting;
+  const [first, ...others] = waiting;
   const making = underWay[0] && t('Preparing {name}…', { name: baseName(underWay[0]) });
   return (
     <>
@@ -38,9 +48,7 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
           role="status"
           actions={<Button size="sm" onClick={() => { for (const file of waiting) void prepareProxy(file); }}>{t('Prepare')}</Button>}
         >
-          {first.reason === 'codec'
-            ? t('{name} uses a format the preview cannot play. Prepare it once to edit smoothly; the original is used for export.', { name: first.name })
-            : t('{name} is very large. Prepare a lighter copy for smooth editing; the original is used for export.', { name: first.name })}
+          {wordsFor([first, ...others])}
         </InfoBar>
       )}
     </>

@@ -4,6 +4,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { AppSettings } from '../../../src/core/model/settings';
 import type { PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
+import { addressOf } from '../../media/testing/files';
 import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
@@ -112,6 +113,23 @@ test('J winds back, faster with every press, until somebody takes over', async (
   const { playhead } = simpleStore.get();
   await new Promise((wait) => { setTimeout(wait, 100); });
   expect([playhead, simpleStore.get().playhead]).toEqual([0, 0]);
+});
+
+test('files that the preview can\'t play are told of together, and prepared with one press', async () => {
+  const project = testFilm(100, 100, 100);
+  for (const id of ['a', 'b']) project.items[id]!.media!.decodable = false;
+  const answers: Record<string, unknown> = { 'media.job.start': { job: 1 }, 'media.job.status': { state: 'done', output: '/copies/a.webm', bytes: 1 } };
+  pretendMain({
+    'media:missing': () => [], 'media:url': () => addressOf('numbered.mp4'), 'project:proxyDir': () => '/copies',
+    helper: ({ method }: { method: string }) => answers[method] ?? {},
+  });
+  open(project);
+  await expect.element(page.getByText(/^2 files have to be prepared/)).toBeVisible();
+  const dark = page.getByRole('option', { name: /not prepared yet/i });
+  expect(dark.elements()).toHaveLength(2);
+  await page.getByRole('button', { name: 'Prepare', exact: true }).click();
+  await expect.poll(() => Object.values(simpleStore.get().project!.items).filter(({ proxyPath }) => proxyPath)).toHaveLength(2);
+  await expect.poll(() => [dark.elements().length, document.querySelectorAll('.library img').length]).toEqual([0, 3]);
 });
 
 test('what is added to a locked lane leaves it alone and says why', () => {

@@ -11,15 +11,15 @@ afterEach(() => simpleStore.close());
 test('a lost editing copy gives way to the original, or is offered anew', async () => {
   pretendMain({ 'media:url': addressOf });
   const project = testFilm(100);
-  for (const name of ['numbered.mp4', 'foreign.mp4', 'turned.mp4']) {
+  for (const name of ['numbered.mp4', 'foreign.mp4', 'old.mpg', 'turned.mp4']) {
     const item = testItem(project, name);
     Object.assign(item, { proxyPath: `/copies/${name}.webm` });
     Object.assign(item.media!, { path: name, decodable: true });
   }
   simpleStore.open(project, '/film.movrivid');
-  await forgetLostCopies(new Set(['/copies/numbered.mp4.webm', '/copies/foreign.mp4.webm']));
+  await forgetLostCopies(new Set(['numbered.mp4', 'foreign.mp4', 'old.mpg'].map((name) => `/copies/${name}.webm`)));
   const { items } = simpleStore.get().project!;
   expect(Object.values(items).flatMap(({ proxyPath }) => proxyPath ?? [])).toEqual(['/copies/turned.mp4.webm']);
-  expect(filesToPrepare(items).map(({ path }) => path)).toEqual(['foreign.mp4']);
+  expect(filesToPrepare(items).map(({ path }) => path)).toEqual(['foreign.mp4', 'old.mpg']);
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
 });

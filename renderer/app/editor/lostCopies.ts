@@ -1,12 +1,12 @@
 import type { MediaInfo } from '../../../src/core/model/media';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
-import { isForeignPhoto, kindOf } from '../../model/media/media';
+import { canDecodeAll, isForeignPhoto, kindOf } from '../../model/media/media';
 import { applyEdit } from '../../model/store/edit';
 import { simpleStore } from '../store/simpleStore';
 
-const canPlay = async ({ path }: MediaInfo): Promise<boolean> => (kindOf(path) === 'photo'
-  ? !isForeignPhoto(path)
-  : mediaReaderFor(path).then(({ facts }) => facts.decodable, () => false));
+const canPlay = async (media: MediaInfo): Promise<boolean> => (kindOf(media.path) === 'photo'
+  ? !isForeignPhoto(media.path)
+  : mediaReaderFor(media.path).then(({ facts }) => canDecodeAll(media, facts), () => false));
 
 /**
  * Forgets the open project's editing copies that are gone, as after a move to another computer: originals are shown

@@ -1,11 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import type { SourceFrameCache } from '../../media/frames/sourceFrameCache';
 import { isStill } from '../../media/frames/stillPicture';
 import { usedItemIds } from '../../model/housekeeping/usedItems';
-import { isForeignPhoto } from '../../model/media/media';
+import { canDecodeAll, isForeignPhoto } from '../../model/media/media';
 import { runMediaJob } from './mediaJob';
 import type { RunningExport } from './runExport';
 
@@ -14,10 +15,11 @@ const QUALITY = 18;
 const ALL_LINES = 8640;
 
 /** Whether the window can't decode a file that exists. A missing one is told by the export itself. */
-async function isForeign(path: string, frames: SourceFrameCache): Promise<boolean> {
+async function isForeign(media: MediaInfo, frames: SourceFrameCache): Promise<boolean> {
+  const { path } = media;
   if (isStill(path)) return isForeignPhoto(path);
   if (!await frames.urlFor(path).catch(() => null)) return false;
-  return frames.reader(path).then(({ facts }) => !facts.decodable, () => true);
+  return frames.reader(path).then(({ facts }) => !canDecodeAll(media, facts), () => true);
 }
 
 /**
@@ -34,7 +36,7 @@ export async function withReadableOriginals(
   for (const item of Object.values(project.items)) {
     const { media } = item;
     if (!media || (kind === 'sound' && !media.audio.length)) continue;
-    if (!copies.has(media.path) && !await isForeign(media.path, frames)) continue;
+    if (!copies.has(media.path) && !await isForeign(media, frames)) continue;
     if (!used.has(item.id)) {
       delete items[item.id];
       continue;

@@ -2,9 +2,9 @@ import { memo } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { useThumbnail } from '../../media/strips/thumbnails';
+import { fileOf } from '../../model/time/shownClip';
 import { classes, Icon, Tile } from '../../ui';
 import type { MediaItem } from './mediaItems';
-import { fileOf } from '../../model/time/shownClip';
 import { mediaKindOf } from './mediaItems';
 
 interface MediaTileProps {
@@ -16,20 +16,22 @@ interface MediaTileProps {
 }
 
 export const MediaTile = memo(({ item, used, missing }: MediaTileProps) => {
-  const { durationSeconds } = item.media;
+  const { durationSeconds, decodable } = item.media;
   const kind = mediaKindOf(item);
   const hasPicture = kind !== 'audio';
   const length = kind === 'photo' ? undefined : formatTime(durationSeconds || 0);
   // The very first picture is often black.
   const picture = useThumbnail(hasPicture && !missing ? fileOf(item) : null, Math.min(1, (durationSeconds || 2) / 2));
-  const spoken = [length ?? t('photo'), missing && t('missing'), used && t('in the timeline')].filter(Boolean);
+  // Why there is no picture. What the window can't decode is shown by its copy, once there is one.
+  const trouble = missing ? t('Missing') : decodable === false && t('Not prepared yet');
+  const spoken = [length ?? t('photo'), trouble, used && t('in the timeline')].filter(Boolean);
   return (
     <Tile
-      name={item.name} spoken={`, ${spoken.join(', ')}`} badge={missing ? t('Missing') : length} marked={used}
+      name={item.name} spoken={`, ${spoken.join(', ')}`} badge={trouble || length} marked={used}
       className={classes(!hasPicture && 'is-sound', missing && 'is-missing')}
     >
       {picture && <img src={picture} alt="" draggable={false} />}
-      {(missing || !hasPicture) && <Icon name={missing ? 'offline' : 'music'} size={24} />}
+      {(trouble || !hasPicture) && <Icon name={missing ? 'offline' : hasPicture ? 'film' : 'music'} size={24} />}
     </Tile>
   );
 });

@@ -1,6 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
+import { canDecodeAll } from '../../model/media/media';
 import { openProjectFiles } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
@@ -8,11 +10,11 @@ import { isStill } from '../frames/stillPicture';
 
 const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
-async function isDecodable(path: string, frames: SourceFrameCache): Promise<boolean> {
+async function isDecodable(media: MediaInfo, frames: SourceFrameCache): Promise<boolean> {
   try {
-    return (await frames.reader(path)).facts.decodable;
+    return canDecodeAll(media, (await frames.reader(media.path)).facts);
   } catch (error) {
-    throw new Error(t("{file} can't be opened: {reason}", { file: baseName(path), reason: reasonOf(error) }));
+    throw new Error(t("{file} can't be opened: {reason}", { file: baseName(media.path), reason: reasonOf(error) }));
   }
 }
 
@@ -24,7 +26,7 @@ export async function withOriginals(project: Project, frames: SourceFrameCache):
   const items: Record<string, ProjectItem> = { ...project.items };
   for (const [id, { proxyPath, ...original }] of Object.entries(project.items)) {
     const { media } = original;
-    if (proxyPath !== undefined && media && !isStill(media.path) && await isDecodable(media.path, frames)) items[id] = original;
+    if (proxyPath !== undefined && media && !isStill(media.path) && await isDecodable(media, frames)) items[id] = original;
   }
   return { ...project, items };
 }
@@ -36,7 +38,7 @@ export async function withOriginals(project: Project, frames: SourceFrameCache):
 export async function prepareProject(project: Project, frames: SourceFrameCache): Promise<Project> {
   const exported = await withOriginals(project, frames);
   for (const { media } of Object.values(project.items)) {
-    if (media?.video && !isStill(media.path)) await isDecodable(media.path, frames);
+    if (media?.video && !isStill(media.path)) await isDecodable(media, frames);
   }
   await loadFonts();
   const [missing] = await openProjectFiles(project, frames.urlFor);

@@ -1,5 +1,5 @@
-import type { Input, InputVideoTrack } from 'mediabunny';
-import { EncodedPacketSink } from 'mediabunny';
+import type { Input, InputFormat, InputVideoTrack } from 'mediabunny';
+import { EncodedPacketSink, MATROSKA, MP4, QTFF, WEBM } from 'mediabunny';
 import type { MediaFacts } from '../../model/media/media';
 import { ForwardFrames } from './forwardFrames';
 import { beginningOf, endOf, MediaFile } from './mediaFile';
@@ -29,6 +29,9 @@ async function frameRateOf(track: InputVideoTrack): Promise<number> {
   return Number.isFinite(fastest) && fastest > averagePacketRate * STEADY ? Math.round(fastest) : averagePacketRate;
 }
 
+/** Files with a list of their tracks. In others, only tracks in formats that the window knows are found. */
+const LISTING: readonly InputFormat[] = [MP4, QTFF, MATROSKA, WEBM];
+
 async function factsOf(input: Input): Promise<MediaFacts> {
   const video = await input.getPrimaryVideoTrack();
   const audio = await input.getPrimaryAudioTrack();
@@ -51,12 +54,13 @@ async function factsOf(input: Input): Promise<MediaFacts> {
 
 /** The window's way to read a media file by itself. Times are seconds from the file's beginning. Pictures belong to whoever asked. */
 export class MediaReader {
-  private constructor(private readonly file: MediaFile, readonly facts: MediaFacts) {}
+  /** `knowsAllTracks`: false when the file may hold more than the facts say. */
+  private constructor(private readonly file: MediaFile, readonly facts: MediaFacts, readonly knowsAllTracks: boolean) {}
 
   /** Opens a file by an address that serves byte ranges. Fails when it holds nothing that can be read. */
   static async open(url: string): Promise<MediaReader> {
     const file = new MediaFile(url);
-    return new MediaReader(file, await file.read(factsOf));
+    return file.read(async (input) => new MediaReader(file, await factsOf(input), LISTING.includes(await input.getFormat())));
   }
 
   get url(): string {

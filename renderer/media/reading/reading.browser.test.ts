@@ -1,6 +1,8 @@
 import { expect, test, vi } from 'vitest';
+import { pretendMain } from '../../bridge/testing';
 import { addressOf, numberOn, readFile } from '../testing/files';
 import { MediaReader } from './mediaReader';
+import { mediaSource } from './mediaSource';
 import { answerSound } from './soundFile';
 import { readPeaks, readSamples } from './soundService';
 
@@ -21,6 +23,29 @@ test.each([
 test('files that hold no media, or don\'t exist, can\'t be opened', async () => {
   await expect(MediaReader.open(import.meta.url)).rejects.toThrow();
   await expect(MediaReader.open('/nowhere.mp4')).rejects.toThrow();
+});
+
+const HELPERS_VIDEO = { width: 720, height: 576, pixelAspect: { num: 64, den: 45 }, frameRate: { num: 25, den: 1 }, codec: 'mpeg2video' };
+const HELPERS_SOUND = { codec: 'mp2', channels: 2, sampleRate: 48_000 };
+
+/** Beside each file: what the window reads of it, and what the helper finds. */
+test.each([
+  ['a film whose picture the window overlooks', 'old.mpg', 'old.mpg', { video: HELPERS_VIDEO, audio: [HELPERS_SOUND] }, { hasVideo: true, width: 1024, height: 576, decodable: false }],
+  ['a film ending on a song', 'song.mpg', 'old.mpg', { audio: [HELPERS_SOUND] }, { hasVideo: false, audioCodec: 'mp3', decodable: true }],
+  ['a film that the helper can\'t read either', 'old.mpg', 'old.mpg', null, 'no helper'],
+  ['a song', 'song.mp3', 'old.mpg', null, { hasVideo: false, decodable: true }],
+  ['a silent film whose tracks are listed', 'silent.mp4', 'turned.mp4', null, { hasVideo: true, hasAudio: false, decodable: true }],
+])('imports know what is in %s', async (_, path, read, helpers, expected) => {
+  pretendMain({
+    'media:url': () => addressOf(read),
+    helper: () => {
+      if (!helpers) throw new Error('no helper');
+      return { durationSeconds: 2, ...helpers };
+    },
+  });
+  const found = await mediaSource.readFacts(path).catch(({ message }: Error) => message);
+  if (typeof expected === 'string') expect(found).toBe(expected);
+  else expect(found).toMatchObject(expected);
 });
 
 test('the frame on screen is found at any time, forwards and backwards', async () => {

@@ -14,6 +14,7 @@ import { MediaReader } from '../reading/mediaReader';
  * 882 Hz. `turned.mp4`: its first frames, stored on their side. `late.mkv`: its first 0.6 s, on a clock that begins at
  * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `voice.webm`: its sound. `clear.webm`: red, its left
  * half transparent. `foreign.mp4`: a codec that browsers don't decode. `hdr.webm`: light beyond others' white.
+ * `old.mpg`: a film that looks like a song to the window.
  */
 const FILES: Record<string, string> = {
   'numbered.mp4': new URL('./numbered.mp4', import.meta.url).href,
@@ -23,6 +24,7 @@ const FILES: Record<string, string> = {
   'voice.webm': new URL('./voice.webm', import.meta.url).href,
   'clear.webm': new URL('./clear.webm', import.meta.url).href,
   'hdr.webm': new URL('./hdr.webm', import.meta.url).href,
+  'old.mpg': new URL('./old.mpg', import.meta.url).href,
   'foreign.mp4': new URL('./foreign.mp4', import.meta.url).href,
 };
 

@@ -26,6 +26,10 @@ export interface MediaFacts {
   decodable: boolean;
 }
 
+/** Whether the window can decode all that an item's file holds. It knows nothing of tracks in formats foreign to it. */
+export const canDecodeAll = ({ video, audio }: MediaInfo, found: MediaFacts): boolean =>
+  found.decodable && (found.hasVideo || !video) && (found.hasAudio || audio.length === 0);
+
 /** How an import looks into files. */
 export interface MediaSource {
   /** Rejects for a file that can't be read, with a reason for the person. */
@@ -112,20 +116,23 @@ async function readItem(path: string, parentId: string, { readFacts }: MediaSour
 const pathsOf = (project: Project): Set<string> =>
   new Set(Object.values(project.items).flatMap((item) => item.media?.path ?? []));
 
+/** Files that are looked into at once. */
+const AT_ONCE = 4;
+
 /**
- * Looks into the files that the project doesn't have yet, one after the other, and makes an item of each. The project
- * may change meanwhile: {@link addMedia} puts the items into it.
+ * Looks into the files that the project doesn't have yet and makes an item of each, in their order. The project may change
+ * meanwhile: {@link addMedia} puts the items into it.
  */
 export async function readMedia(project: Project, paths: readonly string[], source: MediaSource): Promise<ImportResult> {
   const known = pathsOf(project);
+  const fresh = [...new Set(paths)].filter((path) => !known.has(path));
   const result: ImportResult = { added: [], failed: [] };
-  for (const path of paths) {
-    if (known.has(path)) continue;
-    known.add(path);
-    try {
-      result.added.push(await readItem(path, project.rootBinId, source));
-    } catch (error) {
-      result.failed.push({ path, reason: error instanceof Error ? error.message : String(error) });
+  for (let i = 0; i < fresh.length; i += AT_ONCE) {
+    const files = fresh.slice(i, i + AT_ONCE);
+    const items = await Promise.allSettled(files.map((path) => readItem(path, project.rootBinId, source)));
+    for (const [n, item] of items.entries()) {
+      if (item.status === 'fulfilled') result.added.push(item.value);
+      else result.failed.push({ path: files[n]!, reason: item.reason instanceof Error ? item.reason.message : String(item.reason) });
     }
   }
   // Without fingerprints only the search for moved files suffers.
