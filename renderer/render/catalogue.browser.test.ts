@@ -54,9 +54,9 @@ function apply(effectId: string, params: Params, picture: Picture, drawing?: Dra
   return stage.draw(spec, picture, drawing);
 }
 
-function join(id: string, progress: number, from: Picture, to: Picture): Picture {
+function join(id: string, progress: number, from: Picture, to: Picture, params: Params = {}): Picture {
   const definition = getTransition(id);
-  const spec = definition && buildTransitionShader(definition, undefined, progress, 0);
+  const spec = definition && buildTransitionShader(definition, { params }, progress, 0);
   if (!spec) throw new Error(`${id} draws nothing`);
   return stage.draw(spec, from, { second: to });
 }
@@ -106,6 +106,22 @@ test('every transition begins with the outgoing picture and ends with the incomi
   expect(differs(1, other)).toEqual(['iris-cross', 'checker-wipe']);
 });
 
+test.each<[string, Params, number[]]>([
+  ['clock-wipe', {}, [0.5, 1.5, 2.5, 3.5]],
+  ['radial-wipe', {}, [0.5, 1.5, 2.5, 3.5]],
+  ['radial-wipe', { wipe: 'counterclockwise' }, [8.5, 9.5, 10.5, 11.5]],
+  ['radial-wipe', { startAngle: 90 }, [3.5, 4.5, 5.5, 6.5]],
+  ['radial-wipe', { wipe: 'both' }, [0.5, 1.5, 10.5, 11.5]],
+])('after 30 %% of its way, %s %o has passed these hours of a clock: %j', (id, params, expected) => {
+  const [black, white] = [0, 1].map((value) => paint(64, 64, () => [value, value, value, 1])) as [Picture, Picture];
+  const joined = join(id, 0.3, black, white, params);
+  const passed = Array.from({ length: 12 }, (_, hour) => hour + 0.5).filter((hour) => {
+    const angle = hour / 6 * Math.PI;
+    return at(joined, 0.5 + 0.4 * Math.sin(angle), 0.5 - 0.4 * Math.cos(angle))[0]! > 0.5;
+  });
+  expect(passed).toEqual(expected);
+});
+
 test('no setting at its bound yields a pixel that is no number', () => {
   const transparent = paint(24, 16, (u, v) => [u, v, (u + v) % 0.3, u < 0.5 ? 0 : 1]);
   const broken = VIDEO_EFFECTS.filter((effect) => (['min', 'max'] as const).some((bound) => {
@@ -132,7 +148,8 @@ test.each<[string, Params, number[], number[]]>([
   ['video-limiter', {}, [1, 0, 0, 1], [1, 0.575, 0.575, 1]],
   ['threshold', { level: 128 }, [128 / 255, 128 / 255, 128 / 255, 1], WHITE],
   ['posterize', { levels: 2 }, [1, 0.5, 0.4, 1], [2, 1, 0, 1]],
-  ['extract', { softness: 50 }, WHITE, WHITE],
+  ['extract', {}, WHITE, WHITE],
+  ['extract', { whiteInput: 204, softness: 20 }, [0.7, 0.7, 0.7, 1], GREY],
   ['asc-cdl', { offsetR: -1, powerR: 0.5, slopeG: 2 }, [0.5, 0.25, 0.5, 1], [0, 0.5, 0.5, 1]],
   ['noise-alpha', { overflow: 'wrap' }, GREY, GREY],
   ['strobe-light', {}, GREY, WHITE],

@@ -389,4 +389,6 @@ test('text effects write on the picture', () => {
   expect(text('simple-text', { ...look, text: 'M' })).toBeGreaterThan(50);
   expect(text('simple-text', { ...look, text: '' })).toBe(0);
   expect(text('timecode', look)).toBeGreaterThan(100);
+  // Without settings it says "Text", on no box.
+  expect(text('simple-text', {})).toBe(text('simple-text', { ...look, size: 8, text: 'Text' }));
 });

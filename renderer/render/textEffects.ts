@@ -1,6 +1,8 @@
+import { videoEffectById } from '../../src/core/catalogue/effectRegistry';
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { DecodedFrame, FrameSource } from '../../src/core/model/frameGraph';
 import { evalBoolParam, evalNumberParam, evalPointParam, evalStringParam } from '../../src/core/model/keyframes';
+import { defaultParamValues } from '../../src/core/model/params';
 import type { Project } from '../../src/core/model/project';
 import type { Rational } from '../../src/core/time/rational';
 import { formatFramesAs, parseTimecode } from '../../src/core/time/timecode';
@@ -41,8 +43,8 @@ function countedFrame(
 
 function timecodeText({ params }: EffectInstance, subject: TextSubject): string {
   const { clipTime } = subject;
-  const counted = countedFrame(evalStringParam(params.source, clipTime, 'clip'), subject);
-  const format = evalStringParam(params.format, clipTime, 'smpte') as keyof typeof TIMECODE_FORMATS;
+  const counted = countedFrame(evalStringParam(params.source, clipTime), subject);
+  const format = evalStringParam(params.format, clipTime) as keyof typeof TIMECODE_FORMATS;
   const frame = Math.round(counted.frame + evalNumberParam(params.offset, clipTime));
   const text = formatFramesAs(frame, counted.rate ?? subject.rate, TIMECODE_FORMATS[format] ?? 'timecode-nondrop');
   return evalStringParam(params.field, clipTime) === 'on' ? `${text}.` : text;
@@ -79,18 +81,25 @@ interface TextLook {
   box?: string;
 }
 
-function lookOf(instance: EffectInstance, subject: TextSubject): TextLook {
+/** The effect with its own defaults for what it doesn't store. */
+function completed(instance: EffectInstance): EffectInstance {
+  const definition = videoEffectById(instance.effectId);
+  return definition ? { ...instance, params: { ...defaultParamValues(definition), ...instance.params } } : instance;
+}
+
+function lookOf(stored: EffectInstance, subject: TextSubject): TextLook {
+  const instance = completed(stored);
   const { params } = instance;
   const { clipTime } = subject;
-  const [x = 0.5, y = 0.5] = evalPointParam(params.position, clipTime, [0.5, 0.5]);
+  const [x = 0.5, y = 0.5] = evalPointParam(params.position, clipTime);
   return {
     text: textOf(instance, subject),
     x,
     y,
-    size: evalNumberParam(params.size, clipTime, 5),
-    opacity: evalNumberParam(params.opacity, clipTime, 100) / 100,
-    color: evalStringParam(params.textColor, clipTime, '#ffffff'),
-    box: evalBoolParam(params.showBox, clipTime) ? evalStringParam(params.boxColor, clipTime, '#000000') : undefined,
+    size: evalNumberParam(params.size, clipTime),
+    opacity: evalNumberParam(params.opacity, clipTime) / 100,
+    color: evalStringParam(params.textColor, clipTime),
+    box: evalBoolParam(params.showBox, clipTime) ? evalStringParam(params.boxColor, clipTime) : undefined,
   };
 }
 

@@ -190,10 +190,10 @@ export const COLOR_ADJUST_EFFECTS: readonly EffectDef[] = [
       boolParam('invert', t('Invert')),
     ],
     glsl: `
-      // Softness reaches into the range at its dark end and out of it at its bright end, so white stays inside.
-      float dark = @blackInput / 255.0, bright = @whiteInput / 255.0, softness = @softness / 100.0 + 0.0001;
+      // Softness reaches into the range at both ends. Without any, its brightest tone is still inside.
+      float dark = @blackInput / 255.0, bright = @whiteInput / 255.0, softness = @softness / 100.0;
       float l = luma(c.rgb);
-      float inside = smoothstep(dark, dark + softness, l) * (1.0 - smoothstep(bright, bright + softness, l));
+      float inside = smoothstep(dark, dark + softness + 0.0001, l) * (1.0 - smoothstep(bright - softness, bright + 0.0001, l));
       return vec4(vec3(@invert > 0.5 ? 1.0 - inside : inside), c.a);
     `,
   }),

@@ -18,7 +18,7 @@ const vertical = () => ({ value: 'vertical', label: t('Vertical') });
 const orientationParam = () => enumParam('orientation', t('Orientation'), 'horizontal', [horizontal(), vertical()]);
 
 /** Where a clock's hand points at first and after a quarter of its turn, y downwards. Shaders and the processor go by it. */
-export const CLOCK = { start: [0, 1], quarter: [1, 0] } as const;
+export const CLOCK = { start: [0, -1], quarter: [1, 0] } as const;
 
 /** `sweep`: the share of its turn that a clock's hand has made when it points at this pixel. */
 const SWEEP = `${FROM_CENTER}
@@ -106,7 +106,7 @@ export const WIPE_TRANSITIONS: readonly TransitionDef[] = [
       ${SWEEP}
       int way = int(@wipe);
       float turned = fract(sweep - @startAngle / 360.0);
-      float d = (way == 0 ? turned : way == 1 ? 1.0 - turned : abs(2.0 * turned - 1.0)) - p;
+      float d = (way == 0 ? turned : way == 1 ? 1.0 - turned : 1.0 - abs(2.0 * turned - 1.0)) - p;
       ${EDGE}
     `),
   wipe('random-blocks', t('Random Blocks'), [
