@@ -1,13 +1,10 @@
 import { execFileSync, spawn } from 'node:child_process';
 import { once } from 'node:events';
 import { existsSync, mkdtempSync, readdirSync, readFileSync, rmSync } from 'node:fs';
-import { connect } from 'node:net';
+import { readdir, readlink } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
-import { HelperClient } from '../packages/app-core/helper/client';
-import { KEY_VARIABLE } from '../packages/app-core/helper/messages';
-import { pipePath, sessionSocketName } from '../packages/app-core/helper/socketPath';
 import { run } from '../packages/app-core/media/run';
 import { Helper } from '../src/main/services/helper';
 import { TestContext } from '../src/main/services/testContext';
@@ -73,7 +70,7 @@ test('a lost helper is replaced at the next call, and its programs end with it',
   await ask('media.job.start', job(LONG));
   const workers = () => execFileSync('pgrep', ['-f', `ffmpeg .*${context.root}/film.movri-making`]).toString().trim().split('\n').map(Number);
   const [worker] = await until(() => { try { return workers(); } catch { return null; } }, 'the job’s program');
-  const [pid] = execFileSync('pgrep', ['-f', `movri-helper.js serve .*--parent ${process.pid} `]).toString().trim().split('\n').map(Number);
+  const [pid] = execFileSync('pgrep', ['-P', String(process.pid), '-f', 'movri-helper.js serve']).toString().trim().split('\n').map(Number);
   const waiting = ask('media.engine');
   process.kill(pid!, 'SIGKILL');
   await expect(waiting).rejects.toMatchObject({ code: -2 });
@@ -92,26 +89,22 @@ test('a library that is being made ends with the program, and nothing half-made 
   expect(readdirSync(folder)).toEqual([]);
 });
 
-test('the helper serves only who started it, and ends with that process', async () => {
-  const parent = spawn('sleep', ['60']);
-  const name = sessionSocketName('test');
-  const program = spawn(process.execPath, [PROGRAM, 'serve', '--name', name, '--single-client', '--parent', String(parent.pid)], {
-    env: { ...process.env, [KEY_VARIABLE]: 'secret' }, stdio: 'ignore',
-  });
-  const ended = once(program, 'exit');
-  const client = new HelperClient(pipePath(name), 'secret');
-  const stranger = async () => {
-    const socket = connect(pipePath(name));
-    socket.on('error', () => {}).write('{"jsonrpc":"2.0","id":1,"method":"media.engine"}\n');
-    let heard = '';
-    socket.on('data', (text) => { heard += text.toString(); });
-    await once(socket, 'close');
-    return heard;
-  };
-  await client.connect();
-  expect(await client.call('media.engine')).toMatchObject({ ffprobe: 'ffprobe' });
-  expect(await stranger()).toBe('');
-  await expect(client.call('no.such')).rejects.toMatchObject({ code: -32601 });
-  parent.kill('SIGKILL');
-  expect(await ended).toEqual([0, null]);
+/** Numbers of the local sockets that wait for anybody to connect. */
+const listening = () => readFileSync('/proc/net/unix', 'utf8').split('\n').map((line) => line.trim().split(/\s+/))
+  .flatMap(([, , , flags, , , inode]) => (flags === '00010000' ? [`socket:[${inode}]`] : []));
+
+test('the helper has no door for others, and ends with who started it', async () => {
+  const log = context.at('helper.log');
+  // An editor that only starts the helper, whose number it tells.
+  const start = `const { pid } = child_process.spawn(process.execPath, ${JSON.stringify([PROGRAM, 'serve', '--log', log])},
+    { stdio: ['ignore', 'ignore', 'inherit', 'pipe'] }); console.log(pid); setInterval(() => {}, 1000)`;
+  const editor = spawn(process.execPath, ['-e', start], { stdio: ['ignore', 'pipe', 'inherit'] });
+  const [said] = await once(editor.stdout, 'data') as [Buffer];
+  const pid = Number(said.toString());
+  await until(() => existsSync(log), 'the helper');
+  const opened = (await readdir(`/proc/${pid}/fd`)).map((fd) => readlink(`/proc/${pid}/fd/${fd}`).catch(() => 'closed by now'));
+  const doors = listening();
+  expect((await Promise.all(opened)).filter((socket) => doors.includes(socket))).toEqual([]);
+  editor.kill('SIGKILL');
+  await until(() => !alive(pid), 'the helper to end');
 });

@@ -114,7 +114,7 @@ test('a refused recording brings the editor back, and a lost helper still gives 
   // On the other screen, the control window stays out of the picture.
   expect(context.heard).toContainEqual(['control opens', [640, 0]]);
   await sleep(6000);
-  const ids = execFileSync('pgrep', ['-f', `movri-helper.js serve .*--parent ${process.pid} `]).toString().trim().split('\n');
+  const ids = execFileSync('pgrep', ['-P', String(process.pid), '-f', 'movri-helper.js serve']).toString().trim().split('\n');
   expect(ids).toHaveLength(1);
   process.kill(Number(ids[0]), 'SIGKILL');
   await until(() => !recording.isActive, 'the recording to end');

@@ -98,8 +98,8 @@ test('another local program that knocks at the port gets nothing', async () => {
   expect(await program.page.evaluate(async (address) => (await fetch(address)).status, url)).toBe(200);
   expect(await knock('/')).toEqual([403, '']);
   expect(await knock(new URL(url).pathname)).toEqual([403, '']);
-  expect(await knock('/desktop-shell/socket', { connection: 'upgrade', upgrade: 'websocket', origin: 'http://movri-app.localhost' }))
-    .toEqual([403, '']);
+  await expect(knock('/desktop-shell/socket', { connection: 'upgrade', upgrade: 'websocket', origin: 'http://movri-app.localhost' }))
+    .rejects.toThrow('socket hang up');
 });
 
 test('closing with unsaved work asks first, and only "Close without saving" ends the program', async () => {

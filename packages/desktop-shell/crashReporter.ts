@@ -1,4 +1,4 @@
-import { mkdirSync, watch, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, rmSync, watch, writeFileSync } from 'node:fs';
 import { readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { gzipSync } from 'node:zlib';
@@ -17,6 +17,8 @@ export interface CrashReporterOptions {
 
 /** The browser writes a dump here when one of its processes crashes; see {@link dumpEnvironment}. */
 const PENDING = 'pending';
+const NOTE = /^main-\d+\.txt$/;
+const KEPT_NOTES = 5;
 
 /** Keeps the dump of every crash in a folder, and sends new ones away while the user allows it. */
 export class CrashReporter {
@@ -39,11 +41,23 @@ export class CrashReporter {
     }).on('error', () => undefined);
     process.on('uncaughtException', (error) => {
       console.error(error);
+      const note = this.writeNote(error);
+      if (!options.goesOn()) process.exit(1);
+      if (note) void this.upload(note).catch(() => undefined);
+    });
+  }
+
+  /** Notes an error of the main process in place of the oldest note. Null when that fails: nothing may end by it. */
+  private writeNote(error: Error): string | null {
+    try {
+      const notes = readdirSync(this.folder).filter((name) => NOTE.test(name)).sort();
+      for (const name of notes.slice(0, Math.max(0, notes.length - KEPT_NOTES + 1))) rmSync(path.join(this.folder, name), { force: true });
       const file = path.join(this.folder, `main-${Date.now()}.txt`);
       writeFileSync(file, `${error.stack ?? error}\n`, { mode: 0o600 });
-      if (!options.goesOn()) process.exit(1);
-      void this.upload(file).catch(() => undefined);
-    });
+      return file;
+    } catch {
+      return null;
+    }
   }
 
   setUploadToServer(upload: boolean): void {

@@ -70,8 +70,9 @@ export class PrivateOrigin {
   private admits(request: http.IncomingMessage): boolean {
     const { host, origin, cookie = '' } = request.headers;
     if (host !== this.host || (origin !== undefined && origin !== this.origin)) return false;
-    const given = cookie.split('; ').find((part) => part.startsWith(`${COOKIE}=`))?.slice(COOKIE.length + 1) ?? '';
-    return given.length === this.secret.length && timingSafeEqual(Buffer.from(given), Buffer.from(this.secret));
+    const given = Buffer.from(cookie.split('; ').find((part) => part.startsWith(`${COOKIE}=`))?.slice(COOKIE.length + 1) ?? '');
+    const secret = Buffer.from(this.secret);
+    return given.length === secret.length && timingSafeEqual(given, secret);
   }
 
   private async answer(request: http.IncomingMessage, reply: http.ServerResponse): Promise<void> {
@@ -89,14 +90,20 @@ export class PrivateOrigin {
   }
 
   private upgrade(request: http.IncomingMessage, socket: Duplex, head: Buffer): void {
-    const url = new URL(request.url ?? '/', this.origin);
-    if (!this.admits(request) || request.headers.origin !== this.origin || url.pathname !== SOCKET_PATH) {
-      socket.end('HTTP/1.1 403 Forbidden\r\n\r\n');
-      return;
+    socket.on('error', () => undefined);
+    try {
+      // Nothing that a stranger says is read any further.
+      const url = this.admits(request) && request.headers.origin === this.origin ? new URL(request.url ?? '/', this.origin) : null;
+      if (url?.pathname === SOCKET_PATH) {
+        this.sockets.handleUpgrade(request, socket, head, (accepted) => {
+          accepted.binaryType = 'arraybuffer';
+          this.connected(url.searchParams.get('key') ?? '', accepted);
+        });
+        return;
+      }
+    } catch {
+      // An address that is none.
     }
-    this.sockets.handleUpgrade(request, socket, head, (accepted) => {
-      accepted.binaryType = 'arraybuffer';
-      this.connected(url.searchParams.get('key') ?? '', accepted);
-    });
+    socket.destroy();
   }
 }

@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { MediaInfo } from '../../src/core/model/media';
 import type { Params } from '../app-core/helper/messages';
 import { isRecord } from '../app-core/helper/messages';
+import { inputArgs } from '../app-core/media/inputArgs';
 import { probeMedia } from '../app-core/media/probe';
 import { numberIn, pathIn } from './checks';
 import { isHdr, sdrTable } from './hdr';
@@ -83,9 +84,9 @@ async function makeGif(input: string, info: MediaInfo, fps: number, partial: str
   const picture = `[0:${info.video!.index}]fps=${fps}`;
   await withTemporaryFolder(async (folder) => {
     const palette = path.join(folder, 'palette.png');
-    await runFfmpeg(['-i', input, '-filter_complex', `${picture},palettegen=stats_mode=diff`, '-frames:v', '1', palette], control.signal, report(0));
+    await runFfmpeg([...inputArgs(input), '-filter_complex', `${picture},palettegen=stats_mode=diff`, '-frames:v', '1', palette], control.signal, report(0));
     await runFfmpeg([
-      '-i', input, '-i', palette, '-filter_complex', `${picture}[p];[p][1]paletteuse=dither=sierra2_4a:diff_mode=rectangle`, partial,
+      ...inputArgs(input), '-i', palette, '-filter_complex', `${picture}[p];[p][1]paletteuse=dither=sierra2_4a:diff_mode=rectangle`, partial,
     ], control.signal, report(0.5));
   });
 }
@@ -104,7 +105,7 @@ async function makePhoto(input: string, partial: string, { signal }: JobControl)
       picture = path.join(folder, first);
     }
     const size = `scale=-1:'min(${PHOTO_LINES},ih)':flags=area`;
-    await runFfmpeg(['-i', picture, '-frames:v', '1', '-vf', size, '-q:v', '2', '-f', 'mjpeg', partial], signal, () => {});
+    await runFfmpeg([...inputArgs(picture), '-frames:v', '1', '-vf', size, '-q:v', '2', '-f', 'mjpeg', partial], signal, () => {});
   });
 }
 
@@ -119,7 +120,7 @@ export async function makeMedia({ input, output, video, audio }: MediaJobSpec, c
   const sound = audio.encoder !== 'none' && info.audio.length > 0;
   if (!picture && !sound) throw new Error(`${info.fileName} has nothing to convert`);
   const convert = (partial: string, table?: string) => runFfmpeg([
-    '-i', input,
+    ...inputArgs(input),
     ...picture && video.encoder === 'libvpx-vp9' ? vp9Args(info, video.quality, video.maxHeight, table) : [],
     ...sound ? audioArgs(info, audio) : [],
     partial,

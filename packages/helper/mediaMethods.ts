@@ -1,4 +1,5 @@
 import { ffmpegVersion, hardwareSupport } from '../app-core/media/abilities';
+import { inputArgs } from '../app-core/media/inputArgs';
 import { probeMedia } from '../app-core/media/probe';
 import { lastLine, run } from '../app-core/media/run';
 import { DEFAULT_TOOLS } from '../app-core/media/tools';
@@ -32,7 +33,7 @@ async function thumbnail(params: Params): Promise<{ image: string }> {
   const seconds = numberIn(params.seconds, 0, 1e7, 0);
   const height = Math.round(numberIn(params.height, 16, 2160, 108));
   const { code, stdout, stderr } = await run(DEFAULT_TOOLS.ffmpeg, [
-    '-v', 'error', '-nostdin', '-ss', String(seconds), '-i', file, '-frames:v', '1', '-vf', `scale=-1:${height}`,
+    '-v', 'error', '-nostdin', '-ss', String(seconds), ...inputArgs(file), '-frames:v', '1', '-vf', `scale=-1:${height}`,
     '-f', 'image2pipe', '-c:v', 'mjpeg', '-',
   ]);
   if (code !== 0 || stdout.length === 0) throw new Error(lastLine(stderr) || 'There is no picture at that time');

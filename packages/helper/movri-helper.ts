@@ -10,7 +10,7 @@ try {
     // Nobody may notice that this goes on.
     setPriority(19);
     await runLibraryCommand(args.slice(1));
-  } else await serve(args);
+  } else serve(args);
 } catch (error) {
   console.error(error instanceof Error ? error.message : error);
   process.exit(1);

@@ -1,31 +1,31 @@
 import { appendFileSync, statSync, truncateSync } from 'node:fs';
-import { KEY_VARIABLE } from '../app-core/helper/messages';
-import { pipePath } from '../app-core/helper/socketPath';
+import { Socket } from 'node:net';
+import { parseArgs } from 'node:util';
 import { useMediaToolsIn } from '../app-core/media/tools';
 import { endAllJobs } from './jobs';
 import { MATTE_METHODS } from './matte/matteMethods';
 import { MEDIA_METHODS } from './mediaMethods';
-import { readOptions } from './options';
 import { onTimeToEnd } from './parentProcess';
 import { recorder, RECORDING_METHODS } from './recording/recordingMethods';
-import { startServer } from './server';
+import { answerRequests } from './server';
 import { SPEECH_METHODS } from './speech/speechMethods';
 
 const LOG_LIMIT = 1_000_000;
+/** The pipe to the editor that started this program. */
+const EDITOR = 3;
 
-/** Serves jobs that need native programs to one running editor, and ends when the editor does. */
-export async function serve(args: readonly string[]): Promise<void> {
-  const options = readOptions(args);
-  Object.assign(process.env, options.environment);
-  const key = process.env[KEY_VARIABLE];
-  delete process.env[KEY_VARIABLE];
+/** `serve [--log FILE]` does jobs that need native programs for the editor at the other end of the pipe, and ends with it. */
+export function serve(args: readonly string[]): void {
+  const { values, positionals } = parseArgs({ args: [...args], allowPositionals: true, options: { log: { type: 'string' } } });
+  if (positionals[0] !== 'serve') throw new Error('Usage: movri-helper serve [--log FILE]');
+  const connection = new Socket({ fd: EDITOR, readable: true, writable: true });
   if (process.env.MOVRI_FFMPEG_DIR) useMediaToolsIn(process.env.MOVRI_FFMPEG_DIR);
 
   function log(text: string): void {
-    if (!options.log) return;
+    if (!values.log) return;
     try {
-      if ((statSync(options.log, { throwIfNoEntry: false })?.size ?? 0) > LOG_LIMIT) truncateSync(options.log);
-      appendFileSync(options.log, `${new Date().toISOString()} ${text}\n`);
+      if ((statSync(values.log, { throwIfNoEntry: false })?.size ?? 0) > LOG_LIMIT) truncateSync(values.log);
+      appendFileSync(values.log, `${new Date().toISOString()} ${text}\n`);
     } catch {
       // A log that can't be written must not stop anyone's work.
     }
@@ -39,16 +39,9 @@ export async function serve(args: readonly string[]): Promise<void> {
     process.exit(0);
   }
 
-  onTimeToEnd(options.parent, () => void end());
+  onTimeToEnd(() => void end());
+  connection.on('error', () => {}).on('close', () => void end());
   process.on('unhandledRejection', (error) => log(`unexpected: ${String(error)}`));
-
-  await startServer({
-    socket: pipePath(options.name),
-    key,
-    singleClient: options.singleClient,
-    methods: { ...MEDIA_METHODS, ...MATTE_METHODS, ...SPEECH_METHODS, ...RECORDING_METHODS },
-    onAlone: () => { if (options.singleClient) void end(); },
-    log,
-  });
-  log(`started for process ${options.parent}`);
+  answerRequests(connection, { methods: { ...MEDIA_METHODS, ...MATTE_METHODS, ...SPEECH_METHODS, ...RECORDING_METHODS }, log });
+  log(`started for process ${process.ppid}`);
 }

@@ -1,40 +1,22 @@
-import type { Server, Socket } from 'node:net';
-import { createServer } from 'node:net';
-import { afterEach, expect, test } from 'vitest';
+import { Duplex, PassThrough } from 'node:stream';
+import { expect, test } from 'vitest';
 import { HelperClient, HelperError } from './client';
 import type { HelperRequest } from './messages';
-import { pipePath, sessionSocketName } from './socketPath';
 import { startUserHelper } from './startHelper';
 
-let server: Server | undefined;
-let client: HelperClient | undefined;
-afterEach(() => {
-  client?.destroy();
-  server?.close();
-});
-
-/** A helper that hands every request to `answer`, which writes what it likes. */
-function listen(path: string, answer: (requests: HelperRequest[], socket: Socket) => void): Promise<void> {
+/** A client of a helper that hands all requests so far to `answer`, which writes what it likes. */
+function connected(answer: (requests: HelperRequest[], helper: PassThrough) => void): HelperClient {
   const requests: HelperRequest[] = [];
-  server = createServer((socket) => {
-    socket.setEncoding('utf8').on('data', (text: string) => {
-      for (const line of text.split('\n').filter(Boolean)) requests.push(JSON.parse(line) as HelperRequest);
-      answer(requests, socket);
-    }).on('error', () => {});
+  const [toHelper, toClient] = [new PassThrough(), new PassThrough()];
+  toHelper.setEncoding('utf8').on('data', (text: string) => {
+    for (const line of text.split('\n').filter(Boolean)) requests.push(JSON.parse(line) as HelperRequest);
+    answer(requests, toClient);
   });
-  return new Promise((resolve) => server!.listen(path, resolve));
-}
-
-async function connected(answer: (requests: HelperRequest[], socket: Socket) => void): Promise<HelperClient> {
-  const path = pipePath(sessionSocketName('test'));
-  await listen(path, answer);
-  client = new HelperClient(path);
-  await client.connect();
-  return client;
+  return new HelperClient(Duplex.from({ readable: toClient, writable: toHelper }));
 }
 
 test('replies find their calls, in any order and in any pieces', async () => {
-  const caller = await connected(([first, second], socket) => {
+  const caller = connected(([first, second], socket) => {
     if (!second) return;
     expect([first, second].map((request) => Object.entries(request!).slice(0, 3))).toEqual([
       [['jsonrpc', '2.0'], ['id', 1], ['method', 'a']], [['jsonrpc', '2.0'], ['id', 2], ['method', 'b']],
@@ -53,34 +35,20 @@ test.each([
   [{ code: 5, message: 'ENOSPC on write', data: { code: 'ENOSPC' } }, 'ENOSPC on write'],
   [{ code: 5, message: 'odd', data: { code: 7 } }, 'odd'],
 ])('the error %o says "%s"', async (error, message) => {
-  const caller = await connected((_, socket) => socket.write(`${JSON.stringify({ id: 1, error })}\n`));
+  const caller = connected((_, socket) => socket.write(`${JSON.stringify({ id: 1, error })}\n`));
   await expect(caller.call('a')).rejects.toEqual(Object.assign(new HelperError(5, message)));
 });
 
 test('a lost connection fails the calls that wait, and those after it', async () => {
-  const caller = await connected((_, socket) => socket.destroy());
+  const caller = connected((_, socket) => socket.destroy());
   const closed = new Promise<void>((resolve) => { caller.once('close', resolve); });
   await expect(caller.call('a')).rejects.toMatchObject({ code: -2, message: 'helper closed the connection' });
   await closed;
   await expect(caller.call('b')).rejects.toMatchObject({ code: -1, message: 'not connected' });
 });
 
-test('a helper that listens late is reached, one that never does is given up', async () => {
-  const path = pipePath(sessionSocketName('test'));
-  client = new HelperClient(path);
-  const late = client.connect();
-  setTimeout(() => void listen(path, (_, socket) => socket.write('{"id":1,"result":true}\n')), 400);
-  await late;
-  expect(await client.call('a')).toBe(true);
-  await expect(new HelperClient(pipePath('movri-nobody')).connect(200)).rejects.toMatchObject({
-    code: -1, message: expect.stringMatching(/^helper not reachable: .*ECONNREFUSED/) as string,
-  });
-});
-
 test('a helper that does not start says why', async () => {
-  await expect(startUserHelper('/no/movri-helper', 'test', {}))
+  await expect(startUserHelper('/no/movri-helper', {}))
     .rejects.toMatchObject({ code: -2, message: 'MOVRI-APP-1002: the helper could not start (ENOENT)' });
-  await expect(startUserHelper('/bin/false', 'test', {})).rejects.toMatchObject({ code: -2 });
-  expect(sessionSocketName('editor')).toMatch(/^movri-editor-[0-9a-f]{16}$/);
-  expect(pipePath('x', 'win32')).toBe(String.raw`\\.\pipe\x`);
+  await expect(startUserHelper('/bin/false', {})).rejects.toMatchObject({ code: -2, message: expect.stringContaining('exit code 1') as string });
 });

@@ -1,12 +1,9 @@
 import { EventEmitter } from 'node:events';
-import type { Socket } from 'node:net';
-import { connect } from 'node:net';
+import type { Duplex } from 'node:stream';
 import type { HelperNotification, HelperReply, HelperRequest, Params } from './messages';
-import { OPEN_SESSION, readMessage, takeLines } from './messages';
+import { readMessage, takeLines } from './messages';
 
-const RETRY_MS = 150;
-
-/** A failure with a message fit to show. -1: not reachable; -2: it did not start or went away; else the helper's own. */
+/** A failure with a message fit to show. -1: not connected; -2: it did not start or went away; else the helper's own. */
 export class HelperError extends Error {
   override readonly name = 'HelperError';
 
@@ -27,51 +24,15 @@ function errorOf({ code, message, data }: NonNullable<HelperReply['error']>): He
 
 /** The connection to one started helper. Calls may overlap; replies are matched by id. */
 export class HelperClient extends EventEmitter<{ notification: [method: string, params: unknown]; close: [] }> {
-  private connection: Socket | null = null;
+  private connection: Duplex | null;
   private nextId = 1;
   private buffer = '';
   private readonly pending = new Map<number, Waiting>();
-  private givenUp = false;
 
-  constructor(readonly path: string, private readonly key?: string) {
+  constructor(connection: Duplex) {
     super();
-  }
-
-  /** Tries until the helper listens. */
-  async connect(timeoutMs = 10_000): Promise<void> {
-    const started = Date.now();
-    for (;;) {
-      try {
-        await this.attempt();
-        return;
-      } catch (error) {
-        if (this.givenUp || Date.now() - started > timeoutMs) {
-          throw new HelperError(-1, `helper not reachable: ${(error as Error).message}`);
-        }
-        await new Promise((passed) => setTimeout(passed, RETRY_MS));
-      }
-    }
-  }
-
-  private attempt(): Promise<void> {
-    return new Promise((resolve, reject) => {
-      const socket = connect(this.path);
-      socket.once('error', reject);
-      socket.once('connect', () => {
-        if (this.givenUp) {
-          socket.destroy();
-          reject(new Error('given up'));
-          return;
-        }
-        this.connection = socket;
-        socket.setEncoding('utf8').on('data', (text: string) => this.onData(text));
-        socket.on('error', () => {}).on('close', () => this.onClose());
-        if (this.key) {
-          socket.write(`${JSON.stringify({ jsonrpc: '2.0', method: OPEN_SESSION, params: { key: this.key } })}\n`);
-        }
-        resolve();
-      });
-    });
+    this.connection = connection;
+    connection.setEncoding('utf8').on('data', (text: string) => this.onData(text)).on('error', () => {}).on('close', () => this.onClose());
   }
 
   /** Ends with the helper's reply or with the connection: there is no time-out. */
@@ -85,15 +46,8 @@ export class HelperClient extends EventEmitter<{ notification: [method: string, 
     });
   }
 
-  /** Ends the connection in an orderly way. */
-  close(): void {
-    this.connection?.end();
-    this.connection = null;
-  }
-
-  /** Drops the connection at once, or the attempts to get one. */
+  /** Drops the connection at once. */
   destroy(): void {
-    this.givenUp = true;
     this.connection?.destroy();
     this.connection = null;
   }

@@ -20,12 +20,8 @@ export interface HelperNotification {
   id?: undefined;
 }
 
-/**
- * Any program of this machine may find the helper's socket, so the helper serves only who first shows the key that it
- * was started with. The key travels in the environment, which other users can't read, and in this notification.
- */
-export const OPEN_SESSION = 'session.open';
-export const KEY_VARIABLE = 'MOVRI_HELPER_KEY';
+/** The helper's first words: a notification that it takes requests now. */
+export const READY = 'ready';
 
 export const isRecord = (value: unknown): value is Params =>
   typeof value === 'object' && value !== null && !Array.isArray(value);

@@ -1,10 +1,8 @@
 import { spawn } from 'node:child_process';
-import { randomBytes } from 'node:crypto';
+import type { Duplex } from 'node:stream';
 import { HelperClient, HelperError } from './client';
-import { KEY_VARIABLE } from './messages';
-import { pipePath, sessionSocketName } from './socketPath';
+import { READY } from './messages';
 
-const PASSED_ON = ['MOVRI_FFMPEG_DIR', 'MOVRI_MODELS_DIR'] as const;
 /** How long a helper may take to end its jobs before it is killed. */
 const PATIENCE_MS = 6000;
 
@@ -19,18 +17,16 @@ export function helperCommand(program: string, args: readonly string[]): [comman
   return /\.[cm]?js$/.test(program) ? [process.execPath, [program, ...args]] : [program, [...args]];
 }
 
-/** Starts the helper program and connects to it. On failure nothing is left running. */
+/**
+ * Starts the helper program and speaks with it over a pipe that only the two of them hold. On failure nothing is left
+ * running.
+ */
 export async function startUserHelper(
-  program: string, product: string, environment: NodeJS.ProcessEnv, extra: readonly string[] = [],
+  program: string, environment: NodeJS.ProcessEnv, extra: readonly string[] = [],
 ): Promise<StartedHelper> {
-  const name = sessionSocketName(product);
-  const key = randomBytes(16).toString('hex');
-  const args = ['serve', '--name', name, '--single-client', '--parent', String(process.pid), ...extra];
-  for (const variable of PASSED_ON) if (environment[variable]) args.push('--env', `${variable}=${environment[variable]}`);
-  const child = spawn(...helperCommand(program, args), {
-    env: { ...environment, [KEY_VARIABLE]: key }, stdio: 'ignore', windowsHide: true,
+  const child = spawn(...helperCommand(program, ['serve', ...extra]), {
+    env: environment, stdio: ['ignore', 'ignore', 'ignore', 'pipe'], windowsHide: true,
   });
-  const client = new HelperClient(pipePath(name), key);
   const gone = new Promise<void>((resolve) => {
     child.once('exit', () => resolve());
     child.once('error', () => resolve());
@@ -39,6 +35,10 @@ export async function startUserHelper(
     const fail = (reason: string) => reject(new HelperError(-2, `MOVRI-APP-1002: the helper could not start (${reason})`));
     child.once('error', (error: NodeJS.ErrnoException) => fail(error.code ?? error.message));
     child.once('exit', (code, signal) => fail(signal ?? `exit code ${code}`));
+  });
+  const client = new HelperClient(child.stdio[3] as Duplex);
+  const ready = new Promise<void>((resolve) => {
+    client.on('notification', (method) => { if (method === READY) resolve(); });
   });
   failed.catch(() => {});
   const onExit = () => {
@@ -55,7 +55,7 @@ export async function startUserHelper(
     clearTimeout(impatient);
   };
   try {
-    await Promise.race([client.connect(), failed]);
+    await Promise.race([ready, failed]);
     return { client, stop };
   } catch (error) {
     await stop();

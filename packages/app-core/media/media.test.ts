@@ -76,6 +76,24 @@ test('what is no media file says so', async () => {
 });
 
 test.each([
+  ['HLS', (film: string) => `#EXTM3U\n#EXT-X-TARGETDURATION:9\n#EXTINF:9,\n${film}\n#EXT-X-ENDLIST\n`],
+  ['FFmpeg\'s own', (film: string) => `ffconcat version 1.0\nfile '${path.basename(film)}'\n`],
+  ['DASH', (film: string) => `<?xml version="1.0"?><MPD xmlns="urn:mpeg:dash:schema:mpd:2011" profiles="urn:mpeg:dash:profile:isoff-on-demand:2011" type="static">
+    <Period><AdaptationSet mimeType="video/mp4"><Representation id="1"><BaseURL>${film}</BaseURL></Representation></AdaptationSet></Period></MPD>`],
+  ['SDP', () => 'v=0\no=- 0 0 IN IP4 127.0.0.1\ns=x\nc=IN IP4 127.0.0.1\nt=0 0\nm=video 5004 RTP/AVP 32\n'],
+])('a playlist (%s) with a film\'s name brings in nothing', async (_, textFor) => {
+  writeFileSync(at('list.avi'), textFor(at('film.mp4')));
+  await expect(probeMedia(at('list.avi'))).rejects.toThrow(/^ffprobe failed for list.avi: .*(Invalid (data|argument))/);
+});
+
+test('a photo is the file that was named, whatever its name looks like and whatever it holds', async () => {
+  await make('-f', 'lavfi', '-i', 'color=red:s=16x16', '-frames:v', '1', at('Photo 1.jpg'));
+  await make('-f', 'lavfi', '-i', 'color=red:s=32x32', '-frames:v', '1', '-c:v', 'png', '-f', 'image2pipe', at('Photo %d.jpg'));
+  expect(await probeMedia(at('Photo %d.jpg'))).toMatchObject({ video: { codec: 'png', width: 32 } });
+  expect(await probeMedia(at('Photo 1.jpg'))).toMatchObject({ video: { codec: 'mjpeg', width: 16 } });
+});
+
+test.each([
   ['60/2', rational(30)], ['25', rational(25)], ['4/0', rational(4)], ['0/1', rational(7)], [undefined, rational(7)], ['x', rational(7)],
 ])('%s is a fraction', (text, expected) => expect(parseRational(text, rational(7))).toEqual(expected));
 

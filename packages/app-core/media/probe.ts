@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { AudioStreamInfo, FieldOrder, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
+import { inputArgs } from './inputArgs';
 import { lastLine, run } from './run';
 import { DEFAULT_TOOLS } from './tools';
 
@@ -98,7 +99,7 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
   const facts = await stat(file).catch(() => null);
   if (!facts) throw new Error(`File not found: ${file}`);
   const { code, stdout, stderr } =
-    await run(tools.ffprobe, ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', file]);
+    await run(tools.ffprobe, ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', ...inputArgs(file)]);
   const fileName = path.basename(file);
   if (code !== 0) throw new Error(`ffprobe failed for ${fileName}: ${lastLine(stderr)}`);
   const { streams = [], format = {} } = JSON.parse(stdout.toString()) as ProbeReport;

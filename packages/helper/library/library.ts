@@ -103,6 +103,6 @@ export async function runLibraryCommand([folder, part, file]: readonly string[])
   if (!folder || !part || !files) throw new Error('Usage: movri-helper library FOLDER music|sounds|sample');
   if (file) return files.get(file)!(path.join(folder, file));
   const ending = new AbortController();
-  onTimeToEnd(process.ppid, () => ending.abort());
+  onTimeToEnd(() => ending.abort());
   return makePart(folder, part, ending.signal);
 }

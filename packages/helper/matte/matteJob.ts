@@ -2,6 +2,7 @@ import { open, rename } from 'node:fs/promises';
 import { setImmediate } from 'node:timers/promises';
 import type { VideoStreamInfo } from '../../../src/core/model/media';
 import type { Params } from '../../app-core/helper/messages';
+import { inputArgs } from '../../app-core/media/inputArgs';
 import { probeMedia } from '../../app-core/media/probe';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
 import { numberIn, pathIn, rangeIn } from '../checks';
@@ -87,7 +88,7 @@ export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpe
       const range = photo ? [] : ['-ss', String(start), '-t', String(Math.max(seconds, 1 / rate))];
       const squeeze = `scale=${MODEL_SIDE}:${MODEL_SIDE}:flags=area`;
       await runProgram(DEFAULT_TOOLS.ffmpeg, [
-        '-v', 'error', '-nostdin', ...range, '-i', path, '-map', `0:${video.index}`, '-vf', photo ? squeeze : `fps=fps=${rate}:round=up,${squeeze}`,
+        '-v', 'error', '-nostdin', ...range, ...inputArgs(path), '-map', `0:${video.index}`, '-vf', photo ? squeeze : `fps=fps=${rate}:round=up,${squeeze}`,
         '-f', 'rawvideo', '-pix_fmt', 'rgb24', 'pipe:1',
       ], { signal, take });
       if (matte.count === 0) throw new Error('The film has no pictures there');

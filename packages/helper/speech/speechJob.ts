@@ -1,6 +1,7 @@
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import type { Params } from '../../app-core/helper/messages';
+import { inputArgs } from '../../app-core/media/inputArgs';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
 import { numberIn, pathIn, rangeIn } from '../checks';
 import type { JobControl } from '../jobs';
@@ -37,7 +38,7 @@ export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: Job
     const sound = path.join(folder, 'sound.raw');
     let said = '';
     await runProgram(DEFAULT_TOOLS.ffmpeg, [
-      '-hide_banner', '-nostats', '-nostdin', '-ss', String(spec.start), '-t', String(spec.seconds), '-i', spec.path,
+      '-hide_banner', '-nostats', '-nostdin', '-ss', String(spec.start), '-t', String(spec.seconds), ...inputArgs(spec.path),
       '-vn', '-ac', '1', '-ar', String(SPEECH_RATE), '-af', 'silencedetect=n=-35dB:d=0.25', '-f', 's16le', sound,
     ], { signal, hear: (text) => { said += text; } });
     const length = (await stat(sound)).size / 2 / SPEECH_RATE;

@@ -33,7 +33,7 @@ export class Helper {
     try {
       await this.ended;
       const log = path.join(this.context.folders.logs, 'helper.log');
-      const helper = await startUserHelper(helperProgram(), 'editor', process.env, ['--log', log]);
+      const helper = await startUserHelper(helperProgram(), process.env, ['--log', log]);
       helper.client.once('close', () => {
         this.started = null;
         this.ended = helper.stop();
