@@ -13,7 +13,8 @@ const cue = (id: string, start: number, end: number, text = id, more: Partial<Ca
 /** A track after an edit, and its cues as "id start–end text". */
 function edited(cues: CaptionCue[], edit: (track: CaptionTrack) => unknown): string[] {
   const track = applyEdit(createCaptionTrack({ cues }), (draft) => { edit(draft); })!;
-  return track.cues.map(({ id, start, duration, text }) => `${cues.some((old) => old.id === id) ? id : 'new'} ${start}–${start + duration} ${text}`);
+  const nameOf = (id: string) => (cues.some((old) => old.id === id) ? id : 'new');
+  return track.cues.map(({ id, start, duration, text }) => `${nameOf(id)} ${start}–${start + duration} ${text}`);
 }
 
 test('a new track takes the project\'s caption style, which is made for the first', () => {
@@ -81,9 +82,10 @@ test.each<[Partial<CaptionTrack>, string[]]>([
   [{ maxLineLength: 12, lines: 2 }, ['10–58 one two\nthree four five', '60–108 six seven']],
   [{}, ['10–108 one two three four five six seven']],
 ])('a transcript follows %o', (rules, expected) => {
-  const words = reflowCues([cue('', 10, 110, 'one two three four five six seven', { speaker: 'Ann' }), cue('', 200, 300, ' ')], createCaptionTrack(rules), 25);
-  expect(words.map(({ start, duration, text }) => `${start}–${start + duration} ${text}`)).toEqual(expected);
-  expect(new Set(words.map(({ speaker }) => speaker))).toEqual(new Set(['Ann']));
+  const transcript = [cue('', 10, 110, 'one two three four five six seven', { speaker: 'Ann' }), cue('', 200, 300, ' ')];
+  const cues = reflowCues(transcript, createCaptionTrack(rules), 25);
+  expect(cues.map(({ start, duration, text }) => `${start}–${start + duration} ${text}`)).toEqual(expected);
+  expect(new Set(cues.map(({ speaker }) => speaker))).toEqual(new Set(['Ann']));
 });
 
 test('words share the time of their cue', () => {

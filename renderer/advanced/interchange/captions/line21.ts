@@ -58,10 +58,15 @@ function textCodes(characters: readonly string[]): number[] {
     }
     const [first, from, others] = set;
     const word = [first, from + others.indexOf(character)];
-    if (takesPlace(first)) codes.push(basicCode(character) ?? SPACE);
-    completeWord();
-    // Receivers skip a word like this when it comes again, so the second of two notes would be lost.
-    codes.push(...word, ...word);
+    if (takesPlace(first)) {
+      codes.push(basicCode(character) ?? SPACE);
+      completeWord();
+      codes.push(...word);
+    } else {
+      completeWord();
+      // Receivers skip a word like this when it comes again at once: sent singly, the second of two notes would be lost.
+      codes.push(...word, ...word);
+    }
   }
   completeWord();
   return codes;

@@ -18,6 +18,7 @@ export function readStl(text: string, timebase: Rational): CaptionCue[] {
   return text.split('\n').flatMap((line) => {
     const [, start, end, words] = ENTRY.exec(line) ?? [];
     if (!start || !end || words === undefined) return [];
-    return createCue(parseTimecode(start, timebase), parseTimecode(end, timebase), words.split('|').map((part) => part.trim()).join('\n'));
+    const rows = words.split('|').map((row) => row.trim());
+    return createCue(parseTimecode(start, timebase), parseTimecode(end, timebase), rows.join('\n'));
   });
 }
