@@ -51,7 +51,7 @@ export function documentFigures(): DocumentFigure[] {
     {
       name: 'ripple all its tracks',
       ms: middleOf(11, () => edit(`ripple ${step++}`, (sequence) => {
-        rippleTracks(allTracks(sequence).map((track) => ({ track, frame: 0 })), 10);
+        rippleTracks(sequence, allTracks(sequence).map((track) => ({ track, frame: 0 })), 10);
       })),
       limit: 16,
     },

@@ -1,12 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { clearRange, shiftMarkers, shiftTrack } from './cutting';
+import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
 import type { FrameRange } from './gaps';
-import { mergedRanges, roomAt, trackGaps } from './gaps';
+import { mergedRanges, roomAt, sequenceGaps, trackGaps } from './gaps';
 import { relinkPieces } from './links';
-import { allTracks, clipEnd, editedTracks, syncLockedTracks } from './lookup';
+import { allTracks, clipEnd, editedTracks, syncLockedTracks, trackById } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { rippleTracks } from './ripple';
@@ -24,7 +24,7 @@ export const liftInOut = trackEdit((context: EditContext): EditResult => {
     const cleared = clearRange(track, ...range, false);
     reconcileTransitions(track);
     return cleared;
-  }));
+  }), range);
   return { ...editResult(t('Lift')), removed };
 });
 
@@ -37,11 +37,13 @@ export const extractInOut = trackEdit((context: EditContext): EditResult => {
   const closing = new Set(syncLockedTracks(sequence));
   const tracks = [...new Set([...editedTracks(sequence), ...closing])];
   const removed = relinkPieces(sequence, () => keepTransitions(tracks, () =>
-    tracks.flatMap((track) => clearRange(track, from, to, closing.has(track)))));
+    tracks.flatMap((track) => clearRange(track, from, to, closing.has(track)))), range);
   shiftMarkers(sequence, to, from - to);
   Object.assign(sequence, { playhead: from, inPoint: null, outPoint: null });
   return { ...editResult(t('Extract')), removed };
 });
+
+const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays.');
 
 /** A hole and the tracks in which it is. */
 interface Hole {
@@ -66,7 +68,7 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
  */
 function closeHole(sequence: Sequence, { range: [from, to], tracks }: Hole): boolean {
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
-  const closed = rippleTracks([...moving].map((track) => {
+  const closed = rippleTracks(sequence, [...moving].map((track) => {
     const stays = !tracks.includes(track) && roomAt(track, from) < Math.min(to - from, roomAt(track, to));
     return { track, frame: stays ? to : from };
   }), from - to);
@@ -98,23 +100,40 @@ export const deleteClips = trackEdit((
   }
   keepTransitions(ripple ? allTracks(sequence).filter((track) => !track.locked) : [], () => {
     const closed = separateHoles(holes).map((hole) => closeHole(sequence, hole));
-    if (closed.includes(false)) result.warnings = [t('Clips on other sync-locked tracks are in the way: a gap stays.')];
+    if (closed.includes(false)) result.warnings = [gapStays()];
   });
   return result;
 });
 
-/** Closes the gaps of one track or of every unlocked one: all, or the one at a frame. Other tracks don't follow. */
+const covers = (frame: number) => ([from, to]: FrameRange): boolean => from <= frame && frame < to;
+
+/**
+ * Closes the gaps of one track or of every unlocked one: all, or the one at a frame. Other tracks follow only with what is
+ * linked to the clips that move.
+ */
 export const closeGaps = trackEdit(({ sequence }: EditContext, trackId?: string, frame?: number): EditResult => {
+  const result = editResult(t('Close Gap'));
   const tracks = allTracks(sequence).filter((track) => (trackId === undefined ? !track.locked : track.id === trackId));
   const closed: FrameRange[] = [];
-  for (const track of tracks) {
-    const gaps = trackGaps(track).filter(([from, to]) => frame === undefined || (from <= frame && frame < to));
-    if (!gaps.length) continue;
-    keepTransitions([track], () => {
-      for (const [from, to] of gaps.toReversed()) shiftTrack(track, to, from - to);
-    });
-    closed.push(...gaps);
-  }
+  keepTransitions(allTracks(sequence), () => {
+    for (const track of tracks) {
+      for (const [from, to] of trackGaps(track).filter(frame === undefined ? () => true : covers(frame)).reverse()) {
+        const moved = rippleTracks(sequence, [{ track, frame: to }], from - to);
+        if (moved !== from - to) result.warnings = [gapStays()];
+        closed.push([to + moved, to]);
+      }
+    }
+  });
   for (const [from, to] of mergedRanges(closed).reverse()) shiftMarkers(sequence, to, from - to);
-  return editResult(t('Close Gap'));
+  return result;
+});
+
+/** Closes the gap of a track at a frame, or the one that all tracks share there, on every sync-locked track. */
+export const rippleDeleteGap = trackEdit(({ sequence }: EditContext, trackId: string | undefined, frame: number): EditResult => {
+  const result = editResult(t('Close Gap'));
+  const track = trackById(sequence, trackId ?? '');
+  const range = (track ? trackGaps(track) : trackId === undefined ? sequenceGaps(sequence) : []).find(covers(frame));
+  if (!range || track?.locked) return result;
+  const isClosed = keepTransitions(allTracks(sequence), () => closeHole(sequence, { range, tracks: track ? [track] : [] }));
+  return isClosed ? result : { ...result, warnings: [gapStays()] };
 });

@@ -1,14 +1,15 @@
 import { expect, test } from 'vitest';
 import { addEdit, addEditAt } from './addEdit';
 import type { EditContext } from './edit';
-import { closeGaps, deleteClips, extractInOut, liftInOut } from './removal';
+import { expandSelection } from './links';
+import { closeGaps, deleteClips, extractInOut, liftInOut, rippleDeleteGap } from './removal';
 import { slideClip, slipClip } from './slipAndSlide';
 import type { TestClip } from './testTimeline';
 import { layout, testClip, testTimeline } from './testTimeline';
 import { applyTransition } from './transitions';
 import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
 import type { TrimKind, TrimSide } from './trim';
-import { asymmetricalTrim, linkedEdges, trimClip, trimLimit } from './trim';
+import { asymmetricalTrim, linkedEdges, trimClip, trimLimit, trimLinkedClips } from './trim';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
 const trim = (context: EditContext, clipId: string, side: TrimSide, delta: number, kind: TrimKind, rippleSyncLocked?: boolean) =>
@@ -128,6 +129,27 @@ test('lift leaves a gap, extract closes it on every sync-locked track', () => {
   expect(extracted.sequence).toMatchObject({ playhead: 100, inPoint: null, outPoint: null });
 });
 
+test('a picture\'s head and its sound\'s tail part when the range between them is taken out', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { linkId: 'l' })], A1: [clip('b', 50, 150, { linkId: 'l' })] });
+  Object.assign(context.sequence, { inPoint: 50, outPoint: 100 });
+  extractInOut(context);
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-50@0'], ['50-100@50']]);
+  expect(expandSelection(context.sequence, ['a'])).toEqual(['a']);
+});
+
+test('a gap closes on every sync-locked track, or as far as all can', () => {
+  const timeline = (musicEnd: number) => testTimeline({
+    V1: [clip('a', 0, 50), clip('b', 60, 100, { linkId: 'l' })], V2: [clip('title', 70, 90)], A1: [clip('c', 0, 50), clip('d', 58, 100, { linkId: 'l' })], A2: [clip('music', 0, musicEnd)],
+  });
+  const one = timeline(1000);
+  expect(rippleDeleteGap(one, one.sequence.videoTracks[0]!.id, 55)).toEqual({ created: [], removed: [], label: 'Close Gap', warnings: [expect.any(String)] });
+  expect(['V1', 'V2', 'A1', 'A2'].map((name) => layout(one, name).at(-1))).toEqual(['52-92@0', '62-82@0', '50-92@0', '0-1000@0']);
+  const shared = timeline(50);
+  expect(rippleDeleteGap(shared, undefined, 55).warnings).toBeUndefined();
+  expect([layout(shared, 'V1').at(-1), layout(shared, 'A1').at(-1)]).toEqual(['52-92@0', '50-92@0']);
+  expect(rippleDeleteGap(shared, undefined, 70)).toEqual({ created: [], removed: [], label: 'Close Gap' });
+});
+
 test('a ripple delete closes each hole once, keeps all tracks in step and takes only what was chosen', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 100), clip('b', 100, 150), clip('c', 150, 200)],
@@ -173,6 +195,51 @@ test('edits go to the playhead', () => {
   expect(layout(context, 'V1')).toEqual(['0-45@0', '45-90@45']);
   trimEditToPlayhead(context, 'next');
   expect(layout(context, 'V1')).toEqual(['0-45@0', '45-55@45']);
+});
+
+test('linked clips lose as much as their picture when it is trimmed to the playhead', () => {
+  const timeline = (soundEnd: number) => {
+    const context = testTimeline({
+      V1: [clip('a', 100, 200, { linkId: 'l' }), clip('b', 200, 300, { linkId: 'm' })],
+      A1: [clip('x', 0, 90), clip('c', 90, soundEnd, { linkId: 'l' }), clip('d', 190, 300, { linkId: 'm' })],
+      V2: [clip('title', 260, 280)],
+    });
+    context.sequence.playhead = 150;
+    return context;
+  };
+  const previous = timeline(190);
+  trimEditToPlayhead(previous, 'previous');
+  expect([layout(previous, 'V1'), layout(previous, 'A1')]).toEqual([['100-150@50', '150-250@0'], ['0-90@0', '90-140@50', '140-250@0']]);
+  const next = timeline(190);
+  trimEditToPlayhead(next, 'next');
+  expect([layout(next, 'V1'), layout(next, 'A1')]).toEqual([['100-150@0', '150-250@0'], ['0-90@0', '90-140@0', '140-250@0']]);
+  const short = timeline(130);
+  expect(trimEditToPlayhead(short, 'previous').removed).toMatchObject([{ id: 'c' }]);
+  expect([layout(short, 'V1'), layout(short, 'A1')]).toEqual([['100-150@50', '150-250@0'], ['0-90@0', '140-250@0']]);
+});
+
+test('a ripple takes along what is linked to the clips that it moves, or goes only as far as all can', () => {
+  const timeline = () => testTimeline({
+    V1: [clip('a', 0, 110, { linkId: 'l' }), clip('b', 110, 200, { linkId: 'm' })],
+    A1: [clip('c', 0, 90, { linkId: 'l' }), clip('d', 90, 200, { linkId: 'm' })],
+    V2: [clip('title', 50, 100)],
+  });
+  const longer = timeline();
+  expect(trim(longer, 'title', 'out', 10, 'ripple')).toBe('Ripple Trim');
+  expect([layout(longer, 'V1'), layout(longer, 'A1')]).toEqual([['0-110@0', '120-210@0'], ['0-90@0', '100-210@0']]);
+  const shorter = timeline();
+  expect(trim(shorter, 'title', 'out', -10, 'ripple')).toBe('Trim');
+});
+
+test('a tool trims linked clips by one common amount, under its own name', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100, { linkId: 'l', sourceDuration: 200 })], A1: [clip('b', 0, 90, { linkId: 'l', sourceDuration: 105 })],
+  });
+  const tool = (kind: TrimKind, delta: number) =>
+    [trimLinkedClips(context, { clipId: 'a', side: 'out', delta, kind }).label, layout(context, 'V1')[0], layout(context, 'A1')[0]];
+  expect(tool('normal', 30)).toEqual(['Trim', '0-115@0', '0-105@0']);
+  expect(tool('ripple', -5)).toEqual(['Ripple Trim', '0-110@0', '0-100@0']);
+  expect(tool('rolling', -5)).toEqual(['Trim', '0-110@0', '0-100@0']);
 });
 
 test('a split edit lets the sound begin before its picture or end after it', () => {

@@ -10,7 +10,7 @@ import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
 import { clipEnd, clipNeighbours, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
-import { rippleTracks } from './ripple';
+import { rippleLimit, withLinked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 export type TrimSide = 'in' | 'out';
@@ -71,11 +71,11 @@ export function trimLimit(track: Track, clip: Clip, side: TrimSide, delta: numbe
 export const moveHead = (clip: Clip, delta: number): void => trimTo(clip, clip.start + delta, clipEnd(clip));
 export const moveTail = (clip: Clip, delta: number): void => trimTo(clip, clip.start, clipEnd(clip) + delta);
 
-interface Edge extends PlacedClip {
+export interface Edge extends PlacedClip {
   side: TrimSide;
 }
 
-const frameOf = ({ clip, side }: Edge): number => (side === 'in' ? clip.start : clipEnd(clip));
+export const frameOf = ({ clip, side }: Edge): number => (side === 'in' ? clip.start : clipEnd(clip));
 
 /** Trims one edge and leaves what follows in place. Answers how far it went. */
 function trimInPlace({ clip, track, side }: Edge, delta: number, kind: TrimKind): number {
@@ -102,63 +102,73 @@ const downstream = ({ side }: Edge, delta: number): number => (side === 'out' ? 
  * Trims edges of different tracks by one common amount, so that what follows moves by the same on all of them and,
  * once, on the other tracks given. Answers how far the first edge went.
  */
-function trimWithRipple(edges: readonly Edge[], delta: number, followers: readonly Track[]): number {
+function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: number, followers: readonly Track[]): number {
   let shift = downstream(edges[0]!, delta);
   for (const edge of edges) {
     shift = downstream(edge, trimLimit(edge.track, edge.clip, edge.side, downstream(edge, shift), 'ripple'));
   }
   const from = Math.min(...edges.map(frameOf));
-  keepTransitions([...followers, ...edges.map(({ track }) => track)], () => {
-    shift = rippleTracks(followers.map((track) => ({ track, frame: from })), shift);
-    if (shift === 0) return;
-    for (const { clip, track, side } of edges) {
-      shiftTrack(track, clipEnd(clip), shift);
-      if (side === 'out') {
-        moveTail(clip, shift);
-      } else {
-        const { start } = clip;
-        moveHead(clip, -shift);
-        clip.start = start;
-      }
+  const own = new Set(edges.map(({ track }) => track));
+  const moving = withLinked(sequence, [
+    // With its head cut off, a clip moves like those after it, and is where it was.
+    ...edges.map((edge) => ({ track: edge.track, frame: frameOf(edge), fixed: true })),
+    ...followers.filter((track) => !own.has(track)).map((track) => ({ track, frame: from })),
+  ]) ?? [];
+  shift = moving.length ? rippleLimit(moving.filter(({ track }) => !own.has(track)), shift) : 0;
+  if (shift === 0) return 0;
+  const trim = () => {
+    for (const { clip, side } of edges) {
+      if (side === 'out') moveTail(clip, shift);
+      else moveHead(clip, -shift);
     }
+  };
+  keepTransitions(moving.map(({ track }) => track), () => {
+    if (shift < 0) trim();
+    for (const { track, frame } of moving) shiftTrack(track, frame, shift);
+    if (shift > 0) trim();
   });
   return downstream(edges[0]!, shift);
 }
 
 /** The edges whose clips are there and not locked. */
-function findEdges(sequence: Sequence, edges: readonly TrimEdge[]): Edge[] {
+export function findEdges(sequence: Sequence, edges: readonly TrimEdge[]): Edge[] {
   return edges.flatMap(({ clipId, side }) => {
     const placed = placedClip(sequence, clipId);
     return placed && !placed.track.locked ? { ...placed, side } : [];
   });
 }
 
-/** Edges that ripple as one: at the same frame or of linked clips, one to a track. The latest come first. */
-function rippleGroups(edges: readonly Edge[]): Edge[][] {
+/**
+ * Edges that are trimmed as one, one to a track: those of linked clips and, as a ripple, those at the same frame. A ripple
+ * begins with the latest.
+ */
+export function edgeGroups(edges: readonly Edge[], kind: TrimKind): Edge[][] {
   const groups: Edge[][] = [];
-  for (const edge of [...edges].sort((a, b) => frameOf(b) - frameOf(a))) {
+  const isRipple = kind === 'ripple';
+  for (const edge of isRipple ? [...edges].sort((a, b) => frameOf(b) - frameOf(a)) : edges) {
     const { linkId } = edge.clip;
     const group = groups.find((others) =>
       others.every((other) => other.track.id !== edge.track.id)
-      && others.some((other) => frameOf(other) === frameOf(edge) || (linkId && other.clip.linkId === linkId)));
+      && others.some((other) => (isRipple && frameOf(other) === frameOf(edge)) || (linkId && other.clip.linkId === linkId)));
     if (group) group.push(edge);
     else groups.push([edge]);
   }
   return groups;
 }
 
-const trimLabels = (): Record<TrimKind, string> =>
-  ({ normal: t('Trim'), ripple: t('Ripple Trim'), rolling: t('Rolling Trim') });
-
-/** Trims one edge. To keep linked clips in step, pass their edges together to {@link asymmetricalTrim}. */
-export const trimClip = trackEdit(({ sequence }: EditContext, request: TrimRequest): EditResult => {
-  const { delta, kind, rippleSyncLocked = true } = request;
-  const [edge] = findEdges(sequence, [request]);
-  if (!edge) return editResult(t('Trim'));
-  const others = rippleSyncLocked ? syncLockedTracks(sequence).filter((track) => track.id !== edge.track.id) : [];
-  const moved = kind === 'ripple' ? trimWithRipple([edge], delta, others) : trimInPlace(edge, delta, kind);
-  return editResult(moved === 0 ? t('Trim') : trimLabels()[kind]);
-});
+/** Trims edges by one common amount, with a ripple also what follows on other tracks. Answers how far the first went. */
+export function trimTogether(
+  sequence: Sequence,
+  edges: readonly Edge[],
+  delta: number,
+  kind: TrimKind,
+  followers: readonly Track[] = syncLockedTracks(sequence),
+): number {
+  if (kind === 'ripple') return trimWithRipple(sequence, edges, delta, followers);
+  const common = edges.reduce((allowed, { clip, track, side }) => trimLimit(track, clip, side, allowed, kind), delta);
+  for (const edge of edges) trimInPlace(edge, common, kind);
+  return common;
+}
 
 /** The clip's edge and the same edge of the clips linked to it. */
 export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge): TrimEdge[] {
@@ -166,24 +176,29 @@ export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge): Tri
   return placed ? linkedClipsOf(sequence, placed.clip).map((clip) => ({ clipId: clip.id, side })) : [];
 }
 
-/**
- * Trims several edges by the same amount. A ripple moves what follows each of them once: on the tracks of edges that
- * belong together and on the other sync-locked tracks.
- */
+function trimEdges(sequence: Sequence, edges: readonly TrimEdge[], request: TrimRequest): EditResult {
+  const { delta, kind, rippleSyncLocked } = request;
+  const found = findEdges(sequence, edges);
+  const moved = found.length ? trimTogether(sequence, found, delta, kind, rippleSyncLocked === false ? [] : undefined) : 0;
+  const labels: Record<TrimKind, string> = { normal: t('Trim'), ripple: t('Ripple Trim'), rolling: t('Rolling Trim') };
+  return editResult(moved === 0 ? t('Trim') : labels[kind]);
+}
+
+/** Trims one edge and leaves the clips linked to it as they are. */
+export const trimClip = trackEdit(({ sequence }: EditContext, request: TrimRequest): EditResult =>
+  trimEdges(sequence, [request], request));
+
+/** Trims an edge, and by the same amount those of the clips linked to it. */
+export const trimLinkedClips = trackEdit(({ sequence }: EditContext, request: TrimRequest): EditResult =>
+  trimEdges(sequence, linkedEdges(sequence, request), request));
+
+/** Trims several edges, those of linked clips by one common amount. What follows them moves once in a ripple. */
 export const asymmetricalTrim = trackEdit((
   { sequence }: EditContext,
   edges: readonly TrimEdge[],
   delta: number,
   kind: TrimKind = 'rolling',
 ): EditResult => {
-  const found = findEdges(sequence, edges);
-  if (kind === 'ripple') {
-    for (const group of rippleGroups(found)) {
-      const own = new Set(group.map(({ track }) => track.id));
-      trimWithRipple(group, delta, syncLockedTracks(sequence).filter((track) => !own.has(track.id)));
-    }
-  } else {
-    for (const edge of found) trimInPlace(edge, delta, kind);
-  }
+  for (const group of edgeGroups(findEdges(sequence, edges), kind)) trimTogether(sequence, group, delta, kind);
   return editResult(t('Asymmetrical Trim'));
 });

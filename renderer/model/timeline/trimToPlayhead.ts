@@ -1,11 +1,13 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { sortClips, takeClip } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { linkPartners } from './links';
-import { clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, placedClip } from './lookup';
+import { linkedClipsOf, linkPartners } from './links';
+import { clipAt, editedTracks, findClip, nearestEditPoint, placedClip } from './lookup';
 import { trackEdit } from './plainTracks';
 import { clipsAtCut } from './transitions';
-import { touchingNeighbour, trimClip } from './trim';
+import { reconcileTransitions } from './transitionUpkeep';
+import { edgeGroups, findEdges, frameOf, touchingNeighbour, trimClip, trimLimit, trimTogether } from './trim';
 
 /** Moves each track's nearest edit point to the playhead, on the named or the targeted tracks. */
 export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: readonly string[]): EditResult => {
@@ -21,22 +23,36 @@ export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: 
   return editResult(t('Extend Selected Edit to Playhead'));
 });
 
-/** Ripple trims the clip under the playhead to it, on each named or targeted track alone. */
+/**
+ * Ripple trims the clips under the playhead to it, on the named or the targeted tracks. Linked clips lose as much as the
+ * first of them: one that has no more goes. Other tracks follow only with what is linked to the clips that move.
+ */
 export const trimEditToPlayhead = trackEdit((
   context: EditContext,
   which: 'next' | 'previous',
   trackIds?: readonly string[],
 ): EditResult => {
-  const { playhead } = context.sequence;
-  for (const track of editedTracks(context.sequence, trackIds)) {
-    const clip = clipAt(track, playhead);
-    if (!clip) continue;
-    const [side, delta] = which === 'previous'
-      ? ['in', playhead - clip.start] as const
-      : ['out', playhead - clipEnd(clip)] as const;
-    trimClip(context, { clipId: clip.id, side, delta, kind: 'ripple', rippleSyncLocked: false });
+  const { sequence } = context;
+  const result = editResult(which === 'next' ? t('Trim Next Edit to Playhead') : t('Trim Previous Edit to Playhead'));
+  const side = which === 'next' ? 'out' : 'in';
+  const clips = editedTracks(sequence, trackIds).flatMap((track) => clipAt(track, sequence.playhead) ?? []);
+  const ids = new Set([...clips, ...clips.flatMap((clip) => linkedClipsOf(sequence, clip))].map((clip) => clip.id));
+  const edges = findEdges(sequence, [...ids].map((clipId) => ({ clipId, side })));
+  for (const group of edgeGroups(edges, 'ripple')) {
+    const first = edges.find((edge) => group.includes(edge) && clips.includes(edge.clip));
+    if (!first) continue;
+    const delta = trimLimit(first.track, first.clip, side, sequence.playhead - frameOf(first), 'ripple');
+    const gone = group.filter(({ clip }) => clip.duration <= Math.abs(delta));
+    for (const { clip, track } of gone) takeClip(track, clip.id);
+    const moved = trimTogether(sequence, group.filter((edge) => !gone.includes(edge)), delta, 'ripple', []);
+    if (moved !== 0) result.removed.push(...gone.map(({ clip }) => clip));
+    for (const { clip, track } of gone) {
+      if (moved === 0) track.clips.push(clip);
+      sortClips(track);
+      reconcileTransitions(track);
+    }
   }
-  return editResult(which === 'next' ? t('Trim Next Edit to Playhead') : t('Trim Previous Edit to Playhead'));
+  return result;
 });
 
 /** Lets the clip's linked partners begin earlier or end later than it does. Touching neighbours give the frames. */
