@@ -1,6 +1,8 @@
 import { createRoot } from 'react-dom/client';
 import { pathForFile } from '../bridge/files';
 import { AppShell } from './shell/AppShell';
+import type { AdvancedEditor } from './shell/editors';
+import { setAdvancedEditor } from './shell/editors';
 import { openFiles } from './shell/openFiles';
 import { TextMenu } from './shell/TextMenu';
 
@@ -15,8 +17,9 @@ function takeDroppedFiles(): void {
   });
 }
 
-/** Draws the application into the page's root element. */
-export function mount(root: HTMLElement): void {
+/** Draws the application into the page's root element. The advanced editor is loaded at its first use. */
+export function mount(root: HTMLElement, advanced: () => Promise<AdvancedEditor>): void {
+  setAdvancedEditor(advanced);
   createRoot(root).render(<><AppShell /><TextMenu /></>);
   takeDroppedFiles();
 }

@@ -34,5 +34,5 @@ if (location.hash === '#hud') {
   mountBench(root);
 } else {
   const { mount } = await import('../app/mount');
-  await mount(root);
+  mount(root, async () => (await import('../advanced/advancedEditor')).advancedEditor);
 }

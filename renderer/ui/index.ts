@@ -42,6 +42,7 @@ export type {
 } from './panels';
 export { PopupMenu } from './PopupMenu';
 export type { MenuEntries, MenuItem, PopupMenuProps } from './PopupMenu';
+export { ProductMark } from './ProductMark';
 export { Meter, ProgressBar } from './ProgressBar';
 export type { MeterProps, ProgressBarProps } from './ProgressBar';
 export { ask, Questions } from './questions';

@@ -1,10 +1,14 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
+import type { EditingMode } from '../../model/saving/editor';
+import { EDITING_MODES } from '../../model/saving/editor';
 import { seconds } from '../../model/simple/clips';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { shapeOf, SHAPES } from '../../model/simple/project';
-import { Button, IconButton, MenuButton, SelectField } from '../../ui';
+import { Button, IconButton, MenuButton, SegmentedControl, SelectField } from '../../ui';
 import { SHAPE_CHOICES } from '../editing/shapes';
+import { stopPlayback } from '../player/transport';
+import { setMode } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import type { ShapeChange } from './shapeChange';
@@ -15,6 +19,11 @@ interface EditorHeaderProps {
   onExport(): void;
   onShortcuts(): void;
   onCollect(): void;
+}
+
+function changeMode(mode: EditingMode): void {
+  stopPlayback();
+  void setMode(mode);
 }
 
 function UndoButtons() {
@@ -55,6 +64,7 @@ export function EditorHeader({ onShape, onCustomShape, onExport, onShortcuts, on
           })
           : t('Empty project')}
       </span>
+      <SegmentedControl label={t('Editing mode')} options={EDITING_MODES} value="simple" onChange={changeMode} />
       <SelectField
         label={t('Video shape')} hideLabel value={shape} onChange={(event) => pickShape(event.target.value)}
         options={[

@@ -1,6 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { IconButton } from '../../ui';
-import { ProductMark } from '../home/ProductMark';
+import { IconButton, ProductMark } from '../../ui';
 import { useStore } from '../store/useStore';
 
 /** The title row, by which the window is moved. */

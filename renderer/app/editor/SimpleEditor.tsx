@@ -14,7 +14,7 @@ import { LibraryPanel } from '../library/LibraryPanel';
 import { Player } from '../player/Player';
 import { stopPlayback } from '../player/transport';
 import { useApp } from '../shell/appInfo';
-import { setLeavingQuestion } from '../store/leaving';
+import { setLeavingQuestion } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { panelHeight } from '../timeline/scene';

@@ -7,9 +7,10 @@ import { invokeMain } from '../../bridge/invoke';
 import { fromText } from '../../model/saving/projectText';
 import type { RecoveryCopy } from '../../model/saving/recoveryCopies';
 import { recoveryCopies } from '../../model/saving/recoveryCopies';
+import { nameOfCopy } from '../../model/saving/recoveryQuestion';
 import { Button, EmptyState, SelectField } from '../../ui';
 import { useApp } from '../shell/appInfo';
-import { nameOfCopy, openRecoveryCopy } from '../shell/recovery';
+import { openRecoveryCopy } from '../shell/recovery';
 import { simpleStore } from '../store/simpleStore';
 import { exactMomentLabel, momentLabel } from './dates';
 import { tryToOpen } from './openProject';
@@ -21,15 +22,17 @@ interface ProjectVersion {
   file: string;
 }
 
-function openVersion({ file }: ProjectVersion): Promise<boolean> {
-  return tryToOpen(async () => {
+async function openVersion({ file }: ProjectVersion): Promise<void> {
+  const isOpen = await tryToOpen(async () => {
     const project = fromText(await invokeMain<string>('project:readVersion', file));
     // The project itself, or another version of it, may have a recovery copy that nobody has decided about.
-    simpleStore.open(project, null, { dirty: true, key: unsavedJournalKey(`${project.id}-${Date.now()}`) });
+    return { project, path: null, dirty: true, key: unsavedJournalKey(`${project.id}-${Date.now()}`) };
+  });
+  if (isOpen) {
     simpleStore.toast('info', t('The version from {when} is open. Save it to keep it; the newer project file is not changed.', {
       when: exactMomentLabel(Number.parseInt(baseName(file), 10)),
     }));
-  });
+  }
 }
 
 function UnsavedWork() {
@@ -47,7 +50,7 @@ function UnsavedWork() {
             <strong className="mv-cut" dir="auto">{nameOfCopy(copy)}</strong>
             <p>{t('Saved automatically at {time}', { time: momentLabel(copy.at) })}</p>
           </div>
-          <Button onClick={() => openRecoveryCopy(copy)}>{t('Open')}</Button>
+          <Button onClick={() => void openRecoveryCopy(copy)}>{t('Open')}</Button>
         </div>
       ))}
     </section>

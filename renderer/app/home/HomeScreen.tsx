@@ -1,14 +1,13 @@
 import type { ComponentType } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { IconName } from '../../ui';
-import { NavItem } from '../../ui';
+import { NavItem, ProductMark } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
 import { AboutPage } from './AboutPage';
 import { BackupsPage } from './BackupsPage';
 import { ExportsPage } from './ExportsPage';
-import { ProductMark } from './ProductMark';
 import { ProjectsPage } from './ProjectsPage';
 import { SettingsPage } from './SettingsPage';
 

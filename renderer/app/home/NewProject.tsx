@@ -1,11 +1,12 @@
 import { useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { unsavedJournalKey } from '../../../src/core/project/journalKey';
 import { newProject } from '../../model/simple/project';
 import { Button, CardText, ChoiceGroup } from '../../ui';
 import type { ShapeChoice } from '../editing/shapes';
 import { SHAPE_CHOICES } from '../editing/shapes';
 import { useApp } from '../shell/appInfo';
-import { simpleStore } from '../store/simpleStore';
+import { tryToOpen } from './openProject';
 
 const OPTIONS = SHAPE_CHOICES.map((shape) => ({ ...shape, value: shape.id }));
 
@@ -13,10 +14,10 @@ const OPTIONS = SHAPE_CHOICES.map((shape) => ({ ...shape, value: shape.id }));
 export function NewProject() {
   const { settings: { mode } } = useApp();
   const [shape, setShape] = useState<ShapeChoice['id']>('16:9');
-  const create = () => {
+  const create = () => void tryToOpen(async () => {
     const project = newProject(t('Untitled project'), shape);
-    simpleStore.open({ ...project, movri: { ...project.movri, mode } }, null);
-  };
+    return { project: { ...project, movri: { ...project.movri, mode } }, path: null, key: unsavedJournalKey(project.id), dirty: false };
+  });
   return (
     <section className="home-new">
       <div>

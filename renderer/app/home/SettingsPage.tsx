@@ -3,6 +3,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings } from '../../../src/core/model/settings';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
+import { EDITING_MODES } from '../../model/saving/editor';
 import { Button, SegmentedControl, SelectField, SettingRow, SettingsGroup, Toggle } from '../../ui';
 import { useApp } from '../shell/appInfo';
 import { gpuName } from './gpuName';
@@ -108,6 +109,11 @@ export function SettingsPage() {
               label={t('Versions kept per project')} choices={VERSIONS} value={settings.versions} onChange={(versions) => change({ versions })}
             />
           )}
+        />
+        <SettingRow
+          title={t('Start in')}
+          description={t('Advanced mode adds unlimited tracks, keyframes, colour wheels and more. Each project remembers its own mode.')}
+          control={<SegmentedControl label={t('Start in')} options={EDITING_MODES} value={settings.mode} onChange={(mode) => change({ mode })} />}
         />
       </SettingsGroup>
       <SettingsGroup title={t('Performance')}>

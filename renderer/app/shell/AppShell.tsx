@@ -1,16 +1,17 @@
-import { useCallback, useEffect, useMemo, useState } from 'react';
+import { createElement, useCallback, useEffect, useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings } from '../../../src/core/model/settings';
 import { faultIn } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain } from '../../bridge/invoke';
+import { ProjectSaver } from '../../model/saving/projectSaver';
 import { Button, EmptyState, Questions, setTheme, Toast } from '../../ui';
 import { SimpleEditor } from '../editor/SimpleEditor';
 import { HomeScreen } from '../home/HomeScreen';
-import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import type { AppInfo } from './appInfo';
 import { AppInfoContext } from './appInfo';
+import { advancedScreen, editorInFront, goHome, setMode, unfinishedWork } from './editors';
 import { openFiles } from './openFiles';
 import { offerUnsavedWork } from './recovery';
 import { ScreenGuard } from './ScreenGuard';
@@ -23,23 +24,16 @@ interface Started {
 async function start(): Promise<Started> {
   const [info, settings] = await Promise.all([
     invokeMain<AppInfo>('app:info').then((answer) => {
-      simpleStore.setVersion(answer.version);
+      ProjectSaver.setVersion(answer.version);
       setTheme(answer.theme);
       return answer;
     }),
     invokeMain<AppSettings>('settings:get').then((answer) => {
-      simpleStore.setAutosaveSeconds(answer.autosaveSeconds);
+      ProjectSaver.setDelay(answer.autosaveSeconds);
       return answer;
     }),
   ]);
   return { info, settings };
-}
-
-/** What closing the window would lose or end; null when nothing. */
-function unfinishedWork(): { unsaved: boolean; exports: number } | null {
-  const { dirty, exports } = simpleStore.get();
-  const running = exports.filter(({ state }) => state === 'running').length;
-  return dirty || running > 0 ? { unsaved: dirty, exports: running } : null;
 }
 
 /** The top of the page: start-up, settings, and the screen that fills the window. */
@@ -47,6 +41,7 @@ export function AppShell() {
   const [started, setStarted] = useState<Started>();
   const [failure, setFailure] = useState<string>();
   const screen = useStore((state) => state.screen);
+  const mode = useStore((state) => state.mode);
   const toast = useStore((state) => state.toast);
 
   const begin = useCallback(() => {
@@ -67,11 +62,10 @@ export function AppShell() {
       }),
     ];
     const guard = (event: BeforeUnloadEvent) => {
-      simpleStore.applyPendingEdits();
       const work = unfinishedWork();
       if (!work) return;
       void invokeMain('app:closing', work).catch(faultIn('app:closing'));
-      simpleStore.journalNow();
+      editorInFront().journalNow();
       event.preventDefault();
     };
     window.addEventListener('beforeunload', guard);
@@ -82,12 +76,12 @@ export function AppShell() {
   }, []);
 
   // The recent list and its counts change while a project is open.
-  useEffect(() => {
-    if (screen !== 'home') return;
+  const readSettings = useCallback(() => {
     void invokeMain<AppSettings>('settings:get')
       .then((settings) => setStarted((now) => now && { ...now, settings }))
       .catch(faultIn('settings:get'));
-  }, [screen]);
+  }, []);
+  useEffect(() => { if (screen === 'home') readSettings(); }, [screen, readSettings]);
 
   const ready = started !== undefined;
   useEffect(() => {
@@ -98,7 +92,7 @@ export function AppShell() {
 
   const changeSettings = useCallback(async (change: Partial<AppSettings>) => {
     const settings = await invokeMain<AppSettings>('settings:set', change);
-    if (change.autosaveSeconds) simpleStore.setAutosaveSeconds(settings.autosaveSeconds);
+    if (change.autosaveSeconds) ProjectSaver.setDelay(settings.autosaveSeconds);
     setStarted((now) => now && { ...now, settings });
     return settings;
   }, []);
@@ -112,9 +106,13 @@ export function AppShell() {
     );
   }
   if (!context) return null;
+  const advanced = mode === 'advanced' && advancedScreen();
+  const editor = advanced
+    ? createElement(advanced, { onSimple: () => void setMode('simple'), onBack: () => void goHome().then(readSettings) })
+    : <SimpleEditor />;
   return (
     <AppInfoContext value={context}>
-      <ScreenGuard>{screen === 'home' ? <HomeScreen /> : <SimpleEditor />}</ScreenGuard>
+      <ScreenGuard>{screen === 'home' ? <HomeScreen /> : editor}</ScreenGuard>
       <Questions />
       {toast && <Toast kind={toast.kind}>{toast.text}</Toast>}
     </AppInfoContext>

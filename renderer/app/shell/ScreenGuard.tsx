@@ -3,11 +3,7 @@ import type { ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { Button, EmptyState } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
-
-const leave = () => {
-  void simpleStore.autosave();
-  simpleStore.close();
-};
+import { goHome } from './editors';
 
 interface State {
   failed: boolean;
@@ -27,8 +23,8 @@ export class ScreenGuard extends Component<{ children: ReactNode }, State> {
     return (
       <EmptyState icon="warning" title={t('Something went wrong on this screen.')} text={t('Your work is still here.')}>
         <Button variant="primary" onClick={drawAgain}>{t('Try again')}</Button>
-        {simpleStore.get().project && (
-          <Button variant="ghost" onClick={() => { leave(); drawAgain(); }}>{t('Back to projects')}</Button>
+        {simpleStore.get().screen === 'editor' && (
+          <Button variant="ghost" onClick={() => { void goHome(); drawAgain(); }}>{t('Back to projects')}</Button>
         )}
       </EmptyState>
     );

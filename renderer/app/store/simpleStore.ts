@@ -1,18 +1,21 @@
 import { freeze } from 'immer';
+import { t } from '../../../packages/app-core/i18n/translator';
 import { reserveIds } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
+import { isProjectFile, SIMPLE_EXTENSION } from '../../../src/core/project/endings';
 import { journalKey, unsavedJournalKey } from '../../../src/core/project/journalKey';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { UndoHistory } from '../../model/history/undoHistory';
 import type { OpenProject, ProjectTexts, SavedEditor } from '../../model/saving/projectSaver';
 import { ProjectSaver } from '../../model/saving/projectSaver';
-import { fromText } from '../../model/saving/projectText';
 import { discardRecoveryCopy } from '../../model/saving/recoveryCopies';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { normalise } from '../../model/simple/normalise';
+import { ensureFilm } from '../../model/simple/project';
 import type { Edit } from '../../model/store/edit';
 import { applyEdit } from '../../model/store/edit';
+import { applyHeldEdits, holdEdit } from '../../model/store/heldEdits';
 import type { Store } from '../../model/store/store';
 import { createStore } from '../../model/store/store';
 import type { SimpleExportJob, SimpleState } from './state';
@@ -78,7 +81,6 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   private opened = 0;
   private thumbSource: ThumbSource | null = null;
   private readonly saver: ProjectSaver;
-  private readonly pending = new Set<() => void>();
   private readonly openingListeners = new Set<(project: Project) => void>();
 
   constructor(texts?: ProjectTexts) {
@@ -104,7 +106,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.history = new UndoHistory(200);
     reserveIds(given);
     // Frozen and measured now, so that the first edit needn't.
-    const project = freeze(applyEdit(given, normalise)!, true);
+    const project = freeze(applyEdit(given, ensureFilm, normalise)!, true);
     this.history.prepare(project);
     this.set({
       screen: 'editor',
@@ -154,23 +156,13 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.step((current) => this.history.redo(current));
   }
 
-  /** A control that still holds a change (typed text) registers here how to commit it; the answer ends that. */
-  holdEdit(apply: () => void): () => void {
-    this.pending.add(apply);
-    return () => { this.pending.delete(apply); };
-  }
-
-  /** Commits what controls still hold. Runs before saves, exports and changes of screen. */
-  applyPendingEdits(): void {
-    for (const apply of Array.from(this.pending)) apply();
-  }
+  readonly holdEdit = holdEdit;
+  readonly applyPendingEdits = applyHeldEdits;
 
   setThumbSource(source: ThumbSource | null): void {
     this.thumbSource = source;
   }
 
-  readonly setVersion = (version: string) => this.saver.setVersion(version);
-  readonly setAutosaveSeconds = (seconds: number) => this.saver.setDelay(seconds);
   readonly save = (saveAs?: boolean, keepVersion?: boolean) => this.saver.save(saveAs, keepVersion);
   readonly saveBeside = (project: Project, folder: string) => this.saver.saveBeside(project, folder);
   readonly autosave = () => this.saver.autosave();
@@ -181,10 +173,17 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     void discardRecoveryCopy(this.get().key).catch(faultIn('project:discardAutosave'));
   }
 
+  readonly savesInPauses = true;
+
   takeProject(): OpenProject | null {
     this.applyPendingEdits();
     const { project, path, key, dirty } = this.get();
     return project && { project, path, key, dirty, opening: this.opened };
+  }
+
+  async chooseFile({ name }: Project): Promise<string | null> {
+    const chosen = await invokeMain<string | null>('dialog:saveProject', name);
+    return chosen && !isProjectFile(chosen) ? chosen + SIMPLE_EXTENSION : chosen;
   }
 
   projectSaved(taken: OpenProject, { path, key, name }: { path: string; key: string; name: string }): void {
@@ -203,38 +202,18 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     return await this.thumbSource?.() ?? null;
   }
 
-  complain(message: string): void {
-    this.toast('error', message);
+  complain(reason: string): void {
+    this.toast('error', t('The project could not be saved: {reason}', { reason }));
   }
 
-  /** Opens a project's file. Fails with the reason when it can't be read; the open project then stays. */
-  async load(path: string): Promise<void> {
-    const project = fromText(await invokeMain<string>('project:read', path));
-    this.open(project, path);
-  }
-
-  /** Hands the project to the other editor. */
-  setMode(mode: 'simple' | 'advanced', given?: Project, dirty?: boolean): void {
-    this.applyPendingEdits();
-    const state = this.get();
-    const source = given ?? state.project;
-    if (!source) return;
-    const project = { ...source, movri: { ...source.movri, mode } };
-    if (mode === 'simple') {
-      this.open(project, state.path, { dirty: dirty ?? state.dirty, key: state.key });
-      this.set({ mode });
-    } else {
-      this.saver.rest();
-      this.set({ mode, project, dirty: dirty ?? state.dirty });
-    }
+  /** The advanced editor is in front from now on, and has whatever was open here. */
+  makeRoom(): void {
+    this.letGo({ screen: 'editor', mode: 'advanced' });
   }
 
   /** Back to the home screen, without a project. */
   close(): void {
-    this.saver.rest();
-    this.opened++;
-    this.history.clear();
-    this.set({ screen: 'home', project: null, path: null, dirty: false, selection: [], playing: false });
+    this.letGo({ screen: 'home' });
   }
 
   toast(kind: 'info' | 'error', text: string): void {
@@ -245,6 +224,13 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
 
   updateExport(id: string, patch: Partial<SimpleExportJob>): void {
     this.set({ exports: this.get().exports.map((job) => (job.id === id ? { ...job, ...patch } : job)) });
+  }
+
+  private letGo(next: Partial<SimpleState>): void {
+    this.saver.rest();
+    this.opened++;
+    this.history.clear();
+    this.set({ project: null, path: null, dirty: false, selection: [], playing: false, ...next });
   }
 
   private labels(): Pick<SimpleState, 'undoLabel' | 'redoLabel'> {

@@ -11,6 +11,8 @@ let answers: Answers;
 let complaints: string[];
 let open: OpenProject | null;
 let saver: ProjectSaver;
+/** What the person answers when asked for a file. */
+let chosen: string | null;
 
 /** Any editor will do: this one's project is a name that every change makes longer. */
 function change(): void {
@@ -34,7 +36,9 @@ beforeEach(() => {
     },
   });
   saver = new ProjectSaver({
+    savesInPauses: true,
     takeProject: () => open,
+    chooseFile: () => Promise.resolve(chosen),
     projectSaved: (taken, file) => {
       if (open?.opening === taken.opening) open = { ...open, ...file, dirty: open.project !== taken.project };
     },
@@ -77,7 +81,7 @@ test('what neither file nor copy takes is tried again without another change', a
   answers = { 'project:save': full, 'project:autosave': full };
   change();
   await seconds(60);
-  expect(complaints).toContain('The project could not be saved: The disk is full');
+  expect(complaints).toContain('The disk is full');
   answers = { 'project:save': full };
   const before = named('project:autosave').length;
   await seconds(30);
@@ -90,7 +94,7 @@ test('writes of two editors follow each other', async () => {
   void saver.save();
   await seconds(0);
   const other = new ProjectSaver({
-    takeProject: () => ({ ...open!, path: '/v/Other.movrivid' }), projectSaved: () => undefined, copyKept: () => undefined,
+    savesInPauses: true, takeProject: () => ({ ...open!, path: '/v/Other.movrivid' }), chooseFile: async () => null, projectSaved: () => undefined, copyKept: () => undefined,
     thumbnail: async () => null, complain: () => undefined,
   }, { projectFileText: async () => '', journalEntryText: async () => '' });
   void other.save();
@@ -104,10 +108,10 @@ test('writes of two editors follow each other', async () => {
 
 test('a first save names the project by its file and moves its recovery copies there', async () => {
   open = { ...open!, path: null };
-  answers['dialog:saveProject'] = () => '/v/Trip.MOVRIVID';
+  chosen = '/v/Trip.MOVRIVID';
   expect(await saver.save()).toBe(true);
   expect(open).toMatchObject({ path: '/v/Trip.MOVRIVID', key: journalKey('/v/Trip.MOVRIVID'), name: 'Trip', dirty: false });
-  answers['dialog:saveProject'] = () => null;
+  chosen = null;
   expect(await saver.save(true)).toBe(false);
   expect(named('project:save')).toHaveLength(1);
 });

@@ -1,10 +1,10 @@
-import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
-import { isProjectFile, projectNameOf, SIMPLE_EXTENSION } from '../../../src/core/project/endings';
+import { projectNameOf, SIMPLE_EXTENSION } from '../../../src/core/project/endings';
 import { journalKey } from '../../../src/core/project/journalKey';
 import { faultIn, reportMistake } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
+import type { HandedProject } from './editor';
 import { journalEntryText, projectFileText } from './projectFileText';
 import { projectMeta } from './projectMeta';
 import { toText } from './projectText';
@@ -13,30 +13,27 @@ import { inOrder } from './writes';
 const LEAST_DELAY_SECONDS = 10;
 
 /** An editor's open project, as saving sees it. */
-export interface OpenProject {
-  project: Project;
-  /** Its file; null while it has none. */
-  path: string | null;
-  /** Names its recovery copy. */
-  key: string;
-  /** Whether it has changes that are not in its file. */
-  dirty: boolean;
+export interface OpenProject extends HandedProject {
   /** Counts the projects that the editor opened: what comes late compares it. */
   opening: number;
 }
 
 /** What saving asks of an editor and tells it. Each editor has a store of its own. */
-export interface SavedEditor {
+export interface SavedEditor<Taken extends OpenProject = OpenProject> {
+  /** Whether a pause in the work writes the project's file too, and not its recovery copy alone. */
+  readonly savesInPauses: boolean;
   /** What is open now, with everything that controls still hold, such as half-typed words; null when nothing is. */
-  takeProject(): OpenProject | null;
+  takeProject(): Taken | null;
+  /** Asks the person for the file of a project. Null when they cancel. */
+  chooseFile(project: Project): Promise<string | null>;
   /** `taken` is in this file now, under this name. The editor may have gone on since, or have opened another project. */
-  projectSaved(taken: OpenProject, file: { path: string; key: string; name: string }): void;
+  projectSaved(taken: Taken, file: { path: string; key: string; name: string }): void;
   /** `taken` is in its recovery copy now. */
-  copyKept(taken: OpenProject): void;
+  copyKept(taken: Taken): void;
   /** A small picture of the project for the list of recent ones, as a data URL. */
   thumbnail(): Promise<string | null>;
-  /** Tells the person why something was not saved. */
-  complain(message: string): void;
+  /** Tells the person that something was not saved, and why. */
+  complain(reason: string): void;
 }
 
 /** How project and journal texts are made; tests that run without workers hand in their own. */
@@ -47,28 +44,30 @@ export interface ProjectTexts {
 
 /**
  * Sees to it that nothing of an editor's work is lost. While somebody works, a recovery copy is written one delay after
- * the first change that is in none; the project's file follows once nothing has changed for a delay.
+ * the first change that is in none; where the editor wants it, the project's file follows once nothing has changed for a
+ * delay.
  */
-export class ProjectSaver {
-  private version = '1.0.0';
+export class ProjectSaver<Taken extends OpenProject = OpenProject> {
+  private static version = '1.0.0';
   /** Milliseconds. */
-  private delay = 30_000;
+  private static delay = 30_000;
   private timer: ReturnType<typeof setTimeout> | undefined;
   /** When the first change was made that is in no file and no copy. By the page's own clock, which nobody sets back. */
   private unkeptSince: number | undefined;
   private lastChange = 0;
 
   constructor(
-    private readonly editor: SavedEditor, private readonly texts: ProjectTexts = { projectFileText, journalEntryText },
+    private readonly editor: SavedEditor<Taken>, private readonly texts: ProjectTexts = { projectFileText, journalEntryText },
   ) {}
 
-  /** The version of the program that files name as their writer. */
-  setVersion(version: string): void {
-    this.version = version;
+  /** The version of the program that files name as their writer, whichever editor saves them. */
+  static setVersion(version: string): void {
+    ProjectSaver.version = version;
   }
 
-  setDelay(seconds: number): void {
-    this.delay = Math.max(LEAST_DELAY_SECONDS, seconds) * 1000;
+  /** Of both editors. */
+  static setDelay(seconds: number): void {
+    ProjectSaver.delay = Math.max(LEAST_DELAY_SECONDS, seconds) * 1000;
   }
 
   /** To be called after every change, and when a project with unsaved changes was opened. */
@@ -92,7 +91,7 @@ export class ProjectSaver {
     const asked = this.editor.takeProject();
     if (!asked) return false;
     try {
-      const path = asked.path && !saveAs ? asked.path : await this.chooseFile(asked.project.name);
+      const path = asked.path && !saveAs ? asked.path : await this.editor.chooseFile(asked.project);
       // What was on the screen when the file was named is what gets saved, also when the project is closed right after.
       const taken = this.editor.takeProject();
       if (!path || taken?.opening !== asked.opening) return false;
@@ -116,7 +115,7 @@ export class ProjectSaver {
     const open = this.editor.takeProject();
     if (!open?.dirty) return;
     const { project, path, key } = open;
-    const text = JSON.stringify({ name: project.name, path, project: toText(project, this.version) });
+    const text = JSON.stringify({ name: project.name, path, project: toText(project, ProjectSaver.version) });
     void invokeMain('project:autosave', { key, text }).catch(faultIn('project:autosave'));
   }
 
@@ -125,7 +124,7 @@ export class ProjectSaver {
     const name = project.name.replace(/[<>:/\\|?*"]/g, '_');
     const { path } = await invokeMain<{ path: string }>('project:save', {
       path: `${folder}${folder.includes('\\') ? '\\' : '/'}${name}${SIMPLE_EXTENSION}`,
-      text: await this.texts.projectFileText(project, this.version),
+      text: await this.texts.projectFileText(project, ProjectSaver.version),
       meta: projectMeta(project, null),
       beside: true,
     });
@@ -134,23 +133,24 @@ export class ProjectSaver {
 
   private wake(since: number): void {
     clearTimeout(this.timer);
-    this.timer = setTimeout(() => void this.keep(), Math.max(0, since + this.delay - performance.now()));
+    this.timer = setTimeout(() => void this.keep(), Math.max(0, since + ProjectSaver.delay - performance.now()));
   }
 
   private async keep(): Promise<void> {
     const open = this.editor.takeProject();
     if (!open?.dirty) return;
-    if (performance.now() - this.lastChange >= this.delay) return this.autosave();
+    const { savesInPauses } = this.editor;
+    if (savesInPauses && performance.now() - this.lastChange >= ProjectSaver.delay) return this.autosave();
     await this.keepCopy(open);
     // The file waits for a pause.
-    if (open.path) this.wake(this.unkeptSince ?? this.lastChange);
+    if (savesInPauses && open.path) this.wake(this.unkeptSince ?? this.lastChange);
   }
 
-  private async keepCopy(taken: OpenProject): Promise<void> {
+  private async keepCopy(taken: Taken): Promise<void> {
     const { project, path, key } = taken;
     try {
       await this.putAway(async () => invokeMain('project:autosave', {
-        key, text: await this.texts.journalEntryText(project, path, this.version),
+        key, text: await this.texts.journalEntryText(project, path, ProjectSaver.version),
       }));
       this.editor.copyKept(taken);
     } catch (error) {
@@ -171,17 +171,12 @@ export class ProjectSaver {
     }
   }
 
-  private async chooseFile(name: string): Promise<string | null> {
-    const chosen = await invokeMain<string | null>('dialog:saveProject', name);
-    return chosen && !isProjectFile(chosen) ? chosen + SIMPLE_EXTENSION : chosen;
-  }
-
-  private async write(taken: OpenProject, path: string, keepVersion: boolean): Promise<void> {
+  private async write(taken: Taken, path: string, keepVersion: boolean): Promise<void> {
     const name = (path !== taken.path && projectNameOf(path)) || taken.project.name;
     const project = name === taken.project.name ? taken.project : { ...taken.project, name };
     await invokeMain('project:save', {
       path,
-      text: await this.texts.projectFileText(project, this.version),
+      text: await this.texts.projectFileText(project, ProjectSaver.version),
       version: keepVersion,
       meta: projectMeta(project, await this.thumbnail()),
       key: taken.key,
@@ -200,6 +195,6 @@ export class ProjectSaver {
   }
 
   private complain(error: unknown): void {
-    this.editor.complain(t('The project could not be saved: {reason}', { reason: hostErrorMessage(error) }));
+    this.editor.complain(hostErrorMessage(error));
   }
 }

@@ -1,10 +1,12 @@
 import { expect, test, vi } from 'vitest';
 import { deepCopy } from '../../../src/core/model/copy';
+import { createProject } from '../../../src/core/model/project';
 import type { MediaFacts, MediaSource } from '../media/media';
 import { addMedia, importMedia, isStill, kindOf, readMedia } from '../media/media';
+import { projectMeta } from '../saving/projectMeta';
 import { fromText, toText } from '../saving/projectText';
 import { filmLength, seqOf } from './lanes';
-import { newProject, shapeOf } from './project';
+import { ensureFilm, newProject, shapeOf } from './project';
 
 const video: MediaFacts = {
   duration: 10, hasVideo: true, hasAudio: true, width: 1920, height: 1080, frameRate: 29.97003,
@@ -29,6 +31,18 @@ test('a new project has the shape\'s frame, 30 frames a second and named lanes, 
   expect(fromText(toText(project, '1.0.0'))).toEqual(project);
   expect(fromText(toText({ ...project, activeSequenceId: null }, '1.0.0'))).toEqual(project);
   expect(shapeOf({ ...project, movri: undefined })).toBe('16:9');
+});
+
+test('a project without a film to show gets its first sequence, or an empty one', () => {
+  const project = newProject('Trip', '1:1');
+  const film = seqOf(project);
+  project.activeSequenceId = 'gone';
+  ensureFilm(project);
+  expect(seqOf(project)).toBe(film);
+  const empty = createProject('Trip');
+  expect(projectMeta(empty, null)).toMatchObject({ shape: '', seconds: 0 });
+  ensureFilm(empty);
+  expect(projectMeta(empty, null)).toMatchObject({ shape: '16:9, 1920 × 1080', seconds: 0 });
 });
 
 test.each([

@@ -15,16 +15,28 @@ export const SHAPES: Readonly<Record<ShapeId, { frameWidth: number; frameHeight:
   '4:5': { frameWidth: 1080, frameHeight: 1350 },
 };
 
-export function newProject(name: string, shape: ShapeId): Project {
-  const project = createProject(name, '');
+function addFilm(project: Project, shape: ShapeId): void {
   const settings = defaultSequenceSettings({ timebase: rational(FPS), ...SHAPES[shape] });
-  const sequence = createSequence(name, settings);
+  const sequence = createSequence(project.name, settings);
   const names = laneNames();
   for (const track of [...sequence.videoTracks, ...sequence.audioTracks]) track.name = names[track.kind][track.index]!;
   project.sequences[sequence.id] = sequence;
   project.activeSequenceId = sequence.id;
+}
+
+export function newProject(name: string, shape: ShapeId): Project {
+  const project = createProject(name, '');
+  addFilm(project, shape);
   project.movri = { shape, mode: 'simple' };
   return project;
+}
+
+/** A project of the advanced editor may show no sequence, or have none: the simple editor always has a film. */
+export function ensureFilm(project: Project): void {
+  if (project.sequences[project.activeSequenceId ?? '']) return;
+  const [first] = Object.keys(project.sequences);
+  if (first) project.activeSequenceId = first;
+  else addFilm(project, '16:9');
 }
 
 export const shapeOf = (project: Project): NonNullable<ProjectModeInfo['shape']> => project.movri?.shape ?? '16:9';

@@ -43,7 +43,9 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
     const saved = Date.now();
     if (typeof meta === 'object' && meta !== null) {
       const entry = { ...meta as Omit<RecentProject, 'path' | 'edited'>, path: file, edited: saved };
-      changeRecent((recent) => [entry, ...recent.filter((project) => project.path !== file)]);
+      // A save without a picture at hand keeps the last one.
+      const known = settings.get().recent.find((project) => project.path === file);
+      changeRecent((recent) => [{ ...entry, thumb: entry.thumb ?? known?.thumb ?? null }, ...recent.filter((project) => project.path !== file)]);
     }
     return { saved, path: file };
   }

@@ -1,3 +1,4 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportJob } from '../../../../src/core/export/exportJob';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { defaultExportSettings } from '../../../../src/core/export/exportSettings';
@@ -7,7 +8,6 @@ import type { Project } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
 import type { Preferences } from '../../../../src/core/project/preferences';
 import { defaultPreferences } from '../../../../src/core/project/preferences';
-import { t } from '../../../../packages/app-core/i18n/translator';
 import { UndoHistory } from '../../../model/history/undoHistory';
 import type { RecentEntry } from '../../../model/housekeeping/recentProjects';
 import type { Edit } from '../../../model/store/edit';
@@ -47,7 +47,7 @@ export interface AppState {
   history: UndoHistory;
   /** The project has changes that are not in its file. */
   dirty: boolean;
-  /** Names the project's recovery copy. */
+  /** Names the project's recovery copy. Empty while no project is open. */
   recoveryKey: string;
 
   workspace: WorkspaceId;
@@ -105,10 +105,16 @@ export interface AppState {
   busy: boolean;
 }
 
-export function initialAppState(): AppState {
+/** What stands in the state while no project is open. */
+export function placeholderProject(): Project {
   const project = createProject(t('Untitled Project'));
   const style = createCaptionStyle();
   project.captionStyles[style.id] = style;
+  return project;
+}
+
+export function initialAppState(): AppState {
+  const project = placeholderProject();
   return {
     version: 0,
     project,

@@ -165,7 +165,7 @@ test('another project starts clean, with nothing selected, marked or playing', (
   const next = film();
   replaceProject(next);
   expect(getState()).toMatchObject({
-    project: next, dirty: false, currentBinId: next.rootBinId, playback: { playing: false, rate: 0, target: 'source' },
+    project: { id: next.id, movri: { mode: 'advanced', advancedEdited: true } }, dirty: false, currentBinId: next.rootBinId, playback: { playing: false, rate: 0, target: 'source' },
     source: { itemId: null, inPoint: null, takeAudio: false }, selection: { clipIds: [] },
   });
   expect([projectCheckpoint().session, getState().history.depth]).toEqual([session + 1, 0]);

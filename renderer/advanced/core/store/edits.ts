@@ -4,8 +4,10 @@ import { reserveIds } from '../../../../src/core/model/ids';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence, SequenceSettings } from '../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { journalKey, unsavedJournalKey } from '../../../../src/core/project/journalKey';
 import type { Edit } from '../../../model/store/edit';
 import { applyEdit } from '../../../model/store/edit';
+import { applyHeldEdits } from '../../../model/store/heldEdits';
 import { addItemToBin } from '../../../model/timeline/items';
 import { emptySelection } from '../state/selection';
 import type { AppState } from './appState';
@@ -109,8 +111,11 @@ export function shownProject({ project, tried }: AppState): Project {
   return shown.result;
 }
 
-function step(label: string | undefined, take: (current: Project) => Project | undefined): string | undefined {
-  const project = take(currentProject());
+function step(take: 'undo' | 'redo'): string | undefined {
+  applyHeldEdits();
+  const { history } = getState();
+  const label = take === 'undo' ? history.undoLabel : history.redoLabel;
+  const project = history[take](currentProject());
   if (!project) return undefined;
   edits++;
   set({ ...opened(project), tried: null, selection: emptySelection(), dirty: true });
@@ -118,18 +123,21 @@ function step(label: string | undefined, take: (current: Project) => Project | u
 }
 
 /** Takes the last step back and answers its label; nothing when there is none. */
-export function undo(): string | undefined {
-  const { history } = getState();
-  return step(history.undoLabel, (current) => history.undo(current));
+export const undo = (): string | undefined => step('undo');
+export const redo = (): string | undefined => step('redo');
+
+export interface ReplaceOptions {
+  dirty?: boolean;
+  clearHistory?: boolean;
+  /** Names the project's recovery copy; that of its file or its id without it. */
+  recoveryKey?: string;
 }
 
-export function redo(): string | undefined {
-  const { history } = getState();
-  return step(history.redoLabel, (current) => history.redo(current));
-}
+const keyOf = ({ path, id }: Project): string => (path ? journalKey(path) : unsavedJournalKey(id));
 
-/** Opens another project in place of the present one. */
-export function replaceProject(project: Project, { dirty = false, clearHistory = true } = {}): void {
+/** Opens another project in place of the present one. From now on it opens in this editor. */
+export function replaceProject(given: Project, { dirty = false, clearHistory = true, recoveryKey = keyOf(given) }: ReplaceOptions = {}): void {
+  const project: Project = { ...given, movri: { ...given.movri, mode: 'advanced', advancedEdited: true } };
   session++;
   edits++;
   const { history, playback, source } = getState();
@@ -142,6 +150,7 @@ export function replaceProject(project: Project, { dirty = false, clearHistory =
     ...opened(project),
     tried: null,
     dirty,
+    recoveryKey,
     playback: { ...playback, playing: false, rate: 0 },
     source: { ...source, itemId: null, playhead: 0, inPoint: null, outPoint: null, openItemIds: [] },
     selection: emptySelection(),

@@ -1,0 +1,16 @@
+import { useEffect } from 'react';
+import { EditorShell } from './core/shell/EditorShell';
+import { autosaveEvery, followHost, loadHostState } from './core/shell/startUp';
+import type { Ways } from './core/shell/TitleBar';
+import { useApp } from './core/store/useApp';
+
+/** The advanced editor, with the project that is in its store. */
+export function AdvancedScreen(ways: Ways) {
+  const { enabled, intervalMinutes } = useApp((state) => state.prefs.autoSave);
+  useEffect(() => {
+    void loadHostState();
+    return followHost();
+  }, []);
+  useEffect(() => (enabled ? autosaveEvery(intervalMinutes) : undefined), [enabled, intervalMinutes]);
+  return <EditorShell {...ways} />;
+}

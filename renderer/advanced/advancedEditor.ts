@@ -1,0 +1,55 @@
+import type { ProjectModeInfo } from '../../src/core/model/project';
+import { setHost } from '../bridge/host';
+import type { Editor, HandedProject } from '../model/saving/editor';
+import { applyHeldEdits } from '../model/store/heldEdits';
+import { AdvancedScreen } from './AdvancedScreen';
+import { createHostAdapter } from './core/host/hostAdapter';
+import { importFiles } from './core/project/importFiles';
+import { confirmSaveChanges, installProject } from './core/project/projectFiles';
+import { saver, takeProject as takeOpenProject } from './core/project/saver';
+import { updateWindowTitle } from './core/project/windowTitle';
+import { placeholderProject } from './core/store/appState';
+import type { ProjectCheckpoint } from './core/store/edits';
+import { projectCheckpoint, replaceProject } from './core/store/edits';
+import { getState } from './core/store/store';
+import './found';
+
+setHost(createHostAdapter());
+
+/** How the open project came in. */
+let arrived: { movri?: ProjectModeInfo; at: ProjectCheckpoint } | undefined;
+
+function open(handed: HandedProject): void {
+  installProject(handed);
+  arrived = { movri: handed.project.movri, at: projectCheckpoint() };
+}
+
+/** One that was only looked at goes back as it came: its main track stays magnetic in the simple editor. */
+function takeProject(): HandedProject | null {
+  const taken = takeOpenProject();
+  const { session, edits } = projectCheckpoint();
+  const isUntouched = arrived?.at.session === session && arrived.at.edits === edits;
+  return taken && isUntouched ? { ...taken, project: { ...taken.project, movri: arrived?.movri } } : taken;
+}
+
+const UNFINISHED: ReadonlySet<string> = new Set(['queued', 'rendering', 'encoding']);
+
+/** The advanced editor, as the window around it sees it. */
+export const advancedEditor = {
+  Screen: AdvancedScreen,
+  open,
+  takeProject,
+  unfinishedWork() {
+    applyHeldEdits();
+    const { dirty, exportJobs } = getState();
+    return { unsaved: dirty, exports: exportJobs.filter(({ status }) => UNFINISHED.has(status)).length };
+  },
+  mayLeave: () => confirmSaveChanges(),
+  autosave: () => saver.autosave(),
+  journalNow: () => saver.copyNow(),
+  takeMedia: importFiles,
+  close() {
+    replaceProject(placeholderProject(), { recoveryKey: '' });
+    updateWindowTitle();
+  },
+} satisfies Editor & Record<string, unknown>;

@@ -1,0 +1,125 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ProjectSettings } from '../../../../src/core/model/project';
+import { createProject } from '../../../../src/core/model/project';
+import { hostErrorMessage } from '../../../bridge/host';
+import type { HandedProject } from '../../../model/saving/editor';
+import { projectFileText } from '../../../model/saving/projectFileText';
+import { discardRecoveryCopy } from '../../../model/saving/recoveryCopies';
+import { projectInFile } from '../../../model/saving/recoveryQuestion';
+import { applyHeldEdits } from '../../../model/store/heldEdits';
+import { ask } from '../../../ui';
+import { host } from '../host/hostAdapter';
+import { addSequence, currentProject, projectCheckpoint, replaceProject } from '../store/edits';
+import { setStatus, toast } from '../store/notices';
+import { getState } from '../store/store';
+import type { ActionGuard } from './actionGuard';
+import { actionGuard } from './actionGuard';
+import { addRecent } from './recents';
+import { saver } from './saver';
+import { findSequencePreset } from './sequencePresets';
+import { updateWindowTitle } from './windowTitle';
+
+/** Shows a project that was handed over or found in a file. */
+export function installProject({ project, path, key, dirty }: HandedProject): void {
+  replaceProject({ ...project, path }, { dirty, recoveryKey: key });
+  updateWindowTitle();
+}
+
+/** Writes the project into its file, or into one that the person chooses. True when it is written. */
+export async function saveProject(saveAs = false): Promise<boolean> {
+  const { session } = projectCheckpoint();
+  const isSaved = await saver.save(saveAs);
+  if (!isSaved && projectCheckpoint().session !== session) {
+    setStatus(t('Project changed while choosing the save location; save the current project again.'));
+  }
+  return isSaved;
+}
+
+export const saveProjectAs = (): Promise<boolean> => saveProject(true);
+
+/** Asks about unsaved changes. True when the caller may go on: there are none, or they were saved or given up. */
+export async function confirmSaveChanges(isCurrent = () => true): Promise<boolean> {
+  applyHeldEdits();
+  const { project: { name }, dirty, recoveryKey } = getState();
+  if (!isCurrent() || !dirty) return isCurrent();
+  const before = projectCheckpoint();
+  const answer = await host.dialog.message({
+    type: 'question',
+    message: t('Save changes to {name}?', { name }),
+    detail: t('Your changes will be lost if you do not save them.'),
+    buttons: [t('Save'), t('Don\'t Save'), t('Cancel')],
+    defaultId: 0,
+  });
+  const isSame = () => isCurrent() && projectCheckpoint().session === before.session;
+  if (!isSame()) return false;
+  if (answer === 0) return await saveProject() && isSame() && !getState().dirty;
+  if (answer !== 1 || projectCheckpoint().edits !== before.edits) return false;
+  await discardRecoveryCopy(recoveryKey);
+  // Should the project stay open after all, its changes are kept again in a while.
+  saver.changed();
+  return isSame();
+}
+
+/** Keeps a copy of unsaved work beside the earlier ones. The project stays unsaved. Answers the copy's path. */
+export async function autoSaveProject(): Promise<string | null> {
+  const { dirty, info, prefs: { autoSave } } = getState();
+  if (!dirty || !autoSave.enabled) return null;
+  try {
+    const project = currentProject();
+    const text = await projectFileText(project, info?.version ?? '1.0.0');
+    const path = await host.project.autosave(project.name, text, Math.max(1, autoSave.maximumVersions));
+    setStatus(t('Auto-saved {path}', { path }));
+    return path;
+  } catch (error) {
+    toast('warning', t('Auto Save failed.'), hostErrorMessage(error));
+    return null;
+  }
+}
+
+/** Opens a file in place of the project, for whoever has asked about unsaved changes and holds a guard. */
+export async function openProjectFile(path: string, guard: ActionGuard): Promise<boolean> {
+  try {
+    const found = await projectInFile(path, ask);
+    if (!found || !guard.unchanged()) return false;
+    installProject(found);
+  } catch (error) {
+    if (guard.unchanged()) toast('error', t('Could not open that project.'), hostErrorMessage(error));
+    return false;
+  }
+  const { name } = getState().project;
+  setStatus(t('Opened {name}', { name }));
+  await addRecent(path, name).catch((error: unknown) => {
+    toast('warning', t('Project opened, but recent files could not be updated.'), hostErrorMessage(error));
+  });
+  return true;
+}
+
+/** Asks about unsaved changes, then opens a file. */
+export async function openProjectChecked(path: string): Promise<boolean> {
+  const guard = actionGuard();
+  return await confirmSaveChanges(guard.current) && guard.unchanged() && openProjectFile(path, guard);
+}
+
+export interface NewProjectOptions {
+  /** The folder that its first save proposes. */
+  directory?: string;
+  renderer?: ProjectSettings['rendererOverride'];
+  /** Whether the project is still wanted. */
+  isCurrent?: () => boolean;
+}
+
+/** Begins a project, with a first sequence where a preset says what it is like. */
+export async function startNewProject(
+  name = t('Untitled Project'), sequencePresetId?: string, { directory, renderer, isCurrent }: NewProjectOptions = {},
+): Promise<boolean> {
+  const guard = actionGuard(isCurrent);
+  if (!await confirmSaveChanges(guard.current) || !guard.unchanged()) return false;
+  const project = createProject(name, getState().info?.paths.scratch ?? '.');
+  if (directory) project.saveDirectory = directory;
+  if (renderer) project.settings.rendererOverride = renderer;
+  replaceProject(project);
+  const preset = sequencePresetId === undefined ? undefined : findSequencePreset(sequencePresetId);
+  if (preset) addSequence(t('Sequence 01'), preset.settings);
+  updateWindowTitle();
+  return true;
+}

@@ -1,0 +1,85 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../../src/core/model/project';
+import { isProjectFile, PROJECT_EXTENSION } from '../../../../src/core/project/endings';
+import { hostErrorMessage } from '../../../bridge/host';
+import type { OpenProject, SavedEditor } from '../../../model/saving/projectSaver';
+import { ProjectSaver } from '../../../model/saving/projectSaver';
+import { applyHeldEdits } from '../../../model/store/heldEdits';
+import { ask } from '../../../ui';
+import { host } from '../host/hostAdapter';
+import { currentProject, projectCheckpoint } from '../store/edits';
+import { setStatus, toast } from '../store/notices';
+import { getState, set, subscribe } from '../store/store';
+import { addRecent } from './recents';
+import { updateWindowTitle } from './windowTitle';
+
+interface TakenProject extends OpenProject {
+  /** How often projects had been changed by then. */
+  edits: number;
+}
+
+/** For dialogs. A name without an ending gets the first. */
+export const projectFileFilters = () => [{ name: t('Movri Video Editor project'), extensions: ['corvel', 'movrivid'] }];
+
+async function chooseFile({ path, saveDirectory, name }: Project): Promise<string | null> {
+  const chosen = await host.dialog.save({
+    title: t('Save Project As'),
+    filters: projectFileFilters(),
+    defaultPath: path ?? (saveDirectory ? `${saveDirectory.replace(/[/\\]+$/, '')}/` : '') + name + PROJECT_EXTENSION,
+  });
+  return chosen && !isProjectFile(chosen) ? chosen + PROJECT_EXTENSION : chosen;
+}
+
+/** What is open now, with everything that controls still hold. */
+export function takeProject(): TakenProject | null {
+  applyHeldEdits();
+  const { dirty, recoveryKey } = getState();
+  if (!recoveryKey) return null;
+  const project = currentProject();
+  const { session, edits } = projectCheckpoint();
+  return { project, path: project.path, key: recoveryKey, dirty, opening: session, edits };
+}
+
+function tellSaved(taken: TakenProject, path: string, key: string, name: string): void {
+  const now = projectCheckpoint();
+  if (now.session !== taken.opening) return;
+  const { project } = getState();
+  const isNewer = now.edits !== taken.edits;
+  const wasRenamed = isNewer && project.name !== taken.project.name;
+  set({ project: { ...project, name: wasRenamed ? project.name : name, path }, dirty: isNewer, recoveryKey: key });
+  updateWindowTitle();
+  setStatus(isNewer ? t('Saved {target}; newer changes remain unsaved', { target: path }) : t('Saved {target}', { target: path }));
+}
+
+const editor: SavedEditor<TakenProject> = {
+  // People by trade decide themselves when their file is written.
+  savesInPauses: false,
+  takeProject,
+  chooseFile,
+  projectSaved(taken, { path, key, name }) {
+    tellSaved(taken, path, key, name);
+    addRecent(path, name, Object.keys(taken.project.sequences).length).catch((error: unknown) => {
+      toast('warning', t('Project saved, but recent files could not be updated.'), hostErrorMessage(error));
+    });
+  },
+  copyKept: () => undefined,
+  thumbnail: () => Promise.resolve(null),
+  complain(reason) {
+    const message = t('Could not save the project.');
+    if (getState().recoveryKey) toast('error', message, reason);
+    // It was left meanwhile, and its notices with it.
+    else void ask({ title: message, text: reason, answers: [{ answer: true, label: t('OK'), variant: 'primary' }] });
+  },
+};
+
+/** Saves the open project, and keeps recovery copies of it. */
+export const saver = new ProjectSaver(editor);
+
+let last = projectCheckpoint();
+subscribe(() => {
+  const now = projectCheckpoint();
+  const { session, edits } = last;
+  last = now;
+  if (now.session !== session) saver.rest();
+  if (now.edits !== edits && getState().dirty) saver.changed();
+});

@@ -1,0 +1,38 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { hostErrorMessage } from '../../../bridge/host';
+import { host } from '../host/hostAdapter';
+import { autoSaveProject, confirmSaveChanges } from '../project/projectFiles';
+import { updateWindowTitle } from '../project/windowTitle';
+import { toast } from '../store/notices';
+import { set } from '../store/store';
+
+/** What the main process keeps for this editor: facts, preferences, keys and recent projects. All of it, or none. */
+export async function loadHostState(): Promise<void> {
+  try {
+    const [info, prefs, shortcuts, recents] = await Promise.all([host.info(), host.prefs.load(), host.shortcuts.load(), host.project.recents()]);
+    set((state) => ({ info, prefs: { ...state.prefs, ...prefs }, shortcuts: shortcuts ?? state.shortcuts, recents }));
+    updateWindowTitle();
+  } catch (error) {
+    toast('error', t('Could not load the application state.'), hostErrorMessage(error));
+  }
+}
+
+/** Follows the main process for as long as the editor is shown; the answer ends that. */
+export function followHost(): () => void {
+  const ends = [
+    host.exports.onProgress((exportJobs) => set({ exportJobs })),
+    host.window.onBeforeClose(async () => {
+      if (!await confirmSaveChanges()) return;
+      // What is still unsaved was given up: closing asks and keeps nothing more.
+      set({ dirty: false });
+      host.window.allowClose();
+    }),
+  ];
+  return () => { for (const end of ends) end(); };
+}
+
+/** Saves a copy of unsaved work every so many minutes; the answer ends that. */
+export function autosaveEvery(minutes: number): () => void {
+  const timer = setInterval(() => void autoSaveProject(), Math.max(1, minutes) * 60_000);
+  return () => clearInterval(timer);
+}

@@ -1,0 +1,108 @@
+import type { ComponentType } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { hostErrorMessage } from '../../bridge/host';
+import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
+import { newProject } from '../../model/simple/project';
+import { addToTimeline } from '../editing/addToTimeline';
+import { importPaths } from '../editing/importPaths';
+import { simpleStore } from '../store/simpleStore';
+
+/** The advanced editor, which the page's first file brings. */
+export interface AdvancedEditor extends Editor {
+  /** Lets go of the project, without a question. */
+  close(): void;
+  Screen: ComponentType<{ onSimple: () => void; onBack: () => void }>;
+}
+
+type Ask = () => Promise<boolean>;
+let ask: Ask | undefined;
+
+/** The simple editor's screen says how a person is asked about unsaved changes. Answers the end of that. */
+export function setLeavingQuestion(question: Ask): () => void {
+  ask = question;
+  return () => { if (ask === question) ask = undefined; };
+}
+
+const simpleEditor: Editor = {
+  open: ({ project, path, key, dirty }) => simpleStore.open(project, path, { key, dirty }),
+  takeProject: () => simpleStore.takeProject(),
+  unfinishedWork: () => {
+    simpleStore.applyPendingEdits();
+    return { unsaved: simpleStore.get().dirty, exports: 0 };
+  },
+  mayLeave: async () => {
+    simpleStore.applyPendingEdits();
+    return !simpleStore.get().dirty || !ask || ask();
+  },
+  autosave: () => simpleStore.autosave(),
+  journalNow: () => simpleStore.journalNow(),
+  takeMedia: async (paths) => {
+    if (!simpleStore.get().project) simpleStore.open(newProject(t('Untitled project'), '16:9'), null);
+    addToTimeline(await importPaths(paths));
+  },
+};
+
+let load: (() => Promise<AdvancedEditor>) | undefined;
+let advanced: AdvancedEditor | undefined;
+
+export function setAdvancedEditor(loading: () => Promise<AdvancedEditor>): void {
+  load = loading;
+}
+
+/** Its screen, once it was loaded. */
+export const advancedScreen = (): AdvancedEditor['Screen'] | undefined => advanced?.Screen;
+
+const isAdvancedInFront = () => {
+  const { screen, mode } = simpleStore.get();
+  return screen === 'editor' && mode === 'advanced';
+};
+
+/** The editor that has the open project. On the home screen, the simple one without any. */
+export const editorInFront = (): Editor => (isAdvancedInFront() && advanced) || simpleEditor;
+
+/** What closing the window would lose or end; null when nothing. Exports of the simple editor go on behind every screen. */
+export function unfinishedWork(): UnfinishedWork | null {
+  const { unsaved, exports } = editorInFront().unfinishedWork();
+  const all = exports + simpleStore.get().exports.filter(({ state }) => state === 'running').length;
+  return unsaved || all > 0 ? { unsaved, exports: all } : null;
+}
+
+/** Brings what is handed over by `take` into an editor. It is loaded before, so that nothing is on the way meanwhile. */
+async function show(mode: EditingMode, take: () => HandedProject | null): Promise<void> {
+  const { opening } = simpleStore;
+  if (mode === 'advanced') advanced ??= await load?.();
+  // Somebody opened another project since.
+  if (simpleStore.opening !== opening) return;
+  const handed = take();
+  if (!handed) return;
+  if (mode === 'advanced' && advanced) {
+    advanced.open(handed);
+    simpleStore.makeRoom();
+  } else {
+    advanced?.close();
+    simpleEditor.open(handed);
+  }
+}
+
+/** Opens a project in the editor that it remembers. */
+export const openInEditor = (handed: HandedProject): Promise<void> => show(handed.project.movri?.mode ?? 'simple', () => handed);
+
+/** Hands the open project to the other editor. */
+export async function setMode(mode: EditingMode): Promise<void> {
+  try {
+    await show(mode, () => {
+      const handed = editorInFront().takeProject();
+      return handed && { ...handed, project: { ...handed.project, movri: { ...handed.project.movri, mode } } };
+    });
+  } catch (error) {
+    simpleStore.toast('error', t('The other editor could not be opened: {reason}', { reason: hostErrorMessage(error) }));
+  }
+}
+
+/** Back to the home screen. What is unsaved goes into the project's file, or into its recovery copy. */
+export async function goHome(): Promise<void> {
+  const saved = editorInFront().autosave();
+  advanced?.close();
+  simpleStore.close();
+  await saved;
+}

@@ -1,0 +1,72 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { journalKey } from '../../../src/core/project/journalKey';
+import { invokeMain } from '../../bridge/invoke';
+import type { HandedProject } from './editor';
+import { fromText } from './projectText';
+import type { RecoveryCopy } from './recoveryCopies';
+import { discardRecoveryCopy, readJournalEntry, recoveryCopies } from './recoveryCopies';
+
+type Decision = 'recover' | 'discard';
+
+/** Puts a question to the person, as `ask` of `renderer/ui` does. Null: no answer. */
+export type AskPerson = (question: {
+  title: string;
+  text: string;
+  answers: { answer: Decision; label: string; variant: 'ghost' | 'primary'; safe?: boolean }[];
+}) => Promise<Decision | null>;
+
+/** Keys of the copies that the person was asked about since the start. */
+const asked = new Set<string>();
+
+export const wasAskedAbout = ({ key }: RecoveryCopy): boolean => asked.has(key);
+
+/** The name of a recovery copy's project, or the copy's own where that can't be read. */
+export function nameOfCopy({ key, text }: RecoveryCopy): string {
+  try {
+    return readJournalEntry(text).name || key;
+  } catch {
+    return key;
+  }
+}
+
+/** The unsaved work in a recovery copy, under its own key and with the file that it belongs to. */
+export function projectInCopy({ key, text }: RecoveryCopy): HandedProject {
+  try {
+    const { path, project } = readJournalEntry(text);
+    return { project: fromText(project), path, key, dirty: true };
+  } catch (error) {
+    throw new Error(t('The recovery copy could not be read.'), { cause: error });
+  }
+}
+
+/** Asks what becomes of recovery copies, of which the first would be opened. Null without an answer: they stay. */
+export function askAboutCopies(copies: readonly RecoveryCopy[], ask: AskPerson): Promise<Decision | null> {
+  for (const { key } of copies) asked.add(key);
+  const ready = t('Movri Video Editor closed before your last changes were saved. A recovery copy from {time} is ready.', {
+    time: new Date(copies[0]!.at).toLocaleString(),
+  });
+  return ask({
+    title: t('Recover your unsaved work?'),
+    text: copies.length === 1 ? ready : `${ready} ${t('“Discard” removes the copies of all {n} projects: {names}.', {
+      n: copies.length, names: copies.map(nameOfCopy).join(', '),
+    })}`,
+    answers: [
+      { answer: 'discard', label: t('Discard'), variant: 'ghost' },
+      { answer: 'recover', label: t('Recover'), variant: 'primary', safe: true },
+    ],
+  });
+}
+
+/**
+ * The project in a file. While unsaved work of it is kept, the person decides about that first; without an answer there
+ * is nothing to open, since the next recovery copy would take its place.
+ */
+export async function projectInFile(path: string, ask: AskPerson): Promise<HandedProject | null> {
+  for (const copy of await recoveryCopies(path)) {
+    const answer = await askAboutCopies([copy], ask);
+    if (answer === null) return null;
+    if (answer === 'recover') return projectInCopy(copy);
+    await discardRecoveryCopy(copy.key);
+  }
+  return { project: fromText(await invokeMain<string>('project:read', path)), path, key: journalKey(path), dirty: false };
+}

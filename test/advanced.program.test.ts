@@ -1,0 +1,80 @@
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
+import { toText } from '../renderer/model/saving/projectText';
+import { newProject } from '../renderer/model/simple/project';
+import { createProject } from '../src/core/model/project';
+import type { Program } from './program';
+import { closePrograms, startProgram, until } from './program';
+
+/** One film in two editors: nothing is lost, and nothing lands in another film's file. */
+
+const home = mkdtempSync(path.join(tmpdir(), 'movri-advanced-'));
+const at = (name: string) => path.join(home, name);
+const options = { settings: { onboardingDone: true, autosaveSeconds: 10 }, env: { HOME: home, PATH: `${home}:${process.env.PATH}` } };
+
+/** What the next dialogs answer: a chosen file, or the button that is pressed. */
+const answerWith = (answer: string) => writeFileSync(at('answer'), answer);
+const textOf = (name: string) => readFileSync(at(name), 'utf8');
+
+beforeAll(() => {
+  mkdirSync(at('Videos'));
+  // The first button is the accepting one.
+  writeFileSync(at('zenity'), `#!/bin/sh
+cat '${home}/answer'
+case "$*" in *--question*) [ "$(cat '${home}/answer')" = Save ];; esac
+`);
+  chmodSync(at('zenity'), 0o755);
+  for (const name of ['one.svg.png', 'two.png']) writeFileSync(at(name), Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64'));
+});
+beforeEach(() => {
+  writeFileSync(at('A.movrivid'), toText(newProject('A', '16:9'), '1.0.0'));
+  writeFileSync(at('B.corvel'), toText(createProject('B'), '1.0.0'));
+});
+afterEach(closePrograms);
+afterAll(() => rmSync(home, { recursive: true, force: true }));
+
+const mode = ({ page }: Program, name: 'Simple' | 'Advanced') => page.getByRole('radio', { name, exact: true }).click();
+const back = ({ page }: Program) => page.getByRole('button', { name: /^Back to projects/ }).click();
+const atHome = ({ page }: Program) => page.getByRole('button', { name: 'Create project' }).waitFor();
+const status = ({ page }: Program, text: string | RegExp) => page.getByRole('status').getByText(text).first().waitFor();
+
+async function menu({ page }: Program, item: string): Promise<void> {
+  await page.getByRole('button', { name: 'File', exact: true }).click();
+  await page.getByRole('menuitem', { name: item }).click();
+}
+
+async function importPhoto(program: Program, photo: string): Promise<void> {
+  answerWith(at(photo));
+  await program.page.keyboard.press('Control+i');
+  await status(program, 'Imported 1 item.');
+}
+
+test('a film that was open before keeps its file, whatever took its place in the advanced editor', async () => {
+  const program = await startProgram({ ...options, args: [at('A.movrivid')] });
+  const before = textOf('A.movrivid');
+  const films: [name: string, open: () => Promise<void>, file?: string][] = [
+    ['B', async () => {
+      answerWith(at('B.corvel'));
+      await menu(program, 'Open Project…');
+    }, 'B.corvel'],
+    ['Untitled Project', () => menu(program, 'New Project…')],
+    ['Untitled Project', () => menu(program, 'Close Project')],
+    ['C', async () => {
+      answerWith(at('C'));
+      await program.page.keyboard.press('Control+Shift+s');
+    }, 'C.corvel'],
+  ];
+  for (const [name, open, file] of films) {
+    await mode(program, 'Advanced');
+    await open();
+    await program.page.locator('.advanced-project', { hasText: name }).waitFor();
+    await importPhoto(program, 'two.png');
+    await back(program);
+    await atHome(program);
+    if (file) await until(() => textOf(file).includes('two.png'), file);
+    expect(textOf('A.movrivid'), name).toBe(before);
+    await program.startAgain([at('A.movrivid')]);
+  }
+});
