@@ -1,8 +1,9 @@
-import { useId, useLayoutEffect, useRef } from 'react';
+import { useEffectEvent, useId, useLayoutEffect, useRef } from 'react';
 import type { CSSProperties, MouseEvent, ReactNode } from 'react';
+import { flushSync } from 'react-dom';
 import { classes } from './classes';
 import { tabbable } from './focus';
-import { keepFocus, useKeys } from './keys';
+import { isTextEntry, keepFocus, useKeys } from './keys';
 import { Layer } from './Layer';
 
 export interface DialogProps {
@@ -10,6 +11,8 @@ export interface DialogProps {
   title: string;
   /** Asked for by Escape and by a press beside the box; the caller decides whether the dialog closes. */
   onClose(): void;
+  /** What Enter does wherever the focus is, but in a text of several lines. Without it Enter is the focused control's. */
+  onConfirm?(): void;
   children?: ReactNode;
   /**
    * The buttons at the end: Cancel as ghost, then the one filled button. The first control gets the focus, or the one with
@@ -27,26 +30,44 @@ export function Dialog({ open, ...dialog }: DialogProps) {
   return open && <Layer><Modal {...dialog} /></Layer>;
 }
 
-function Modal({ title, onClose, children, actions, tone = 'default', width = 520 }: Omit<DialogProps, 'open'>) {
+function Modal({ title, onClose, onConfirm, children, actions, tone = 'default', width = 520 }: Omit<DialogProps, 'open'>) {
   const id = useId();
   const box = useRef<HTMLDivElement>(null);
+
+  const focusFirst = useEffectEvent((within: HTMLElement) => {
+    const controls = tabbable(within);
+    // A form begins with its first control, whatever that is; elsewhere lists and long texts wait.
+    const first = controls.find(({ dataset }) => 'safe' in dataset)
+      ?? controls.find((control) => onConfirm || !control.matches('select, textarea'));
+    (first ?? within).focus({ preventScroll: true });
+    if (onConfirm && first instanceof HTMLInputElement) first.select();
+  });
 
   useLayoutEffect(() => {
     if (!box.current) return undefined;
     const giveBack = keepFocus();
-    const controls = tabbable(box.current).filter((control) => !control.matches('select, textarea'));
-    const first = controls.find(({ dataset }) => 'safe' in dataset) ?? controls[0];
-    (first ?? box.current).focus({ preventScroll: true });
+    focusFirst(box.current);
     const letGo = holdFocus(box.current);
+    const uncover = coverOthers(box.current);
     return () => {
+      uncover();
       letGo();
       giveBack();
     };
   }, []);
 
+  const confirm = useEffectEvent(() => onConfirm?.());
   useKeys('dialog', (event) => {
     if (event.key === 'Escape') {
       onClose();
+      return true;
+    }
+    if (event.key === 'Enter' && onConfirm && !(event.target instanceof HTMLTextAreaElement)) {
+      // Held down since before the dialog, it confirms nothing.
+      if (!event.repeat) {
+        flushSync(applyTyped);
+        confirm();
+      }
       return true;
     }
     return event.key === 'Tab' && box.current !== null && turnAtTheEnds(box.current, event.shiftKey);
@@ -76,6 +97,24 @@ function Modal({ title, onClose, children, actions, tone = 'default', width = 52
   );
 }
 
+/** Fields take what was typed into them when they are left. */
+function applyTyped(): void {
+  const { activeElement: field } = document;
+  if (!(field instanceof HTMLElement) || !isTextEntry(field)) return;
+  field.blur();
+  field.focus({ preventScroll: true });
+}
+
+/** Nobody reaches the dialogs under this one. Answers the end of it. */
+function coverOthers(box: HTMLElement): () => void {
+  const under = [...document.querySelectorAll<HTMLElement>('.mv-scrim:not([inert])')].filter((scrim) => isBefore(scrim, box) && !scrim.contains(box));
+  for (const scrim of under) scrim.inert = true;
+  return () => { for (const scrim of under) scrim.inert = false; };
+}
+
+/** What floats above a dialog follows it in the page. */
+const isBefore = (element: Element, box: Element) => (box.compareDocumentPosition(element) & Node.DOCUMENT_POSITION_PRECEDING) !== 0;
+
 /**
  * Takes the focus back from what lies under the box: a list gives itself the focus again after it has opened a dialog.
  * Answers the end of it.
@@ -86,8 +125,7 @@ function holdFocus(box: HTMLElement): () => void {
   document.addEventListener('focusin', ({ target }) => {
     if (!(target instanceof Element)) return;
     if (box.contains(target)) last = target;
-    // What floats above the dialog follows it in the page.
-    else if (box.compareDocumentPosition(target) & Node.DOCUMENT_POSITION_PRECEDING) {
+    else if (isBefore(target, box)) {
       const holder = last instanceof HTMLElement && last.isConnected && !last.matches(':disabled') ? last : box;
       holder.focus({ preventScroll: true });
     }

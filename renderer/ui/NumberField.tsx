@@ -13,6 +13,9 @@ export interface NumberShape {
   unit?: string;
   /** Pixels. */
   width?: number;
+  /** Write and read the value in a way of its own, such as a time; null is not readable. */
+  format?(value: number): string;
+  read?(text: string): number | null;
 }
 
 export interface NumberFieldProps extends LiveValueProps<number>, NumberShape {
@@ -37,6 +40,7 @@ type NumberInputProps = Omit<NumberFieldProps, keyof LiveValueProps<number>> & {
 /** The field on a live value that another control may share. */
 export function NumberInput({
   label, min = -Infinity, max = Infinity, step = 1, disabled, precision = 2, unit, width = 68, live,
+  format = (value) => numberText(value, precision, unit), read = (text) => typedNumber(text, precision, unit),
 }: NumberInputProps) {
   const [typed, setTyped] = useState<string | null>(null);
   const drag = useRef<{ x: number; value: number; moving: boolean } | null>(null);
@@ -66,7 +70,7 @@ export function NumberInput({
   };
 
   const enterTyped = () => {
-    const number = typed === null ? null : typedNumber(typed, precision, unit);
+    const number = typed === null ? null : read(typed);
     setTyped(null);
     if (number !== null) live.commitAt(within(number));
   };
@@ -87,9 +91,9 @@ export function NumberInput({
   return (
     <input
       className={classes('mv-number', disabled && 'mv-off')} style={{ width }} inputMode="decimal" spellCheck={false}
-      role="spinbutton" aria-label={label} aria-valuenow={live.shown} aria-valuetext={numberText(live.shown, precision, unit)}
+      role="spinbutton" aria-label={label} aria-valuenow={live.shown} aria-valuetext={format(live.shown)}
       aria-valuemin={Number.isFinite(min) ? min : undefined} aria-valuemax={Number.isFinite(max) ? max : undefined}
-      value={typed ?? numberText(live.shown, precision, unit)} disabled={disabled}
+      value={typed ?? format(live.shown)} disabled={disabled}
       onChange={(event) => setTyped(event.target.value)} onKeyDown={key} onBlur={enterTyped}
       // The press itself would place the cursor; only a click without a drag does.
       onMouseDown={(event) => { if (document.activeElement !== event.currentTarget) event.preventDefault(); }}

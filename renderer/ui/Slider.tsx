@@ -64,15 +64,17 @@ function Track({ label, min, max, step = 1, reset, center, disabled, live, ...re
 export interface SliderRowProps extends SliderProps {
   /** Makes the number at the row's end a field that takes typed numbers, as in the advanced editor. */
   field?: NumberShape;
+  /** For a row whose name stands elsewhere. */
+  hideLabel?: boolean;
 }
 
 /** One value of a panel: its name, the slider and the number. */
-export function SliderRow({ field, ...props }: SliderRowProps) {
+export function SliderRow({ field, hideLabel, ...props }: SliderRowProps) {
   const live = useLiveValue(props);
   const { label, min, max, step, disabled } = props;
   return (
-    <div className="mv-slider-row">
-      <span className={classes('mv-row__name', disabled && 'is-off')}>{label}</span>
+    <div className={classes('mv-slider-row', hideLabel && 'is-nameless')}>
+      {!hideLabel && <span className={classes('mv-row__name', disabled && 'is-off')}>{label}</span>}
       <Track {...props} live={live} />
       {field
         ? <NumberInput {...{ label, min, max, step, disabled, live }} {...field} />

@@ -1,6 +1,7 @@
 import { useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { CSSProperties } from 'react';
 import { ChoiceGroup } from './ChoiceGroup';
+import { classes } from './classes';
 import { useLiveValue } from './liveValue';
 import type { LiveValueProps } from './liveValue';
 
@@ -8,10 +9,11 @@ export interface ColorPickerProps extends LiveValueProps<string> {
   /** "#rrggbb" */
   value: string;
   label: string;
+  disabled?: boolean;
 }
 
 /** The colour itself as a button that opens the system's colour picker. */
-export function ColorPicker({ label, ...value }: ColorPickerProps) {
+export function ColorPicker({ label, disabled, ...value }: ColorPickerProps) {
   const live = useLiveValue(value);
   const input = useRef<HTMLInputElement>(null);
   // React calls every step of a colour picker a change; the platform's own change event comes once, at the end.
@@ -24,14 +26,14 @@ export function ColorPicker({ label, ...value }: ColorPickerProps) {
   }, []);
   return (
     <input
-      ref={input} type="color" className="mv-color" aria-label={label} data-tip={label} value={live.shown}
+      ref={input} type="color" className={classes('mv-color', disabled && 'mv-off')} disabled={disabled} aria-label={label} data-tip={label} value={live.shown}
       onChange={(event) => live.move(event.target.value)}
     />
   );
 }
 
 /** The colour and its code, which can be typed or pasted. */
-export function ColorField({ label, ...value }: ColorPickerProps) {
+export function ColorField({ label, disabled, ...value }: ColorPickerProps) {
   const [typed, setTyped] = useState<string | null>(null);
   const enterTyped = () => {
     const color = typed === null ? null : colorCode(typed);
@@ -40,9 +42,9 @@ export function ColorField({ label, ...value }: ColorPickerProps) {
   };
   return (
     <div className="mv-color-field">
-      <ColorPicker label={label} {...value} />
+      <ColorPicker label={label} disabled={disabled} {...value} />
       <input
-        className="mv-number" aria-label={label} spellCheck={false} value={typed ?? value.value}
+        className={classes('mv-number', disabled && 'mv-off')} disabled={disabled} aria-label={label} spellCheck={false} value={typed ?? value.value}
         onChange={(event) => setTyped(event.target.value)} onBlur={enterTyped}
         onKeyDown={(event) => { if (event.key === 'Enter') enterTyped(); else if (event.key === 'Escape') setTyped(null); }}
       />

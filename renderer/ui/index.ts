@@ -27,6 +27,8 @@ export type { EditorIconName, IconName } from './iconNames';
 export { EDITOR_ICONS, ICONS } from './icons';
 export { isTextEntry, keysAreHeld, takeKeys, useKeys, walkTo } from './keys';
 export type { KeyLayer, KeyTaker } from './keys';
+export { useLiveValue } from './liveValue';
+export type { LiveValueProps } from './liveValue';
 export { ListBox } from './ListBox';
 export type { ListBoxProps } from './ListBox';
 export { MenuButton } from './MenuButton';

@@ -1,10 +1,10 @@
 import Timecode from 'smpte-timecode';
 import { expect, test } from 'vitest';
-import { FRAME_RATE_PRESETS } from './presets';
+import { FRAME_RATE_PRESETS, TIME_DISPLAY_FORMATS } from './presets';
 import type { Rational } from './rational';
 import { convertFrames, framesToSeconds, nominalFps, rational, secondsToFrames } from './rational';
 import type { TimeDisplayFormat } from './timecode';
-import { formatFramesAs, framesToTimecode, parseTimecode } from './timecode';
+import { formatFramesAs, framesToTimecode, parseFramesAs, parseTimecode } from './timecode';
 
 const PAL = rational(25);
 const NTSC = rational(30000, 1001);
@@ -73,3 +73,21 @@ test.each<[number, Rational, TimeDisplayFormat, string]>([
   [-30, PAL, 'feet-frames-16', '-1+10'],
   [-30, PAL, 'ms', '-00:00:01.200'],
 ])('%d frames at %o as %s', (frames, rate, format, text) => expect(formatFramesAs(frames, rate, format)).toBe(text));
+
+test('every display format is read back as the frame it was written for', () => {
+  for (const { rate } of FRAME_RATE_PRESETS) {
+    for (const { id: format } of TIME_DISPLAY_FORMATS) {
+      const lost = [...manyFrames(rate)].filter((frame) => parseFramesAs(formatFramesAs(frame, rate, format), rate, format) !== frame);
+      expect([format, lost]).toEqual([format, []]);
+    }
+  }
+});
+
+test.each<[string, TimeDisplayFormat, number | null]>([
+  ['120', 'frames', 120], ['120', 'timecode-nondrop', 45], ['-30', 'frames', -30], ['1+05', 'feet-frames-16', 25], ['7', 'feet-frames-35', 7],
+  ['48000', 'audio-samples', 25], ['1:24000', 'audio-samples', 38], ['1200', 'ms', 30], ['1.2', 'ms', 30], ['1:00', 'ms', 1500],
+  ['', 'frames', null], ['1:20', 'frames', null], ['1x', 'ms', null],
+])('%j typed as %s', (text, format, frames) => {
+  if (frames === null) expect(() => parseFramesAs(text, PAL, format)).toThrow('bad time');
+  else expect(parseFramesAs(text, PAL, format)).toBe(frames);
+});

@@ -1,5 +1,5 @@
 import type { Rational } from './rational';
-import { framesToSeconds, nominalFps } from './rational';
+import { framesToSeconds, nominalFps, secondsToFrames } from './rational';
 
 /** No field is limited to its usual range. */
 export interface TimecodeParts {
@@ -87,6 +87,30 @@ export function formatFramesAs(frames: number, rate: Rational, format: TimeDispl
     }
     default: return '';
   }
+}
+
+/** Whole seconds of "HH:MM:SS", of which the first fields may be missing. */
+const clockSeconds = (text: string): number => text.split(':').reduce((sum, field) => sum * 60 + Number(field), 0);
+
+/**
+ * Reads what {@link formatFramesAs} writes, or a bare number of the smallest unit that the format shows: frames, samples,
+ * milliseconds. Throws for anything else.
+ */
+export function parseFramesAs(text: string, rate: Rational, format: TimeDisplayFormat, sampleRate = 48_000): number {
+  const body = text.trim().replace(/^[-−]/, '');
+  if (body !== text.trim()) return -parseFramesAs(body, rate, format, sampleRate) + 0;
+  const [, whole, rest] = /^(?:(.*)[+:])?(\d+)$/.exec(body) ?? [];
+  let count: number;
+  switch (format) {
+    case 'frames': count = whole === undefined ? Number(rest) : NaN; break;
+    case 'feet-frames-16': count = Number(whole ?? 0) * 20 + Number(rest); break;
+    case 'feet-frames-35': count = Number(whole ?? 0) * 16 + Number(rest); break;
+    case 'audio-samples': count = secondsToFrames(clockSeconds(whole ?? '0') + Number(rest) / sampleRate, rate); break;
+    case 'ms': count = secondsToFrames(/[:.]/.test(body) ? clockSeconds(body) : Number(rest) / 1000, rate); break;
+    default: return parseTimecode(body, rate, format === 'timecode-drop');
+  }
+  if (!Number.isFinite(count)) throw new Error(`bad time: ${text}`);
+  return count;
 }
 
 /** A fraction for display: "1.0", "1.094", "0.909". */

@@ -1,8 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { reportMistake } from '../../../bridge/faults';
-import { hostErrorMessage } from '../../../bridge/host';
 import type { AppState } from '../store/appState';
-import { toast } from '../store/notices';
+import { tellFailure, toast } from '../store/notices';
 import { getState } from '../store/store';
 import { Registry } from './registry';
 
@@ -34,7 +32,6 @@ export async function dispatch(id: string, args?: unknown): Promise<void> {
     if (command) await command.run(args);
     else toast('info', t('{commandId} is not wired up yet.', { commandId: id }));
   } catch (error) {
-    reportMistake(id, error);
-    toast('error', hostErrorMessage(error));
+    tellFailure(id, error);
   }
 }

@@ -8,8 +8,10 @@ export interface Toast {
   at: number;
 }
 
-/** A dialog that is open. One dialog may be open twice. */
+/** A dialog that is open. */
 export interface DialogEntry {
+  /** One dialog may be open twice: this tells them apart. */
+  key: number;
   id: string;
   props?: Readonly<Record<string, unknown>>;
 }

@@ -1,3 +1,5 @@
+import { reportMistake } from '../../../bridge/faults';
+import { hostErrorMessage } from '../../../bridge/host';
 import type { Toast } from '../state/notices';
 import { set } from './store';
 
@@ -14,6 +16,12 @@ export function toast(kind: Toast['kind'], text: string, detail?: string): void 
   setTimeout(
     () => set(({ toasts }) => ({ toasts: toasts.filter(({ id }) => id !== notice.id) })), kind === 'error' ? ERROR_MS : TOAST_MS,
   );
+}
+
+/** Tells the person why something failed. `what` names it, should the program itself be at fault. */
+export function tellFailure(what: string, error: unknown): void {
+  reportMistake(what, error);
+  toast('error', hostErrorMessage(error));
 }
 
 /** The status bar's words. `busy`: something goes on. */

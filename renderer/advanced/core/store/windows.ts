@@ -3,9 +3,12 @@ import type { DialogEntry } from '../state/notices';
 import type { ToolId, TrimModeState } from '../state/timeline';
 import { getState, set } from './store';
 
+let opened = 0;
+
 /** Opens a dialog above those that are open. */
 export function openDialog(id: string, props?: DialogEntry['props']): void {
-  set(({ dialogs }) => ({ dialogs: [...dialogs, { id, props }] }));
+  const entry: DialogEntry = { key: ++opened, id, props };
+  set(({ dialogs }) => ({ dialogs: [...dialogs, entry] }));
 }
 
 /** Closes every dialog with the id, or the top one. */

@@ -1,0 +1,31 @@
+import type { Rational } from '../../../src/core/time/rational';
+import type { TimeDisplayFormat } from '../../../src/core/time/timecode';
+import { formatFramesAs, parseFramesAs } from '../../../src/core/time/timecode';
+import type { NumberFieldProps } from '../../ui';
+import { NumberField } from '../../ui';
+
+export interface TimecodeFieldProps extends Pick<NumberFieldProps, 'label' | 'value' | 'onPreview' | 'onCommit' | 'max' | 'width' | 'disabled'> {
+  /** Frames per second. */
+  rate: Rational;
+  format?: TimeDisplayFormat;
+}
+
+/** A number of frames, shown and typed as a time. Never below 0. */
+export function TimecodeField({ rate, format = 'timecode-nondrop', width = 92, onPreview, onCommit, ...field }: TimecodeFieldProps) {
+  const read = (text: string) => {
+    try {
+      return parseFramesAs(text, rate, format);
+    } catch {
+      return null;
+    }
+  };
+  return (
+    <span className="timecode">
+      <NumberField
+        {...field} min={0} width={width} format={(frames) => formatFramesAs(Math.round(frames), rate, format)} read={read}
+        onPreview={onPreview && ((frames) => onPreview(frames === null ? null : Math.round(frames)))}
+        onCommit={(frames) => onCommit(Math.round(frames))}
+      />
+    </span>
+  );
+}

@@ -1,0 +1,177 @@
+import { useState } from 'react';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { rational } from '../../../src/core/time/rational';
+import { clearPage, drag, pointOn, show } from '../../ui/testing';
+import { dialogRegistry } from '../core/registry/dialogs';
+import { activeSequence, undo } from '../core/store/edits';
+import { getState } from '../core/store/store';
+import { openDialog } from '../core/store/windows';
+import { openSampleFilm } from '../sampleFilm';
+import { DialogHost } from '../shell/DialogHost';
+import { EditorDialog, Form, formDialog, SettingsDialog, TimecodeField } from './index';
+import type { FormRows } from './index';
+
+beforeEach(() => page.viewport(1024, 680));
+afterEach(clearPage);
+
+const FIRST = {
+  name: 'Ridge walk', comment: '', folder: '/home/anna', speed: 100, length: 75, volume: 0, isLinked: true, tint: '#f2c94c',
+  rate: rational(15), mode: 'none' as 'none' | 'flicker', lines: 2,
+};
+type Values = typeof FIRST;
+
+const ROWS: FormRows<Values> = [
+  { control: 'text', field: 'name', label: 'Name' },
+  { control: 'text', field: 'comment', label: 'Comment', multiline: true },
+  { control: 'path', field: 'folder', label: 'Location', browse: { kind: 'folder', title: 'Project location' } },
+  null,
+  {
+    label: 'Speed',
+    line: [
+      { control: 'number', field: 'speed', label: 'Speed', min: 1, max: 10_000, precision: 0, unit: ' %', also: ({ speed }) => ({ length: Math.round(7500 / speed) }) },
+      'Duration',
+      { control: 'timecode', field: 'length', label: 'Duration', also: ({ length }) => ({ speed: Math.round(7500 / length) }) },
+    ],
+  },
+  { control: 'slider', field: 'volume', label: 'Volume', min: -60, max: 6, unit: ' dB' },
+  { control: 'checkbox', field: 'isLinked', label: 'Change linked audio and video together' },
+  { control: 'color', field: 'tint', label: 'Colour', disabled: ({ isLinked }) => isLinked && 'Only for clips without sound' },
+  null,
+  { heading: 'Footage' },
+  { control: 'choice', field: 'rate', label: 'Frame rate', options: [{ value: rational(25), label: '25 fps' }], nameOf: ({ num, den }) => `${num / den} fps` },
+  { control: 'choice', field: 'lines', label: 'Lines', options: [1, 2] },
+  {
+    control: 'radio', field: 'mode', label: 'Fields',
+    options: [{ value: 'none', label: 'None', note: 'Leaves them alone.' }, { value: 'flicker', label: 'Flicker Removal' }],
+  },
+  { note: ({ name }) => `Applies to ${name}.`, shown: ({ lines }) => lines === 2 },
+];
+
+// The types refuse what the record lacks, and what its fields don't hold.
+const REFUSED: FormRows<Values> = [
+  // @ts-expect-error there is no such field
+  { control: 'checkbox', field: 'isLoud', label: '' },
+  // @ts-expect-error a text is no number
+  { control: 'number', field: 'name', label: '' },
+  // @ts-expect-error not one of its values
+  { control: 'choice', field: 'mode', label: '', options: ['sometimes'] },
+];
+
+const field = (name: string) => page.getByLabelText(name, { exact: true });
+const shownValues = () => JSON.parse(document.querySelector('output')?.textContent ?? '') as Values;
+
+function Sheet() {
+  const [values, setValues] = useState(FIRST);
+  return <><Form rows={ROWS} values={values} onChange={setValues} /><output>{JSON.stringify(values)}</output></>;
+}
+
+test('every kind of row edits its field, and others follow', async () => {
+  expect(REFUSED).toHaveLength(3);
+  show(<main data-density="compact" className="mv-panel" style={{ width: 400, padding: 12 }}><Sheet /></main>);
+  await page.screenshot({ path: '../../../dist/dialogs/_form.png' });
+  await userEvent.fill(field('Name'), 'Dunes');
+  expect(shownValues().name).toBe('Ridge walk');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.fill(field('Comment'), 'Two\nlines');
+  await userEvent.click(field('Speed'));
+  await userEvent.keyboard('50 %{Enter}');
+  expect(shownValues()).toMatchObject({ name: 'Dunes', comment: 'Two\nlines', speed: 50, length: 150 });
+  await userEvent.click(field('Duration'));
+  await userEvent.keyboard('200{Enter}');
+  expect(shownValues()).toMatchObject({ speed: 150, length: 50 });
+  expect(document.querySelector<HTMLInputElement>('[aria-label="Colour"]')?.disabled).toBe(true);
+  await userEvent.click(field('Change linked audio and video together'));
+  await userEvent.selectOptions(field('Lines'), '1');
+  await userEvent.click(page.getByRole('radio', { name: 'Flicker Removal' }));
+  expect(document.querySelector('.form')?.textContent).not.toContain('Applies to');
+  const rates = document.querySelector<HTMLSelectElement>('[id]:is(select)')!;
+  expect([...rates.options].map(({ text }) => text)).toEqual(['15 fps', '25 fps']);
+  await userEvent.selectOptions(field('Frame rate'), '25 fps');
+  expect(shownValues()).toEqual({
+    ...FIRST, name: 'Dunes', comment: 'Two\nlines', speed: 150, length: 50, isLinked: false, lines: 1, mode: 'flicker', rate: rational(25),
+  });
+});
+
+test('a timecode field reads the format that it shows, follows the hand in whole frames and never falls below 0', async () => {
+  const committed: number[] = [];
+  const at = { label: 'Length', value: 120, rate: rational(25), onCommit: (frames: number) => committed.push(frames) };
+  const place = show(<TimecodeField {...at} format="frames" />);
+  const input = place.querySelector('input')!;
+  for (const typed of ['120', '-5', 'soon']) {
+    await userEvent.click(input);
+    await userEvent.keyboard(`${typed}{Enter}{Tab}`);
+  }
+  await userEvent.click(document.body);
+  await drag(pointOn(input), { ...pointOn(input), x: pointOn(input).x + 30 }, { ...pointOn(input), x: pointOn(input).x - 200 });
+  expect(committed).toEqual([120, 0, 0]);
+});
+
+test('Enter confirms with what was just typed, wherever the focus is, but not in a text of several lines', async () => {
+  const confirmed: Values[] = [];
+  const Dialog = formDialog<Values>({
+    title: 'Clip', values: () => FIRST, rows: ROWS, confirmDisabled: ({ name }) => !name, confirm: (values) => { confirmed.push(values); },
+  });
+  const closed: unknown[] = [];
+  show(<Dialog props={{}} onClose={() => closed.push(true)} />);
+  // The first field has the focus and its text is selected.
+  await userEvent.keyboard('Boat{Enter}');
+  expect([confirmed.at(-1)?.name, closed.length]).toEqual(['Boat', 1]);
+  await userEvent.click(field('Speed'));
+  await userEvent.keyboard('200{Enter}');
+  expect(confirmed.at(-1)).toMatchObject({ name: 'Boat', speed: 200, length: 38 });
+  await userEvent.click(field('Comment'));
+  await userEvent.keyboard('a{Enter}b');
+  await userEvent.clear(field('Name'));
+  await userEvent.keyboard('{Enter}');
+  expect(confirmed).toHaveLength(2);
+  expect(document.querySelector('textarea')?.value).toBe('a\nb');
+});
+
+test('a confirm that fails says so, and the dialog stays with its values', async () => {
+  let closed = 0;
+  show(<EditorDialog title="Fit" onClose={() => closed++} onConfirm={() => { throw new Error('unknown project item'); }}>Text</EditorDialog>);
+  await userEvent.keyboard('{Enter}');
+  expect([closed, getState().toasts.at(-1)?.text]).toEqual([0, 'unknown project item']);
+  await userEvent.click(document.querySelector('.mv-scrim')!, { position: { x: 5, y: 5 } });
+  expect(closed).toBe(1);
+});
+
+test('the top dialog alone is seen and reached; one id may stand twice', async () => {
+  dialogRegistry.add({ test: {
+    name: formDialog({ title: 'Name', values: () => ({ name: 'Boat' }), rows: [{ control: 'text', field: 'name', label: 'Name' }], confirm: () => openDialog('pages') }),
+    pages: ({ onClose }) => (
+      <SettingsDialog title="Pages" nav={[{ id: 'a', label: 'General' }]} current="a" onNavigate={() => undefined} onConfirm={() => undefined} onClose={onClose}>
+        <input aria-label="Other" />
+      </SettingsDialog>
+    ),
+  } });
+  show(<DialogHost />);
+  openDialog('pages');
+  openDialog('name');
+  openDialog('pages');
+  const seen = () => [...document.querySelectorAll('.mv-dialog')].map((box) => box.checkVisibility({ visibilityProperty: true }));
+  await expect.poll(seen).toEqual([false, false, true]);
+  await userEvent.click(page.getByRole('textbox', { name: 'Other' }));
+  await userEvent.keyboard('{Enter}');
+  expect(seen()).toEqual([false, false, true]);
+  await userEvent.keyboard('{Escape}');
+  // Both of that id.
+  await expect.poll(seen).toEqual([true]);
+  expect(document.activeElement?.getAttribute('value')).toBe('Boat');
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(seen).toEqual([]);
+});
+
+test('a dialog over the film is one step', async () => {
+  const { clips: [clip] } = openSampleFilm();
+  await import('../found');
+  show(<DialogHost />);
+  openDialog('frame-hold-options');
+  await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
+  await userEvent.keyboard(' {Enter}');
+  const held = () => activeSequence()!.videoTracks[0]!.clips[0]!.frameHold;
+  expect([held(), getState().dialogs]).toEqual([{ reference: 'in-point', frame: clip.inPoint, holdFilters: false, deinterlace: false }, []]);
+  expect(undo()).toBe('Frame Hold Options');
+  expect(held()).toBeUndefined();
+});

@@ -1,0 +1,111 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { rational } from '../../../../src/core/time/rational';
+import type { LiveValueProps } from '../../../ui';
+import {
+  Button, Checkbox, ChoiceGroup, ColorField, NumberField, SelectField, SliderRow, TextArea, TextField, useLiveValue,
+} from '../../../ui';
+import { host } from '../../core/host/hostAdapter';
+import { tellFailure } from '../../core/store/notices';
+import { useSequence } from '../../core/store/useApp';
+import { TimecodeField } from '../TimecodeField';
+import type { Option, Options, PathRow, TextRow, TimecodeRow, ValueRow } from './rows';
+
+interface Edited<Value> extends LiveValueProps<Value> {
+  disabled: boolean;
+}
+
+/** The control of a row, whose type vouches for the kind of the value. */
+export function Control<Values>({ row, ...edited }: Edited<unknown> & { row: ValueRow<Values> }) {
+  const { label } = row;
+  switch (row.control) {
+    case 'text': return <Text row={row} {...edited as Edited<string>} />;
+    case 'path': return <Path row={row} {...edited as Edited<string>} />;
+    case 'timecode': return <Time row={row} {...edited as Edited<number>} />;
+    case 'color': return <ColorField label={label} {...edited as Edited<string>} />;
+    case 'number': {
+      const { min, max, step, precision, unit } = row;
+      return <NumberField width={72} {...{ label, min, max, step, precision, unit }} {...edited as Edited<number>} />;
+    }
+    case 'slider': {
+      const { min, max, step, reset, center, precision, unit } = row;
+      return <SliderRow hideLabel {...{ label, min, max, step, reset, center }} field={{ precision, unit }} {...edited as Edited<number>} />;
+    }
+    case 'checkbox':
+      return <Checkbox label={label} checked={edited.value as boolean} disabled={edited.disabled} onChange={edited.onCommit} />;
+    case 'choice': return <List label={label} options={withStored(entriesOf(row.options), edited.value, row.nameOf as NameOf)} {...edited} />;
+    case 'radio': return <RadioButtons label={label} options={entriesOf(row.options)} {...edited} />;
+  }
+}
+
+function Text<Values>({ row, disabled, ...value }: Edited<string> & { row: Omit<TextRow<Values>, 'control' | 'field'> }) {
+  const live = useLiveValue(value);
+  const { label, placeholder, monospaced, multiline } = row;
+  const field = {
+    label, placeholder, disabled, hideLabel: true, value: live.shown, spellCheck: false, className: monospaced ? 'timecode' : undefined,
+    onBlur: live.commit,
+    onChange: ({ target }: { target: { value: string } }) => live.move(target.value),
+    onKeyDown: (event: { key: string; preventDefault(): void }) => {
+      if (event.key === 'Enter' && !multiline) live.commit();
+      else if (event.key === 'Escape' && live.drop()) event.preventDefault();
+    },
+  };
+  return multiline ? <TextArea {...field} /> : <TextField {...field} />;
+}
+
+function Path<Values>({ row, ...edited }: Edited<string> & { row: PathRow<Values> }) {
+  const browse = async () => {
+    const { kind, title, filters } = row.browse;
+    const options = { title, filters, defaultPath: edited.value || undefined };
+    const chosen = kind === 'save' ? await host.dialog.save(options) : (await host.dialog.open({ ...options, directory: kind === 'folder' }))[0];
+    if (chosen) edited.onCommit(chosen);
+  };
+  return (
+    <>
+      <Text row={row} {...edited} />
+      <Button size="sm" disabled={edited.disabled} onClick={() => void browse().catch((error: unknown) => tellFailure(row.browse.title, error))}>
+        {t('Browse…')}
+      </Button>
+    </>
+  );
+}
+
+function Time<Values>({ row: { label, rate, format }, ...edited }: Edited<number> & { row: TimecodeRow<Values> }) {
+  const settings = useSequence()?.settings;
+  return <TimecodeField label={label} rate={rate ?? settings?.timebase ?? rational(25)} format={format ?? settings?.displayFormat} {...edited} />;
+}
+
+type Entry = Option<unknown>;
+type NameOf = ((value: unknown) => string) | undefined;
+
+const entriesOf = (options: Options<unknown>): Entry[] => options.map((option) => (
+  typeof option === 'object' && option !== null && 'label' in option ? option as Entry : { value: option, label: String(option) }
+));
+
+/** Values are compared by what they hold: a frame rate is a record. */
+const keyOf = (value: unknown): string => JSON.stringify(value) ?? '';
+
+function withStored(entries: Entry[], value: unknown, nameOf: NameOf = String): Entry[] {
+  return entries.some((entry) => keyOf(entry.value) === keyOf(value)) ? entries : [{ value, label: nameOf(value) }, ...entries];
+}
+
+type ChoiceProps = Edited<unknown> & { label: string; options: Entry[] };
+
+function List({ label, options, value, disabled, onCommit }: ChoiceProps) {
+  return (
+    <SelectField
+      label={label} hideLabel disabled={disabled} value={keyOf(value)} options={options.map((option) => ({ ...option, value: keyOf(option.value) }))}
+      onChange={({ target }) => onCommit(options.find((option) => keyOf(option.value) === target.value)?.value)}
+    />
+  );
+}
+
+function RadioButtons({ label, options, value, disabled, onCommit }: ChoiceProps) {
+  return (
+    <ChoiceGroup
+      label={label} className="form__radios" value={value} onChange={onCommit}
+      options={options.map((option) => ({ ...option, disabled: disabled || option.disabled }))}
+    >
+      {(option) => <><i /><span>{option.label}{option.note && <small>{option.note}</small>}</span></>}
+    </ChoiceGroup>
+  );
+}

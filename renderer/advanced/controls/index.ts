@@ -1,0 +1,11 @@
+export { EditorDialog } from './dialogs/EditorDialog';
+export type { EditorDialogProps } from './dialogs/EditorDialog';
+export { formDialog } from './dialogs/formDialog';
+export type { FormDialog } from './dialogs/formDialog';
+export { SettingsDialog } from './dialogs/SettingsDialog';
+export type { SettingsDialogProps } from './dialogs/SettingsDialog';
+export { Form } from './form/Form';
+export type { FormProps } from './form/Form';
+export type { FormRow, FormRows, Option, Options, ValueRow } from './form/rows';
+export { TimecodeField } from './TimecodeField';
+export type { TimecodeFieldProps } from './TimecodeField';

@@ -1,0 +1,31 @@
+import './longTexts';
+import axe from 'axe-core';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { layoutFaults } from '../ui/layoutFaults';
+import { clearPage, show } from '../ui/testing';
+import { dialogRegistry } from './core/registry/dialogs';
+import { getState } from './core/store/store';
+import { closeDialog, openDialog } from './core/store/windows';
+import './found';
+import { openSampleFilm } from './sampleFilm';
+import { DialogHost } from './shell/DialogHost';
+
+beforeEach(() => page.viewport(1024, 680));
+afterEach(clearPage);
+
+test.each([...dialogRegistry.ids, 'unknown'])('%s has room for texts a third longer in the smallest window, and can be used by everybody', async (id) => {
+  const { clips: [clip], sequence } = openSampleFilm();
+  show(<main data-density="compact"><DialogHost /></main>);
+  openDialog(id, { clipId: clip.id, trackId: sequence.videoTracks[0]!.id });
+  await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
+  await document.fonts.ready;
+  await Promise.all(document.getAnimations().map((animation) => animation.finished));
+  await page.screenshot({ path: `../../dist/dialogs/${id}.png` });
+  const { violations } = await axe.run(document.body, { rules: { region: { enabled: false }, 'page-has-heading-one': { enabled: false } } });
+  expect(violations.flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
+  expect(layoutFaults()).toEqual([]);
+  await userEvent.keyboard('{Escape}');
+  expect(getState().dialogs).toEqual([]);
+  closeDialog();
+});

@@ -1,0 +1,49 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { FrameHold } from '../../../../src/core/model/clip';
+import { removeFrameHold, setFrameHold } from '../../../model/timeline/frameHold';
+import { findClip } from '../../../model/timeline/lookup';
+import { formDialog } from '../../controls';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { activeSequence } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
+
+interface HoldOptions extends Omit<FrameHold, 'frame'> {
+  isHeld: boolean;
+}
+
+const isFree = ({ isHeld }: HoldOptions) => !isHeld;
+
+export default {
+  'frame-hold-options': formDialog<HoldOptions>({
+    title: t('Frame Hold Options'),
+    values() {
+      const { focusedClipId, clipIds: [firstId] } = getState().selection;
+      const sequence = activeSequence();
+      const clip = sequence && findClip(sequence, focusedClipId ?? firstId ?? '');
+      if (!clip) return t('Select a clip in the timeline first.');
+      const { reference = 'in-point', holdFilters = false, deinterlace = false } = clip.frameHold ?? {};
+      return { isHeld: clip.frameHold !== undefined, reference, holdFilters, deinterlace };
+    },
+    rows: [
+      { control: 'checkbox', field: 'isHeld', label: t('Hold On') },
+      {
+        control: 'choice', field: 'reference', label: t('Hold Frame'), disabled: isFree,
+        options: [
+          { value: 'source-timecode', label: t('Source Timecode') },
+          { value: 'sequence-timecode', label: t('Sequence Timecode') },
+          { value: 'in-point', label: t('In Point') },
+          { value: 'out-point', label: t('Out Point') },
+          { value: 'playhead', label: t('Playhead') },
+        ],
+      },
+      { control: 'checkbox', field: 'holdFilters', label: t('Hold Filters'), disabled: isFree },
+      { control: 'checkbox', field: 'deinterlace', label: t('Deinterlace'), disabled: isFree },
+    ],
+    undo: t('Frame Hold Options'),
+    edit(project, sequence, { isHeld, ...hold }) {
+      if (!sequence) return false;
+      const { clipIds } = getState().selection;
+      return isHeld ? setFrameHold({ project, sequence }, clipIds, hold) : removeFrameHold({ project, sequence }, clipIds);
+    },
+  }),
+} satisfies DialogViews;
