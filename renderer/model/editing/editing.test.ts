@@ -1,0 +1,46 @@
+import { expect, test } from 'vitest';
+import { evalParam } from '../../../src/core/model/keyframes';
+import { newEffect } from '../effects/effects';
+import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
+import { applyEffect } from './applyEffect';
+import { findClips } from './findClips';
+import { writeParam } from './writeParam';
+
+test('a parameter that is animated gets a keyframe, any other its value', () => {
+  const blur = newEffect('gaussian-blur');
+  writeParam(blur, 'blurriness', 10, 5);
+  expect(blur.params.blurriness).toEqual({ animated: false, value: 10, keyframes: [] });
+  blur.params.blurriness = { animated: true, value: 10, keyframes: [{ time: 5, value: 10, interpolation: 'ease-in' }] };
+  writeParam(blur, 'blurriness', 20, 5);
+  writeParam(blur, 'blurriness', 40, 15);
+  expect(blur.params.blurriness).toMatchObject({ keyframes: [{ time: 5, value: 20, interpolation: 'ease-in' }, { time: 15, value: 40, interpolation: 'linear' }] });
+
+  const crop = newEffect('crop');
+  delete crop.params.zoom;
+  writeParam(crop, 'zoom', true, 0);
+  expect(crop.params.zoom).toMatchObject({ value: true });
+  crop.params.zoom = { animated: true, value: false, keyframes: [{ time: 0, value: false, interpolation: 'hold' }] };
+  writeParam(crop, 'zoom', true, 30);
+  expect([29, 30].map((time) => evalParam(crop.params.zoom, time))).toEqual([false, true]);
+
+  const opacity = newEffect('opacity');
+  delete opacity.params.blendMode;
+  writeParam(opacity, 'blendMode', 'screen', 3);
+  expect(opacity.params.blendMode).toBe('screen');
+  expect(() => { writeParam(opacity, 'none', 1, 0); }).toThrow('opacity has no parameter "none"');
+});
+
+test('an effect goes to the clips of its kind, and says so when there is none', () => {
+  const context = testTimeline({ V1: [testClip(0, 10, { id: 'v' })], A1: [testClip(0, 10, { id: 'a' })] });
+  expect(applyEffect(context, 'gaussian-blur', ['v', 'a', 'gone']).warnings).toBeUndefined();
+  expect(context.sequence.videoTracks[0]!.clips[0]!.effects).toMatchObject([{ effectId: 'gaussian-blur' }]);
+  expect(context.sequence.audioTracks[0]!.clips[0]!.effects).toEqual([]);
+  expect(applyEffect(context, 'gaussian-blur', ['a'])).toMatchObject({ label: 'Apply Gaussian Blur', warnings: ['Gaussian Blur applies to video clips.'] });
+});
+
+test('clips are found by their texts', () => {
+  const context = testTimeline({ V1: [testClip(0, 10, { id: 'v', name: 'Opening', itemId: 'take' }), testClip(20, 30, { id: 'w' })], A1: [testClip(0, 10, { id: 'a', label: 'Rose' })] });
+  addTestItem(context, { id: 'take', name: 'Beach', comment: 'Too dark' });
+  const found = (query: string, options = {}) => findClips(context, { query, ...options }).map(({ id }) => id);
+  expect([found('beach'), found('DARK', { column: 'comment' }), found('rose', { matchCase: true }), found('')]).toEqual([['v'], ['v'], [], ['v', 'a']]);
+});

@@ -1,0 +1,40 @@
+import { expect, test } from 'vitest';
+import type { TestClip } from '../timeline/testTimeline';
+import { layout, testClip, testTimeline } from '../timeline/testTimeline';
+import { applyTransition } from '../timeline/transitions';
+import { moveClips } from './moveClips';
+
+const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
+
+test('clips stop together at the sequence’s start, and snap together', () => {
+  const context = testTimeline({ V1: [clip('a', 4, 10), clip('b', 30, 40)], A1: [clip('far', 100, 110)] });
+  moveClips(context, { clipIds: ['a', 'b'], deltaFrames: -10 });
+  expect(layout(context, 'V1')).toEqual(['0-6@0', '26-36@0']);
+  moveClips(context, { clipIds: ['a', 'b'], deltaFrames: 95, snapThreshold: 16 });
+  expect(layout(context, 'V1')).toEqual(['100-106@0', '126-136@0']);
+});
+
+test('clips keep their order of tracks: they go as far as all can, or stay where one would meet a lock', () => {
+  const timeline = () => testTimeline({ V1: [clip('a', 0, 10)], V2: [clip('b', 0, 10)], V3: [] });
+  const move = (context: ReturnType<typeof timeline>, deltaTracks: number) => {
+    moveClips(context, { clipIds: ['a', 'b'], deltaFrames: 5, deltaTracks });
+    return ['V1', 'V2', 'V3'].map((name) => layout(context, name));
+  };
+  expect(move(timeline(), 2)).toEqual([[], ['5-15@0'], ['5-15@0']]);
+  const locked = timeline();
+  locked.sequence.videoTracks[2]!.locked = true;
+  expect(move(locked, 1)).toEqual([['5-15@0'], ['5-15@0'], []]);
+});
+
+test('rearranging closes the hole, makes room at the new place, and every transition stays with its clips', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 150), clip('c', 150, 400), clip('d', 400, 500), clip('e', 500, 550)], V2: [] });
+  const { sequence } = context;
+  for (const cutAt of [400, 500]) {
+    applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt, durationFrames: 10 });
+  }
+  moveClips(context, { clipIds: ['b'], deltaFrames: 200, mode: 'rearrange' });
+  expect(layout(context, 'V1')).toEqual(['0-100@0', '100-300@0', '300-350@0', '350-400@200', '400-500@0', '500-550@0']);
+  expect(sequence.videoTracks[0]!.transitions.map(({ cutAt }) => cutAt)).toEqual([400, 500]);
+  moveClips(context, { clipIds: ['d', 'e'], deltaFrames: 7, deltaTracks: 1 });
+  expect(sequence.videoTracks[1]!.transitions).toMatchObject([{ cutAt: 507, start: 502, trackId: sequence.videoTracks[1]!.id }]);
+});

@@ -1,0 +1,42 @@
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Rational } from '../../../src/core/time/rational';
+import { generatorOfItem } from '../frameGraph/frameSource';
+import { isStill } from '../media/media';
+import { itemDurationFrames } from '../timeline/items';
+import type { EditContext } from '../timeline/edit';
+import { itemRate, markToSource } from './sourceMarks';
+
+export function requireItem({ project }: EditContext, itemId: string): ProjectItem {
+  const item = project.items[itemId];
+  if (!item) throw new Error(`unknown project item ${itemId}`);
+  return item;
+}
+
+/** Titles, mattes, bars and adjustment layers: pictures that no file holds. */
+const isGenerated = (item: ProjectItem): boolean => generatorOfItem(item) !== undefined || item.kind === 'adjustment-layer';
+
+export const itemHasVideo = (item: ProjectItem): boolean =>
+  item.sequenceId !== undefined || item.media?.video !== undefined || isGenerated(item);
+
+/** Whatever shows a sequence counts as having sound, merged clips too. */
+export const itemHasAudio = (item: ProjectItem): boolean =>
+  item.sequenceId !== undefined || item.kind === 'bars-tone' || !!item.media?.audio.length;
+
+/** The source channels that new clips of the item play, in order; none known for what isn't read from a file. */
+export function itemChannels({ interpret, media }: ProjectItem): number[] {
+  const count = (media?.audio ?? []).reduce((sum, { channels }) => sum + channels, 0);
+  const channels = interpret?.channelMap ?? Array.from({ length: count }, (_, channel) => channel);
+  return interpret?.audioChannels === 'mono' ? [channels[0] ?? 0] : channels;
+}
+
+export const itemChannelCount = (item: ProjectItem): number => itemChannels(item).length;
+
+/** Source frames that clips can take of an item, counted like `Clip.inPoint`. Nothing limits stills and generated pictures. */
+export function itemSourceFrames(project: Project, item: ProjectItem, timebase: Rational): number | undefined {
+  if (isStill(item) || isGenerated(item)) return undefined;
+  if (item.kind !== 'subclip') return itemDurationFrames(project, item, timebase);
+  const { subclipOut, subclipHardBoundaries } = item;
+  if (subclipHardBoundaries && subclipOut != null) return markToSource(subclipOut, itemRate(project, item, timebase), timebase);
+  // A subclip's clips can be made longer than it is, within its file.
+  return itemDurationFrames(project, { ...item, kind: 'media', durationFrames: undefined }, timebase);
+}

@@ -1,0 +1,53 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Rational } from '../../../src/core/time/rational';
+import { convertFrames } from '../../../src/core/time/rational';
+import { sourceStart } from '../time/clipSpeed';
+import { sourceRate } from '../time/itemTime';
+import { SLACK } from '../time/moment';
+import { itemOf } from '../time/shownClip';
+import { playedSpan } from '../time/speedRamp';
+import type { EditContext } from '../timeline/edit';
+import { sequenceTimebase } from '../timeline/edit';
+
+/*
+ * Marks in the source monitor, markers of items and ranges of subclips count the item's own frames; a clip's in-point
+ * counts frames of its sequence. They are converted here.
+ */
+
+/** The rate at which an item's marks count. */
+export function itemRate(project: Project, item: ProjectItem | undefined, timebase: Rational): Rational {
+  const nested = project.sequences[item?.sequenceId ?? ''];
+  return nested?.settings.timebase ?? sourceRate(item, item?.frameRate ?? timebase);
+}
+
+/** Where a clip's source has to begin, counted like its in-point, to begin with this frame of the item. */
+export function markToSource(mark: number, rate: Rational, timebase: Rational): number {
+  const shown = (frame: number) => convertFrames(frame, timebase, rate);
+  // The first whole frame that shows the marked one, or a later one of an item that runs faster.
+  const whole = Math.max(0, Math.ceil(((2 * mark - 1) * timebase.num * rate.den) / (2 * timebase.den * rate.num)));
+  const beyond = shown(whole) - mark;
+  return beyond > 0 && whole > 0 ? whole - beyond / (shown(whole) - shown(whole - 1)) : whole;
+}
+
+/** The frame of the item with which a clip begins whose source begins there: the inverse of {@link markToSource}. */
+export function sourceToMark(position: number, rate: Rational, timebase: Rational): number {
+  const whole = Math.floor(position + SLACK);
+  const first = convertFrames(whole, timebase, rate);
+  return first + Math.round((position - whole) * (convertFrames(whole + 1, timebase, rate) - first));
+}
+
+/** A range of an item, in its own frames; the out point is the first one that doesn't belong to it. */
+export interface SourceMarks {
+  inPoint: number;
+  outPoint: number;
+}
+
+/** The marks between which the source monitor shows what a clip plays of its item. */
+export function marksOfClip(context: EditContext, clip: Clip): SourceMarks {
+  const timebase = sequenceTimebase(context);
+  const rate = itemRate(context.project, itemOf(context.project, clip.itemId), timebase);
+  const start = clip.frameHold?.frame ?? sourceStart(clip);
+  const inPoint = sourceToMark(start, rate, timebase);
+  return { inPoint, outPoint: Math.max(inPoint + 1, sourceToMark(start + (clip.frameHold ? 1 : playedSpan(clip)), rate, timebase)) };
+}

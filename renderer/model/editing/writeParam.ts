@@ -1,0 +1,36 @@
+import { audioEffectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
+import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
+import type { ParamValue, StoredParam } from '../../../src/core/model/animation';
+import { staticParam } from '../../../src/core/model/animation';
+import { isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
+import type { ParamDef } from '../../../src/core/model/params';
+
+/** An effect or a transition, with its parameters. */
+export interface WithParams {
+  effectId: string;
+  params: Record<string, StoredParam>;
+}
+
+const paramsOf = (owner: WithParams): readonly ParamDef[] | undefined =>
+  (effectDefinitionFor(owner) ?? audioEffectById(owner.effectId) ?? getTransition(owner.effectId))?.params;
+
+/**
+ * Writes what a person set at a time, in frames from the clip's start: the keyframe there of an animated parameter, the
+ * value of any other. A keyframe keeps its interpolation; a new one of texts and switches holds, as they don't blend.
+ */
+export function writeParam(owner: WithParams, id: string, value: ParamValue, time: number): void {
+  const { params } = owner;
+  const stored = params[id];
+  if (stored === undefined) {
+    const definition = paramsOf(owner)?.find((param) => param.id === id);
+    if (!definition) throw new Error(`${owner.effectId} has no parameter "${id}"`);
+    params[id] = definition.keyframable === false ? value : staticParam(value);
+  } else if (!isAnimatedParam(stored)) {
+    params[id] = value;
+  } else if (stored.animated) {
+    const present = stored.keyframes?.find((key) => key.time === time)?.interpolation;
+    setKeyframe(stored, time, value, present ?? (typeof value === 'string' || typeof value === 'boolean' ? 'hold' : 'linear'));
+  } else {
+    stored.value = value;
+  }
+}
