@@ -2,7 +2,7 @@ import { clamp01 } from '../../../src/core/color/shaderMath';
 import type { Placement, Size } from '../placement';
 import { boundsInFrame, coversFrame, density, fillsFrame, openWindow, samplesASide, within } from '../placement';
 import type { Raster } from './raster';
-import { makeRaster, rasterToRgba8, rgba8ToRaster } from './raster';
+import { BYTE, makeRaster, rasterToRgba8, rgba8ToRaster } from './raster';
 
 /** A picture's own pixels: red, green, blue and alpha in bytes, rows from the top, not multiplied by alpha. */
 export interface Pixels extends Size {
@@ -17,31 +17,37 @@ export interface DrawnPixels extends Size {
 
 export const pixelsOf = (raster: Raster): DrawnPixels => ({ ...raster, data: rasterToRgba8(raster) });
 
-/**
- * Adds what a picture shows at a place, in pixels, to a sum of red, green, blue and alpha. Colours count by their alpha,
- * both in bytes.
- */
-function addSample(sum: Float64Array, { data, width, height }: Pixels, x: number, y: number): void {
-  const px = Math.min(width - 1, Math.max(0, x - 0.5));
-  const py = Math.min(height - 1, Math.max(0, y - 0.5));
-  // Whole numbers, so that the places in the data are reckoned fast.
-  const column = px | 0;
-  const row = py | 0;
-  const across = px - column;
-  const down = py - row;
-  const a = (row * width + column) * 4;
-  const b = column + 1 < width ? a + 4 : a;
-  const below = row + 1 < height ? width * 4 : 0;
-  const c = a + below;
-  const d = b + below;
-  const wa = (1 - across) * (1 - down) * data[a + 3]!;
-  const wb = across * (1 - down) * data[b + 3]!;
-  const wc = (1 - across) * down * data[c + 3]!;
-  const wd = across * down * data[d + 3]!;
-  sum[0]! += wa * data[a]! + wb * data[b]! + wc * data[c]! + wd * data[d]!;
-  sum[1]! += wa * data[a + 1]! + wb * data[b + 1]! + wc * data[c + 1]! + wd * data[d + 1]!;
-  sum[2]! += wa * data[a + 2]! + wb * data[b + 2]! + wc * data[c + 2]! + wd * data[d + 2]!;
-  sum[3]! += wa + wb + wc + wd;
+/** A picture made smaller by a whole factor. Each pixel is the mean of those it stands for, colours by their alpha. */
+function shrunk({ data, width, height }: Pixels, factor: number): DrawnPixels {
+  const [columns, rows] = [Math.ceil(width / factor), Math.ceil(height / factor)];
+  const result = new Uint8ClampedArray(columns * rows * 4);
+  for (let row = 0, to = 0; row < rows; row++) {
+    const top = Math.floor(row * height / rows);
+    const bottom = Math.floor((row + 1) * height / rows);
+    for (let column = 0; column < columns; column++, to += 4) {
+      const left = Math.floor(column * width / columns);
+      const right = Math.floor((column + 1) * width / columns);
+      let red = 0;
+      let green = 0;
+      let blue = 0;
+      let alpha = 0;
+      for (let y = top; y < bottom; y++) {
+        for (let at = (y * width + left) * 4; at < (y * width + right) * 4; at += 4) {
+          const weight = data[at + 3]!;
+          red += data[at]! * weight;
+          green += data[at + 1]! * weight;
+          blue += data[at + 2]! * weight;
+          alpha += weight;
+        }
+      }
+      const gain = alpha > 0 ? 1 / alpha : 0;
+      result[to] = red * gain;
+      result[to + 1] = green * gain;
+      result[to + 2] = blue * gain;
+      result[to + 3] = alpha / ((right - left) * (bottom - top));
+    }
+  }
+  return { width: columns, height: rows, data: result };
 }
 
 /** How much of the pixel at a place in the picture the picture covers: its edges are a pixel of the frame wide. */
@@ -54,31 +60,20 @@ function coverage(placement: Placement, picture: Size, frame: Size): (x: number,
     * clamp01((y - top) * height + 0.5) * clamp01((bottom - y) * height + 0.5);
 }
 
-/** A frame with a picture in its place, sampled as the compositor samples it. The rest is transparent. */
+/** A frame with a picture in its place. The rest is transparent. */
 export function laid(picture: Pixels, place: Placement, frame: Size): Raster {
-  const { width, height } = picture;
   const placement = picture.placement ? within(place, picture.placement) : place;
-  const covered = coverage(placement, picture, frame);
+  const factor = samplesASide(placement, picture, frame);
+  const { data, width, height } = factor > 1 ? shrunk(picture, factor) : picture;
   if (width === frame.width && height === frame.height && fillsFrame(placement) && coversFrame(placement)) {
-    return rgba8ToRaster(picture.data, width, height);
+    return rgba8ToRaster(data, width, height);
   }
 
   const result = makeRaster(frame.width, frame.height);
-  const { data } = result;
+  const covered = coverage(placement, picture, frame);
   const { x: [xAcross, xDown, xStart], y: [yAcross, yDown, yStart] } = placement;
   const [stepAcross, stepDown] = [1 / frame.width, 1 / frame.height];
   const [left, top, right, bottom] = boundsInFrame(placement, frame);
-  const side = samplesASide(placement, picture, frame);
-  const samples = side * side;
-  // From the middle of a pixel to its samples, in the picture.
-  const [xOffsets, yOffsets] = [[xAcross, xDown], [yAcross, yDown]].map(([across = 0, down = 0]) =>
-    Float64Array.from({ length: samples }, (_, at) => {
-      const [i, j] = [at % side, Math.floor(at / side)].map((place) => (place + 0.5) / side - 0.5) as [number, number];
-      return across * i * stepAcross + down * j * stepDown;
-    })) as [Float64Array, Float64Array];
-  // The alpha of a pixel whose samples are all opaque, by their sum.
-  const share = 1 / (255 * samples);
-  const sum = new Float64Array(4);
   for (let row = top; row < bottom; row++) {
     for (let column = left; column < right; column++) {
       const u = (column + 0.5) * stepAcross;
@@ -87,16 +82,31 @@ export function laid(picture: Pixels, place: Placement, frame: Size): Raster {
       const y = yAcross * u + yDown * v + yStart;
       const part = covered(x, y);
       if (part <= 0) continue;
-      sum[0] = sum[1] = sum[2] = sum[3] = 0;
-      for (let at = 0; at < samples; at++) addSample(sum, picture, (x + xOffsets[at]!) * width, (y + yOffsets[at]!) * height);
-      const alpha = sum[3]!;
+
+      // The four pixels around the place, by their share in it and their alpha.
+      const px = Math.min(width - 1, Math.max(0, x * width - 0.5));
+      const py = Math.min(height - 1, Math.max(0, y * height - 0.5));
+      const pixelLeft = px | 0;
+      const pixelTop = py | 0;
+      const across = px - pixelLeft;
+      const down = py - pixelTop;
+      const a = (pixelTop * width + pixelLeft) * 4;
+      const b = px < width - 1 ? a + 4 : a;
+      const below = py < height - 1 ? width * 4 : 0;
+      const c = a + below;
+      const d = b + below;
+      const wa = (1 - across) * (1 - down) * data[a + 3]!;
+      const wb = across * (1 - down) * data[b + 3]!;
+      const wc = (1 - across) * down * data[c + 3]!;
+      const wd = across * down * data[d + 3]!;
+      const alpha = wa + wb + wc + wd;
       if (alpha === 0) continue;
       const gain = 1 / (255 * alpha);
-      const at = (row * frame.width + column) * 4;
-      data[at] = sum[0]! * gain;
-      data[at + 1] = sum[1]! * gain;
-      data[at + 2] = sum[2]! * gain;
-      data[at + 3] = alpha * share * part;
+      const to = (row * frame.width + column) * 4;
+      result.data[to] = (wa * data[a]! + wb * data[b]! + wc * data[c]! + wd * data[d]!) * gain;
+      result.data[to + 1] = (wa * data[a + 1]! + wb * data[b + 1]! + wc * data[c + 1]! + wd * data[d + 1]!) * gain;
+      result.data[to + 2] = (wa * data[a + 2]! + wb * data[b + 2]! + wc * data[c + 2]! + wd * data[d + 2]!) * gain;
+      result.data[to + 3] = alpha * part * BYTE;
     }
   }
   return result;

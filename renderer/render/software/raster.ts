@@ -25,8 +25,8 @@ export function rasterToRgba8({ data }: Raster): Uint8ClampedArray<ArrayBuffer> 
   return bytes;
 }
 
-/** Here and wherever pixels pass by: one division takes as long as ten multiplications. */
-const BYTE = 1 / 255;
+/** Wherever pixels pass by, one division takes as long as ten multiplications. */
+export const BYTE = 1 / 255;
 
 export function rgba8ToRaster(bytes: Uint8Array | Uint8ClampedArray, width: number, height: number): Raster {
   const data = new Float32Array(bytes.length);
