@@ -154,7 +154,7 @@ const TRANSITIONS: Record<string, [progress: number, onEdges?: number]> = {
   'cross-dissolve': [0.3], 'additive-dissolve': [0.3], 'film-dissolve': [0.3], 'dip-to-black': [0.3],
   'dip-to-white': [0.7], 'non-additive-dissolve': [0.4], wipe: [0.25], 'barn-doors': [0.5],
   'iris-round': [0.2, 0.06], 'iris-box': [5 / 24], 'iris-diamond': [0.3, 0.06], push: [0.25], slide: [0.25],
-  split: [0.5], checkerboard: [0.6], 'venetian-blinds': [0.5], 'clock-wipe': [0.5, 0.03],
+  split: [0.5], checkerboard: [0.6], 'venetian-blinds': [0.5], 'clock-wipe': [0.25, 0.03],
 };
 
 test.each(Object.entries(TRANSITIONS))('%s looks as the compositor draws it', async (id, [progress, onEdges = 0]) => {

@@ -52,7 +52,7 @@ function wipeAt(degrees: number, progress: number): Join {
 const count = (value: number) => Math.max(1, Math.floor(value));
 
 /** In their plainest form: from the centre, from left to right, without borders. */
-const TRANSITIONS: Record<string, (joint: Joint) => Join> = {
+const SOFTWARE_TRANSITIONS: Record<string, (joint: Joint) => Join> = {
   'cross-dissolve': ({ progress }) => (a, b) => faded(a, b, progress),
   'additive-dissolve': ({ progress: p }) => (a, b) =>
     recolored(faded(a, b, p), (value, k) => clamp01(value + 2 * a[k] * b[k] * p * (1 - p))),
@@ -109,9 +109,7 @@ const TRANSITIONS: Record<string, (joint: Joint) => Join> = {
   'band-wipe': ({ progress }) => wipeAt(90, progress),
 };
 
-export const SOFTWARE_TRANSITIONS: readonly string[] = Object.keys(TRANSITIONS);
-
-export const isSoftwareTransition = (id: string): boolean => Object.hasOwn(TRANSITIONS, id);
+export const isSoftwareTransition = (id: string): boolean => Object.hasOwn(SOFTWARE_TRANSITIONS, id);
 
 /** Two pictures of one size on their way from the first to the second. What can't be drawn is a cross dissolve. */
 export function renderTransitionSoftware(
@@ -119,7 +117,7 @@ export function renderTransitionSoftware(
   { params = {}, luma }: { params?: Readonly<Record<string, StoredParam>>; luma: Luma },
 ): Raster {
   const known = isSoftwareTransition(id) ? id : 'cross-dissolve';
-  const join = TRANSITIONS[known]!({
+  const join = SOFTWARE_TRANSITIONS[known]!({
     ...settingsAt(getTransition(known)!, params, 0),
     from: outgoing, to: incoming, progress: clamp01(progress), aspect: aspectOf(outgoing), luma,
   });
