@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
@@ -26,7 +26,7 @@ cat '${home}/answer'
 case "$*" in *--question*) [ "$(cat '${home}/answer')" = Save ];; esac
 `);
   chmodSync(at('zenity'), 0o755);
-  for (const name of ['one.svg.png', 'two.png']) writeFileSync(at(name), Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64'));
+  for (const name of ['one.png', 'two.png']) writeFileSync(at(name), Buffer.from('iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==', 'base64'));
 });
 beforeEach(() => {
   writeFileSync(at('A.movrivid'), toText(newProject('A', '16:9'), '1.0.0'));
@@ -35,7 +35,11 @@ beforeEach(() => {
 afterEach(closePrograms);
 afterAll(() => rmSync(home, { recursive: true, force: true }));
 
-const mode = ({ page }: Program, name: 'Simple' | 'Advanced') => page.getByRole('radio', { name, exact: true }).click();
+const inMode = ({ page }: Program, name: 'Simple' | 'Advanced') => page.getByRole('radio', { name, checked: true }).waitFor();
+async function mode(program: Program, name: 'Simple' | 'Advanced'): Promise<void> {
+  await program.page.getByRole('radio', { name, exact: true }).click();
+  await inMode(program, name);
+}
 const back = ({ page }: Program) => page.getByRole('button', { name: /^Back to projects/ }).click();
 const atHome = ({ page }: Program) => page.getByRole('button', { name: 'Create project' }).waitFor();
 const status = ({ page }: Program, text: string | RegExp) => page.getByRole('status').getByText(text).first().waitFor();
@@ -77,4 +81,61 @@ test('a film that was open before keeps its file, whatever took its place in the
     expect(textOf('A.movrivid'), name).toBe(before);
     await program.startAgain([at('A.movrivid')]);
   }
+});
+
+const copies = ({ userData }: Program) => {
+  const folder = path.join(userData, 'autosave');
+  return existsSync(folder) ? readdirSync(folder) : [];
+};
+
+test('a project remembers its editor, and unsaved work of it comes back there after a crash', async () => {
+  const program = await startProgram({ ...options, settings: { ...options.settings, mode: 'advanced' } });
+  await program.page.getByRole('button', { name: 'Create project' }).click();
+  await inMode(program, 'Advanced');
+  // A second start hands its files to the editor in front.
+  await program.startAgain([at('one.png')]);
+  await status(program, 'Imported 1 item.');
+  await until(() => copies(program).length > 0, 'the recovery copy');
+  await program.crash();
+
+  await program.start();
+  await program.page.getByRole('button', { name: 'Recover' }).click();
+  answerWith(at('Recovered'));
+  await program.page.keyboard.press('Control+s');
+  await status(program, 'Saved ');
+  expect([textOf('Recovered.corvel').includes('one.png'), copies(program)]).toEqual([true, []]);
+  await back(program);
+  await program.page.getByRole('row', { name: 'Recovered' }).dblclick();
+  await inMode(program, 'Advanced');
+});
+
+test('a film that was only looked at keeps its magnetic track; one without a sequence gets one in the simple editor', async () => {
+  const program = await startProgram({ ...options, args: [at('A.movrivid')] });
+  const note = program.page.getByText('This project was edited in Advanced mode.');
+  await mode(program, 'Advanced');
+  await mode(program, 'Simple');
+  await program.page.getByText('Drag clips here').waitFor();
+  expect(await note.count()).toBe(0);
+  await mode(program, 'Advanced');
+  await importPhoto(program, 'one.png');
+  await mode(program, 'Simple');
+  await note.waitFor();
+  await mode(program, 'Advanced');
+  answerWith('Don\'t Save');
+  await menu(program, 'Close Project');
+  await mode(program, 'Simple');
+  await program.page.getByText('Drag clips here').waitFor();
+});
+
+test('Exit asks, and changes that are given up leave nothing behind', async () => {
+  const program = await startProgram({ ...options, args: [at('A.movrivid')] });
+  await mode(program, 'Advanced');
+  await importPhoto(program, 'one.png');
+  await until(() => copies(program).length > 0, 'the recovery copy');
+  answerWith('');
+  await menu(program, 'Exit');
+  await program.page.waitForTimeout(500);
+  answerWith('Don\'t Save');
+  await menu(program, 'Exit');
+  expect([await program.ended(), copies(program)]).toEqual([0, []]);
 });

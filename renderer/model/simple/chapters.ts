@@ -51,7 +51,7 @@ export function youtubeChapters(project: Project): ChaptersResult {
   const markers = markerChapters(project);
   const found = (markers.length >= 2 ? markers : titleChapters(project)).sort((a, b) => a.frame - b.frame);
   const [first] = found;
-  if (!first) return { error: t('Add titles where chapters start.') };
+  if (!first) return { error: t('Add titles (or markers in Advanced mode) where chapters start.') };
   const shortest = frames(sequence, SHORTEST);
   if (first.frame >= shortest) found.unshift({ frame: 0, name: t('Intro') });
   else first.frame = 0;

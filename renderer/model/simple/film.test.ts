@@ -143,7 +143,7 @@ test('chapters need titles or markers; stickers and captions are none', () => {
   const project = titled(100);
   addSticker(project, 'arrow', 0);
   for (const at of [0, 20, 40]) addText(project, 'cap-clean', at * 30, 60, 'So we said');
-  expect(youtubeChapters(project)).toEqual({ error: 'Add titles where chapters start.' });
+  expect(youtubeChapters(project)).toEqual({ error: 'Add titles (or markers in Advanced mode) where chapters start.' });
   seqOf(project).markers = [createMarker({ start: 900, comment: 'B' }), createMarker({ start: 0, name: 'A' })];
   expect(youtubeChapters(project)).toEqual({ error: 'YouTube needs at least three chapters of ten seconds or more.' });
   seqOf(project).markers.push(createMarker({ start: 1800, name: 'C' }));

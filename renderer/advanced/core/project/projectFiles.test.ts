@@ -1,0 +1,171 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { Project } from '../../../../src/core/model/project';
+import { createProject } from '../../../../src/core/model/project';
+import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { journalKey } from '../../../../src/core/project/journalKey';
+import type { PretendedMain } from '../../../bridge/testing';
+import { toText } from '../../../model/saving/projectText';
+import { activeSequence, mutate, replaceProject } from '../store/edits';
+import { getState, set } from '../store/store';
+import { openForTest } from '../testing';
+import { actionGuard } from './actionGuard';
+import { autoSaveProject, confirmSaveChanges, openProjectChecked, saveProject, saveProjectAs, startNewProject } from './projectFiles';
+
+// Workers make the texts of projects, and Node has none.
+vi.mock('../../../model/saving/projectFileText', () => ({
+  projectFileText: async (project: Project, version: string) => toText(project, version),
+  journalEntryText: async () => 'entry',
+}));
+
+const film = (name: string, path: string | null = null): Project => ({ ...createProject(name), path });
+const rename = (name: string) => mutate(`Name ${name}`, (project) => { project.name = name; });
+const state = () => {
+  const { dirty, statusText, project: { name, path } } = getState();
+  return { name, path, dirty, statusText };
+};
+const toasts = () => getState().toasts.map(({ text, detail }) => `${text} ${detail}`);
+
+let main: PretendedMain;
+/** What the main process does, or waits for, until a test says otherwise. */
+let does: { save: () => unknown; choose: () => unknown; press: () => unknown; read: (path: string) => unknown; keepRecents: () => unknown };
+const CANNOT = (reason: string) => () => { throw new Error(reason); };
+/** An answer for which the editor waits until it is given. */
+function later<Answer>(answer: Answer) {
+  let give = () => {};
+  const waiting = new Promise<Answer>((resolve) => { give = () => resolve(answer); });
+  return { waiting: () => waiting, give };
+}
+
+beforeEach(() => {
+  does = { save: () => ({}), choose: () => null, press: () => 2, read: CANNOT('no such file'), keepRecents: () => null };
+  set({ toasts: [], recents: [], statusText: '' });
+  main = openForTest(film('Film', '/films/Film.corvel'), {
+    'project:save': () => does.save(),
+    'sx:dialog.save': () => does.choose(),
+    'sx:dialog.message': () => does.press(),
+    'project:read': (path: string) => does.read(path),
+    'sx:project.setRecents': () => does.keepRecents(),
+    'sx:project.autosave': ([name]: [string]) => `/autosaves/${name}`,
+  });
+});
+const saves = () => main.payloads('project:save') as { path: string; text: string; key: string }[];
+
+test('a save writes the project as it was then; what changed meanwhile stays unsaved', async () => {
+  const { waiting, give } = later({});
+  does.save = waiting;
+  rename('Cut');
+  const saving = saveProject();
+  rename('Final');
+  give();
+  expect(await saving).toBe(true);
+  expect(JSON.parse(saves()[0]!.text)).toMatchObject({ project: { name: 'Cut', movri: { mode: 'advanced' } } });
+  expect(state()).toEqual({ name: 'Final', path: '/films/Film.corvel', dirty: true, statusText: 'Saved /films/Film.corvel; newer changes remain unsaved' });
+  await saveProject();
+  expect(state()).toMatchObject({ dirty: false, statusText: 'Saved /films/Film.corvel' });
+});
+
+test.each([['/new/Cut', '/new/Cut.corvel', 'Cut'], ['/new/Cut.corvel.movrivid', '/new/Cut.corvel.movrivid', 'Cut.corvel']])(
+  'saved as %s, a project is called by its file', async (chosen, path, name) => {
+    replaceProject({ ...film('Untitled'), saveDirectory: '/new/' });
+    does.choose = () => chosen;
+    expect(await saveProjectAs()).toBe(true);
+    expect(main.payloads('sx:dialog.save')).toMatchObject([[{ defaultPath: '/new/Untitled.corvel' }]]);
+    expect([state(), getState().recoveryKey, getState().recents]).toMatchObject([{ path, name, dirty: false }, journalKey(path), [{ path, name }]]);
+  });
+
+test('a file that was chosen for a project that is gone is not written', async () => {
+  const { waiting, give } = later('/films/Other.corvel');
+  does.choose = waiting;
+  const saving = saveProjectAs();
+  replaceProject(film('Second'));
+  give();
+  expect([await saving, saves(), state().statusText]).toEqual([false, [], 'Project changed while choosing the save location; save the current project again.']);
+});
+
+test('a project is saved, though the list of recent ones is not', async () => {
+  rename('Cut');
+  does.keepRecents = CANNOT('The disk is full');
+  expect([await saveProject(), state().dirty]).toEqual([true, false]);
+  await vi.waitFor(() => expect(toasts()).toEqual(['Project saved, but recent files could not be updated. The disk is full']));
+});
+
+test('what could not be written stays unsaved, and says why', async () => {
+  rename('Cut');
+  does.save = CANNOT('The disk is full');
+  expect([await saveProject(), state().dirty, toasts()]).toEqual([false, true, ['Could not save the project. The disk is full']]);
+});
+
+test.each<[name: string, press: number, meanwhile: (() => void) | undefined, goesOn: boolean]>([
+  ['Save', 0, undefined, true],
+  ['Save, with an edit', 0, () => rename('Later'), true],
+  ['Don\'t Save', 1, undefined, true],
+  ['Don\'t Save, with an edit', 1, () => rename('Later'), false],
+  ['Don\'t Save, for another project', 1, () => replaceProject(film('Other')), false],
+  ['Cancel', 2, undefined, false],
+])('unsaved changes, "%s": goes on %s', async (_, press, meanwhile, goesOn) => {
+  expect(await confirmSaveChanges()).toBe(true);
+  expect(main.payloads('sx:dialog.message')).toEqual([]);
+  rename('Cut');
+  const { recoveryKey } = getState();
+  does.press = () => { meanwhile?.(); return press; };
+  expect(await confirmSaveChanges()).toBe(goesOn);
+  // Only what a person gave up leaves no recovery copy.
+  expect(main.payloads('project:discardAutosave')).toEqual(press === 1 && goesOn ? [recoveryKey] : []);
+});
+
+test('a project without a file, whose Save finds none, keeps the caller from going on', async () => {
+  replaceProject(film('New'), { dirty: true });
+  does.press = () => 0;
+  expect([await confirmSaveChanges(), state().dirty]).toEqual([false, true]);
+});
+
+test('an opened file is clean, shows its first sequence and heads the recent list once', async () => {
+  const stored = film('Stored');
+  const sequence = createSequence('Cut', defaultSequenceSettings());
+  does.read = () => toText({ ...stored, sequences: { [sequence.id]: sequence }, activeSequenceId: 'gone' }, '1.0.0');
+  for (const path of ['/a.corvel', '/b.corvel', '/a.corvel']) expect(await openProjectChecked(path)).toBe(true);
+  expect([state(), activeSequence()?.id]).toEqual([{ name: 'Stored', path: '/a.corvel', dirty: false, statusText: 'Opened Stored' }, sequence.id]);
+  expect(getState().recents.map(({ path }) => path)).toEqual(['/a.corvel', '/b.corvel']);
+});
+
+test.each([
+  ['{"magic": "corvel-video-project", "version": 9, "project": {}}', 'This project was saved by a newer version of Movri Video Editor (file version 9).'],
+  ['{"magic": "corvel-video-project", "version": 1, "project": {"sequences": 5}}', 'This project file is damaged'],
+  ['nonsense', 'Not a Movri Video Editor project'],
+])('%s is refused, and the open project stays', async (text, reason) => {
+  does.read = () => text;
+  expect([await openProjectChecked('/bad.corvel'), state().name, getState().recents]).toEqual([false, 'Film', []]);
+  expect(toasts()).toEqual([expect.stringContaining(`Could not open that project. ${reason}`)]);
+});
+
+test('a slow file never takes the place of a project that was changed or opened meanwhile', async () => {
+  const { waiting, give } = later(toText(film('Slow'), '1.0.0'));
+  does.read = waiting;
+  const slow = openProjectChecked('/slow.corvel');
+  await vi.waitFor(() => expect(main.payloads('project:read')).toHaveLength(1));
+  rename('Edited');
+  give();
+  expect([await slow, state().name, state().statusText]).toEqual([
+    false, 'Edited', 'Project changed while this action was waiting. Your work is unchanged.',
+  ]);
+  // A newer action ends the older one without a word.
+  const [older, newer] = [actionGuard(), actionGuard()];
+  expect([older.unchanged(), newer.unchanged()]).toEqual([false, true]);
+});
+
+test('a new project has a sequence where a preset says what it is like', async () => {
+  expect(await startNewProject('Trip', 'dslr-1080p24', { directory: '/films', renderer: 'software' })).toBe(true);
+  const { project, dirty, history } = getState();
+  expect([project.name, project.saveDirectory, project.settings.rendererOverride, dirty, history.entries.map(({ label }) => label)])
+    .toEqual(['Trip', '/films', 'software', true, ['New Sequence']]);
+  expect(activeSequence()).toMatchObject({ name: 'Sequence 01', settings: { timebase: { num: 24_000, den: 1001 } } });
+  set({ dirty: false });
+  await startNewProject('Empty', 'unknown');
+  expect([activeSequence(), getState().dirty]).toEqual([null, false]);
+});
+
+test('automatic saves are copies of unsaved work, and leave it unsaved', async () => {
+  expect(await autoSaveProject()).toBeNull();
+  rename('Cut');
+  expect([await autoSaveProject(), state()]).toMatchObject(['/autosaves/Cut', { dirty: true, path: '/films/Film.corvel', statusText: 'Auto-saved /autosaves/Cut' }]);
+});

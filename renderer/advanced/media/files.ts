@@ -1,0 +1,21 @@
+import type { ReadSound } from '../../audio/types';
+import { openMediaUrl } from '../../bridge/files';
+import { SourceFrameCache } from '../../media/frames/sourceFrameCache';
+import { soundReader } from '../../media/reading/soundService';
+import { projectCheckpoint } from '../core/store/edits';
+import { subscribe } from '../core/store/store';
+
+/** The decoded pictures of the open project, for all monitors and scopes. Whoever shows one holds it. */
+export const projectFrames = new SourceFrameCache(openMediaUrl);
+
+/** Reads the sound of files, for this editor's mixer. */
+export const readSound: ReadSound = soundReader(openMediaUrl);
+
+// Pictures belong to the project and go with it, before the next one is drawn; never when a monitor closes.
+let { session } = projectCheckpoint();
+subscribe(() => {
+  const now = projectCheckpoint().session;
+  if (now === session) return;
+  session = now;
+  projectFrames.dispose();
+});
