@@ -128,7 +128,7 @@ export async function becomeOnlyInstance(folder: string, message: unknown, onSec
   // The system takes short addresses only, and this is one for a folder of any length.
   const opened = openSync(folder, 'r');
   const addressOf = (name: string) => `/proc/self/fd/${opened}/${name}`;
-  const own = `instance.${randomBytes(8).toString('hex')}`;
+  const own = `instance.${randomBytes(8).toString('hex')}.tmp`;
   try {
     await listen(server, addressOf(own));
     for (;;) {

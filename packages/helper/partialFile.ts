@@ -1,14 +1,14 @@
 import { mkdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { moveToFreeName } from '../app-core/files/freeName';
+import { begin, unfinishedPath } from '../app-core/files/unfinished';
 
 const taken = new Set<string>();
 
 /** `film.webm` while it is made: a name that only jobs running now hold, so that what a crash left behind is reused. */
 function partialPath(output: string): string {
-  const { dir, name, ext } = path.parse(output);
   for (let number = 1; ; number++) {
-    const file = path.join(dir, `${name}.movri-making${number > 1 ? `-${number}` : ''}${ext}`);
+    const file = unfinishedPath(output, 'making', { number, keepsEnding: true });
     if (!taken.has(file)) return file;
   }
 }
@@ -17,11 +17,13 @@ function partialPath(output: string): string {
 export async function writePartial<Result>(output: string, make: (partial: string) => Promise<Result>): Promise<Result> {
   const partial = partialPath(output);
   taken.add(partial);
+  const finished = await begin(partial);
   try {
     await mkdir(path.dirname(output), { recursive: true });
     return await make(partial);
   } finally {
     await rm(partial, { force: true });
+    await finished();
     taken.delete(partial);
   }
 }

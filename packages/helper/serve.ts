@@ -1,6 +1,7 @@
 import { appendFileSync, statSync, truncateSync } from 'node:fs';
 import { Socket } from 'node:net';
 import { parseArgs } from 'node:util';
+import { noteUnfinishedIn } from '../app-core/files/unfinished';
 import { useMediaToolsIn } from '../app-core/media/tools';
 import { endAllJobs } from './jobs';
 import { MATTE_METHODS } from './matte/matteMethods';
@@ -14,10 +15,16 @@ const LOG_LIMIT = 1_000_000;
 /** The pipe to the editor that started this program. */
 const EDITOR = 3;
 
-/** `serve [--log FILE]` does jobs that need native programs for the editor at the other end of the pipe, and ends with it. */
+/**
+ * `serve [--log FILE] [--notes FOLDER]` does jobs that need native programs for the editor at the other end of the pipe, and
+ * ends with it. The folder keeps notes of unfinished files.
+ */
 export function serve(args: readonly string[]): void {
-  const { values, positionals } = parseArgs({ args: [...args], allowPositionals: true, options: { log: { type: 'string' } } });
-  if (positionals[0] !== 'serve') throw new Error('Usage: movri-helper serve [--log FILE]');
+  const { values, positionals } = parseArgs({
+    args: [...args], allowPositionals: true, options: { log: { type: 'string' }, notes: { type: 'string' } },
+  });
+  if (positionals[0] !== 'serve') throw new Error('Usage: movri-helper serve [--log FILE] [--notes FOLDER]');
+  if (values.notes) noteUnfinishedIn(values.notes);
   const connection = new Socket({ fd: EDITOR, readable: true, writable: true });
   if (process.env.MOVRI_FFMPEG_DIR) useMediaToolsIn(process.env.MOVRI_FFMPEG_DIR);
 

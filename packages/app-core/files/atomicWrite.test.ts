@@ -6,6 +6,8 @@ import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { build } from 'vite';
 import { atomicWrite } from './atomicWrite';
+import { writeNewFile } from './freeName';
+import { noteUnfinishedIn, removeUnfinished, unfinishedPath } from './unfinished';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'movri-write-'));
 const program = mkdtempSync(path.join(tmpdir(), 'movri-writer-'));
@@ -44,8 +46,13 @@ test.skipIf(process.getuid?.() !== 0)('a full disk leaves the old file and nothi
 
 const WRITER = `
 import { atomicWrite } from '${path.join(import.meta.dirname, 'atomicWrite.ts')}';
+import { numberedPath, writeNewFile } from '${path.join(import.meta.dirname, 'freeName.ts')}';
+import { noteUnfinishedIn } from '${path.join(import.meta.dirname, 'unfinished.ts')}';
+const [,, file, notes] = process.argv;
+noteUnfinishedIn(notes);
 for (let n = 1; ; n++) {
-  await atomicWrite(process.argv[2], JSON.stringify({ n, film: 'x'.repeat(3e6), end: n }));
+  const data = JSON.stringify({ n, film: 'x'.repeat(3e6), end: n });
+  await Promise.all([atomicWrite(file, data), writeNewFile((number) => numberedPath(file + '.new', number), data)]);
   if (n === 1) process.stdout.write('going');
 }`;
 
@@ -58,15 +65,34 @@ beforeAll(async () => {
   });
 });
 
-test('killed at any moment of a save, the file holds one whole version', async () => {
-  const file = path.join(folder, 'killed.txt');
+test('killed at any moment of a save, files hold one whole version, and the next start finds what was left', async () => {
+  const disk = path.join(folder, 'killed');
+  const notes = path.join(folder, 'notes');
+  const file = path.join(disk, 'film.txt');
+  mkdirSync(disk);
   for (let round = 0; round < 12; round++) {
-    const writer = spawn(process.execPath, [path.join(program, 'built/writer.mjs'), file], { stdio: ['ignore', 'pipe', 'inherit'] });
+    const writer = spawn(process.execPath, [path.join(program, 'built/writer.mjs'), file, notes], { stdio: ['ignore', 'pipe', 'inherit'] });
     await once(writer.stdout, 'data');
     await new Promise((passed) => setTimeout(passed, Math.random() * 40));
     writer.kill('SIGKILL');
     await once(writer, 'exit');
-    const { n, end } = JSON.parse(readFileSync(file, 'utf8')) as { n: number; end: number };
+  }
+  noteUnfinishedIn(notes);
+  await removeUnfinished();
+  expect(readdirSync(notes)).toEqual([]);
+  for (const name of readdirSync(disk)) {
+    expect(name).toMatch(/^film\.txt( \(\d+\))?(\.new)?$/);
+    const { n, end } = JSON.parse(readFileSync(path.join(disk, name), 'utf8')) as { n: number; end: number };
     expect(n).toBe(end);
   }
+});
+
+test('a name as long as the system takes can be written', async () => {
+  const file = path.join(folder, `${'ä'.repeat(125)}.txt`);
+  await atomicWrite(file, 'long');
+  expect(readFileSync(file, 'utf8')).toBe('long');
+  expect(await writeNewFile((number) => path.join(folder, `${number}${'ä'.repeat(125)}.txt`), 'new')).toContain('/1ä');
+  const [one, other] = ['b', 'c'].map((end) => unfinishedPath(`/v/${'ä'.repeat(124)}${end}.mp4`, 'making', { keepsEnding: true }));
+  expect(one).not.toBe(other);
+  expect(one).toMatch(/ä-[0-9a-f]{8}\.movri-making\.mp4$/);
 });

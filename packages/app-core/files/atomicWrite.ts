@@ -1,7 +1,9 @@
 import { constants } from 'node:fs';
+import type { FileHandle } from 'node:fs/promises';
 import { access, open, realpath, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { inTurn } from './turns';
+import { begin, unfinishedPath } from './unfinished';
 
 /**
  * Replaces the content of a file that a person owns. Whatever happens meanwhile (a crash, a full disk), the file holds
@@ -17,26 +19,41 @@ async function replace(file: string, data: string | Uint8Array): Promise<void> {
   const old = await stat(target).catch(() => null);
   // Moving a file over a write-protected one would succeed.
   if (old) await access(target, constants.W_OK);
-  const sibling = `${target}.movri-saving`;
-  await rm(sibling, { force: true });
+  const keepRights = async (handle: FileHandle) => {
+    if (!old) return;
+    await handle.chown(old.uid, old.gid).catch(() => {});
+    await handle.chmod(old.mode & 0o7777);
+  };
+  return writeBeside(target, data, async (written) => {
+    await rename(written, target);
+    await flushFolder(path.dirname(target));
+  }, keepRights);
+}
+
+/** Writes data beside its place and onto the disk, and lets `place` move the whole file there. A failure leaves nothing. */
+export async function writeBeside(
+  target: string, data: string | Uint8Array, place: (written: string) => Promise<unknown>,
+  prepare: (handle: FileHandle) => Promise<void> = () => Promise.resolve(),
+): Promise<void> {
+  const written = unfinishedPath(target, 'saving');
+  const finished = await begin(written);
   try {
-    const handle = await open(sibling, 'wx');
+    await rm(written, { force: true });
+    const handle = await open(written, 'wx');
     try {
       await handle.writeFile(data);
-      if (old) {
-        await handle.chown(old.uid, old.gid).catch(() => {});
-        await handle.chmod(old.mode & 0o7777);
-      }
+      await prepare(handle);
       await handle.sync();
     } finally {
       await handle.close();
     }
-    await rename(sibling, target);
+    await place(written);
   } catch (error) {
-    await rm(sibling, { force: true }).catch(() => {});
+    await rm(written, { force: true }).catch(() => {});
     throw error;
+  } finally {
+    await finished();
   }
-  await flushFolder(path.dirname(target));
 }
 
 /** Makes a rename last through a power cut. Not every system can open a folder. */

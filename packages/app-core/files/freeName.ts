@@ -1,6 +1,8 @@
-import { open, rename, rm } from 'node:fs/promises';
+import { link, open, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
-import { atomicWrite } from './atomicWrite';
+import { writeBeside } from './atomicWrite';
+import { inTurn } from './turns';
+import { begin } from './unfinished';
 
 /** `film.mp4` and 2 give `film (2).mp4`; a number of 1 leaves the path as it is. */
 export function numberedPath(file: string, number: number): string {
@@ -11,42 +13,60 @@ export function numberedPath(file: string, number: number): string {
   return path.join(path.dirname(file), `${stem} (${number})${name.slice(stem.length)}`);
 }
 
-/**
- * Creates the first file that does not exist yet, empty, and answers its path. Nobody else who looks for a free name
- * finds the same one.
- */
-async function claimPath(nth: (number: number) => string): Promise<string> {
+const codeOf = (error: unknown) => (error as NodeJS.ErrnoException).code;
+
+/** How disks say that they know no second names for a file, as those of cameras do. */
+const NO_LINKS: ReadonlySet<unknown> = new Set(['EPERM', 'ENOTSUP', 'EOPNOTSUPP', 'ENOSYS', 'EMLINK', 'EXDEV']);
+
+/** Moves a file to a name that nobody has. EEXIST when somebody does. */
+async function moveToNewName(file: string, target: string): Promise<void> {
+  try {
+    // The name appears with the whole file behind it.
+    await link(file, target);
+  } catch (error) {
+    if (!NO_LINKS.has(codeOf(error))) throw error;
+    await takeName(file, target);
+  }
+  await rm(file, { force: true });
+}
+
+/** The same where a name can't be had with the file at once: it is taken first, and noted until the file is there. */
+async function takeName(file: string, target: string): Promise<void> {
+  const finished = await begin(target);
+  try {
+    await (await open(target, 'wx')).close();
+    await rename(file, target).catch(async (error: unknown) => {
+      await rm(target, { force: true });
+      throw error;
+    });
+  } finally {
+    await finished();
+  }
+}
+
+/** Moves a finished file to the first of the names that is free, and answers it. */
+export async function moveToFirstFree(file: string, nth: (number: number) => string): Promise<string> {
   for (let number = 1; ; number++) {
     const candidate = nth(number);
     try {
-      await (await open(candidate, 'wx')).close();
+      await moveToNewName(file, candidate);
       return candidate;
     } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
+      if (codeOf(error) !== 'EEXIST') throw error;
     }
   }
 }
 
 /** Moves a finished file to its target, or beside it under a number when the target exists. Answers where it went. */
-export async function moveToFreeName(file: string, target: string): Promise<string> {
-  const claimed = await claimPath((number) => numberedPath(target, number));
-  try {
-    await rename(file, claimed);
-    return claimed;
-  } catch (error) {
-    await rm(claimed, { force: true });
-    throw error;
-  }
-}
+export const moveToFreeName = (file: string, target: string): Promise<string> =>
+  moveToFirstFree(file, (number) => numberedPath(target, number));
 
 /** Writes a new file under the first free name and answers its path. */
 export async function writeNewFile(nth: (number: number) => string, data: string | Uint8Array): Promise<string> {
-  const file = await claimPath(nth);
-  try {
-    await atomicWrite(file, data);
-    return file;
-  } catch (error) {
-    await rm(file, { force: true });
-    throw error;
-  }
+  const wanted = nth(1);
+  return inTurn(`write ${path.resolve(wanted)}`, async () => {
+    let place = wanted;
+    await writeBeside(wanted, data, async (written) => { place = await moveToFirstFree(written, nth); });
+    return place;
+  });
 }

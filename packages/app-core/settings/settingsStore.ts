@@ -1,4 +1,4 @@
-import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, writeFileSync } from 'node:fs';
+import { closeSync, fsyncSync, mkdirSync, openSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 
 type Values = Record<string, unknown>;
@@ -79,13 +79,18 @@ export class SettingsStore<Settings extends object> {
     mkdirSync(path.dirname(this.file), { recursive: true });
     const text = JSON.stringify({ $version: this.schema.version, values: { ...this.extra, ...this.data } }, null, 2);
     const sibling = `${this.file}.${process.pid}.tmp`;
-    const handle = openSync(sibling, 'w', 0o600);
     try {
-      writeFileSync(handle, text);
-      fsyncSync(handle);
-    } finally {
-      closeSync(handle);
+      const handle = openSync(sibling, 'w', 0o600);
+      try {
+        writeFileSync(handle, text);
+        fsyncSync(handle);
+      } finally {
+        closeSync(handle);
+      }
+      renameSync(sibling, this.file);
+    } catch (error) {
+      rmSync(sibling, { force: true });
+      throw error;
     }
-    renameSync(sibling, this.file);
   }
 }

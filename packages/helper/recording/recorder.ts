@@ -1,5 +1,6 @@
 import { open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { begin } from '../../app-core/files/unfinished';
 import { writePartial } from '../partialFile';
 import { runFfmpeg } from '../programs';
 import { Capture } from './capture';
@@ -60,6 +61,7 @@ export class Recorder {
     if (this.spec) throw new Error('A recording is already running.');
     this.spec = spec;
     let mine = false;
+    const finished = await begin(spec.output);
     try {
       await (await open(spec.output, 'wx')).close();
       mine = true;
@@ -74,6 +76,9 @@ export class Recorder {
       this.spec = null;
       if (mine) await rm(spec.output, { force: true });
       throw error;
+    } finally {
+      // From here on the file plays, however this program ends.
+      await finished();
     }
   }
 

@@ -1,21 +1,27 @@
 import { constants } from 'node:fs';
-import { copyFile, mkdir, stat } from 'node:fs/promises';
+import { copyFile, mkdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
-import { numberedPath } from '../../../packages/app-core/files/freeName';
+import { moveToFirstFree, numberedPath } from '../../../packages/app-core/files/freeName';
+import { begin, unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { isAbsolutePath } from './checks';
 
 /** Copies a file into a folder under the first free name, counted as taken also when it differs only in letter case. */
 async function copyUnderFreeName(file: string, folder: string, taken: Set<string>): Promise<string> {
-  for (let number = 1; ; number++) {
-    const copy = numberedPath(path.join(folder, path.basename(file)), number);
-    if (taken.has(copy.toLowerCase())) continue;
+  const wanted = path.join(folder, path.basename(file));
+  const partial = unfinishedPath(wanted, 'partial');
+  const finished = await begin(partial);
+  try {
+    await copyFile(file, partial, constants.COPYFILE_FICLONE);
+    let number = 0;
+    const copy = await moveToFirstFree(partial, () => {
+      do number++; while (taken.has(numberedPath(wanted, number).toLowerCase()));
+      return numberedPath(wanted, number);
+    });
     taken.add(copy.toLowerCase());
-    try {
-      await copyFile(file, copy, constants.COPYFILE_EXCL | constants.COPYFILE_FICLONE);
-      return copy;
-    } catch (error) {
-      if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
-    }
+    return copy;
+  } finally {
+    await rm(partial, { force: true });
+    await finished();
   }
 }
 

@@ -4,6 +4,7 @@ import { open, readdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { moveToFreeName } from '../../../packages/app-core/files/freeName';
 import { inTurn } from '../../../packages/app-core/files/turns';
+import { begin, unfinishedPath } from '../../../packages/app-core/files/unfinished';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
@@ -25,6 +26,8 @@ interface OpenExport {
   target: string;
   /** The highest end position written so far. */
   bytes: number;
+  /** Says that nothing unfinished is left. */
+  finished: () => Promise<void>;
   /** A write that failed leaves a hole, so the file can't be finished any more. */
   failure?: unknown;
 }
@@ -45,9 +48,10 @@ export class ExportFiles {
   /** What a crash left behind is written over; only an export that is open now keeps its partial file to itself. */
   private partialPath(target: string): string {
     const taken = new Set([...this.exports.values()].map(({ partial }) => partial));
-    let partial = `${target}.movri-partial`;
-    for (let number = 2; taken.has(partial); number++) partial = `${target}.movri-partial-${number}`;
-    return partial;
+    for (let number = 1; ; number++) {
+      const partial = unfinishedPath(target, 'partial', { number });
+      if (!taken.has(partial)) return partial;
+    }
   }
 
   private readonly open = async (target: unknown): Promise<string> => {
@@ -57,7 +61,13 @@ export class ExportFiles {
     if (this.activity.closing) throw new Error(t('The update is being prepared. Try again after restarting.'));
     const partial = this.partialPath(target);
     const id = randomBytes(8).toString('hex');
-    this.exports.set(id, { file: await open(partial, 'w'), partial, target, bytes: 0 });
+    const finished = await begin(partial);
+    try {
+      this.exports.set(id, { file: await open(partial, 'w'), partial, target, bytes: 0, finished });
+    } catch (error) {
+      await finished();
+      throw error;
+    }
     return id;
   };
 
@@ -82,7 +92,7 @@ export class ExportFiles {
     const { id, ok } = fieldsOf(payload);
     const one = this.exports.get(textOf(id));
     if (!one) return null;
-    const { file, partial, target, bytes, failure } = one;
+    const { file, partial, target, bytes, finished, failure } = one;
     try {
       try {
         if (ok === true) await file.sync();
@@ -94,6 +104,7 @@ export class ExportFiles {
       return { path: await moveToFreeName(partial, target), bytes };
     } finally {
       await rm(partial, { force: true });
+      await finished();
       this.exports.delete(textOf(id));
     }
   };

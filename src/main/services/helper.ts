@@ -4,6 +4,7 @@ import { startUserHelper } from '../../../packages/app-core/helper/startHelper';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { fieldsOf, textOf } from './checks';
+import { notesFolder } from './leftovers';
 
 /** What the window may ask of the helper. Recording has requests of its own. */
 const HELPER: ReadonlySet<string> = new Set([
@@ -32,8 +33,10 @@ export class Helper {
   private async start(): Promise<StartedHelper> {
     try {
       await this.ended;
-      const log = path.join(this.context.folders.logs, 'helper.log');
-      const helper = await startUserHelper(helperProgram(), process.env, ['--log', log]);
+      const { logs, userData } = this.context.folders;
+      const helper = await startUserHelper(helperProgram(), process.env, [
+        '--log', path.join(logs, 'helper.log'), '--notes', notesFolder(userData),
+      ]);
       helper.client.once('close', () => {
         this.started = null;
         this.ended = helper.stop();

@@ -9,6 +9,7 @@ import { fileDialogServices } from './fileDialogs';
 import { fileServices } from './files';
 import { fontServices } from './fonts';
 import { Helper } from './helper';
+import { removeLeftovers } from './leftovers';
 import { Library } from './library';
 import { mediaLookupServices } from './mediaLookup';
 import { projectServices } from './projects';
@@ -30,8 +31,7 @@ export function createServices(context: MainContext): Services {
   const helper = new Helper(context);
   const recording = new Recording(context, (method, params) => helper.call(method, params));
   const exportFiles = new ExportFiles(context.activity);
-  // After a crash.
-  void removeIntermediates(context.folders.userData).catch((error: unknown) => console.error(error));
+  void removeLeftovers(context.folders.userData).catch((error: unknown) => console.error(error));
   const library = new Library(context);
   const host = createHost(context);
   // Tests and measurements attach to the program, and this would disturb them.
