@@ -89,7 +89,7 @@ export class Program {
     const port = await until(() => {
       if (main.exitCode !== null) throw new Error(`The program ended with code ${main.exitCode}:\n${this.output}`);
       return existsSync(portFile) ? readFileSync(portFile, 'utf8').split('\n')[0] : '';
-    }, 'the window');
+    }, 'the window').catch((error: Error) => { throw new Error(`${error.message}\n${this.output}`); });
     this.port = port;
     await this.reattach();
     await this.place();

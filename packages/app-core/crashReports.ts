@@ -6,14 +6,12 @@ export interface CrashReportOptions {
   company: string;
   upload: boolean;
   submitURL: string | null;
-  /** Whether an uncaught error of the main process leaves the program running. */
-  goesOn: () => boolean;
 }
 
 /** Starts the crash reporter: dumps always stay on this computer, and leave it only while `upload` is on. */
-export function configureCrashReports(reporter: CrashReporter, { product, version, company, upload, submitURL, goesOn }: CrashReportOptions): void {
+export function configureCrashReports(reporter: CrashReporter, { product, version, company, upload, submitURL }: CrashReportOptions): void {
   reporter.start({
-    productName: `Movri-${product}`, companyName: company, submitURL, uploadToServer: upload, goesOn, extra: { product, version },
+    productName: `Movri-${product}`, companyName: company, submitURL, uploadToServer: upload, extra: { product, version },
   });
 }
 

@@ -31,7 +31,7 @@ test('dumps leave the computer only while the person allows it', async () => {
   const reporter = new CrashReporter(folder);
   reporter.start({
     productName: 'Product', companyName: 'Company', submitURL: `http://127.0.0.1:${(server.address() as AddressInfo).port}/crash`,
-    uploadToServer: false, goesOn: () => true, extra: { version: '1.2.3' },
+    uploadToServer: false, extra: { version: '1.2.3' },
   });
   crash('secret.dmp');
   await new Promise((noticed) => { setTimeout(noticed, 100); });

@@ -9,8 +9,6 @@ export interface CrashReporterOptions {
   /** Null while there is no server that takes reports: they then stay here. */
   submitURL: string | null;
   uploadToServer: boolean;
-  /** Whether the program goes on after an error in the main process that nobody caught: it may hold unsaved work. */
-  goesOn: () => boolean;
   /** Further fields of every report. */
   extra: Readonly<Record<string, string>>;
 }
@@ -39,10 +37,10 @@ export class CrashReporter {
     watch(pending, { persistent: false }, (_, name) => {
       if (name?.endsWith('.dmp')) void this.upload(path.join(pending, name)).catch(() => undefined);
     }).on('error', () => undefined);
-    process.on('uncaughtException', (error) => {
+    // Before whoever decides that the program ends by it.
+    process.prependListener('uncaughtException', (error) => {
       console.error(error);
       const note = this.writeNote(error);
-      if (!options.goesOn()) process.exit(1);
       if (note) void this.upload(note).catch(() => undefined);
     });
   }

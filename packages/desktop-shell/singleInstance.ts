@@ -1,5 +1,5 @@
 import { createHmac, randomBytes, timingSafeEqual } from 'node:crypto';
-import { chmodSync, closeSync, existsSync, linkSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync, unlinkSync, writeFileSync } from 'node:fs';
+import { chmodSync, closeSync, existsSync, linkSync, mkdirSync, openSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { connect, createServer } from 'node:net';
 import type { Server, Socket } from 'node:net';
 import path from 'node:path';
@@ -11,15 +11,15 @@ const LONGEST_MESSAGE = 1 << 20;
 function secretOf(folder: string): string {
   const file = path.join(folder, 'instance');
   if (!existsSync(file)) {
-    const own = `${file}.${process.pid}`;
-    writeFileSync(own, randomBytes(32).toString('hex'), { mode: 0o600 });
+    const own = `${file}.${process.pid}.tmp`;
     try {
+      writeFileSync(own, randomBytes(32).toString('hex'), { mode: 0o600 });
       // Appears whole or not at all, and only once, also when two starts race.
       linkSync(own, file);
     } catch (error) {
       if ((error as NodeJS.ErrnoException).code !== 'EEXIST') throw error;
     } finally {
-      unlinkSync(own);
+      rmSync(own, { force: true });
     }
   }
   return readFileSync(file, 'utf8');

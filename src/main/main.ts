@@ -23,6 +23,7 @@ import { joinHandlers, readable } from './router';
 import { createServices } from './services';
 import { SETTINGS_SCHEMA } from './settings';
 import { settingsRequests } from './settingsRequests';
+import { failToStart } from './startFailure';
 import { updateRequests } from './updateRequests';
 import { updateObstacle, UpdateSafety } from './updateSafety';
 import { Windows } from './windows';
@@ -34,6 +35,10 @@ if (argOf(args, 'movri-installer') === 'uninstall') process.exit(0);
 const userData = path.resolve(
   (IS_DEVELOPMENT && argOf(args, 'movri-user-data')) || process.env.MOVRI_USER_DATA || userDataDir(PRODUCT),
 );
+let isOpen = false;
+// Once the window is open, it may hold unsaved work: the program goes on after any error.
+process.on('uncaughtException', (error) => { if (!isOpen) void failToStart(error, userData); });
+
 const filesOf = (commandLine: readonly string[]) => filesFromArgv(commandLine, path.dirname(PAGES));
 const only = await becomeOnlyInstance(userData, args, (theirs) => {
   const files = filesOf(Array.isArray(theirs) ? theirs.map(String) : []);
@@ -47,11 +52,9 @@ const only = await becomeOnlyInstance(userData, args, (theirs) => {
 if (!only) process.exit(0);
 
 const settings = new SettingsStore(path.join(userData, 'settings.json'), SETTINGS_SCHEMA);
-let isOpen = false;
 const crashReporter = new CrashReporter(path.join(userData, 'crashes'));
 configureCrashReports(crashReporter, {
   product: PRODUCT, version: VERSION, company: COMPANY, upload: settings.get().crashReports, submitURL: MAKER_SITE && `${MAKER_SITE}/crash`,
-  goesOn: () => isOpen,
 });
 const languages = new Languages(() => settings.get().language, IS_DEVELOPMENT);
 languages.applyLanguage();
@@ -144,9 +147,6 @@ try {
   await windows.openEditor(desktop.dialogs, args.includes('--movri-bench') ? '/?bench' : '/');
   isOpen = true;
 } catch (error) {
-  if (!quitting) {
-    console.error(error instanceof Error ? error.message : error);
-    process.exit(1);
-  }
+  if (!quitting) await failToStart(error, userData);
 }
 await updater.start();

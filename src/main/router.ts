@@ -14,13 +14,31 @@ export function joinHandlers(areas: readonly RequestHandlers[]): ReadonlyMap<str
   return joined;
 }
 
+const full = () => t('The disk is full. Make room on it and try again.');
+const closed = () => t('You may not write or read there. Choose another folder.');
+const silent = () => t('The disk does not answer. Is it still connected?');
+
 /** What a person can do about the system's errors. Others keep their own words. */
 const SYSTEM_ERRORS: Readonly<Record<string, () => string>> = {
-  ENOSPC: () => t('The disk is full. Make room on it and try again.'),
-  EDQUOT: () => t('The disk is full. Make room on it and try again.'),
+  ENOSPC: full,
+  EDQUOT: full,
   EROFS: () => t('That disk can only be read. Choose another folder.'),
-  EACCES: () => t('You may not write or read there. Choose another folder.'),
-  EPERM: () => t('You may not write or read there. Choose another folder.'),
+  EACCES: closed,
+  EPERM: closed,
+  ENOENT: () => t('The file or its folder is not there any more. Is its disk still connected?'),
+  EIO: silent,
+  ENODEV: silent,
+  ENXIO: silent,
+  ESTALE: silent,
+  ENOTCONN: silent,
+  ETIMEDOUT: silent,
+  ENAMETOOLONG: () => t('That name is too long. Choose a shorter one.'),
+};
+
+/** The reason of a failure as a person reads it. */
+export const reasonOf = (error: unknown): string => {
+  const shown = readable(error);
+  return shown instanceof Error ? shown.message : String(shown);
 };
 
 /** The error as a person reads it, in the program's language. */

@@ -27,7 +27,9 @@ test.each<[string, Partial<AppSettings>]>([
   ['{"$version":1,"values":{"theme":"light"}}', { theme: 'light' }],
   ['{"theme":7,"versions":3}', { versions: 3 }],
   ['{"values":{"theme":"pink","recent":{"a":1},"projectDir":5,"autosaveSeconds":-1,"language":null}}', {}],
-  ['{"values":{"recent":[{"path":"/a.movrivid"}],"projectDir":"/films"}}', { recent: [{ path: '/a.movrivid' }] as never, projectDir: '/films' }],
+  ['{"values":{"recent":[{"path":"/a.movrivid","name":5,"edited":1e99},7,{"name":"lost"}],"projectDir":"/films"}}', {
+    recent: [{ path: '/a.movrivid', name: 'a', shape: '', seconds: 0, thumb: null, edited: 0 }], projectDir: '/films',
+  }],
 ])('the file %s gives the defaults but for %j', (content, expected) => {
   expect(storeWith(content).get()).toEqual({ ...DEFAULTS, ...expected });
 });

@@ -1,3 +1,4 @@
+import path from 'node:path';
 import type { SettingsSchema } from '../../packages/app-core/settings/settingsStore';
 import type { AppSettings, RecentProject } from '../core/model/settings';
 
@@ -15,8 +16,21 @@ export const DEFAULTS: AppSettings = {
 const oneOf = (...choices: readonly unknown[]) => (value: unknown) => choices.includes(value);
 const between = (least: number, most: number) => (value: unknown) => typeof value === 'number' && value >= least && value <= most;
 
-const isRecentProject = (value: unknown) =>
-  typeof value === 'object' && value !== null && typeof (value as RecentProject).path === 'string';
+const textOr = (value: unknown, otherwise: string) => (typeof value === 'string' ? value : otherwise);
+const LATEST_DATE = 8.64e15;
+/** A stored moment in milliseconds since the epoch, 0 where a calendar has none. */
+export const momentIn = (value: unknown): number => (typeof value === 'number' && Math.abs(value) <= LATEST_DATE ? value : 0);
+
+/** The recent project in a stored record, with defaults for whatever is missing or damaged; null when it names no file. */
+export function recentProjectIn(value: unknown): RecentProject | null {
+  if (typeof value !== 'object' || value === null) return null;
+  const { path: file, name, shape, seconds, thumb, edited } = value as Partial<Record<keyof RecentProject, unknown>>;
+  if (typeof file !== 'string') return null;
+  return {
+    path: file, name: textOr(name, path.parse(file).name), shape: textOr(shape, ''), seconds: Number.isFinite(seconds) ? seconds as number : 0,
+    thumb: typeof thumb === 'string' ? thumb : null, edited: momentIn(edited),
+  };
+}
 
 export const SETTINGS_SCHEMA: SettingsSchema<AppSettings> = {
   version: 1,
@@ -24,9 +38,10 @@ export const SETTINGS_SCHEMA: SettingsSchema<AppSettings> = {
   accepts: {
     theme: oneOf('system', 'dark', 'light'),
     mode: oneOf('simple', 'advanced'),
+    recent: Array.isArray,
     projectDir: (value) => value === null || typeof value === 'string',
-    recent: (value) => Array.isArray(value) && value.every(isRecentProject),
     autosaveSeconds: between(10, 600),
     versions: between(1, 100),
   },
+  tidy: { recent: (recent) => recent.flatMap((entry) => recentProjectIn(entry) ?? []) },
 };

@@ -10,6 +10,8 @@ export interface SettingsSchema<Settings extends object> {
   migrations?: Readonly<Record<number, (values: Values) => Values>>;
   /** Whether a stored value has its key's shape. Without it the kind of the default decides. */
   accepts?: { readonly [Key in keyof Settings]?: (value: unknown) => boolean };
+  /** Brings an accepted value into shape: one damaged entry of a list must not cost the others. */
+  tidy?: { readonly [Key in keyof Settings]?: (value: Settings[Key]) => Settings[Key] };
 }
 
 const isRecord = (value: unknown): value is Values => typeof value === 'object' && value !== null && !Array.isArray(value);
@@ -48,7 +50,7 @@ export class SettingsStore<Settings extends object> {
     const settings = structuredClone(this.schema.defaults);
     for (const [key, value] of Object.entries(this.storedValues())) {
       if (!Object.hasOwn(settings, key)) this.extra[key] = value;
-      else if (this.fits(key as keyof Settings, value)) settings[key as keyof Settings] = value as Settings[keyof Settings];
+      else if (this.fits(key as keyof Settings, value)) settings[key as keyof Settings] = this.tidied(key as keyof Settings, value);
     }
     return settings;
   }
@@ -57,6 +59,10 @@ export class SettingsStore<Settings extends object> {
     const accepts = this.schema.accepts?.[key];
     const model = this.schema.defaults[key];
     return accepts ? accepts(value) : model === null || sameKind(value, model);
+  }
+
+  private tidied<Key extends keyof Settings>(key: Key, value: unknown): Settings[Key] {
+    return this.schema.tidy?.[key]?.(value as Settings[Key]) ?? value as Settings[Key];
   }
 
   private storedValues(): Values {

@@ -5,6 +5,7 @@ import { inTurn } from '../../../packages/app-core/files/turns';
 import { autosaveName } from '../../core/project/autosave';
 import type { MainContext } from '../context';
 import { fieldsOf, listOf, textOf } from '../services/checks';
+import { rememberFile } from '../services/knownFiles';
 import type { HostService } from './hostRequests';
 import { absolutePath } from './hostRequests';
 import { StoredJson } from './storedJson';
@@ -34,7 +35,11 @@ export function projectFileServices({ folders }: MainContext): Record<string, Ho
     .sort();
 
   return {
-    'project.read': (file) => readFile(absolutePath(file), 'utf8'),
+    'project.read': async (file) => {
+      const text = await readFile(absolutePath(file), 'utf8');
+      await rememberFile(absolutePath(file), text);
+      return text;
+    },
     'project.write': async (file, contents) => {
       const target = absolutePath(file);
       await mkdir(path.dirname(target), { recursive: true });

@@ -1,4 +1,4 @@
-import { mkdir, readdir, readFile, rm } from 'node:fs/promises';
+import { mkdir, readdir, readFile, rename, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { hashOfText } from '../../core/project/journalKey';
@@ -29,13 +29,26 @@ export class Backups {
     return owner === project ? folder : `${folder}-${hashOfText(path.resolve(project))}`;
   }
 
-  /** Adds a version and removes the oldest ones beyond `kept`. */
-  async keep(project: string, text: string, kept: number): Promise<void> {
+  private async ownFolder(project: string): Promise<string> {
     const folder = await this.folderOf(project);
     await mkdir(folder, { recursive: true });
     await atomicWrite(path.join(folder, SOURCE), project);
-    await atomicWrite(path.join(folder, `${Date.now()}.movrivid`), text);
+    return folder;
+  }
+
+  /** Adds a version and removes the oldest ones beyond `kept`. */
+  async keep(project: string, text: string, kept: number): Promise<void> {
+    const folder = await this.ownFolder(project);
+    // Whatever the clock says, it is later than all before it.
+    const [latest] = await versionsIn(folder);
+    await atomicWrite(path.join(folder, `${Math.max(Date.now(), (latest?.at ?? 0) + 1)}.movrivid`), text);
     for (const { file } of (await versionsIn(folder)).slice(kept)) await rm(file, { force: true });
+  }
+
+  /** Adds what somebody else put into the project's file, unless it is among the versions. */
+  async keepForeign(project: string, text: string, kept: number): Promise<void> {
+    for (const { file } of await this.versions(project)) if (await readFile(file, 'utf8') === text) return;
+    await this.keep(project, text, kept);
   }
 
   /** Newest first. */
@@ -46,6 +59,35 @@ export class Backups {
   async read(version: string): Promise<string> {
     if (!liesInside(version, this.root)) throw new Error('not a version');
     return readFile(version, 'utf8');
+  }
+
+  /** The files of all projects that have versions, also of those that are gone. The last saved one comes first. */
+  async projects(): Promise<string[]> {
+    const found = (await readdir(this.root).catch(() => [])).map(async (name) => {
+      const folder = path.join(this.root, name);
+      const [latest] = await versionsIn(folder);
+      const project = await readFile(path.join(folder, SOURCE), 'utf8').catch(() => '');
+      return latest && project ? [{ project, at: latest.at }] : [];
+    });
+    return (await Promise.all(found)).flat().sort((a, b) => b.at - a.at).map(({ project }) => project);
+  }
+
+  /** Versions go with a project that gets another file. */
+  async move(from: string, to: string): Promise<void> {
+    const versions = await this.versions(from);
+    if (versions.length === 0) return;
+    const old = await this.folderOf(from);
+    const folder = await this.ownFolder(to);
+    if (folder === old) return;
+    // Another project may have had this file, and has versions here.
+    const taken = new Set((await versionsIn(folder)).map(({ at }) => at));
+    for (const { at, file } of versions) {
+      let free = at;
+      while (taken.has(free)) free++;
+      taken.add(free);
+      await rename(file, path.join(folder, `${free}.movrivid`));
+    }
+    await rm(old, { recursive: true, force: true });
   }
 }
 

@@ -4,6 +4,7 @@ import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { inTurn } from '../../../packages/app-core/files/turns';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
+import { momentIn } from '../settings';
 import { exists, fieldsOf, listOf } from './checks';
 
 /** One finished export. */
@@ -21,14 +22,19 @@ const LIMIT = 200;
 
 const asText = (value: unknown) => (typeof value === 'string' || typeof value === 'number' ? String(value) : '');
 
+/** The export in a stored or sent record, with empty values for whatever is missing or damaged. */
+function exportIn(value: unknown): ExportRecord {
+  const { path: exported, name, bytes, preset, at } = fieldsOf(value);
+  return { path: asText(exported), name: asText(name), bytes: Number(bytes) || 0, preset: asText(preset), at: momentIn(at) };
+}
+
 /** The list of finished exports, newest first. */
 export function exportListServices({ folders }: MainContext): RequestHandlers {
   const file = path.join(folders.userData, 'exports.json');
 
   async function read(): Promise<ExportRecord[]> {
     try {
-      const stored = listOf(JSON.parse(await readFile(file, 'utf8')));
-      return stored.filter((entry): entry is ExportRecord => typeof fieldsOf(entry).path === 'string');
+      return listOf(JSON.parse(await readFile(file, 'utf8'))).map(exportIn).filter((record) => record.path !== '');
     } catch {
       return [];
     }
@@ -46,10 +52,7 @@ export function exportListServices({ folders }: MainContext): RequestHandlers {
       return records.filter((_, index) => there[index]);
     }),
     'exports:add': (payload) => inTurn(file, async () => {
-      const { path: exported, name, bytes, preset } = fieldsOf(payload);
-      const record: ExportRecord = {
-        path: asText(exported), name: asText(name), bytes: Number(bytes) || 0, preset: asText(preset), at: Date.now(),
-      };
+      const record = { ...exportIn(payload), at: Date.now() };
       const others = (await read()).filter((other) => other.path !== record.path);
       await atomicWrite(file, JSON.stringify([record, ...others].slice(0, LIMIT)));
       return true;

@@ -44,6 +44,15 @@ export class Journal {
     if (key !== own) await rename(this.fileOf(own), this.fileOf(`${own}-${Date.now()}`)).catch(() => undefined);
   }
 
+  /** The copies of a project go with it when it gets another file. */
+  async move(from: string, to: string): Promise<void> {
+    for (const { key, text } of (await this.list(from)).reverse()) {
+      await this.settle(to, '');
+      await this.write(journalKey(to), JSON.stringify({ ...JSON.parse(text) as object, path: to }));
+      await this.discard(key);
+    }
+  }
+
   /** All copies, or those of one project's file, newest first. */
   async list(project?: string): Promise<RecoveryCopy[]> {
     const start = project === undefined ? '' : shortJournalKey(project);

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { journalKey, shortJournalKey } from '../../core/project/journalKey';
@@ -38,6 +38,49 @@ test('a save writes the file, keeps the newest versions and drops the recovery c
   expect(await versionTexts(file)).toHaveLength(3);
 });
 
+test('after the clock was set back, a new version is still the latest and stays', async () => {
+  context.settings.set({ versions: 2 });
+  const file = context.at('Film.movrivid');
+  const folder = context.at(`data/backups/${folderIdOf(file)}`);
+  await ask('project:save', { path: file, text: 'first' });
+  renameSync(path.join(folder, readdirSync(folder).find((name) => /^\d/.test(name))!), path.join(folder, `${Date.now() + 9e9}.movrivid`));
+  for (const text of ['second', 'third']) await ask('project:save', { path: file, text });
+  expect(await versionTexts(file)).toEqual(['third', 'second']);
+});
+
+test('work that somebody else put into the file is kept as a version, and the person is asked', async () => {
+  const file = context.at('Shared.movrivid');
+  const save = (text: string, more = {}) => ask('project:save', { path: file, text, version: false, replace: false, ...more });
+  await save('mine');
+  writeFileSync(file, 'theirs');
+  expect(await save('mine, edited')).toEqual({ changedElsewhere: true });
+  expect(await save('mine, edited again')).toEqual({ changedElsewhere: true });
+  expect([readFileSync(file, 'utf8'), await versionTexts(file)]).toEqual(['theirs', ['theirs']]);
+  expect(await save('decided', { replace: true })).toMatchObject({ path: file });
+  // Only touched, as by programs that sync a folder.
+  utimesSync(file, 1, 1);
+  expect(await save('mine again')).toMatchObject({ path: file });
+
+  // A film that was never opened in this run, such as one that "Save as" replaces.
+  const other = context.at('Other.movrivid');
+  writeFileSync(other, 'an old film');
+  expect(await ask('project:save', { path: other, text: 'a new film' })).toMatchObject({ path: other });
+  expect(await versionTexts(other)).toEqual(['a new film', 'an old film']);
+});
+
+test('a film is saved though nothing beside it can be written, which is told apart', async () => {
+  const file = context.at('Film.movrivid');
+  writeFileSync(context.at('data/backups'), 'no folder');
+  const settings = context.at('data/settings.json');
+  rmSync(settings, { force: true });
+  mkdirSync(settings);
+  expect(await ask('project:save', { path: file, text: 'film', meta: meta('Film') })).toEqual({
+    saved: expect.any(Number) as number, path: file,
+    warning: expect.stringMatching(/^The project is saved, but no version .+: .+ The project is saved, but not in the list .+: .+/) as string,
+  });
+  expect(readFileSync(file, 'utf8')).toBe('film');
+});
+
 test('projects whose long paths end alike keep their own versions and recovery copies', async () => {
   const files = ['2023', '2024'].map((year) => context.at(`${year}/Our summer holiday film.movrivid`)) as [string, string];
   for (const file of files) mkdirSync(path.dirname(file));
@@ -70,13 +113,16 @@ test('an autosave asked for before its discarding does not come back', async () 
   expect(await ask('project:recoverable')).toEqual([]);
 });
 
-test('a renamed project keeps its versions’ place, and its recent entry follows', async () => {
+test('versions, unsaved work and the recent entry go with a renamed project', async () => {
   const file = context.at('Old.movrivid');
   await ask('project:save', { path: file, text: text('Old'), meta: meta('Old') });
+  await ask('project:autosave', { key: journalKey(file), text: JSON.stringify({ name: 'Old', path: file }) });
   const renamed = await ask('project:rename', { path: file, name: '  Trip: Rome  ' });
   expect(renamed).toBe(context.at('Trip_ Rome.movrivid'));
   expect(readFileSync(String(renamed), 'utf8')).toBe('{"magic":"x","project":{"name":"Trip_ Rome"}}');
   expect([existsSync(file), context.settings.get().recent[0]]).toMatchObject([false, { path: renamed, name: 'Trip_ Rome' }]);
+  expect([await versionTexts(String(renamed)), await versionTexts(file)]).toEqual([[text('Old')], []]);
+  expect(await ask('project:recoverable', renamed)).toMatchObject([{ text: JSON.stringify({ name: 'Old', path: renamed }) }]);
   await ask('project:rename', { path: renamed, name: 'Trip_ Rome' });
   expect(existsSync(String(renamed))).toBe(true);
   await ask('project:save', { path: file, text: text('Old') });
@@ -92,11 +138,12 @@ test('a project of the advanced editor is opened and saved alike, and keeps its 
 });
 
 test('a project in the trash leaves the recent list, not its versions', async () => {
-  const file = context.at('Film.MOVRIVID');
-  writeFileSync(file, '');
-  context.settings.set({ recent: [{ ...meta('Film'), path: file, edited: 1 }] });
-  expect(await ask('project:trash', file)).toBe(true);
-  expect([context.heard, context.settings.get().recent]).toEqual([[['trash', file]], []]);
+  const files = ['Film.MOVRIVID', 'Trip.movrivid'].map((name) => context.at(name)) as [string, string];
+  writeFileSync(files[0], '');
+  await ask('project:save', { path: files[1], text: '', meta: meta('Trip') });
+  for (const file of files) expect(await ask('project:trash', file)).toBe(true);
+  expect([context.heard, context.settings.get().recent]).toEqual([files.map((file) => ['trash', file]), []]);
+  expect(await ask('project:backups')).toEqual([files[1]]);
 });
 
 test('collecting keeps both files of one name, and never replaces a project', async () => {

@@ -7,16 +7,32 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { isProjectFile, PROJECT_FILE_TYPES, projectEnding, SIMPLE_EXTENSION } from '../../core/project/endings';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
+import { reasonOf } from '../router';
 import type { RecentProject } from '../settings';
+import { recentProjectIn } from '../settings';
 import { Backups } from './backups';
 import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from './checks';
 import { collectMedia } from './collect';
 import { Journal } from './journal';
+import { foreignText, rememberFile } from './knownFiles';
 
 const RECENT_LIMIT = 30;
 
 /** Whether an ending is written as the program writes it. Another file of that name may lie beside it. */
 const endsExactly = (file: string) => PROJECT_FILE_TYPES.some((type) => file.endsWith(`.${type}`));
+
+/** What became of a save. `warning`: the file is written, but something beside it failed. */
+type SaveAnswer = { saved: number; path: string; warning?: string } | { changedElsewhere: true };
+
+/** Runs work and answers null, or the words for the reason why it failed. */
+async function failureOf(work: () => unknown, words: (reason: string) => string): Promise<string | null> {
+  try {
+    await work();
+    return null;
+  } catch (error) {
+    return words(reasonOf(error));
+  }
+}
 
 /** Saving, recovering, renaming and collecting projects. */
 export function projectServices({ folders, settings, projectFolder, editor, desktop }: MainContext): RequestHandlers {
@@ -29,25 +45,39 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
   /** What touches projects happens in the order of the requests: a late recovery copy must not outlive its discarding. */
   const inOrder = (handler: (payload: unknown) => Promise<unknown>) => (payload: unknown) => inTurn('projects', () => handler(payload));
 
+  /** Keeps what somebody else put into a project's file. Answers whether that was done since the window knew the file. */
+  async function keepForeignWork(file: string): Promise<boolean> {
+    const foreign = await foreignText(file);
+    if (foreign) await backups.keepForeign(file, foreign.text, settings.get().versions);
+    return foreign?.expected === true;
+  }
+
   /**
    * Writes a project's file. `key` names the recovery copy whose work is in the file then. With `beside`, a file that
-   * exists is left alone, and the project gets a numbered name next to it; the answer tells where it went.
+   * exists is left alone, and the project gets a numbered name next to it; the answer tells where it went. With
+   * `replace` false, a file that was changed elsewhere is left alone until the person has decided.
    */
-  async function save(payload: unknown) {
-    const { path: wanted, text, version, meta, beside, key } = fieldsOf(payload);
+  async function save(payload: unknown): Promise<SaveAnswer> {
+    const { path: wanted, text, version, meta, beside, key, replace } = fieldsOf(payload);
     if (!isAbsolutePath(wanted) || !endsExactly(wanted) || typeof text !== 'string') throw new Error(t('not a project file'));
+    if (beside !== true && await keepForeignWork(wanted) && replace === false) return { changedElsewhere: true };
     const file = beside === true ? await writeNewFile((number) => numberedPath(wanted, number), text) : wanted;
     if (beside !== true) await atomicWrite(file, text);
-    if (version !== false) await backups.keep(file, text, settings.get().versions);
-    await journal.settle(file, textOf(key));
+    await rememberFile(file, text);
+    await journal.settle(file, textOf(key)).catch(() => undefined);
     const saved = Date.now();
-    if (typeof meta === 'object' && meta !== null) {
-      const entry = { ...meta as Omit<RecentProject, 'path' | 'edited'>, path: file, edited: saved };
-      // A save without a picture at hand keeps the last one.
-      const known = settings.get().recent.find((project) => project.path === file);
-      changeRecent((recent) => [{ ...entry, thumb: entry.thumb ?? known?.thumb ?? null }, ...recent.filter((project) => project.path !== file)]);
-    }
-    return { saved, path: file };
+    const facts = fieldsOf(meta);
+    // A save without a picture at hand keeps the last one.
+    const thumb = facts.thumb ?? settings.get().recent.find((project) => project.path === file)?.thumb;
+    const entry = Boolean(meta) && recentProjectIn({ ...facts, thumb, path: file, edited: saved });
+    // The work is safe. What fails from here on doesn't make the save fail.
+    const warnings = [
+      version !== false && await failureOf(() => backups.keep(file, text, settings.get().versions),
+        (reason) => t('The project is saved, but no version of it could be kept: {reason}', { reason })),
+      entry && await failureOf(() => changeRecent((recent) => [entry, ...recent.filter((project) => project.path !== file)]),
+        (reason) => t('The project is saved, but not in the list of recent projects: {reason}', { reason })),
+    ].filter(Boolean);
+    return { saved, path: file, ...warnings.length > 0 && { warning: warnings.join(' ') } };
   }
 
   async function renameProject(payload: unknown) {
@@ -61,7 +91,11 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
     const file = JSON.parse(await readFile(old, 'utf8')) as { project?: { name?: string } } | null;
     if (typeof file?.project === 'object' && file.project !== null) file.project.name = newName;
     await atomicWrite(old, JSON.stringify(file));
-    if (renamed !== old) await rename(old, renamed);
+    if (renamed !== old) {
+      await rename(old, renamed);
+      await backups.move(old, renamed);
+      await journal.move(old, renamed);
+    }
     changeRecent((recent) => recent.map((project) => (project.path === old ? { ...project, path: renamed, name: newName } : project)));
     return renamed;
   }
@@ -97,6 +131,7 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
       return true;
     }),
     'project:versions': inOrder((file) => backups.versions(textOf(file))),
+    'project:backups': inOrder(() => backups.projects()),
     'project:readVersion': (file) => backups.read(textOf(file)),
     'project:defaultDir': () => made(projectFolder()),
     'project:proxyDir': () => made(path.join(folders.userData, 'proxies')),

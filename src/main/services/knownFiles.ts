@@ -1,0 +1,40 @@
+import { createHash } from 'node:crypto';
+import { readFile, stat } from 'node:fs/promises';
+
+/** A project's file as the window last read or wrote it. */
+interface KnownState {
+  /** Milliseconds since the epoch, when the file was changed. */
+  time: number;
+  /** Bytes. */
+  size: number;
+  digest: string;
+}
+
+const states = new Map<string, KnownState>();
+
+const digestOf = (text: string) => createHash('sha256').update(text).digest('base64');
+
+/** To be called with the text of every project file that the window reads or writes. */
+export async function rememberFile(file: string, text: string): Promise<void> {
+  const facts = await stat(file).catch(() => null);
+  if (facts) states.set(file, { time: facts.mtimeMs, size: facts.size, digest: digestOf(text) });
+}
+
+/** What stands in a file that the window has not seen there; `expected` says whether it knows the file at all. */
+export interface ForeignText {
+  text: string;
+  expected: boolean;
+}
+
+/**
+ * The text of a file that somebody else wrote: another computer, a synced folder, an earlier run. Null when there is
+ * nothing but what the window knows.
+ */
+export async function foreignText(file: string): Promise<ForeignText | null> {
+  const facts = await stat(file).catch(() => null);
+  const known = states.get(file);
+  if (!facts || (known && facts.mtimeMs === known.time && facts.size === known.size)) return null;
+  const text = await readFile(file, 'utf8');
+  // Programs that sync a folder may touch a file and leave its text alone.
+  return known && digestOf(text) === known.digest ? null : { text, expected: known !== undefined };
+}
