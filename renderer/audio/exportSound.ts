@@ -1,13 +1,13 @@
 import { makeChannelBuffer } from './kernels/levels';
 import { LoudnessMeter } from './loudness/loudness';
 import { sampleAt } from './mix/frameSamples';
-import type { Film, SoundMixer } from './soundMixer';
+import type { Film, MixOptions, SoundMixer } from './soundMixer';
 import type { ChannelBuffer, LoudnessReading } from './types';
 
 /** Seconds that are mixed before they are needed. */
 const AHEAD = 6;
 
-export interface ExportSoundOptions {
+export interface ExportSoundOptions extends Pick<MixOptions, 'hardEdges'> {
   signal?: AbortSignal;
   /** Seconds of film in each piece; 1 when absent. */
   pieceSeconds?: number;
@@ -22,13 +22,13 @@ export async function* exportSound(
   film: Film,
   start: number,
   end: number,
-  { signal, pieceSeconds = 1 }: ExportSoundOptions = {},
+  { signal, pieceSeconds = 1, hardEdges }: ExportSoundOptions = {},
 ): AsyncGenerator<ChannelBuffer> {
   const { timebase, audioSampleRate } = film.sequence.settings;
   const frames = Math.max(1, Math.round(pieceSeconds * timebase.num / timebase.den));
   const mix = async (from: number): Promise<ChannelBuffer> => {
     const to = Math.min(end, from + frames);
-    return await mixer.render(film, from, to - from, { strict: true })
+    return await mixer.render(film, from, to - from, { strict: true, hardEdges })
       ?? makeChannelBuffer(2, sampleAt(to, audioSampleRate, timebase) - sampleAt(from, audioSampleRate, timebase));
   };
   const pieces: Promise<ChannelBuffer>[] = [];

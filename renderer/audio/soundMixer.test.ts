@@ -4,6 +4,8 @@ import type { Clip } from '../../src/core/model/clip';
 import { defaultClipSpeed } from '../../src/core/model/clip';
 import type { Submix } from '../../src/core/model/sequence';
 import { rational } from '../../src/core/time/rational';
+import { splitClipAt } from '../model/timeline/cutting';
+import { clipAt } from '../model/timeline/lookup';
 import { ParamReader } from './effects/params';
 import { dbToGain, peakOf } from './kernels/levels';
 import type { Port } from './mix/portCalls';
@@ -35,6 +37,8 @@ const moving = (...keys: [time: number, value: number][]): AnimatedParam => ({
 const running = (speed: Partial<Clip['speed']>): Clip['speed'] => ({ ...defaultClipSpeed(), ...speed });
 const cleanUp = ['highpass', 'dehummer', 'denoise', 'vocal-enhancer', 'single-band-compressor'].map((id) => effect(id));
 const NTSC = { timebase: rational(30_000, 1001) };
+
+const sampleAtFrame = (frame: number): number => frame * 1600;
 
 /** Films of 500 frames, longer than what is rendered at once. */
 const FILMS: Record<string, () => Film> = {
@@ -118,11 +122,50 @@ test.each<[string, number, Partial<Clip>]>([
   }
 });
 
-test('the pieces of a clip that was cut go on as one, also where frames are no whole samples', async () => {
-  const pieces = [{ start: 1, duration: 76 }, { start: 77, duration: 123 }, { start: 200, duration: 60 }];
-  const film = filmOf([pieces.map((piece) => ({ ...piece, inPoint: piece.start + 8 }))], NTSC);
-  const [sound] = (await mixer.render(film, 2, 250))!.channels;
-  expect(sharpestBend(sound!, 440, 0.4)).toBeLessThan(1.01);
+const ramp = () => effect('time-remapping', { speed: moving([0, 100], [150, 200]) }, { fixed: true });
+
+test.each<[string, Partial<Clip>]>([
+  ['as it is', {}],
+  ['faster at its pitch', { speed: running({ rate: 1.25 }) }],
+  ['slower', { speed: running({ rate: 0.7, maintainAudioPitch: false }) }],
+  ['backwards', { speed: running({ rate: 1.1, reverse: true }) }],
+  ['by a speed ramp', { effects: [ramp()], rampSpan: 600 }],
+  ['cleaned up', { itemId: 'hiss', effects: cleanUp }],
+  ['with an echo and a chorus', { itemId: 'hiss', effects: [effect('delay'), effect('chorus')], gainDb: -3 }],
+  ['quietly', { effects: [effect('volume', { level: -20 })] }],
+])('a cut changes nothing in a clip that plays %s', async (_, fields) => {
+  const film = filmOf([[{ start: 3, duration: 300, inPoint: 20, ...fields }]], NTSC);
+  const whole = await mixer.render(film, 0, 310);
+  const [track] = film.sequence.audioTracks;
+  for (const frame of [77, 200, 201]) splitClipAt(track!, clipAt(track!, frame)!, frame);
+  expect(track!.clips).toHaveLength(4);
+  const cut = await mixer.render(film, 0, 310);
+  expect(cut!.channels.map((samples, channel) => difference(samples, whole!.channels[channel]!))).toEqual([0, 0]);
+});
+
+/** The largest step from one sample to the next. */
+const steepest = (sound: Float32Array): number =>
+  sound.reduce((most, sample, i) => Math.max(most, Math.abs(sample - (sound[i - 1] ?? 0))), 0);
+
+test('a steady sound has no jump where it is cut, whatever comes next', async () => {
+  const hum = { itemId: 'bass', duration: 40 };
+  const quieter = effect('volume', { level: -20 });
+  const film = filmOf([[
+    { ...hum, start: 5, inPoint: 7 }, { ...hum, start: 45, inPoint: 100 }, { ...hum, start: 85, inPoint: 140, effects: [quieter] },
+    { ...hum, start: 125, itemId: 'tone' }, { ...hum, start: 165, enabled: false }, { ...hum, start: 205, inPoint: 3 },
+  ]]);
+  const [sound] = (await mixer.render(film, 0, 260))!.channels;
+  const [cut] = (await mixer.render(film, 0, 260, { hardEdges: true }))!.channels;
+  expect([steepest(sound!) < 0.03, steepest(cut!) > 0.2]).toEqual([true, true]);
+  // Where the same sound goes on at another volume, it never leaves.
+  const change = sampleAtFrame(85);
+  expect(peakOf(sound!.subarray(change - 96, change + 192))).toBeGreaterThan(0.03);
+  // Only 2 ms are touched.
+  const inside = (from: number, to: number) => [sound, cut].map((each) => each!.subarray(sampleAtFrame(from) + 96, sampleAtFrame(to) - 96));
+  for (const [from, to] of [[5, 45], [45, 85], [85, 125], [125, 165], [205, 245]] as const) {
+    const [faded, whole] = inside(from, to);
+    expect(faded).toEqual(whole);
+  }
 });
 
 test('FFmpeg mixes the same film to the same sound', async () => {
@@ -133,7 +176,7 @@ test('FFmpeg mixes the same film to the same sound', async () => {
   ]);
   film.sequence.audioTracks[1]!.volumeDb = -3;
   film.sequence.master.volumeDb = 2;
-  const [sound] = (await mixer.render(film, 0, 60))!.channels;
+  const [sound] = (await mixer.render(film, 0, 60, { hardEdges: true }))!.channels;
   const judge = runFilter(
     '[0]volume=-6dB:precision=double,highpass=f=90:t=q:w=0.707:r=f64,equalizer=f=700:t=q:w=2:g=-8:r=f64[a];'
     + '[1]volume=-3dB:precision=double,adelay=24000S[b];'
@@ -222,7 +265,7 @@ describe('sources', () => {
 
   test('a room is heard from its file', async () => {
     const room = effect('convolution-reverb', { mix: 100, dampingHF: 0, impulse: 'click' });
-    const [sound] = (await mixer.render(filmOf([[{ duration: 60, effects: [room] }]]), 0, 60))!.channels;
+    const [sound] = (await mixer.render(filmOf([[{ duration: 60, effects: [room] }]]), 0, 60, { hardEdges: true }))!.channels;
     // The click is 50 ms late, and so is what is heard in its room.
     expect(difference(sound!.subarray(2400), sound!.subarray(2400).map((_, i) => tone(440)(i)))).toBeLessThan(1e-4);
   });
@@ -232,7 +275,7 @@ describe('sources', () => {
     for (const key of speed.keyframes) key.interpolation = 'hold';
     const ramp = effect('time-remapping', { speed }, { fixed: true });
     const film = filmOf([[{ duration: 120, effects: [ramp], speed: running({ maintainAudioPitch: false }) }]]);
-    const [before] = (await mixer.render(film, 0, 59))!.channels;
+    const [before] = (await mixer.render(film, 0, 59, { hardEdges: true }))!.channels;
     expect(difference(before!, before!.map((_, i) => tone(440)(i)))).toBeLessThan(0.001);
     const [after] = (await mixer.render(film, 62, 20))!.channels;
     expect(difference(after!, after!.map((_, i) => tone(440)(96_000 + 2 * (3200 + i))))).toBeLessThan(0.001);
@@ -248,7 +291,7 @@ describe('sources', () => {
     Object.assign(film.project.items, inner.project.items);
     film.project.sequences[inner.sequence.id] = inner.sequence;
     film.sequence.audioTracks[0]!.clips[0]!.nestedSequenceId = inner.sequence.id;
-    const [sound] = (await mixer.render(film, 0, 90))!.channels;
+    const [sound] = (await mixer.render(film, 0, 90, { hardEdges: true }))!.channels;
     const expected = sound!.map((_, i) => 0.1 * (tone(440)(i + 48_000 - 19_200) + tone(110)(i + 48_000)));
     expect(difference(sound!, expected)).toBeLessThan(1e-4);
   });

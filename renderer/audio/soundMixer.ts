@@ -24,12 +24,13 @@ export interface Film {
 export interface MixOptions {
   /** Fails, naming the file, when a source can't be read. Otherwise that source is silent. */
   strict?: boolean;
+  /** Clips begin and end as they were cut, for whoever joins their sounds elsewhere. Otherwise no edge clicks. */
+  hardEdges?: boolean;
 }
 
 /** A film at the rate of the mix that it is heard in. */
-interface Listening extends Film {
+interface Listening extends Film, Required<MixOptions> {
   sampleRate: number;
-  strict: boolean;
   /** The sequences that play this one. */
   around: readonly Sequence[];
 }
@@ -75,13 +76,13 @@ export class SoundMixer {
     film: Film,
     startFrame: number,
     frameCount: number,
-    { strict = false }: MixOptions = {},
+    { strict = false, hardEdges = false }: MixOptions = {},
   ): Promise<ChannelBuffer | null> {
     const { timebase, audioSampleRate: sampleRate } = film.sequence.settings;
     const from = sampleAt(startFrame, sampleRate, timebase);
     const to = sampleAt(startFrame + frameCount, sampleRate, timebase);
     if (to <= from) return null;
-    const channels = await this.range({ ...film, sampleRate, strict, around: [] }, from, to);
+    const channels = await this.range({ ...film, sampleRate, strict, hardEdges, around: [] }, from, to);
     return channels.length ? { channels, sampleRate } : null;
   }
 
@@ -125,13 +126,14 @@ export class SoundMixer {
   }
 
   private async mix(heard: Listening, from: number, to: number, reach: Reach): Promise<Float32Array[]> {
-    const { project, sequence, sampleRate, strict } = heard;
+    const { project, sequence, sampleRate, strict, hardEdges } = heard;
     const frame = samplesPerFrame(sampleRate, sequence.settings.timebase);
     const start = Math.max(0, Math.floor((from - reach.before * sampleRate) / frame));
     const end = Math.ceil((to + reach.after * sampleRate) / frame);
     const graph = buildMixGraph(project, sequence, start, end - start, sampleRate);
     if (graph.sources.length === 0) return [];
     for (const source of graph.sources) {
+      if (hardEdges) source.edges = [];
       if (source.nestedSequenceId) source.path = this.pathOfNested(heard, source.nestedSequenceId);
     }
     // Tracks are shared out by their place, so that each worker knows the clips of its own.
@@ -177,6 +179,6 @@ export class SoundMixer {
 }
 
 /** Equal for everything that sounds the same. */
-function nameOf({ project, sequence, sampleRate, strict }: Listening): string {
-  return `sequence ${soundRevision(project, sequence)} ${sampleRate} ${strict}`;
+function nameOf({ project, sequence, sampleRate, strict, hardEdges }: Listening): string {
+  return `sequence ${soundRevision(project, sequence)} ${sampleRate} ${strict} ${hardEdges}`;
 }

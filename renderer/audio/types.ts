@@ -15,15 +15,27 @@ export interface EffectChainEntry {
   params: Record<string, StoredParam>;
 }
 
-/** The whole clip behind a part. Its effects run over the clip, whatever part of it is asked for. */
+/**
+ * The whole sound behind a part: the clip, with those beside it that were cut from it and still go on as one. Effects run
+ * over all of it, whatever part is asked for.
+ */
 export interface ClipSpan {
-  /** Samples between the clip's start and the part's. */
+  /** Samples between the span's start and the part's. */
   offsetSamples: number;
   lengthSamples: number;
-  /** Seconds in the source at the clip's first sample. From there the clip runs by its speed and direction. */
+  /** Seconds in the source at the span's first sample. From there it runs by the clip's speed and direction. */
   sourceStartSeconds: number;
-  /** With a speed ramp: seconds in the source at every frame from the clip's start to its end. */
+  /** With a speed ramp: seconds in the source at every frame from the span's start to its end. */
   ramp?: Float64Array;
+}
+
+/** Where a clip begins or ends beside another sound, or none. */
+export interface ClipEdge {
+  side: 'start' | 'end';
+  /** Samples from the part's start. */
+  at: number;
+  /** The linear gain there, from which or to which the clip passes in a moment: 0 is silence. */
+  gain: number;
 }
 
 /** Channels of a source that a clip plays, counted through all its streams of sound. */
@@ -55,6 +67,7 @@ export interface MixSource {
   levelEnvelope?: Float32Array;
   /** Linear gain at every frame of the part and at its end. */
   transitionEnvelope?: Float32Array;
+  edges: ClipEdge[];
   effects: EffectChainEntry[];
   channels: SourceChannels;
   clip: ClipSpan;

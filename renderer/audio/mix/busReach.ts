@@ -1,7 +1,7 @@
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Reach } from '../effects/reach';
 import { reachOfChain } from '../effects/reach';
-import { effectChain } from './mixGraph';
+import { effectChain } from './effectChain';
 
 /**
  * How much sound around an instant shapes what tracks, submixes and the master make of it, on the longest way that a

@@ -3,6 +3,7 @@ import { runChain } from '../effects/chain';
 import { reachOfChain } from '../effects/reach';
 import { addScaled, applyGain, applyPan, dbToGain, makeChannelBuffer, panGains } from '../kernels/levels';
 import type { ChannelBuffer, EffectChainEntry, MixGraph, MixSource, MixStrip } from '../types';
+import { applyEdge, reachesInto } from './edges';
 import { applyEnvelope } from './envelopes';
 
 export interface RenderOptions {
@@ -122,13 +123,15 @@ class Mix {
   private addClip(bus: Bus, source: MixSource, sound: Float32Array[]): void {
     if (sound.length === 0) return;
     const { offsetSamples, durationSamples, levelEnvelope, transitionEnvelope } = source;
+    const edges = source.edges.filter((edge) => reachesInto(edge, durationSamples, this.graph.sampleRate));
     const place = { start: this.graph.startSample + offsetSamples, samplesPerFrame: this.graph.samplesPerFrame };
     bus.channels.forEach((target, channel) => {
       let samples = sound[Math.min(channel, sound.length - 1)]!.subarray(0, durationSamples);
       // What the provider gave may be kept for other mixes.
-      if (levelEnvelope || transitionEnvelope) samples = samples.slice();
+      if (levelEnvelope || transitionEnvelope || edges.length > 0) samples = samples.slice();
       if (levelEnvelope) applyEnvelope(samples, levelEnvelope, place, dbToGain);
       if (transitionEnvelope) applyEnvelope(samples, transitionEnvelope, place);
+      for (const edge of edges) applyEdge(samples, edge, this.graph.sampleRate);
       addScaled(target.subarray(offsetSamples), samples);
     });
     bus.from = Math.min(bus.from, offsetSamples);

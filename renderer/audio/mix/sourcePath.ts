@@ -19,24 +19,33 @@ export function interpretedSpeed(item: ProjectItem | undefined, timebase: Ration
 export const sourceSpeed = (clip: Clip, item: ProjectItem | undefined, timebase: Rational): number =>
   clip.speed.rate * interpretedSpeed(item, timebase);
 
+/** Seconds of the source at a frame of the sequence, also between frames. A frame hold stops the picture only. */
+const secondsAt = (clip: Clip, frame: number, item: ProjectItem | undefined, timebase: Rational): number =>
+  framesToSeconds(sourceMoment({ ...clip, frameHold: undefined }, momentOf(frame)).at, timebase) * interpretedSpeed(item, timebase);
+
 /** Clips that are frozen don't change, so their ramps are worked out once. */
 const ramps = new WeakMap<Clip, Float64Array>();
 
-/** Where a clip's sound runs through its source. A frame hold stops the picture only. */
+function rampOf(clip: Clip, item: ProjectItem | undefined, timebase: Rational): Float64Array {
+  const ramp = ramps.get(clip)
+    ?? Float64Array.from({ length: clip.duration + 1 }, (_, i) => secondsAt(clip, clip.start + i, item, timebase));
+  if (Object.isFrozen(clip)) ramps.set(clip, ramp);
+  return ramp;
+}
+
+/** Where the sound of clips that go on as one runs through its source. */
 export function sourcePath(
-  clip: Clip,
+  run: readonly Clip[],
   item: ProjectItem | undefined,
   timebase: Rational,
   sampleRate: number,
 ): Pick<ClipSpan, 'sourceStartSeconds' | 'ramp'> {
-  const running = clip.frameHold ? { ...clip, frameHold: undefined } : clip;
-  const secondsAt = (frame: number) =>
-    framesToSeconds(sourceMoment(running, momentOf(frame)).at, timebase) * interpretedSpeed(item, timebase);
-  // The clip begins on the sample next to its frame. Read from there, two clips that were one still meet exactly.
-  const firstSample = Math.round(framesToSeconds(clip.start, timebase) * sampleRate);
-  const sourceStartSeconds = secondsAt(firstSample / sampleRate * timebase.num / timebase.den);
-  if (!hasSpeedRamp(clip)) return { sourceStartSeconds };
-  const ramp = ramps.get(clip) ?? Float64Array.from({ length: clip.duration + 1 }, (_, i) => secondsAt(clip.start + i));
-  if (Object.isFrozen(clip)) ramps.set(clip, ramp);
-  return { sourceStartSeconds, ramp };
+  const first = run[0]!;
+  // The clip begins on the sample next to its frame.
+  const firstSample = Math.round(framesToSeconds(first.start, timebase) * sampleRate);
+  const sourceStartSeconds = secondsAt(first, firstSample / sampleRate * timebase.num / timebase.den, item, timebase);
+  if (!hasSpeedRamp(first)) return { sourceStartSeconds };
+  // Where two meet, both have the same moment.
+  const ramp = run.flatMap((clip, i) => [...rampOf(clip, item, timebase).subarray(i > 0 ? 1 : 0)]);
+  return { sourceStartSeconds, ramp: Float64Array.from(ramp) };
 }

@@ -121,7 +121,7 @@ export class OmfComposition {
     const sound = item && this.sounds.get(sourceKey(clip, item, sequence));
     if (!sound) return file.filler(length);
     const { audioSampleRate, timebase } = sequence.settings;
-    const sourceStart = Math.round(sourcePath(clip, item, timebase, audioSampleRate).sourceStartSeconds * audioSampleRate);
+    const sourceStart = Math.round(sourcePath([clip], item, timebase, audioSampleRate).sourceStartSeconds * audioSampleRate);
     const early = this.at(clip.start) - this.at(clip.start - before);
     const start = this.isAltered(clip) ? 0 : Math.max(0, sourceStart - early - sound.skipped);
     const wanted = clip.channelMap?.length ? clip.channelMap[Math.min(channel, clip.channelMap.length - 1)]! : channel;

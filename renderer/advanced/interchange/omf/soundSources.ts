@@ -120,7 +120,7 @@ export async function* soundOf(
     const sequence = createSequence('', settings, 1, 1);
     sequence.audioTracks[0]!.clips = [{ ...clip, channelMap: pair }];
     let start = 0;
-    const options = { signal, pieceSeconds: PIECE_SECONDS };
+    const options = { signal, pieceSeconds: PIECE_SECONDS, hardEdges: true };
     for await (const piece of exportSound(mixer, { project, sequence }, clip.start, clipEnd(clip), options)) {
       for (const [i, channel] of pair.entries()) yield { channel, start, samples: piece.channels[i]!.subarray(0, length - start) };
       start += piece.channels[0]!.length;

@@ -1,0 +1,69 @@
+import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
+import type { Clip } from '../../../src/core/model/clip';
+import { evalBoolParam, evalNumberParam } from '../../../src/core/model/keyframes';
+import type { Track } from '../../../src/core/model/sequence';
+import type { Transition } from '../../../src/core/model/transitions';
+import { clipEnd } from '../../model/timeline/lookup';
+import { transitionGains, transitionProgress } from '../../model/timeline/transitionProgress';
+import { dbToGain } from '../kernels/levels';
+import type { ClipEdge } from '../types';
+import { goesOn } from './clipRuns';
+
+/** One value for each frame from `start` to `end`, that of `end` included: the level moves from each to the next. */
+function perFrame(start: number, end: number, valueAt: (frame: number) => number): Float32Array {
+  return Float32Array.from({ length: end - start + 1 }, (_, i) => valueAt(start + i));
+}
+
+/** dB of all volume effects together. */
+export function levelEnvelope(clip: Clip, start: number, end: number): Float32Array | undefined {
+  const volumes = clip.effects.filter((effect) => effect.effectId === 'volume' && effect.enabled);
+  if (volumes.length === 0) return undefined;
+  return perFrame(start - clip.start, end - clip.start, (time) => volumes.reduce(
+    (sum, { params }) => sum + (evalBoolParam(params.bypass, time) ? 0 : evalNumberParam(params.level, time)), 0));
+}
+
+/** Gain of the transitions that lie over a part of a clip. */
+export function transitionEnvelope(track: Track, clip: Clip, start: number, end: number): Float32Array | undefined {
+  const covering = track.transitions.filter((transition) =>
+    transition.start < end && transition.start + transition.duration > start);
+  if (covering.length === 0) return undefined;
+  const transitionAt = (frame: number) => covering.find((transition) =>
+    transition.start <= frame && frame < transition.start + transition.duration);
+  return perFrame(start, end, (frame) => {
+    // Where the clip ends its last transition still decides: a fade has then arrived.
+    const transition = transitionAt(frame === clipEnd(clip) ? frame - 1 : frame);
+    return transition ? transitionGain(transition, clip, frame) : 1;
+  });
+}
+
+function transitionGain(transition: Transition, clip: Clip, frame: number): number {
+  const curve = getTransition(transition.effectId)?.gainCurve ?? 'constant-power';
+  const [outgoing, incoming] = transitionGains(curve, transitionProgress(transition, frame));
+  return clip.start === transition.cutAt ? incoming : outgoing;
+}
+
+/** The linear gain of a clip's volume and transitions where it begins or ends. */
+function gainAt(track: Track, clip: Clip, side: ClipEdge['side']): number {
+  const from = side === 'start' ? clip.start : clipEnd(clip) - 1;
+  const place = side === 'start' ? 0 : 1;
+  const level = levelEnvelope(clip, from, from + 1)?.[place] ?? 0;
+  return dbToGain(level) * (transitionEnvelope(track, clip, from, from + 1)?.[place] ?? 1);
+}
+
+/** The share by which gains may differ that are worked out for both sides of a cut. */
+const ROUNDING = 1e-6;
+
+/**
+ * Where a clip doesn't simply go on with the sound beside it, by frames of the sequence: it comes from silence and goes into
+ * silence, or comes from the level that the same sound had before the cut.
+ */
+export function clipEdges(track: Track, place: number): (Omit<ClipEdge, 'at'> & { frame: number })[] {
+  const clip = track.clips[place]!;
+  const [before, after] = [track.clips[place - 1], track.clips[place + 1]];
+  const own = gainAt(track, clip, 'start');
+  const rise = before && own > 0 && goesOn(before, clip) ? gainAt(track, before, 'end') / own : 0;
+  const fall = after && goesOn(clip, after) && gainAt(track, after, 'start') > 0 ? 1 : 0;
+  return ([
+    { side: 'start', frame: clip.start, gain: rise }, { side: 'end', frame: clipEnd(clip), gain: fall },
+  ] as const).filter(({ gain }) => Math.abs(gain - 1) > ROUNDING);
+}

@@ -1,0 +1,41 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { momentOf, SLACK } from '../../model/time/moment';
+import { sourceMoment } from '../../model/time/sourceMoment';
+import { hasSpeedRamp } from '../../model/time/speedRamp';
+import { clipEnd } from '../../model/timeline/lookup';
+import { chainAt, clipEffects } from './effectChain';
+
+/** All that decides how a clip's source sounds, apart from where in it the clip is. */
+const manner = (clip: Clip, time: number): string => JSON.stringify([
+  clip.nestedSequenceId, clip.gainDb, clip.channelMap, clip.speed.rate, clip.speed.reverse, clip.speed.maintainAudioPitch,
+  hasSpeedRamp(clip), chainAt(clipEffects(clip), time),
+]);
+
+const sourceAt = (clip: Clip, frame: number): number => sourceMoment({ ...clip, frameHold: undefined }, momentOf(frame)).at;
+
+function isOneSound(left: Clip, right: Clip): boolean {
+  const cut = right.start;
+  return clipEnd(left) === cut && left.enabled && right.enabled && left.itemId === right.itemId
+    && Math.abs(sourceAt(left, cut) - sourceAt(right, cut)) < SLACK
+    && manner(left, left.duration) === manner(right, 0);
+}
+
+/** What was found for frozen clips, which don't change: by the left one, the right one that goes on with its sound or doesn't. */
+const known = new WeakMap<Clip, { right: Clip; answer: boolean }>();
+
+/** Whether a clip goes on with the sound of the one before it as if they had never been cut. Their volumes may differ. */
+export function goesOn(left: Clip, right: Clip): boolean {
+  const found = known.get(left);
+  if (found?.right === right) return found.answer;
+  const answer = isOneSound(left, right);
+  if (Object.isFrozen(left) && Object.isFrozen(right)) known.set(left, { right, answer });
+  return answer;
+}
+
+/** The clips that together are one sound with the one at a place in the list, from the first to the last. */
+export function runAround(clips: readonly Clip[], at: number): Clip[] {
+  let [first, last] = [at, at];
+  while (first > 0 && goesOn(clips[first - 1]!, clips[first]!)) first--;
+  while (last + 1 < clips.length && goesOn(clips[last]!, clips[last + 1]!)) last++;
+  return clips.slice(first, last + 1);
+}
