@@ -75,6 +75,16 @@ test('a film becomes a GIF at 15 fps', async () => {
   expect(Number(counted.stdout)).toBe(30);
 });
 
+test('a GIF shows every second frame of an exported film, evenly', async () => {
+  // Each frame is brighter by 7, on a clock of thousandths.
+  await ffmpeg('-f', 'lavfi', '-i', "color=black:s=64x64:r=30:d=1,format=gray,geq=lum='16+7*N'", '-c:v', 'libvpx-vp9', '-lossless', '1', at('steps.webm'));
+  const { output } = await makeMedia(job('steps.webm', 'steps.gif', { encoder: 'gif', fps: 15 }, { mode: 'none' }), control());
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-i', output, '-vf', 'scale=1:1,format=gray', '-fps_mode', 'passthrough', '-f', 'rawvideo', '-']);
+  const steps = [...stdout].slice(1).map((level, i) => Math.round((level - stdout[i]!) / (7 * 255 / 219)));
+  // The palette knows nothing of the last one.
+  expect(steps.slice(0, -1)).toEqual(Array<number>(13).fill(2));
+});
+
 test('a sound becomes an MP3 at 192 kbit/s', async () => {
   const { output } = await makeMedia(
     job('film.mkv', 'song.mp3', { mode: 'none' }, { encoder: 'libmp3lame', bitrateKbps: 192 }), control());

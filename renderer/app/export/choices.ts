@@ -7,7 +7,7 @@ import { filmLength, seqOf } from '../../model/simple/lanes';
 import { FPS, shapeOf } from '../../model/simple/project';
 import type { ExportDestination, ExportFormat, Quality } from './destinations';
 import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITY_BITS } from './destinations';
-import { exportSoundOnly, runVideoExport } from './exportFilm';
+import { exportSoundOnly, GIF_RATE, runVideoExport } from './exportFilm';
 import type { FrameSize } from './sizes';
 import { exportSize, maxExportHeight } from './sizes';
 
@@ -30,6 +30,8 @@ const SOUND_BITRATE = 192_000;
 const GIF_LINES = 480;
 /** GIFs are made from a film that loses little: bits for each pixel of each frame. */
 const GIF_BITS = 0.2;
+/** Bits that a GIF itself takes for each pixel of each frame: 1 for calm and smooth pictures, up to 4 for detailed ones. */
+const GIF_SIZE = 2.5;
 
 /** The settings that suit a destination. */
 export function settingsFor(project: Project, destination: ExportDestination): Pick<ExportChoices, 'destination' | 'quality' | 'format' | 'size'> {
@@ -55,8 +57,12 @@ export function filmSeconds(project: Project): number {
   return seconds(sequence, filmLength(sequence));
 }
 
-export function estimatedBytes(project: Project, { size, quality }: ExportChoices): number {
-  const bitrate = bitrateOf(exportSize(project, size), QUALITY_BITS[quality]) + SOUND_BITRATE;
+const gifFrame = (project: Project, size: number): FrameSize => exportSize(project, Math.min(size, GIF_LINES));
+
+export function estimatedBytes(project: Project, { size, quality, format }: ExportChoices): number {
+  const bitrate = format === 'gif'
+    ? bitrateOf(gifFrame(project, size), GIF_SIZE) * GIF_RATE / FPS
+    : bitrateOf(exportSize(project, size), QUALITY_BITS[quality]) + SOUND_BITRATE;
   return bitrate * filmSeconds(project) / 8;
 }
 
@@ -76,7 +82,7 @@ export function startExport(project: Project, choices: ExportChoices): void {
   if (choices.destination.id === 'sound') {
     void exportSoundOnly(project, `${path}.mp3`, loudness);
   } else if (choices.format === 'gif') {
-    const frame = exportSize(project, Math.min(choices.size, GIF_LINES));
+    const frame = gifFrame(project, choices.size);
     const options = { container, videoCodec, audioCodec: null, ...frame, videoBitrate: bitrateOf(frame, GIF_BITS) };
     void runVideoExport(project, `${path}.gif`, options, `${t('Animated GIF')}, ${sizeLabel(frame)}`);
   } else {

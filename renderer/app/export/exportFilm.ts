@@ -14,6 +14,8 @@ import type { RunningExport } from './runExport';
 import { runExport } from './runExport';
 
 const GIF = /\.gif$/i;
+/** Frames a second. */
+export const GIF_RATE = 15;
 
 /** Does something with decoded pictures of its own: the preview keeps all of its. */
 async function withFrames<Result>(work: (frames: SourceFrameCache) => Promise<Result>): Promise<Result> {
@@ -51,7 +53,7 @@ export async function runVideoExport(project: Project, target: string, options: 
     job.removeLater(film);
     job.beginStage(t('making the GIF'));
     return runMediaJob({
-      input: film, output: target, video: { encoder: 'gif', fps: 15 }, audio: { mode: 'none' },
+      input: film, output: target, video: { encoder: 'gif', fps: GIF_RATE }, audio: { mode: 'none' },
     }, job.reportShare, job.isCancelled);
   });
 }
