@@ -22,10 +22,25 @@ const job = (input: string, output: string, video: object, audio: object) =>
 
 const PROXY = [{ encoder: 'libvpx-vp9', quality: 34, maxHeight: 240 }, { encoder: 'libopus', bitrateKbps: 128 }] as const;
 
+/** Hz of a camcorder's six channels. */
+const PITCHES = [200, 300, 400, 80, 500, 600];
+
 beforeAll(() => ffmpeg(
-  '-f', 'lavfi', '-i', 'testsrc=s=641x481:r=25:d=2', '-f', 'lavfi', '-i', 'sine=d=2', '-ac', '6',
+  '-f', 'lavfi', '-i', 'testsrc=s=641x481:r=25:d=2',
+  '-f', 'lavfi', '-i', `aevalsrc=${PITCHES.map((hertz) => `0.3*sin(${hertz}*2*PI*t)`).join('|')}:c=5.1(side):d=2`,
   '-c:v', 'libx264rgb', '-preset', 'ultrafast', '-c:a', 'flac', at('film.mkv'),
 ));
+
+/** Hz of each channel of a sound, to the nearest ten. */
+async function pitchesOf(file: string, channels: number): Promise<number[]> {
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-ss', '0.5', '-t', '1', '-i', file, '-f', 'f32le', '-']);
+  const samples = new Float32Array(new Uint8Array(stdout).buffer);
+  return Array.from({ length: channels }, (_, channel) => {
+    const own = samples.filter((_sample, i) => i % channels === channel);
+    const rises = own.filter((sample, i) => i > 0 && own[i - 1]! < 0 && sample >= 0).length;
+    return Math.round(rises / own.length * 48_000 / 10) * 10;
+  });
+}
 
 test('a film becomes a smaller one in VP9 with Opus, and never replaces a file', async () => {
   writeFileSync(at('film.movri-proxy.webm'), 'mine');
@@ -33,7 +48,8 @@ test('a film becomes a smaller one in VP9 with Opus, and never replaces a file',
   const made = await makeMedia(job('film.mkv', 'film.movri-proxy.webm', ...PROXY), control((progress) => reported.push(progress)));
   expect(made.output).toBe(at('film.movri-proxy (2).webm'));
   const info = await probeMedia(made.output);
-  expect(info).toMatchObject({ sizeBytes: made.bytes, video: { codec: 'vp9', width: 320, height: 240 }, audio: [{ codec: 'opus', channels: 2 }] });
+  expect(info).toMatchObject({ sizeBytes: made.bytes, video: { codec: 'vp9', width: 320, height: 240 }, audio: [{ codec: 'opus', channels: 6 }] });
+  expect(await pitchesOf(made.output, 6)).toEqual(PITCHES);
   expect(info.durationSeconds).toBeCloseTo(2, 1);
   expect(reported.at(-1)).toBeGreaterThan(0.9);
   expect(Math.max(...reported)).toBeLessThanOrEqual(1);
