@@ -23,6 +23,28 @@ interface Readiness {
   languages?: string[];
 }
 
+/** Milliseconds until a helper that didn't answer is asked again: it may still be starting. */
+const ASK_AGAIN = 2000;
+
+/** What the helper says about itself; null until it does. */
+function useReadiness(): Readiness | null {
+  const [readiness, setReadiness] = useState<Readiness | null>(null);
+  useEffect(() => {
+    let isShown = true;
+    let waiting: ReturnType<typeof setTimeout> | undefined;
+    const ask = () => void callHelper<Readiness>('cap.ready').then(
+      (answer) => { if (isShown) setReadiness(answer); },
+      () => { if (isShown) waiting = setTimeout(ask, ASK_AGAIN); },
+    );
+    ask();
+    return () => {
+      isShown = false;
+      clearTimeout(waiting);
+    };
+  }, []);
+  return readiness;
+}
+
 function start(style: string, language: string): void {
   void runTool(NAME, async ({ report, isStopped }) => {
     const n = await captionsFromSpeech(style, language, report, isStopped);
@@ -36,15 +58,9 @@ function start(style: string, language: string): void {
 /** Makes captions of what is said in the film. */
 export function SpeechCaptionsBox() {
   const run = useToolRun(NAME);
-  const [readiness, setReadiness] = useState<Readiness | null>(null);
+  const readiness = useReadiness();
   const [style, setStyle] = useState('cap-clean');
   const [chosen, setLanguage] = useState('auto');
-  useEffect(() => {
-    let isShown = true;
-    void callHelper<Readiness>('cap.ready').catch(() => ({ ready: false, built: false }))
-      .then((answer) => { if (isShown) setReadiness(answer); });
-    return () => { isShown = false; };
-  }, []);
   const understood = LANGUAGES.filter(({ value }) => readiness?.languages?.includes(value) ?? true);
   // Where one language is understood there is nothing to find out.
   const languages = understood.length === 1

@@ -62,3 +62,19 @@ test('tools tell how far they are, can be stopped, and read well', async () => {
   await expect.element(language).toHaveValue('en');
   expect([...language.element().querySelectorAll('option')].map(({ text }) => text)).toEqual(['English']);
 });
+
+test('captions are offered while the helper starts, and refused only when it says so', async () => {
+  const answers: object[] = [];
+  const main = pretendMain({ helper: () => {
+    if (!answers[0]) throw new Error('helper not reachable');
+    return answers[0];
+  } });
+  simpleStore.open(testFilm(90), null);
+  show(<SpeechCaptionsBox />);
+  const make = page.getByRole('button', { name: 'Make captions from speech' });
+  await expect.poll(() => main.payloads('helper').length).toBe(1);
+  await expect.element(make).toBeEnabled();
+  answers.push({ ready: false, built: false });
+  await expect.element(page.getByText('Captions from speech are not part of this version of the editor.'), { timeout: 5000 }).toBeVisible();
+  await expect.element(make).toBeDisabled();
+});
