@@ -169,6 +169,10 @@ export function defaultPreferences(scratchRoot = '.') {
       dynamicTrimmingPreroll: 2,
       dynamicTrimmingPostroll: 2,
     },
+    /** How the person docked panels, by workspace. Whoever reads a layout checks it. */
+    workspaces: {} as Record<string, unknown>,
+    /** Paths of media that were imported last, newest first. */
+    imports: { recent: [] as string[] },
   };
 }
 

@@ -1,4 +1,5 @@
 import path from 'node:path';
+import { isKeyboardLayout } from '../../core/project/keyboardLayout';
 import { defaultPreferences, mergePreferences } from '../../core/project/preferences';
 import type { MainContext } from '../context';
 import { fieldsOf } from '../services/checks';
@@ -28,11 +29,6 @@ export function preferenceServices(context: MainContext): Record<string, HostSer
     },
   };
 }
-
-const isKeyboardLayout = (value: unknown) => {
-  const { bindings } = fieldsOf(value);
-  return Array.isArray(bindings) && bindings.map(fieldsOf).every(({ commandId, keys }) => typeof commandId === 'string' && typeof keys === 'string');
-};
 
 /** The pages that are records, as every page is. */
 const sound = (stored: unknown) => Object.fromEntries(Object.entries(fieldsOf(stored)).filter(([, page]) => fieldsOf(page) === page));

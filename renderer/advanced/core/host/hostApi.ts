@@ -6,7 +6,7 @@ import type { MediaInfo } from '../../../../src/core/model/media';
 import type { Preferences } from '../../../../src/core/project/preferences';
 import type { Rational } from '../../../../src/core/time/rational';
 import type { RecentEntry } from '../../../model/housekeeping/recentProjects';
-import type { KeyboardLayout } from '../keys/keyboardLayout';
+import type { KeyboardLayout } from '../../../../src/core/project/keyboardLayout';
 
 export interface FileFilter {
   name: string;

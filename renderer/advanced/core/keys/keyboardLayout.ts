@@ -1,25 +1,73 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { KeyBinding, KeyboardLayout } from '../../../../src/core/project/keyboardLayout';
+import { isKeyboardLayout } from '../../../../src/core/project/keyboardLayout';
+import { COMMANDS } from '../commands/catalogue/catalogue';
+import { normalizeKeys } from './chords';
 
-export interface KeyBinding {
-  commandId: string;
-  /** The chord, such as "Ctrl+Shift+S". */
+export type { KeyBinding, KeyboardLayout };
+
+export interface ShortcutConflict {
   keys: string;
-  /** A panel in which alone it holds. Absent: the whole application. */
-  scope?: string;
+  /** In the order of their bindings: the first one is in force. */
+  commandIds: string[];
+  scope: string;
 }
 
-/** A named set of key bindings. The order decides between two that share a chord. */
-export interface KeyboardLayout {
-  id: string;
-  name: string;
-  /** False once anything was changed. */
-  builtIn: boolean;
-  bindings: KeyBinding[];
+/** What holds in the whole application; every other scope is a panel's id. */
+export const APPLICATION = 'application';
+
+const scopeOf = ({ scope = APPLICATION }: KeyBinding): string => scope;
+const inScope = (scope: string | undefined): Pick<KeyBinding, 'scope'> => (scope === undefined || scope === APPLICATION ? {} : { scope });
+
+export const defaultBindings = (): KeyBinding[] => [
+  ...COMMANDS.flatMap(({ id, shortcut, shortcutScope }) => (
+    shortcut ? [{ commandId: id, keys: normalizeKeys(shortcut), ...inScope(shortcutScope) }] : []
+  )),
+  { commandId: 'playback.loop', keys: 'Ctrl+L', scope: 'source-monitor' },
+];
+
+export const DEFAULT_KEYBOARD_LAYOUT: KeyboardLayout =
+  { id: 'corvel-default', name: t('Movri Video Editor default'), builtIn: true, bindings: defaultBindings() };
+export const CLASSIC_KEYBOARD_LAYOUT: KeyboardLayout =
+  { id: 'classic-editing', name: t('Classic editing layout'), builtIn: true, bindings: defaultBindings() };
+
+/** The command of a chord: that of the focused panel, else that of the application. */
+export function commandForKeys({ bindings }: KeyboardLayout, chord: string, scope = APPLICATION): string | undefined {
+  const keys = normalizeKeys(chord);
+  const bound = bindings.filter((binding) => normalizeKeys(binding.keys) === keys);
+  return [scope, APPLICATION].flatMap((wanted) => bound.find((binding) => scopeOf(binding) === wanted) ?? [])[0]?.commandId;
 }
 
-export const DEFAULT_KEYBOARD_LAYOUT: KeyboardLayout = {
-  id: 'corvel-default',
-  name: t('Movri Video Editor default'),
-  builtIn: true,
-  bindings: [],
-};
+/** Chords that stand for several commands within one scope. */
+export function findShortcutConflicts({ bindings }: KeyboardLayout): ShortcutConflict[] {
+  const groups = new Map<string, KeyBinding[]>();
+  for (const binding of bindings) {
+    const chord = `${scopeOf(binding)} ${normalizeKeys(binding.keys)}`;
+    groups.set(chord, [...groups.get(chord) ?? [], binding]);
+  }
+  return [...groups.values()].filter((group) => group.length > 1).map((group) => (
+    { keys: normalizeKeys(group[0]!.keys), commandIds: group.map(({ commandId }) => commandId), scope: scopeOf(group[0]!) }
+  ));
+}
+
+const changed = (layout: KeyboardLayout, bindings: KeyBinding[]): KeyboardLayout => ({ ...layout, builtIn: false, bindings });
+
+/** Gives a command another chord in one scope; an empty one leaves it without. */
+export function rebindCommand(layout: KeyboardLayout, commandId: string, keys: string, scope?: string): KeyboardLayout {
+  const others = layout.bindings.filter((binding) => binding.commandId !== commandId || scopeOf(binding) !== (scope ?? APPLICATION));
+  return changed(layout, keys ? [...others, { commandId, keys: normalizeKeys(keys), ...inScope(scope) }] : others);
+}
+
+/** Takes every chord from a command. */
+export const unbindCommand = (layout: KeyboardLayout, commandId: string): KeyboardLayout =>
+  changed(layout, layout.bindings.filter((binding) => binding.commandId !== commandId));
+
+/** The text of a layout file. */
+export const serializeKeyboardLayout = (layout: KeyboardLayout): string => JSON.stringify(layout, null, 2);
+
+/** Reads a layout file, with members that other versions may have added. */
+export function parseKeyboardLayout(text: string): KeyboardLayout {
+  const layout: unknown = JSON.parse(text);
+  if (!isKeyboardLayout(layout)) throw new Error(t('Not a Movri Video Editor keyboard layout'));
+  return { ...layout, builtIn: false };
+}

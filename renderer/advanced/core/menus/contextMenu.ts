@@ -1,5 +1,5 @@
 export interface ContextMenuEntry {
-  /** A command, an action that begins with "@", or "separator". */
+  /** A command; an action that begins with "@", with its choice after a colon; or "separator". */
   id: string;
   /** Takes the place of the command's own label. */
   label?: string;

@@ -1,29 +1,49 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { hasWhatItNeeds, isTicked } from '../commands/rules';
 import type { AppState } from '../store/appState';
 import { tellFailure, toast } from '../store/notices';
 import { getState } from '../store/store';
+import { openDialog } from '../store/windows';
+import { dialogRegistry } from './dialogs';
 import { Registry } from './registry';
 
-export interface Command {
+/** What a command does. Its words, its place in the menus and its key stand in the catalogue. */
+export interface CommandHandler {
   /** `args`: what the caller hands over, such as paths. May take its time. */
   run(args?: unknown): unknown;
-  /** Whether it can run now. Always, without it. */
+  /** Whether it can run now. Absent: as `commands/rules.ts` says of its family. */
   isEnabled?(state: AppState): boolean;
-  /** Whether its menu item has a check mark. Never, without it. */
+  /** Whether its menu item has a check mark. Absent: likewise. */
   isChecked?(state: AppState): boolean;
+  /** The dialog that it opens. The command stands in no menu before that is built. */
+  dialog?: string;
 }
 
 /** What a `*.commands.ts` exports by default. */
-export type Commands = Record<string, Command>;
+export type Commands = Record<string, CommandHandler>;
 
-export const commandRegistry = new Registry<Command>('command');
+export const commandRegistry = new Registry<CommandHandler>('command');
 
-export const commandEnabled = (id: string): boolean => {
+/** A command that opens a dialog, with `props` for it. `args` of the caller come on top. */
+export const opensDialog = (dialog: string, props?: Readonly<Record<string, unknown>>): CommandHandler => ({
+  dialog, run: (args) => openDialog(dialog, typeof args === 'object' ? { ...props, ...args } : props),
+});
+
+/** Whether a command can be offered at all: it has been built, and so has its dialog. */
+export function commandExists(id: string): boolean {
   const command = commandRegistry.get(id);
-  return command !== undefined && (command.isEnabled?.(getState()) ?? true);
-};
+  return command !== undefined && (command.dialog === undefined || dialogRegistry.get(command.dialog) !== undefined);
+}
 
-export const commandChecked = (id: string): boolean => commandRegistry.get(id)?.isChecked?.(getState()) ?? false;
+export function commandEnabled(id: string): boolean {
+  const state = getState();
+  return commandExists(id) && (commandRegistry.get(id)?.isEnabled?.(state) ?? hasWhatItNeeds(id, state));
+}
+
+export function commandChecked(id: string): boolean {
+  const state = getState();
+  return commandRegistry.get(id)?.isChecked?.(state) ?? isTicked(id, state);
+}
 
 /** Runs a command for a menu, a key or a button. Its failure is told to the person. */
 export async function dispatch(id: string, args?: unknown): Promise<void> {

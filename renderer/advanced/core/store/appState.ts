@@ -26,8 +26,8 @@ import type { Selection } from '../state/selection';
 import { emptySelection } from '../state/selection';
 import type { EssentialSoundState } from '../state/sound';
 import type { TimelineViewState, ToolId, TrimModeState } from '../state/timeline';
-import type { WorkspaceId, WorkspaceLayout } from '../workspace/layout';
-import { EDITING_LAYOUT } from '../workspace/layout';
+import { WORKSPACE_LAYOUTS } from '../workspace/builtIn';
+import type { WorkspaceLayout } from '../workspace/layout';
 import type { PanelId } from '../workspace/panels';
 
 /**
@@ -50,7 +50,8 @@ export interface AppState {
   /** Names the project's recovery copy. Empty while no project is open. */
   recoveryKey: string;
 
-  workspace: WorkspaceId;
+  /** A built-in one or one of the person's own; see `workspace/workspaces.ts`. */
+  workspace: string;
   layout: WorkspaceLayout;
   /** Ids of frames: the one drawn over all others, and the one pressed last. */
   maximizedFrame: string | null;
@@ -124,7 +125,7 @@ export function initialAppState(): AppState {
     dirty: false,
     recoveryKey: '',
     workspace: 'editing',
-    layout: EDITING_LAYOUT,
+    layout: WORKSPACE_LAYOUTS.editing,
     maximizedFrame: null,
     activeFrame: null,
     focusedPanel: 'timeline',

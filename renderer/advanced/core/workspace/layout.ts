@@ -24,9 +24,6 @@ export type LayoutNode = LayoutSplit | LayoutFrame;
 /** How panels are docked. Replaced on every change, never changed in place. */
 export type WorkspaceLayout = LayoutSplit;
 
-export type WorkspaceId =
-  | 'all-panels' | 'assembly' | 'audio' | 'captions-and-graphics' | 'color' | 'editing' | 'effects' | 'essentials' | 'vertical';
-
 export const isLayoutFrame = (node: LayoutNode): node is LayoutFrame => 'panels' in node;
 
 export const layoutSplit = (id: string, direction: LayoutSplit['direction'], children: LayoutNode[], size = 1): LayoutSplit =>
@@ -35,16 +32,39 @@ export const layoutSplit = (id: string, direction: LayoutSplit['direction'], chi
 export const layoutFrame = (id: string, panels: [PanelId, ...PanelId[]], size = 1, active = panels[0]): LayoutFrame =>
   ({ id, panels, active, size });
 
-/** The workspace that the editor opens with. */
-export const EDITING_LAYOUT: WorkspaceLayout = layoutSplit('root', 'column', [
-  layoutSplit('top', 'row', [
-    layoutFrame('left', ['project', 'media-browser', 'effects', 'markers', 'history', 'info'], 0.26),
-    layoutFrame('source', ['source-monitor', 'effect-controls', 'audio-clip-mixer'], 0.37),
-    layoutFrame('program', ['program-monitor', 'reference-monitor'], 0.37),
-  ], 0.58),
-  layoutSplit('bottom', 'row', [
-    layoutFrame('tools', ['tools'], 0.035),
-    layoutFrame('timeline', ['timeline'], 0.9),
-    layoutFrame('meters', ['audio-meters'], 0.065),
-  ], 0.42),
-]);
+/** Every frame, in the order of reading. */
+export const allFrames = (node: LayoutNode): LayoutFrame[] => (isLayoutFrame(node) ? [node] : node.children.flatMap(allFrames));
+
+export const findFrame = (node: LayoutNode, panel: PanelId): LayoutFrame | null =>
+  allFrames(node).find(({ panels }) => panels.includes(panel)) ?? null;
+
+/** The tree with another node in the place of the one with that id. The rest keeps its identity. */
+export function updateLayoutNode<Tree extends LayoutNode>(tree: Tree, id: string, change: (node: LayoutNode) => LayoutNode): Tree {
+  if (tree.id === id) return change(tree) as Tree;
+  if (isLayoutFrame(tree)) return tree;
+  const children = tree.children.map((child) => updateLayoutNode(child, id, change));
+  return children.every((child, index) => child === tree.children[index]) ? tree : { ...tree, children };
+}
+
+const updateFrame = (layout: WorkspaceLayout, id: string, change: (frame: LayoutFrame) => LayoutFrame): WorkspaceLayout =>
+  updateLayoutNode(layout, id, (node) => (isLayoutFrame(node) ? change(node) : node));
+
+export const showPanel = (layout: WorkspaceLayout, frameId: string, active: PanelId): WorkspaceLayout =>
+  updateFrame(layout, frameId, (frame) => ({ ...frame, active }));
+
+/** Without the panel, the frame shows its first one. Its only panel stays. */
+export const closePanel = (layout: WorkspaceLayout, frameId: string, panel: PanelId): WorkspaceLayout =>
+  updateFrame(layout, frameId, (frame) => {
+    const panels = frame.panels.filter((other) => other !== panel);
+    const [first] = panels;
+    return first ? { ...frame, panels, active: frame.active === panel ? first : frame.active } : frame;
+  });
+
+/** Shows the panel, or closes it where it was shown already. A new one joins the frame "left", else the first. */
+export function togglePanel(layout: WorkspaceLayout, panel: PanelId): WorkspaceLayout {
+  const frame = findFrame(layout, panel);
+  if (frame) return frame.active === panel ? closePanel(layout, frame.id, panel) : showPanel(layout, frame.id, panel);
+  const frames = allFrames(layout);
+  const home = frames.find(({ id }) => id === 'left') ?? frames[0];
+  return home ? updateFrame(layout, home.id, (into) => ({ ...into, panels: [...into.panels, panel], active: panel })) : layout;
+}

@@ -1,0 +1,67 @@
+import type { AppState } from '../store/appState';
+import { activeOf } from '../store/edits';
+import { findFrame } from '../workspace/layout';
+import type { PanelId } from '../workspace/panels';
+import { focusedClip } from './subjects';
+
+type Rule = (state: AppState) => boolean;
+
+const hasClips: Rule = ({ selection }) => selection.clipIds.length > 0;
+const hasItems: Rule = ({ selection }) => selection.itemIds.length > 0;
+const hasLayers: Rule = ({ selection }) => selection.layerIds.length > 0;
+const hasSequence: Rule = ({ project }) => activeOf(project) !== null;
+const hasSource: Rule = ({ source, project }) => project.items[source.itemId ?? ''] !== undefined;
+const hasRange: Rule = ({ project }) => {
+  const sequence = activeOf(project);
+  return sequence?.inPoint != null && sequence.outPoint != null;
+};
+
+/** What commands need before they can run. The first that fits an id counts; "*" stands for any ending. */
+const NEEDS: readonly [ids: string, rule: Rule][] = [
+  ['edit.paste edit.pasteInsert', ({ clipboard }) => clipboard !== null],
+  ['edit.pasteAttributes', (state) => state.clipboard?.attributes !== undefined && hasClips(state)],
+  ['sequence.lift sequence.extract', hasRange],
+  ['clip.insert clip.overwrite', (state) => hasSource(state) && hasSequence(state)],
+  ['clip.makeSubclip', hasSource],
+  ['clip.editSubclip clip.sourceSettings clip.replaceFootage clip.mergeClips clip.createMulticamSource', hasItems],
+  ['clip.modify.interpretFootage clip.modify.timecode clip.audio.breakoutToMono', hasItems],
+  ['clip.audio.extractAudio', (state) => hasItems(state) || hasClips(state)],
+  ['clip.modify.captions', hasSequence],
+  ['clip.*', hasClips],
+  ['sequence.*', hasSequence],
+  [
+    'markers.markIn markers.markOut markers.goToIn markers.goToOut markers.clearIn markers.clearOut markers.clearInAndOut',
+    (state) => (state.focusedPanel === 'source-monitor' ? hasSource(state) : hasSequence(state)),
+  ],
+  ['markers.*', hasSequence],
+  ['graphics.align.* graphics.distribute.* graphics.arrange.*', hasLayers],
+];
+
+const fits = (id: string, pattern: string) => (pattern.endsWith('*') ? id.startsWith(pattern.slice(0, -1)) : id === pattern);
+
+/** Whether what a command works on is there. */
+export const hasWhatItNeeds = (id: string, state: AppState): boolean => (
+  NEEDS.find(([patterns]) => patterns.split(' ').some((pattern) => fits(id, pattern)))?.[1](state) ?? true
+);
+
+const CHECKED: Readonly<Record<string, Rule>> = {
+  'sequence.snap': ({ project }) => activeOf(project)?.snap ?? false,
+  'sequence.linkedSelection': ({ project }) => activeOf(project)?.linkedSelection ?? false,
+  'markers.rippleSequenceMarkers': ({ project }) => activeOf(project)?.rippleMarkers ?? false,
+  'playback.loop': ({ monitor }) => monitor.loop,
+  'playback.toggleMulticamView': ({ monitor }) => monitor.multicamView,
+  'clip.enable': () => focusedClip()?.enabled ?? false,
+  'clip.video.frameBlend': () => focusedClip()?.speed.interpolation === 'frame-blending',
+  'clip.multiCamera.enable': () => focusedClip()?.multicam !== undefined,
+};
+
+/** Whether a command's menu item has a check mark. */
+export function isTicked(id: string, state: AppState): boolean {
+  const [, family, name] = /^(window\.panel|window\.workspace|tool)\.(.*)$/.exec(id) ?? [];
+  switch (family) {
+    case 'window.panel': return findFrame(state.layout, name as PanelId) !== null;
+    case 'window.workspace': return state.workspace === name;
+    case 'tool': return state.tool === name;
+    default: return CHECKED[id]?.(state) ?? false;
+  }
+}

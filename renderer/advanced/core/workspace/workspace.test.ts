@@ -1,0 +1,37 @@
+import { expect, test } from 'vitest';
+import { WORKSPACE_LAYOUTS } from './builtIn';
+import { allFrames, closePanel, findFrame, layoutFrame, layoutSplit, togglePanel, updateLayoutNode } from './layout';
+import { readLayout } from './readLayout';
+
+const { editing, vertical } = WORKSPACE_LAYOUTS;
+const left = (layout = editing) => findFrame(layout, 'project')!;
+
+test('a second toggle closes a panel; a frame keeps its last one', () => {
+  const shown = togglePanel(editing, 'history');
+  expect([left(shown).active, left(togglePanel(shown, 'history'))])
+    .toEqual(['history', { ...left(), panels: left().panels.filter((panel) => panel !== 'history') }]);
+  expect(togglePanel(editing, 'timeline')).toEqual(editing);
+});
+
+test('a new panel joins the frame "left", else the first one', () => {
+  expect(left(togglePanel(editing, 'captions')).panels.at(-1)).toBe('captions');
+  expect(findFrame(togglePanel(vertical, 'history'), 'history')).toEqual({ id: 'program', panels: ['program-monitor', 'history'], active: 'history', size: 0.62 });
+});
+
+test('closing a panel that is not shown leaves the shown one; other nodes keep their identity', () => {
+  const closed = closePanel(editing, 'left', 'info');
+  expect([left(closed).active, closed.children[1] === editing.children[1]]).toEqual(['project', true]);
+  expect(updateLayoutNode(editing, 'nowhere', () => left())).toEqual(editing);
+});
+
+test('layouts out of files: the built-in ones are read back, others refused', () => {
+  for (const layout of Object.values(WORKSPACE_LAYOUTS)) expect(readLayout(JSON.parse(JSON.stringify(layout)))).toEqual(layout);
+  const frame = allFrames(editing)[0]!;
+  const wrong: unknown[] = [
+    null, {}, frame, { ...editing, children: [] }, { ...editing, size: -1 }, { ...editing, direction: 'diagonal' }, { ...editing, children: [null] },
+    layoutSplit('root', 'row', [{ ...frame, panels: ['constructor'] as never, active: 'constructor' as never }]),
+    layoutSplit('root', 'row', [{ ...frame, active: 'timeline' }]), layoutSplit('root', 'row', [frame, { ...frame, id: 'other' }]),
+    layoutSplit('root', 'row', [layoutFrame('a', ['info']), layoutFrame('a', ['history'])]),
+  ];
+  expect(wrong.filter((layout) => readLayout(layout))).toEqual([]);
+});

@@ -1,0 +1,78 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { newId } from '../../../../src/core/model/ids';
+import type { Preferences } from '../../../../src/core/project/preferences';
+import { toast } from '../store/notices';
+import { changePreferences } from '../store/preferences';
+import { getState, set } from '../store/store';
+import { WORKSPACE_LAYOUTS, WORKSPACE_NAMES } from './builtIn';
+import type { WorkspaceLayout } from './layout';
+import { readLayout } from './readLayout';
+
+export interface Workspace {
+  id: string;
+  name: string;
+  /** As the person saved it, else as it comes with the program. */
+  layout: WorkspaceLayout;
+}
+
+/** What the preferences keep of a workspace. */
+interface SavedWorkspace {
+  name: string;
+  layout: WorkspaceLayout;
+}
+
+function readSaved(value: unknown): SavedWorkspace | undefined {
+  const { name, layout: stored } = (value ?? {}) as Partial<Record<keyof SavedWorkspace, unknown>>;
+  const layout = readLayout(stored);
+  return layout && typeof name === 'string' ? { name, layout } : undefined;
+}
+
+/** The built-in workspaces, then the person's own in the order in which they were saved. */
+export function workspacesOf({ workspaces }: Pick<Preferences, 'workspaces'>): Workspace[] {
+  const builtIn = Object.entries(WORKSPACE_NAMES).map(([id, name]) => (
+    { id, name, layout: readSaved(workspaces[id])?.layout ?? WORKSPACE_LAYOUTS[id as keyof typeof WORKSPACE_LAYOUTS] }
+  ));
+  const own = Object.entries(workspaces).flatMap(([id, saved]) => {
+    const workspace = Object.hasOwn(WORKSPACE_NAMES, id) ? undefined : readSaved(saved);
+    return workspace ? { id, ...workspace } : [];
+  });
+  return [...builtIn, ...own];
+}
+
+/** The workspace that is chosen; Editing, should it have gone. */
+export function currentWorkspace(): Workspace {
+  const { workspace, prefs } = getState();
+  const all = workspacesOf(prefs);
+  return all.find(({ id }) => id === workspace) ?? all.find(({ id }) => id === 'editing')!;
+}
+
+export function chooseWorkspace(id: string): void {
+  const chosen = workspacesOf(getState().prefs).find((workspace) => workspace.id === id);
+  if (chosen) set({ workspace: id, layout: chosen.layout, maximizedFrame: null });
+}
+
+/** Keeps the panels as they are docked now. Fails when the preferences can't be written. */
+function keepLayout(id: string, name: string): Promise<void> {
+  const saved: SavedWorkspace = { name, layout: getState().layout };
+  return changePreferences(({ workspaces }) => ({ workspaces: { ...workspaces, [id]: saved } }));
+}
+
+export async function saveWorkspace(): Promise<void> {
+  const { id, name } = currentWorkspace();
+  await keepLayout(id, name);
+  toast('success', t('Saved the {item} layout', { item: name }));
+}
+
+export async function saveWorkspaceAs(name: string): Promise<void> {
+  const id = newId('workspace');
+  await keepLayout(id, name);
+  set({ workspace: id });
+  toast('success', t('Saved the “{name}” workspace.', { name }));
+}
+
+/** Docks the panels as they were saved, else as the workspace came. */
+export function resetWorkspace(): void {
+  const { name, layout } = currentWorkspace();
+  set({ layout });
+  toast('info', t('Reset {item} layout', { item: name }));
+}
