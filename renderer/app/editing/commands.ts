@@ -19,6 +19,7 @@ import { simpleStore } from '../store/simpleStore';
 import { addToTimeline, tellLocked } from './addToTimeline';
 import { sendEditorEvent } from './events';
 import { importPaths } from './importPaths';
+import { showClip } from './showInPlayer';
 
 /** Pixels a second. */
 export const ZOOM = { least: 2, most: 600, start: 60 } as const;
@@ -102,20 +103,14 @@ export function addTitleAtPlayhead(styleId = 'title-clean'): void {
   editWords();
 }
 
-/**
- * Begins or ends to crop the selected clip on the picture. What is cropped has to be seen, so the playhead goes there; the
- * clip's middle is clear of transitions.
- */
+/** Begins or ends to crop the selected clip on the picture. */
 export function setCropping(crop: boolean): void {
-  const state = simpleStore.get();
-  const clip = croppedClip({ ...state, crop });
-  if (!clip) {
-    simpleStore.set({ crop: false });
-    return;
+  const clip = croppedClip({ ...simpleStore.get(), crop });
+  if (clip) {
+    stopPlayback();
+    showClip(clip.id);
   }
-  stopPlayback();
-  const isSeen = state.playhead >= clip.start && state.playhead < clipEnd(clip);
-  simpleStore.set({ crop, playhead: isSeen ? state.playhead : clip.start + Math.floor(clip.duration / 2) });
+  simpleStore.set({ crop: clip !== undefined });
 }
 
 /** The key and the tool. */

@@ -10,7 +10,7 @@ import { fileOf, itemOf } from '../../model/time/shownClip';
 import { Button, ChoiceGroup, Group, SliderRow, Tile } from '../../ui';
 import { LOOK_PREVIEW_FILTERS } from '../editing/lookPreviewFilters';
 import type { TabProps } from './clipEdits';
-import { editClip, liveEdit } from './clipEdits';
+import { editClip, editPicture, livePicture } from './clipEdits';
 import { percent } from './values';
 
 /** The library has them all. */
@@ -46,7 +46,7 @@ function LookGroup({ project, clip }: TabProps) {
     >
       <ChoiceGroup
         label={t('Look')} className="mv-tiles" options={FIRST_LOOKS} value={look.id}
-        onChange={(id) => editClip(clip, t('Apply look'), (draft) => setLook(draft, id))}
+        onChange={(id) => editPicture(clip, t('Apply look'), (draft) => setLook(draft, id))}
       >
         {({ value, name }) => (
           <Tile name={name}>
@@ -57,7 +57,7 @@ function LookGroup({ project, clip }: TabProps) {
       {look.id !== 'none' && (
         <SliderRow
           label={t('Strength')} min={0} max={100} reset={100} format={percent} value={look.strength}
-          {...liveEdit<number>(clip, t('Look strength'), (draft, value) => setLook(draft, look.id, value))}
+          {...livePicture<number>(clip, t('Look strength'), (draft, value) => setLook(draft, look.id, value))}
         />
       )}
       <p className="mv-hint">{t('More looks and effects are in Filters.')}</p>
@@ -67,7 +67,7 @@ function LookGroup({ project, clip }: TabProps) {
 
 export function ColorTab({ project, clip }: TabProps) {
   const values = getAdjust(clip);
-  const reset = () => editClip(clip, t('Reset colour'), (draft) => setAdjust(draft, NO_ADJUST));
+  const reset = () => editPicture(clip, t('Reset colour'), (draft) => setAdjust(draft, NO_ADJUST));
   return (
     <>
       <LookGroup project={project} clip={clip} />
@@ -79,7 +79,7 @@ export function ColorTab({ project, clip }: TabProps) {
           <SliderRow
             key={id} label={label} min={id === 'vignette' ? 0 : -100} max={100} reset={0} center={id !== 'vignette'}
             value={values[id]}
-            {...liveEdit<number>(clip, label, (draft, value) => setAdjust(draft, { [id]: value }))}
+            {...livePicture<number>(clip, label, (draft, value) => setAdjust(draft, { [id]: value }))}
           />
         ))}
       </Group>

@@ -7,7 +7,7 @@ import { seqOf } from '../../model/simple/lanes';
 import { setPhotoLengths, trim } from '../../model/simple/length';
 import { Button, Group, SegmentedControl, SliderRow, ToggleRow } from '../../ui';
 import type { TabProps } from './clipEdits';
-import { editClip, liveEdit } from './clipEdits';
+import { editClip, editPicture, liveEdit } from './clipEdits';
 import { tenths } from './values';
 
 const LENGTHS = [2, 3, 5, 8, 10].map((value) => ({ value, label: t('{s} s', { s: value }) }));
@@ -33,7 +33,7 @@ export function DurationTab({ project, clip }: TabProps) {
       />
       <ToggleRow
         label={t('Slow zoom and drift')} checked={hasKenBurns(clip)}
-        onChange={(on) => editClip(clip, t('Slow zoom and drift'), (draft, all) => setKenBurns(seqOf(all), draft, on))}
+        onChange={(on) => editPicture(clip, t('Slow zoom and drift'), (draft, all) => setKenBurns(seqOf(all), draft, on))}
       />
       <Button variant="ghost" onClick={useForAll}>{t('Use for all photos')}</Button>
     </Group>

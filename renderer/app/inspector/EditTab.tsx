@@ -8,7 +8,7 @@ import { simpleStore } from '../store/simpleStore';
 import { RemoveBackgroundBox } from '../tools/RemoveBackgroundBox';
 import { StabiliseBox } from '../tools/StabiliseBox';
 import type { TabProps } from './clipEdits';
-import { editClip } from './clipEdits';
+import { editClip, editPicture } from './clipEdits';
 import { CropGroup } from './CropGroup';
 import { FadeGroup } from './FadeGroup';
 import { OverlayGroups } from './OverlayGroups';
@@ -35,7 +35,7 @@ export function EditTab({ project, clip }: TabProps) {
         <Group>
           <Button
             variant="ghost" icon="layers"
-            onClick={() => editClip(clip, t('Put on top of the video'), ({ id }, draft) => toOverlay(draft, id))}
+            onClick={() => editPicture(clip, t('Put on top of the video'), ({ id }, draft) => toOverlay(draft, id))}
           >
             {t('Put on top of the video')}
           </Button>

@@ -4,9 +4,9 @@ import type { GreenScreenSettings } from '../../model/simple/greenScreen';
 import { getGreenScreen, setGreenScreen } from '../../model/simple/greenScreen';
 import { seqOf } from '../../model/simple/lanes';
 import { toMain } from '../../model/simple/move';
-import { getPip, setPip } from '../../model/simple/pip';
+import { getPip, PIP_SIZE, setPip } from '../../model/simple/pip';
 import { Button, FieldRow, Group, SegmentedControl, SelectField, SliderRow, ToggleRow } from '../../ui';
-import { editClip, liveEdit } from './clipEdits';
+import { editPicture, livePicture } from './clipEdits';
 import { percent } from './values';
 
 const CORNERS: readonly { value: PipSettings['corner']; label: string }[] = [
@@ -30,7 +30,7 @@ const KEY_COLOURS: readonly { value: GreenScreenSettings['colour']; label: strin
 function PictureInPicture({ clip }: { clip: Clip }) {
   const { corner, size, entrance } = getPip(clip);
   const set = (action: string, part: Partial<PipSettings>) =>
-    editClip(clip, action, (draft, project) => setPip(seqOf(project), draft, part));
+    editPicture(clip, action, (draft, project) => setPip(seqOf(project), draft, part));
   return (
     <Group title={t('Picture in picture')}>
       <SelectField
@@ -39,8 +39,8 @@ function PictureInPicture({ clip }: { clip: Clip }) {
       />
       {corner !== 'full' && (
         <SliderRow
-          label={t('Size')} min={15} max={80} reset={35} format={percent} value={size}
-          {...liveEdit<number>(clip, t('Picture size'), (draft, value, project) =>
+          label={t('Size')} min={15} max={80} reset={PIP_SIZE} format={percent} value={size}
+          {...livePicture<number>(clip, t('Picture size'), (draft, value, project) =>
             setPip(seqOf(project), draft, { size: value }))}
         />
       )}
@@ -57,7 +57,7 @@ function PictureInPicture({ clip }: { clip: Clip }) {
 function GreenScreen({ clip }: { clip: Clip }) {
   const { on, colour, strength } = getGreenScreen(clip);
   const set = (part: Partial<GreenScreenSettings>) =>
-    editClip(clip, t('Green screen'), (draft) => setGreenScreen(draft, part));
+    editPicture(clip, t('Green screen'), (draft) => setGreenScreen(draft, part));
   return (
     <Group title={t('Green screen')}>
       <ToggleRow label={t('Remove the background colour')} checked={on} onChange={(next) => set({ on: next })} />
@@ -69,7 +69,7 @@ function GreenScreen({ clip }: { clip: Clip }) {
           />
           <SliderRow
             label={t('Strength')} min={0} max={100} reset={50} format={percent} value={strength}
-            {...liveEdit<number>(clip, t('Green screen'), (draft, value) => setGreenScreen(draft, { strength: value }))}
+            {...livePicture<number>(clip, t('Green screen'), (draft, value) => setGreenScreen(draft, { strength: value }))}
           />
         </>
       )}
@@ -86,7 +86,7 @@ export function OverlayGroups({ clip }: { clip: Clip }) {
       <Group>
         <Button
           variant="ghost" icon="film"
-          onClick={() => editClip(clip, t('Back into the main video'), ({ id }, project) => toMain(project, id))}
+          onClick={() => editPicture(clip, t('Back into the main video'), ({ id }, project) => toMain(project, id))}
         >
           {t('Back into the main video')}
         </Button>

@@ -6,7 +6,7 @@ import { Group, SegmentedControl, SliderRow } from '../../ui';
 import { FollowActionBox } from '../tools/FollowActionBox';
 import { canFollowAction } from '../tools/followAction';
 import type { TabProps } from './clipEdits';
-import { editClip, liveEdit } from './clipEdits';
+import { editPicture, livePicture } from './clipEdits';
 import { percent } from './values';
 
 const FITS: readonly { value: FitChoice; label: string }[] = [
@@ -27,20 +27,20 @@ export function PlaceGroup({ project, clip }: TabProps) {
     <Group title={t('In the frame')}>
       <SegmentedControl
         label={t('In the frame')} options={FITS} value={fit}
-        onChange={(choice) => editClip(clip, t('Fit'), (draft) => setClipFit(draft, choice))}
+        onChange={(choice) => editPicture(clip, t('Fit'), (draft) => setClipFit(draft, choice))}
       />
       {canFollowAction(project, clip) && <FollowActionBox clip={clip} />}
       <SliderRow
         label={t('Zoom')} min={50} max={300} reset={100} format={percent} value={zoom}
-        {...liveEdit<number>(clip, t('Zoom'), (draft, value) => setFrame(draft, { zoom: value }))}
+        {...livePicture<number>(clip, t('Zoom'), (draft, value) => setFrame(draft, { zoom: value }))}
       />
       <SliderRow
         label={t('Left, right')} min={-100} max={100} reset={0} center value={toSlider(x)}
-        {...liveEdit<number>(clip, t('Position'), (draft, value) => setFrame(draft, { x: fromSlider(value) }))}
+        {...livePicture<number>(clip, t('Position'), (draft, value) => setFrame(draft, { x: fromSlider(value) }))}
       />
       <SliderRow
         label={t('Up, down')} min={-100} max={100} reset={0} center value={toSlider(y)}
-        {...liveEdit<number>(clip, t('Position'), (draft, value) => setFrame(draft, { y: fromSlider(value) }))}
+        {...livePicture<number>(clip, t('Position'), (draft, value) => setFrame(draft, { y: fromSlider(value) }))}
       />
     </Group>
   );

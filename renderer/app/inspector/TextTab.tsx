@@ -7,7 +7,7 @@ import { getText, setText } from '../../model/simple/titles/simpleText';
 import { ChoiceGroup, FieldRow, Group, Icon, SliderRow, Swatches, ToggleRow } from '../../ui';
 import { titleBox } from '../player/drawnTitles';
 import type { TabProps } from './clipEdits';
-import { editClip, liveEdit } from './clipEdits';
+import { editPicture, livePicture } from './clipEdits';
 import { FontField } from './FontField';
 import { WordsField } from './WordsField';
 
@@ -34,19 +34,19 @@ export function TextTab({ project, clip }: TabProps) {
   if (!title) return null;
   const { text, font, size, color, align, shadow, background } = title;
   const set = (action: string, part: Partial<SimpleTextProps>) =>
-    editClip(clip, action, (draft, all) => setText(all, draft, part));
+    editPicture(clip, action, (draft, all) => setText(all, draft, part));
   return (
     <Group>
       <WordsField clip={clip} text={text} />
       <FontField font={font} onChange={(family) => set(t('Font'), { font: family })} />
       <SliderRow
         label={t('Size')} min={16} max={300} reset={96} value={size}
-        {...liveEdit<number>(clip, t('Text size'), (draft, value, all) => setText(all, draft, { size: value }))}
+        {...livePicture<number>(clip, t('Text size'), (draft, value, all) => setText(all, draft, { size: value }))}
       />
       <FieldRow label={t('Colour')}>
         <Swatches
           label={t('Colour')} otherLabel={t('Other colour')} colors={COLOURS} value={color}
-          {...liveEdit<string>(clip, t('Text colour'), (draft, value, all) => setText(all, draft, { color: value }))}
+          {...livePicture<string>(clip, t('Text colour'), (draft, value, all) => setText(all, draft, { color: value }))}
         />
       </FieldRow>
       <FieldRow label={t('Align')}>

@@ -8,6 +8,7 @@ import {
   removeTransitionAt, setTransition, setTransitionLength, transitionIdOf, transitionName, TRANSITIONS,
 } from '../../model/simple/transitions';
 import { Button, FieldRow, Group, PanelHeader, SelectField, SliderRow } from '../../ui';
+import { showTransition } from '../editing/showInPlayer';
 import { previewEdit } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
 import { tenths } from './values';
@@ -17,8 +18,10 @@ const TYPES = TRANSITIONS.map(({ id, name }) => ({ value: id, label: translateVa
 export function TransitionSettings({ sequence, transition }: { sequence: Sequence; transition: Transition }) {
   const { cutAt } = transition;
   const length = seconds(sequence, transition.duration);
-  const changeType = (id: string) =>
+  const changeType = (id: string) => {
     simpleStore.commit(t('Change transition'), (project) => { setTransition(project, cutAt, id, length); });
+    showTransition(cutAt);
+  };
   const changeLength = (value: number) => (project: Project) => setTransitionLength(project, cutAt, value);
   const remove = () => {
     simpleStore.commit(t('Remove transition'), (project) => removeTransitionAt(project, cutAt));

@@ -3,14 +3,14 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { FrameSettings } from '../../model/simple/frame';
 import { getFrame, setFrame } from '../../model/simple/frame';
 import { Group, IconButton, SliderRow } from '../../ui';
-import { editClip, liveEdit } from './clipEdits';
+import { editPicture, livePicture } from './clipEdits';
 import { nearestQuarterTurn, straightened } from './straighten';
 import { degrees } from './values';
 
 export function TurnGroup({ clip }: { clip: Clip }) {
   const { rotation, flipH, flipV } = getFrame(clip);
   const set = (action: string, part: Partial<FrameSettings>) =>
-    editClip(clip, action, (draft) => setFrame(draft, part));
+    editPicture(clip, action, (draft) => setFrame(draft, part));
   const turn = (by: number) => set(t('Rotate'), { rotation: rotation + by });
   return (
     <Group title={t('Rotate and flip')}>
@@ -28,7 +28,7 @@ export function TurnGroup({ clip }: { clip: Clip }) {
       <SliderRow
         label={t('Straighten')} min={-10} max={10} step={0.5} reset={0} center format={(value) => degrees(value, 1)}
         value={straightened(rotation)}
-        {...liveEdit<number>(clip, t('Straighten'), (draft, value) =>
+        {...livePicture<number>(clip, t('Straighten'), (draft, value) =>
           setFrame(draft, { rotation: nearestQuarterTurn(rotation) + value }))}
       />
     </Group>

@@ -5,7 +5,7 @@ import { setText } from '../../model/simple/titles/simpleText';
 import { TextArea } from '../../ui';
 import { TEXT_FIELD_ID } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
-import { liveEdit } from './clipEdits';
+import { livePicture } from './clipEdits';
 
 /** Milliseconds without a key after which typed text goes into the project. */
 const PAUSE = 350;
@@ -14,7 +14,7 @@ const PAUSE = 350;
 export function WordsField({ clip, text }: { clip: Clip; text: string }) {
   const [typed, setTyped] = useState<string | null>(null);
   const letGo = useRef<() => void>(undefined);
-  const { onPreview, onCommit } = liveEdit<string>(clip, t('Edit text'), (draft, words, project) =>
+  const { onPreview, onCommit } = livePicture<string>(clip, t('Edit text'), (draft, words, project) =>
     setText(project, draft, { text: words }));
   const type = (words: string) => {
     letGo.current?.();

@@ -3,6 +3,7 @@ import type { Project } from '../../../src/core/model/project';
 import { clipById } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import type { Edit } from '../../model/store/edit';
+import { showClip } from '../editing/showInPlayer';
 import { previewEdit } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
 
@@ -35,5 +36,26 @@ export function liveEdit<Value>(
   return {
     onPreview: (value: Value | null) => previewEdit(value === null ? null : edit(value)),
     onCommit: (value: Value) => { simpleStore.commit(action, edit(value)); },
+  };
+}
+
+/** {@link editClip} for what is seen of a clip: the playhead goes there. */
+export function editPicture(clip: Clip, action: string, change: ClipChange): void {
+  editClip(clip, action, change);
+  showClip(clip.id);
+}
+
+/** {@link liveEdit} for what is seen of a clip. */
+export function livePicture<Value>(clip: Clip, action: string, change: (clip: Clip, value: Value, project: Project) => unknown) {
+  const live = liveEdit(clip, action, change);
+  return {
+    onPreview: (value: Value | null) => {
+      if (value !== null) showClip(clip.id);
+      live.onPreview(value);
+    },
+    onCommit: (value: Value) => {
+      live.onCommit(value);
+      showClip(clip.id);
+    },
   };
 }

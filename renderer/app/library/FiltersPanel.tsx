@@ -10,6 +10,7 @@ import { getLook, setLook } from '../../model/simple/look';
 import { LOOKS } from '../../model/simple/looks';
 import { Button, PanelHeader, SegmentedControl, Tile } from '../../ui';
 import { setDragData } from '../editing/dragData';
+import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
@@ -45,6 +46,7 @@ function changeChosen(action: string, change: (clip: Clip, sequence: Sequence) =
     if (clip) change(clip, sequence);
     return clip !== undefined;
   });
+  showClip(chosen.id);
 }
 
 const applyLook = (id: string) => changeChosen(t('Apply look'), (clip) => setLook(clip, id));

@@ -8,6 +8,7 @@ import {
 import { clipsAtCut } from '../../model/timeline/transitions';
 import { Button, PanelHeader } from '../../ui';
 import { setDragData } from '../editing/dragData';
+import { showTransition } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
@@ -31,6 +32,7 @@ function add(id: string): void {
   }
   simpleStore.commit(t('Add transition'), (project) => setTransition(project, cut, id, 1) !== null);
   simpleStore.set({ cut, selection: [] });
+  showTransition(cut);
 }
 
 function applyToAll(): void {

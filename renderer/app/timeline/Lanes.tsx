@@ -44,12 +44,12 @@ export function Lanes({ project }: { project: Project }) {
   const selection = useMemo(() => new Set(selected), [selected]);
   const missing = useMemo(() => new Set(missingPaths), [missingPaths]);
   const lanes = useMemo(() => lanesOf(sequence), [sequence]);
-  useReveal(area, lanes, selected);
   const film = drag?.film ?? project;
   const { num, den } = sequence.settings.timebase;
   const fps = num / den;
   const length = filmLength(sequence);
   const { from, to, edge } = view;
+  useReveal(area, { lanes, selection: selected, length, perFrame: zoom / fps, room: view.width });
   return (
     <div ref={area} className="timeline-area" data-timeline-scroll="" dir="ltr" {...events} {...drops}>
       <div

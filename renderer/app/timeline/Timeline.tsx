@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { Lanes } from './Lanes';
 import './timeline.css';
@@ -10,7 +11,7 @@ export function Timeline({ onVoiceOver }: { onVoiceOver(): void }) {
   return (
     <section className="mv-panel timeline" aria-label={t('Timeline')}>
       <TimelineToolbar onVoiceOver={onVoiceOver} />
-      {project && <Lanes key={project.id} project={project} />}
+      {project && <Lanes key={simpleStore.opening} project={project} />}
     </section>
   );
 }

@@ -8,6 +8,7 @@ import { detachAudio } from '../../model/simple/volume';
 import { clipEnd } from '../../model/timeline/lookup';
 import type { MenuEntries } from '../../ui';
 import { deleteSelection, duplicateSelection, splitAtPlayhead } from '../editing/commands';
+import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 
 /** What can be done with a clip. It is selected; what works on several clips works on the whole selection. */
@@ -30,11 +31,11 @@ export function clipMenu(clip: Clip): MenuEntries {
     },
     onMain && kind === 'video' && role === 'video' && {
       label: t('Put on top of the video'), icon: 'layers', disabled: isLocked,
-      run: () => simpleStore.commit(t('Put on top of the video'), (film) => toOverlay(film, id)),
+      run: () => { if (simpleStore.commit(t('Put on top of the video'), (film) => toOverlay(film, id))) showClip(id); },
     },
     role === 'overlay' && {
       label: t('Back into the main video'), icon: 'film', disabled: isLocked,
-      run: () => simpleStore.commit(t('Back into the main video'), (film) => toMain(film, id)),
+      run: () => { if (simpleStore.commit(t('Back into the main video'), (film) => toMain(film, id))) showClip(id); },
     },
     {
       label: t('Detach audio'), icon: 'split-clip', disabled: kind !== 'video' || linked(sequence, clip).length === 0,

@@ -11,6 +11,7 @@ import { tellLocked } from '../editing/addToTimeline';
 import { editWords } from '../editing/commands';
 import type { DragData } from '../editing/dragData';
 import { importPaths } from '../editing/importPaths';
+import { showClip, showTransition } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import type { LaneView } from './lanes';
 import type { Plan } from './plan';
@@ -33,7 +34,10 @@ function planTransition(id: string, cut: number): Plan {
     key: String(cut),
     takesCut: cut,
     edit: (project) => setTransition(project, cut, id, 1) !== null,
-    after: () => simpleStore.set({ selection: [], cut }),
+    after: () => {
+      simpleStore.set({ selection: [], cut });
+      showTransition(cut);
+    },
   };
 }
 
@@ -65,6 +69,7 @@ function planLook(reference: string, trackId: string, clipId: string): Plan {
       else setFx(clip, id, true);
       return true;
     },
+    after: () => showClip(clipId),
   };
 }
 

@@ -1,5 +1,6 @@
 import axe from 'axe-core';
 import type { CSSProperties } from 'react';
+import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
@@ -20,10 +21,10 @@ const ZOOM = 60;
 function open(project: Project): void {
   pretendMain({});
   simpleStore.open(project, '/films/film.movrivid');
-  simpleStore.set({ zoom: ZOOM, snap: false });
   // High enough for every lane.
   const height = { '--timeline': '400px' } as CSSProperties;
   show(<div style={height}><Timeline onVoiceOver={() => undefined} /></div>);
+  flushSync(() => simpleStore.set({ zoom: ZOOM, snap: false }));
 }
 
 const film = () => seqOf(simpleStore.get().project!);
@@ -208,6 +209,37 @@ test('a film of two thousand clips draws those in sight, and redraws what change
   await expect.poll(() => box('Two', 'Text')).toBeTruthy();
   expect([...changed]).toEqual(['Text']);
   watcher.disconnect();
+});
+
+test('a film is opened whole and stays so while it grows; zoomed in, what is added comes into sight', async () => {
+  simpleStore.set({ zoom: 600 });
+  pretendMain({});
+  simpleStore.open(testFilm(900, 900), '/films/film.movrivid');
+  show(<Timeline onVoiceOver={() => undefined} />);
+  const area = document.querySelector<HTMLElement>('[data-timeline-scroll]')!;
+  /** The part of a clip that is in sight, 0 to 1. */
+  const seen = (name: string, lane?: string) => {
+    const [clip, view] = [box(name, lane)?.getBoundingClientRect(), area.getBoundingClientRect()];
+    return clip ? Math.max(0, Math.min(clip.right, view.right) - Math.max(clip.left, view.left + 148)) / clip.width : 0;
+  };
+  await expect.poll(() => [seen('a'), seen('b')]).toEqual([1, 1]);
+  const add = (name: string, where?: { frame: number }) => simpleStore.commit('Add', (project) => {
+    addItem(project, testItem(project, name, { length: 900, picture: !where }), where);
+  });
+  add('c');
+  await expect.poll(() => [seen('a'), seen('b'), seen('c')]).toEqual([1, 1, 1]);
+  simpleStore.set({ zoom: 20 });
+  await expect.poll(() => seen('c')).toBe(0);
+  add('d');
+  await expect.poll(() => [simpleStore.get().zoom, seen('d')]).toEqual([20, 1]);
+  add('song', { frame: 30 });
+  await expect.poll(() => seen('song', 'Music')).toBe(1);
+  // A cut where one looks moves nothing.
+  const { scrollLeft } = area;
+  simpleStore.set({ playhead: 600 });
+  await userEvent.click(page.getByRole('button', { name: 'Split' }));
+  await expect.poll(() => boxes().length).toBe(5);
+  expect(area.scrollLeft).toBe(scrollLeft);
 });
 
 test('Ctrl and the wheel zoom where the pointer is; the wheel alone goes along the film', async () => {

@@ -1,28 +1,76 @@
-import { useEffectEvent, useLayoutEffect } from 'react';
+import { useEffectEvent, useLayoutEffect, useRef } from 'react';
 import type { RefObject } from 'react';
+import type { Clip } from '../../../src/core/model/clip';
+import { clipEnd } from '../../model/timeline/lookup';
+import { zoomToFit } from '../editing/commands';
 import type { LaneView } from './lanes';
 import { RULER_HEIGHT } from './scene';
 
 /** Pixels left for the lane above the film's main one. */
 const ROOM_ABOVE = 40;
+/** Pixels beside what was brought into sight, and of a clip that is enough to notice it. */
+const MARGIN = 40;
+const SEEN = 60;
+
+/** How far to scroll so that a stretch is in sight; nothing when enough of it is. All in pixels. */
+export function scrollToShow(start: number, end: number, left: number, room: number): number | undefined {
+  if (Math.min(end, left + room) - Math.max(start, left) >= Math.min(SEEN, end - start)) return undefined;
+  const isAhead = end > left + room && end - start <= room - 2 * MARGIN;
+  return isAhead ? end + MARGIN - room : Math.max(0, start - MARGIN);
+}
+
+interface Film {
+  lanes: readonly LaneView[];
+  selection: readonly string[];
+  /** Frames. */
+  length: number;
+  /** Pixels, and the pixels along the film that are in sight. */
+  perFrame: number;
+  room: number;
+}
 
 /**
- * Keeps the lanes in sight that matter where not all have room: the main one and its sound when a film is opened, later
- * the one on which a clip was selected from elsewhere, such as a new title.
+ * Shows what matters: the whole film with its main lane when one is opened, later whatever was added, and the lane on which
+ * a clip was selected from elsewhere. A film that was in sight as a whole stays so when it grows.
  */
-export function useReveal(area: RefObject<HTMLElement | null>, lanes: readonly LaneView[], selection: readonly string[]): void {
-  const showFilm = useEffectEvent(() => {
-    const main = lanes.find(({ kind }) => kind === 'main');
-    if (main) area.current?.scrollTo({ top: main.top - ROOM_ABOVE });
-  });
-  const showSelected = useEffectEvent((id: string | undefined) => {
+export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selection, length, perFrame, room }: Film): void {
+  const known = useRef<ReadonlySet<Clip['id']>>(undefined);
+  const isWhole = length * perFrame <= room;
+  const wasWhole = useRef(isWhole);
+
+  const showLaneOf = (id: string | undefined) => {
     const lane = lanes.find(({ track }) => track.clips.some((clip) => clip.id === id));
     if (!area.current || !lane) return;
     const { scrollTop, clientHeight } = area.current;
     const isAbove = lane.top + lane.height <= scrollTop;
     const lowest = lane.top + lane.height + RULER_HEIGHT - clientHeight;
     if (isAbove || lane.top + RULER_HEIGHT >= scrollTop + clientHeight) area.current.scrollTo({ top: isAbove ? lane.top : lowest });
+  };
+  const showFilm = useEffectEvent(() => {
+    const main = lanes.find(({ kind }) => kind === 'main');
+    if (main) area.current?.scrollTo({ top: main.top - ROOM_ABOVE });
+    zoomToFit(area.current?.clientWidth);
   });
+  const showSelected = useEffectEvent(() => showLaneOf(selection.at(-1)));
+  const showAdded = useEffectEvent(() => {
+    const clips = lanes.flatMap(({ track }) => track.clips);
+    const before = known.current;
+    known.current = new Set(clips.map(({ id }) => id));
+    const added = before ? clips.filter(({ id }) => !before.has(id)) : [];
+    if (!area.current || !added.length) return;
+    showLaneOf(added[0]?.id);
+    const isOfFilm = lanes.some(({ kind, track }) => kind === 'main' && track.clips.some((clip) => added.includes(clip)));
+    if (isOfFilm && wasWhole.current && !isWhole) {
+      zoomToFit(area.current.clientWidth);
+      return;
+    }
+    const [start, end] = [Math.min(...added.map((clip) => clip.start)), Math.max(...added.map(clipEnd))];
+    const left = scrollToShow(start * perFrame, end * perFrame, area.current.scrollLeft, room);
+    if (left !== undefined) area.current.scrollTo({ left });
+  });
+
   useLayoutEffect(() => showFilm(), []);
-  useLayoutEffect(() => showSelected(selection.at(-1)), [selection]);
+  useLayoutEffect(() => showSelected(), [selection]);
+  useLayoutEffect(() => showAdded(), [lanes]);
+  useLayoutEffect(() => { wasWhole.current = isWhole; });
 }

@@ -63,6 +63,15 @@ function moveSounds(sequence: Sequence, picture: Clip, target: Track): void {
 
 const isLocked = ({ locked }: Track): boolean => locked;
 
+/** Where a clip that left the main lane lies over what stays there, and no later than it did. */
+function startOver(main: Track, { start, duration }: Clip): number {
+  const under = forReading(main.clips).at(-1);
+  if (!under) return start;
+  // What came after it moves up.
+  const end = clipEnd(under) - (under.start > start ? duration : 0);
+  return Math.max(0, Math.min(start, end - duration));
+}
+
 /** Lifts a main clip over the others. Its sound goes to the sound lane. False when it isn't there or a lane is locked. */
 export function toOverlay(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
@@ -70,7 +79,7 @@ export function toOverlay(project: Project, id: string): boolean {
     if (!clip) return false;
     const overlay = overlayTrack(sequence);
     moveSounds(sequence, clip, soundTrack(sequence));
-    clip.start = freeStart(overlay, clip.start, clip.duration);
+    clip.start = freeStart(overlay, startOver(mainTrack(sequence), clip), clip.duration);
     addInOrder(overlay, clip);
     return true;
   });

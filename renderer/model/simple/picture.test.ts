@@ -81,6 +81,15 @@ test.each([
   expect([clip.effects, getPip(clip).size]).toEqual([[], size]);
 });
 
+test('a picture that leaves the whole frame gets the size of one in a corner, and keeps the one that was chosen', () => {
+  const clip = picture();
+  const sizes = ([{ corner: 'tl' }, { size: 60 }, { corner: 'full' }, { corner: 'br' }] as const).map((part) => {
+    setPip(sequence, clip, part);
+    return getPip(clip).size;
+  });
+  expect(sizes).toEqual([35, 60, 60, 60]);
+});
+
 test.each([[30, 10], [300, 15]])('a clip of %i frames comes in over %i', (duration, frames) => {
   const clip = picture({ duration });
   const motion = () => findEffect(clip, 'motion', 'Picture in picture')!.params;

@@ -8,6 +8,8 @@ import { effect, NAMES } from './effects';
 import { getFades, setOwnFades } from './fades';
 
 const NOT_PLACED: Readonly<PipSettings> = { corner: 'full', size: 100, entrance: 'none' };
+/** Percent of the frame that a picture takes in a corner until somebody chooses. */
+export const PIP_SIZE = 35;
 /** Kept free between a picture in a corner and the frame's edges, as a fraction of the frame. */
 const MARGIN = 0.04;
 /** Seconds. */
@@ -39,6 +41,7 @@ function writePip(clip: Clip, motion: Record<string, StoredParam> | undefined): 
 export function setPip(sequence: Sequence, clip: Clip, part: Partial<PipSettings>): void {
   const before = getPip(clip);
   const pip = { ...before, ...part };
+  if (pip.corner !== 'full' && part.size === undefined && pip.size === NOT_PLACED.size) pip.size = PIP_SIZE;
   clip.movriPip = pip;
   writePip(clip, pipMotion(sequence, pip, clip.duration));
   const fades = getFades(clip);

@@ -181,6 +181,19 @@ test('an overlay takes its sound along: lifted, moved, copied, trimmed, removed 
   expect([main(project, 0).effects, main(project, 0).movriPip]).toEqual([[], undefined]);
 });
 
+test.each([
+  ['a clip in the middle', [100, 50, 80], 1, '100-150'],
+  ['the last clip', [100, 50, 80], 2, '70-150'],
+  ['one that is longer than what follows', [100, 90, 30], 1, '40-130'],
+  ['one that is longer than the rest', [100, 150], 1, '0-150'],
+  ['the only clip', [100], 0, '0-100'],
+])('%s lies over the film once it is lifted, with its sound', (_, lengths, index, place) => {
+  const project = testFilm(...lengths);
+  toOverlay(project, main(project, index).id);
+  const name = 'abc'[index];
+  expect(lanesOf(project)).toMatchObject({ Overlay: `${name} ${place}`, Sound: `${name} ${place}` });
+});
+
 test('a clip that changes lanes loses its link; the main lane and other kinds refuse it', () => {
   const project = testFilm(100, 50);
   const sequence = seqOf(project);

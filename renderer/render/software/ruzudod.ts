@@ -35,9 +35,9 @@ const SECTIONS: Record<string, (grade: Grade) => Section> = {
     const red = exposure * (1 + 0.35 * share('temperature'));
     const green = exposure * (1 + 0.12 * share('tint'));
     const blue = exposure * (1 - 0.35 * share('temperature'));
-    // Taken down by more than a third, highlights would become darker than midtones.
-    const highlights = Math.max(share('highlights'), share('highlights') / 3);
-    const shadows = share('shadows') / 2;
+    // Beyond these, bright tones would become darker than midtones, and black brighter than grey.
+    const highlights = share('highlights') / (1 + 3 * Math.max(0, -share('highlights')));
+    const shadows = Math.min(share('shadows'), (1 + share('shadows')) / 3) / 2;
     const [whites, blacks] = [1 + share('whites') / 2, share('blacks') / 4];
     const [contrast, saturation] = [1 + share('contrast'), share('saturation')];
     return ({ data }) => {

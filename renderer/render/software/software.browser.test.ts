@@ -77,7 +77,7 @@ const EFFECTS: Record<SoftwareEffect, EffectInstance['params'][]> = {
   'color-balance-rgb': [{ red: 130, blue: 60 }, { red: 130, blue: 60, preserveLuminosity: true }],
   ruzudod: [
     { exposure: 0.4, temperature: 30, tint: 20, contrast: 20, saturation: 130, whites: 20, blacks: -20 },
-    { highlights: 50, shadows: -50 },
+    { highlights: 50, shadows: -50 }, { highlights: -90, shadows: 90 },
     { rgbCurve: [0, 0, 0.3, 0.5, 1, 1], redCurve: [0, 0.1, 1, 0.9] },
     { shadowsWheel: [0.1, 0, 0], highlightsWheel: [0, -0.2, 0], midtonesLuma: 10 },
     { vignetteAmount: -2 }, { vignetteAmount: 1, vignetteRoundness: 100, vignetteMidpoint: 20 },

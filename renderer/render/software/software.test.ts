@@ -86,10 +86,10 @@ test.each([
   expect(drawn(params)).toEqual(drawn({}));
 });
 
-test('under "Highlights" what was brighter stays brighter', () => {
+test('under "Highlights" and "Shadows" what was brighter stays brighter', () => {
   const ramp = mapPixels(makeRaster(256, 1), (_r, _g, _b, _a, u) => [u, u, u, 1]);
-  for (const highlights of [-100, -40, 100]) {
-    const { data } = applySoftwareEffect(ramp, effect('ruzudod', { highlights }), 0, FULL_SIZE);
+  for (const [id, value] of ['highlights', 'shadows'].flatMap((slider) => [-100, -40, 100].map((at) => [slider, at] as const))) {
+    const { data } = applySoftwareEffect(ramp, effect('ruzudod', { [id]: value }), 0, FULL_SIZE);
     for (let x = 1; x < 256; x++) expect(data[x * 4]).toBeGreaterThanOrEqual(data[x * 4 - 4]! - 1e-6);
   }
 });

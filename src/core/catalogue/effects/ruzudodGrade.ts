@@ -31,8 +31,11 @@ export const RUZUDOD_GRADE = `
         o *= exp2(@exposure);
         float l = luma(o);
         float bright = smoothstep(0.5, 1.0, l), dark = 1.0 - smoothstep(0.0, 0.5, l);
-        o += o * @highlights / 100.0 * bright;
-        o += @shadows / 200.0 * dark;
+        // Beyond these, bright tones would become darker than midtones, and black brighter than grey.
+        float highlights = @highlights / (100.0 + 3.0 * max(0.0, -@highlights));
+        float shadows = min(@shadows, (100.0 + @shadows) / 3.0) / 100.0;
+        o += o * highlights * bright;
+        o += shadows / 2.0 * dark;
         o = o * (1.0 + @whites / 200.0) + @blacks / 400.0;
         o = (o - 0.5) * (1.0 + @contrast / 100.0) + 0.5;
         o = mix(vec3(luma(o)), o, @saturation / 100.0);
