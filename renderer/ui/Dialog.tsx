@@ -13,6 +13,8 @@ export interface DialogProps {
   onClose(): void;
   /** What Enter does wherever the focus is, but in a text of several lines. Without it Enter is the focused control's. */
   onConfirm?(): void;
+  /** False: a press beside the box asks nothing, since it would lose what was put together in it. */
+  closesBeside?: boolean;
   children?: ReactNode;
   /**
    * The buttons at the end: Cancel as ghost, then the one filled button. The first control gets the focus, or the one with
@@ -30,7 +32,9 @@ export function Dialog({ open, ...dialog }: DialogProps) {
   return open && <Layer><Modal {...dialog} /></Layer>;
 }
 
-function Modal({ title, onClose, onConfirm, children, actions, tone = 'default', width = 520 }: Omit<DialogProps, 'open'>) {
+function Modal({
+  title, onClose, onConfirm, closesBeside = true, children, actions, tone = 'default', width = 520,
+}: Omit<DialogProps, 'open'>) {
   const id = useId();
   const box = useRef<HTMLDivElement>(null);
 
@@ -77,7 +81,7 @@ function Modal({ title, onClose, onConfirm, children, actions, tone = 'default',
     if (event.target !== event.currentTarget) return;
     // Else the press would take the focus away again that closing gives back.
     event.preventDefault();
-    onClose();
+    if (closesBeside) onClose();
   };
 
   const danger = tone === 'danger';

@@ -66,7 +66,8 @@ export function keepFocus(): () => void {
   const wasWalked = walked;
   return () => {
     walked &&= wasWalked;
-    if (before instanceof HTMLElement) before.focus({ preventScroll: true });
+    // A ring would promise keys.
+    if (before instanceof HTMLElement) before.focus({ preventScroll: true, focusVisible: walked });
   };
 }
 

@@ -23,6 +23,7 @@ import type { CollectProgress } from './collectProject';
 import { collectProject } from './collectProject';
 import { CoachMarks } from './dialogs/CoachMarks';
 import { CustomShapeDialog } from './dialogs/CustomShapeDialog';
+import { ExportsDialog } from './dialogs/ExportsDialog';
 import { FindMissingDialog } from './dialogs/FindMissingDialog';
 import type { FitChoice } from './dialogs/FitChoiceDialog';
 import { FitChoiceDialog } from './dialogs/FitChoiceDialog';
@@ -42,7 +43,7 @@ import { useEditorKeys } from './useEditorKeys';
 import { useMissingFiles } from './useMissingFiles';
 import { usePanelSizes } from './usePanelSizes';
 
-type OpenThing = 'export' | 'shortcuts' | 'missing' | 'record' | 'customShape' | null;
+type OpenThing = 'export' | 'exports' | 'shortcuts' | 'missing' | 'record' | 'customShape' | null;
 
 /** The screen of the simple editor: everything around the film, and the dialogs that its parts open. */
 export function SimpleEditor() {
@@ -136,9 +137,10 @@ export function SimpleEditor() {
       </div>
       <div className="editor-gap"><PanelGap label={t('Height of the timeline')} direction="column" perPixel={-1} {...sizes.timeline} /></div>
       <Timeline onVoiceOver={() => setVoiceOver(true)} />
-      <StatusBar />
+      <StatusBar onExports={() => setOpen('exports')} />
 
       <ExportDialog open={open === 'export'} onClose={close} />
+      <ExportsDialog open={open === 'exports'} onClose={close} />
       <ShortcutsDialog open={open === 'shortcuts'} onClose={close} />
       <FindMissingDialog open={open === 'missing'} onClose={close} />
       {open === 'record' && <ScreenRecordDialog onClose={close} />}

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
 import type { AppSettings } from '../../../src/core/model/settings';
@@ -32,7 +32,7 @@ beforeEach(async () => {
   await page.viewport(1280, 800);
   main = pretendMain({
     'media:missing': () => [], 'clipboard:files': () => [], 'clipboard:clear': () => null, 'project:discardAutosave': () => null,
-    'project:save': () => null, 'settings:set': (change: Partial<AppSettings>) => ({ ...SETTINGS, ...change }),
+    'project:save': () => null, 'exports:list': () => [], 'settings:set': (change: Partial<AppSettings>) => ({ ...SETTINGS, ...change }),
   });
 });
 afterEach(() => {
@@ -176,6 +176,41 @@ test('the timeline grows with its lanes, and the panels are pulled from the size
   }
   await expect.poll(() => [heightOf('.timeline'), document.querySelector<HTMLElement>('.editor-work > *')!.offsetWidth])
     .toEqual(shown.map((size) => size + 10));
+});
+
+test('a running export shows how far it is, can be cancelled beside the open project, and ends in a green word', async () => {
+  open(testFilm(100));
+  let isCancelled = false;
+  const job = {
+    id: 'x', name: 'Trip.mp4', target: '/v/Trip.mp4', preset: 'Web page', started: 0, frame: 30, total: 100, fps: 60, state: 'running' as const,
+    cancel: () => { isCancelled = true; },
+  };
+  simpleStore.set({ exports: [job] });
+  await page.getByRole('button', { name: 'Exporting Trip.mp4, 30%' }).click();
+  await page.getByRole('button', { name: 'Cancel' }).click();
+  expect([isCancelled, simpleStore.get().screen]).toEqual([true, 'editor']);
+  await userEvent.keyboard('{Escape}');
+  simpleStore.updateExport('x', { state: 'done' });
+  const done = page.getByRole('button', { name: 'Trip.mp4: done' });
+  await done.click();
+  await userEvent.keyboard('{Escape}');
+  await expect.poll(() => done.elements()).toEqual([]);
+  simpleStore.set({ exports: [] });
+});
+
+test('the voice-over bar says what to do without a microphone, and notices one that is plugged in', async () => {
+  const devices = navigator.mediaDevices;
+  const found: MediaDeviceInfo[] = [];
+  const { stream } = new AudioContext().createMediaStreamDestination();
+  vi.spyOn(devices, 'enumerateDevices').mockImplementation(async () => found);
+  vi.spyOn(devices, 'getUserMedia').mockImplementation(() => (found.length ? Promise.resolve(stream) : Promise.reject(new Error('none'))));
+  open(testFilm(100));
+  await page.getByRole('button', { name: 'Voice-over' }).click();
+  await expect.element(page.getByRole('button', { name: 'Look again' })).toBeVisible();
+  found.push({ kind: 'audioinput', deviceId: 'usb', label: 'USB microphone' } as MediaDeviceInfo);
+  devices.dispatchEvent(new Event('devicechange'));
+  await expect.element(page.getByRole('button', { name: 'Record', exact: true })).toBeEnabled();
+  vi.restoreAllMocks();
 });
 
 test('Enter leads from a clip to its settings, past the clips between them', async () => {

@@ -5,6 +5,7 @@ import { faultIn } from '../../bridge/faults';
 import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
 import { Button, CardText, ChoiceGroup, Dialog, SelectField, TextField, ToggleRow } from '../../ui';
+import { keepNumber, keptNumber } from '../store/kept';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { ChaptersRow } from './ChaptersRow';
@@ -14,8 +15,9 @@ import type { ExportFormat, Quality, VideoCodec } from './destinations';
 import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITIES } from './destinations';
 import { canEncode, VIDEO_CODECS } from './encoders';
 import './export.css';
-import { exportSize, maxExportHeight, SIZES } from './sizes';
+import { exportSize, maxExportHeight, sizeLabel, SIZES } from './sizes';
 
+const LOUDNESS = 'vyk.evenLoudness';
 const DESTINATIONS = EXPORT_DESTINATIONS.map((destination) => ({ ...destination, value: destination.id }));
 
 interface ExportDialogProps {
@@ -49,7 +51,7 @@ function formatOptions(encoders: Partial<Record<VideoCodec, boolean>>) {
 
 function OpenDialog({ project, onClose }: { project: Project; onClose(): void }) {
   const [choices, setChoices] = useState<ExportChoices>(() => ({
-    ...settingsFor(project, usualDestination(project)), name: project.name, folder: '', loudness: true,
+    ...settingsFor(project, usualDestination(project)), name: project.name, folder: '', loudness: keptNumber(LOUDNESS) === 1,
   }));
   const change = (part: Partial<ExportChoices>) => setChoices((now) => ({ ...now, ...part }));
   const encoders = useEncoders();
@@ -92,7 +94,9 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
             label={t('Where is the video going?')} className="mv-cards" options={DESTINATIONS} value={destination.id}
             onChange={(id) => change(settingsFor(project, EXPORT_DESTINATIONS.find((one) => one.id === id)!))}
           >
-            {({ icon, name: title, text }) => <CardText icon={icon} title={title} text={text} />}
+            {({ icon, name: title, text, height }) => (
+              <CardText icon={icon} title={title} text={text(sizeLabel(exportSize(project, Math.min(height, largest))))} />
+            )}
           </ChoiceGroup>
         </section>
         <div className="export__fields">
@@ -105,10 +109,7 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
             <>
               <SelectField
                 label={t('Size')} value={size} onChange={(event) => change({ size: Number(event.target.value) })}
-                options={sizes.map((lines) => {
-                  const { width, height } = exportSize(project, lines);
-                  return { value: String(lines), label: `${width} × ${height}` };
-                })}
+                options={sizes.map((lines) => ({ value: String(lines), label: sizeLabel(exportSize(project, lines)) }))}
               />
               <SelectField
                 label={t('Quality')} options={QUALITIES} value={choices.quality}
@@ -124,7 +125,10 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
         <div>
           <ToggleRow
             label={t('Even out the loudness (like YouTube and Spotify)')} checked={choices.loudness}
-            onChange={(loudness) => change({ loudness })}
+            onChange={(loudness) => {
+              keepNumber(LOUDNESS, Number(loudness));
+              change({ loudness });
+            }}
           />
           {destination.id === 'youtube' && <ChaptersRow project={project} />}
         </div>

@@ -9,7 +9,7 @@ import type { ExportDestination, ExportFormat, Quality } from './destinations';
 import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITY_BITS } from './destinations';
 import { exportSoundOnly, GIF_RATE, runVideoExport } from './exportFilm';
 import type { FrameSize } from './sizes';
-import { exportSize, maxExportHeight } from './sizes';
+import { exportSize, maxExportHeight, sizeLabel } from './sizes';
 
 /** What a person chooses before an export. */
 export interface ExportChoices {
@@ -71,8 +71,6 @@ function basePath({ folder, name }: ExportChoices): string {
   const separator = folder.includes('\\') ? '\\' : '/';
   return `${folder.replace(/[/\\]$/, '')}${separator}${safeFileName(name.trim())}`;
 }
-
-const sizeLabel = ({ width, height }: FrameSize): string => `${width} × ${height}`;
 
 /** Starts the export that was chosen. It goes on beside everything else. */
 export function startExport(project: Project, choices: ExportChoices): void {

@@ -9,7 +9,8 @@ export type Quality = 'high' | 'good' | 'small';
 export interface ExportDestination {
   id: 'youtube' | 'social' | 'instagram' | '4k' | 'small' | 'web' | 'sound';
   name: string;
-  text: string;
+  /** What the film becomes there; `size` such as "1920 × 1080". */
+  text: (size: string) => string;
   icon: IconName;
   /** Lines of the picture's smaller side; 0 for sound. */
   height: number;
@@ -19,15 +20,16 @@ export interface ExportDestination {
 }
 
 const MP4 = { quality: 'high', container: 'mp4', codec: 'avc' } as const;
+const asMp4 = (size: string) => t('{size}, MP4', { size });
 
 export const EXPORT_DESTINATIONS: readonly ExportDestination[] = [
-  { id: 'youtube', name: t('YouTube and computer'), text: t('1080p, MP4'), icon: 'monitor', height: 1080, ...MP4 },
-  { id: 'social', name: t('Shorts, TikTok, Reels'), text: t('Vertical 1080p, MP4'), icon: 'phone', height: 1080, ...MP4 },
-  { id: 'instagram', name: t('Instagram post'), text: t('1080 wide, MP4'), icon: 'image', height: 1080, ...MP4 },
-  { id: '4k', name: t('TV and archive'), text: t('4K when your clips are 4K, MP4'), icon: 'film', height: 2160, ...MP4 },
-  { id: 'small', name: t('Small file'), text: t('720p, for email and chat apps'), icon: 'compress', height: 720, ...MP4, quality: 'small' },
-  { id: 'web', name: t('Web page'), text: t('1080p, WebM'), icon: 'globe', height: 1080, quality: 'good', container: 'webm', codec: 'vp9' },
-  { id: 'sound', name: t('Sound only'), text: t('MP3, for podcasts and music'), icon: 'music', height: 0, ...MP4 },
+  { id: 'youtube', name: t('YouTube and computer'), text: asMp4, icon: 'monitor', height: 1080, ...MP4 },
+  { id: 'social', name: t('Shorts, TikTok, Reels'), text: asMp4, icon: 'phone', height: 1080, ...MP4 },
+  { id: 'instagram', name: t('Instagram post'), text: asMp4, icon: 'image', height: 1080, ...MP4 },
+  { id: '4k', name: t('TV and archive'), text: asMp4, icon: 'film', height: 2160, ...MP4 },
+  { id: 'small', name: t('Small file'), text: (size) => t('{size}, for email and chat apps', { size }), icon: 'compress', height: 720, ...MP4, quality: 'small' },
+  { id: 'web', name: t('Web page'), text: (size) => t('{size}, WebM', { size }), icon: 'globe', height: 1080, quality: 'good', container: 'webm', codec: 'vp9' },
+  { id: 'sound', name: t('Sound only'), text: () => t('MP3, for podcasts and music'), icon: 'music', height: 0, ...MP4 },
 ];
 
 /** Bits for each pixel of each frame. */

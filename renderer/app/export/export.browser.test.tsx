@@ -87,10 +87,32 @@ test.each([
   await expect.poll(() => simpleStore.get().exports[0]!.error).toBe('no room left');
 });
 
-test('an empty film can\'t be exported, and a film without chapters says why', async () => {
+test('an empty film can\'t be exported; chapters are offered where there are any', () => {
   open(newProject('Empty', '16:9'));
-  await expect.element(page.getByText('YouTube chapters: Add titles')).toBeVisible();
   expect((button('Export').element() as HTMLButtonElement).disabled).toBe(true);
+  expect(page.getByText('YouTube chapters').elements()).toEqual([]);
+  clearPage();
+  open(film('16:9'));
+  expect(page.getByText('3 YouTube chapters from your titles').elements()).toHaveLength(1);
+});
+
+test.each([
+  ['16:9', 1080, '1920 × 1080, MP4', '1920 × 1080, MP4'], ['9:16', 1080, '1080 × 1920, MP4', '1080 × 1920, MP4'],
+  ['16:9', 2160, '1920 × 1080, MP4', '3840 × 2160, MP4'],
+] as const)('from a film in %s of %i lines, Shorts get %s and the archive %s', (shape, lines, shorts, archive) => {
+  open(film(shape, lines));
+  expect(['Shorts', 'TV and archive'].map((name) => destination(name).element().textContent))
+    .toEqual([`Shorts, TikTok, Reels${shorts}`, `TV and archive${archive}`]);
+});
+
+test('the dialog remembers whether the loudness is evened out', async () => {
+  const loudness = () => page.getByRole('switch', { name: 'Even out the loudness' });
+  open(film('16:9'));
+  await loudness().click();
+  clearPage();
+  open(film('16:9'));
+  expect(loudness().element().ariaChecked).toBe('false');
+  await loudness().click();
 });
 
 test.each([

@@ -13,6 +13,8 @@ export interface FrameSize {
   height: number;
 }
 
+export const sizeLabel = ({ width, height }: FrameSize): string => `${width} × ${height}`;
+
 /** Lines of the sharpest film that is used. Photos alone are sharper than any: cameras give them more lines. */
 function linesOfMedia(project: Project): number {
   const sequence = seqOf(project);

@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { unsavedJournalKey } from '../../../src/core/project/journalKey';
+import { momentLabel, versionLabel } from '../../bridge/dates';
 import { faultIn } from '../../bridge/faults';
 import { baseName } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
@@ -12,7 +13,6 @@ import { Button, EmptyState, SelectField } from '../../ui';
 import { useApp } from '../shell/appInfo';
 import { openRecoveryCopy } from '../shell/recovery';
 import { simpleStore } from '../store/simpleStore';
-import { exactMomentLabel, momentLabel } from './dates';
 import { tryToOpen } from './openProject';
 import { PageHeader } from './PageHeader';
 
@@ -30,7 +30,7 @@ async function openVersion({ file }: ProjectVersion): Promise<void> {
   });
   if (isOpen) {
     simpleStore.toast('info', t('The version from {when} is open. Save it to keep it; the newer project file is not changed.', {
-      when: exactMomentLabel(Number.parseInt(baseName(file), 10)),
+      when: momentLabel(Number.parseInt(baseName(file), 10)),
     }));
   }
 }
@@ -72,7 +72,7 @@ function Versions({ project }: { project: string }) {
       <tbody>
         {versions.map((version, index) => (
           <tr key={version.file}>
-            <td>{exactMomentLabel(version.at)}{index === 0 && <span className="mv-hint"> · {t('latest')}</span>}</td>
+            <td>{versionLabel(version.at)}{index === 0 && <span className="mv-hint"> · {t('latest')}</span>}</td>
             <td className="is-end">
               <Button variant="ghost" size="sm" icon="restore" onClick={() => void openVersion(version)}>{t('Open this version')}</Button>
             </td>

@@ -1,13 +1,13 @@
 import { useEffect, useState } from 'react';
 import type { ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { madeLabel } from '../../bridge/dates';
 import { faultIn } from '../../bridge/faults';
 import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
 import { Button, EmptyState, ProgressBar } from '../../ui';
 import type { SimpleExportJob } from '../store/state';
 import { useStore } from '../store/useStore';
-import { momentLabel } from './dates';
 import { PageHeader } from './PageHeader';
 
 /** A finished export, as the main process lists it. */
@@ -71,13 +71,14 @@ function EarlierExport({ name, preset, bytes, at, path }: EarlierExportProps) {
       <td className="is-name"><div className="mv-cut" dir="auto">{name}</div></td>
       <td>{preset}</td>
       <td className="is-end">{bytes !== undefined && t('{size} MB', { size: oneDecimal(bytes / 1e6) })}</td>
-      <td>{at !== undefined && momentLabel(at)}</td>
+      <td>{at !== undefined && madeLabel(at)}</td>
       <td className="is-end">{path && <>{action('shell:open', t('Play'))}{action('shell:show', t('Show in folder'))}</>}</td>
     </tr>
   );
 }
 
-export function ExportsPage() {
+/** What is being exported, and what was. */
+export function ExportsList() {
   const jobs = useStore((state) => state.exports);
   const [stored, setStored] = useState<StoredExport[]>([]);
   const ended = jobs.filter(({ state }) => state !== 'running');
@@ -90,7 +91,6 @@ export function ExportsPage() {
   const earlier = stored.filter(({ path }) => !made.has(path));
   return (
     <>
-      <PageHeader title={t('Exports')} text={t('Videos you made from your projects. They keep exporting while you edit.')} />
       {running.map((job) => <RunningExport key={job.id} job={job} />)}
       {!running.length && !ended.length && !earlier.length && (
         <EmptyState icon="upload" title={t('No exports yet')} text={t('Open a project and choose Export video.')} />
@@ -117,6 +117,15 @@ export function ExportsPage() {
           </table>
         </section>
       )}
+    </>
+  );
+}
+
+export function ExportsPage() {
+  return (
+    <>
+      <PageHeader title={t('Exports')} text={t('Videos you made from your projects. They keep exporting while you edit.')} />
+      <ExportsList />
     </>
   );
 }

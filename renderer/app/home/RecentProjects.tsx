@@ -2,13 +2,14 @@ import { useState } from 'react';
 import type { KeyboardEvent, MouseEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { RecentProject } from '../../../src/core/model/settings';
+import { editedLabel } from '../../bridge/dates';
+import { baseName } from '../../bridge/files';
 import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
 import type { MenuEntries } from '../../ui';
 import { EmptyState, Icon, IconButton, PopupMenu } from '../../ui';
 import { sendEditorEvent } from '../editing/events';
 import { useApp } from '../shell/appInfo';
-import { editedLabel } from './dates';
 import { DeleteProjectDialog } from './DeleteProjectDialog';
 import { duplicateProject } from './duplicateProject';
 import { openProject } from './openProject';
@@ -28,6 +29,9 @@ type SortKey = keyof typeof ORDERS;
 /** Pixels that a thumbnail 36 high is wide, by the beginning of the stored shape. */
 const THUMB_WIDTHS: readonly [shape: string, width: number][] = [['9:16', 20], ['1:1', 36], ['4:5', 29]];
 const thumbWidth = (shape: string) => THUMB_WIDTHS.find(([start]) => shape.startsWith(start))?.[1] ?? 64;
+
+/** The folder that a file is in, by its own name. */
+const folderName = (path: string): string => baseName(path.slice(0, -baseName(path).length - 1));
 
 async function exportAgain(path: string): Promise<void> {
   if (await openProject(path)) setTimeout(() => sendEditorEvent('vyk:export'), EDITOR_READY_MS);
@@ -53,6 +57,8 @@ export function RecentProjects() {
     return <EmptyState icon="film" title={t('Your projects show up here.')} text={t('Create one above, or open a project file.')} />;
   }
 
+  /** A collected project has the name of the one that it was collected from. */
+  const isNamesake = (row: RecentProject) => recent.some(({ name, path }) => name === row.name && path !== row.path);
   const entries = (row: RecentProject): MenuEntries => [
     { label: t('Open'), icon: 'folder-open', run: () => void openProject(row.path) },
     { label: t('Rename…'), icon: 'edit', run: () => setRenamed(row) },
@@ -117,7 +123,10 @@ export function RecentProjects() {
                   <span className="home-thumbs">
                     <span className="home-thumb" style={{ width: thumbWidth(row.shape) }}>{row.thumb && <img src={row.thumb} alt="" />}</span>
                   </span>
-                  <span className="mv-cut" dir="auto">{row.name}</span>
+                  <span className="home-name__text" data-tip={isNamesake(row) ? row.path : undefined}>
+                    <span className="mv-cut" dir="auto">{row.name}</span>
+                    {isNamesake(row) && <small className="mv-cut" dir="auto">{folderName(row.path)}</small>}
+                  </span>
                 </div>
               </td>
               <td>{row.shape}</td>

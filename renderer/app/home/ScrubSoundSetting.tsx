@@ -1,15 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { SettingRow, Toggle } from '../../ui';
+import { keepNumber } from '../store/kept';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 
 function setScrubSound(scrubSound: boolean): void {
   simpleStore.set({ scrubSound });
-  try {
-    localStorage.setItem('vyk.scrubSound', scrubSound ? '1' : '0');
-  } catch {
-    // It then holds until the window closes.
-  }
+  keepNumber('vyk.scrubSound', Number(scrubSound));
 }
 
 export function ScrubSoundSetting() {

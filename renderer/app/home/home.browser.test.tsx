@@ -118,6 +118,12 @@ test('recent projects sort by name, length and time, and open by keyboard', asyn
   await expect.poll(() => simpleStore.get().path).toBe('/v/Boat.movrivid');
 });
 
+test('projects of one name tell which folder they are in', () => {
+  const [first, ...rest] = recentProjects();
+  open({}, {}, [first!, { ...first!, path: '/media/stick/To Anna/Road trip.movrivid' }, ...rest]);
+  expect(rowNames().slice(0, 3)).toEqual(['Road trip, Augustv', 'Road trip, AugustTo Anna', 'Boat at sunset']);
+});
+
 test('a project is created in the chosen shape and the start mode, by keyboard', async () => {
   open();
   document.querySelector<HTMLElement>('[role="radio"][aria-checked="true"]')!.focus();

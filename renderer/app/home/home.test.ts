@@ -1,5 +1,5 @@
 import { expect, test } from 'vitest';
-import { editedLabel } from './dates';
+import { editedLabel } from '../../bridge/dates';
 import { deviceName } from './gpuName';
 
 const now = new Date(2026, 2, 1, 0, 10);

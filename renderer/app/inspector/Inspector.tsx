@@ -5,9 +5,10 @@ import { formatTime } from '../../bridge/formatTime';
 import { clipById, clipEnd, roleOf, seconds } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { transitionAtCut } from '../../model/simple/transitions';
-import { PanelHeader, SegmentedControl, walkTo } from '../../ui';
+import { Button, EmptyState, PanelHeader, SegmentedControl, walkTo } from '../../ui';
 import { onEditorEvent } from '../editing/events';
 import { previewEdit } from '../player/preview';
+import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { AudioTab } from './AudioTab';
 import type { TabProps } from './clipEdits';
@@ -42,11 +43,13 @@ export function Inspector() {
   if (transition) return <Panel><TransitionSettings sequence={sequence} transition={transition} /></Panel>;
   return (
     <Panel>
-      <p className="mv-hint inspector-hint">
-        {cut === null
-          ? t('Select a clip, a title or a cut in the timeline to change it here.')
-          : t('No transition on this cut yet. Pick one in Transitions.')}
-      </p>
+      {cut === null
+        ? <p className="mv-hint inspector-hint">{t('Select a clip, a title or a cut in the timeline to change it here.')}</p>
+        : (
+          <EmptyState icon="transition" title={t('No transition yet')} text={t('One clip follows the other in a straight cut.')}>
+            <Button onClick={() => simpleStore.set({ library: 'transitions' })}>{t('Pick a transition')}</Button>
+          </EmptyState>
+        )}
     </Panel>
   );
 }

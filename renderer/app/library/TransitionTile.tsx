@@ -3,19 +3,18 @@ import type { CSSProperties } from 'react';
 import { translateValue } from '../../../packages/app-core/i18n/translator';
 import type { SimpleTransition } from '../../model/simple/transitions';
 import { Icon, Tile } from '../../ui';
-import { TRANSITION_LOOKS } from './transitionLooks';
+import { restingShare, TRANSITION_LOOKS } from './transitionLooks';
 
 /** Milliseconds from one picture to the other and back to the start. Each is shown alone for a fifth of it. */
 const CYCLE = 1600;
 const ALONE = 0.2;
-const HALFWAY = 0.5;
 
 const isStill = () =>
   matchMedia('(prefers-reduced-motion: reduce)').matches || document.documentElement.dataset.motion === 'reduced';
 
-/** How far a transition has come, 0 to 1, over and over; halfway while it rests. */
-function useProgress(playing: boolean): number {
-  const [progress, setProgress] = useState(HALFWAY);
+/** How far a transition has come, 0 to 1, over and over; null while it rests. */
+function useProgress(playing: boolean): number | null {
+  const [progress, setProgress] = useState<number | null>(null);
   useEffect(() => {
     if (!playing || isStill()) return undefined;
     const start = performance.now();
@@ -28,7 +27,7 @@ function useProgress(playing: boolean): number {
     request = requestAnimationFrame(step);
     return () => {
       cancelAnimationFrame(request);
-      setProgress(HALFWAY);
+      setProgress(null);
     };
   }, [playing]);
   return progress;
@@ -51,7 +50,7 @@ function Shot({ picture, style }: { picture: string | null; style?: CSSPropertie
 /** A transition at work between two pictures. */
 export function TransitionTile({ transition: { id, name }, from, to, playing }: TransitionTileProps) {
   const progress = useProgress(playing);
-  const { incoming, outgoing, colour } = TRANSITION_LOOKS[id]?.(progress) ?? {};
+  const { incoming, outgoing, colour } = TRANSITION_LOOKS[id]?.(progress ?? restingShare(id)) ?? {};
   return (
     <Tile name={translateValue(name)}>
       <Shot picture={from} style={outgoing} />

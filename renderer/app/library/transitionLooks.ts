@@ -20,6 +20,9 @@ const through = (backgroundColor: string) => (u: number): TransitionLook => ({
   colour: { backgroundColor, opacity: 1 - Math.abs(u - 0.5) * 2 },
 });
 
+/** Where a transition stands while it rests. Halfway through a colour there would be nothing but that. */
+export const restingShare = (id: string): number => (id === 'black' || id === 'white' ? 0.25 : 0.5);
+
 /** What each transition looks like at a share `u` of its way, close to the real one and cheap. By its id. */
 export const TRANSITION_LOOKS: Readonly<Record<string, (u: number) => TransitionLook>> = {
   dissolve: (u) => ({ incoming: { opacity: u } }),

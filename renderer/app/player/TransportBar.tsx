@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { markMessage, t, translateValue } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { IconButton, SelectField, Slider } from '../../ui';
+import { keepNumber } from '../store/kept';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
@@ -31,11 +32,7 @@ function PlayheadTime({ length, fps }: Pick<TransportBarProps, 'length' | 'fps'>
 
 function chooseQuality(previewQuality: SimpleState['previewQuality']): void {
   simpleStore.set({ previewQuality });
-  try {
-    localStorage.setItem('vyk.previewQuality', String(previewQuality));
-  } catch {
-    // It holds until the window is closed.
-  }
+  keepNumber('vyk.previewQuality', previewQuality);
 }
 
 /** The controls below the picture. */

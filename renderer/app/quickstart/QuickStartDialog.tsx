@@ -100,7 +100,7 @@ export function QuickStartDialog({ kind, onClose }: QuickStartDialogProps) {
 
   return (
     <Dialog
-      open title={TITLES[kind]} width={kind === 'template' ? 760 : 560} onClose={onClose}
+      open title={TITLES[kind]} width={kind === 'template' ? 760 : 560} onClose={onClose} closesBeside={clips.length === 0 && !song}
       actions={(
         <>
           <Button variant="ghost" onClick={onClose}>{t('Cancel')}</Button>

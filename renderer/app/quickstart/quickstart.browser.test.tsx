@@ -2,7 +2,7 @@ import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { pretendMain } from '../../bridge/testing';
-import { clearPage, show } from '../../ui/testing';
+import { clearPage, mouse, show } from '../../ui/testing';
 import type { QuickStartKind } from './QuickStartDialog';
 import { QuickStartDialog } from './QuickStartDialog';
 
@@ -25,6 +25,19 @@ test.each(LOOKS)('the dialogs can be used by everyone, $theme, $width × $height
     expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${kind} ${id}: ${node.html}`))).toEqual([]);
     clearPage();
   }
+});
+
+test('a press beside the dialog closes it only while nothing was chosen', async () => {
+  pretendMain({ 'dialog:import': () => ['/v/a.jpg'] });
+  let closed = 0;
+  show(<QuickStartDialog kind="slideshow" onClose={() => { closed++; }} />);
+  const pressBeside = () => mouse('mousePressed', { x: 10, y: 10 }).then(() => mouse('mouseReleased', { x: 10, y: 10 }));
+  await pressBeside();
+  expect(closed).toBe(1);
+  await button('Add photos…').click();
+  await expect.element(page.getByText('1 photo or video')).toBeVisible();
+  await pressBeside();
+  expect(closed).toBe(1);
 });
 
 test('a montage needs clips and a song; a picture chosen as the song takes the song away', async () => {

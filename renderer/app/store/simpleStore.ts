@@ -18,22 +18,12 @@ import { applyEdit } from '../../model/store/edit';
 import { applyHeldEdits, holdEdit } from '../../model/store/heldEdits';
 import type { Store } from '../../model/store/store';
 import { createStore } from '../../model/store/store';
+import { keptNumber } from './kept';
 import type { SimpleExportJob, SimpleState } from './state';
 
 const TOAST_MS = 5000;
 
 type ThumbSource = () => string | null | undefined | Promise<string | null | undefined>;
-
-/** A number that the window keeps between starts, or 1 when it holds none. */
-function keptNumber(name: string): number {
-  try {
-    const text = localStorage.getItem(name);
-    const value = text === null || text.trim() === '' ? Number.NaN : Number(text);
-    return Number.isFinite(value) ? value : 1;
-  } catch {
-    return 1;
-  }
-}
 
 function initialState(): SimpleState {
   const quality = keptNumber('vyk.previewQuality');
@@ -115,7 +105,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
       path,
       key: options.key ?? (path ? journalKey(path) : unsavedJournalKey(project.id)),
       dirty: options.dirty ?? false,
-      savedAt: path ? Date.now() : null,
+      savedAt: null,
       selection: [],
       cut: null,
       playhead: 0,

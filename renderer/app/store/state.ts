@@ -34,6 +34,7 @@ export interface SimpleState {
   key: string;
   /** The project has changes that are not in its file. */
   dirty: boolean;
+  /** When the file or the recovery copy was last written since the project was opened. */
   savedAt: number | null;
   selection: string[];
   /** The selected cut of the main lane. */

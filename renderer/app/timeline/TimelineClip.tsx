@@ -15,8 +15,9 @@ import { clipEnd } from '../../model/timeline/lookup';
 import type { IconName } from '../../ui';
 import { classes, Icon } from '../../ui';
 
-/** Boxes narrower than this show nothing but their colour, and their name from the next width on. Pixels. */
+/** Boxes narrower than this show nothing but their colour; from the next widths on their icon whole, and their name. Pixels. */
 const LEAST_FACE = 14;
+const LEAST_ICON = 34;
 const LEAST_NAME = 44;
 
 export interface ClipFaceProps extends Part {
@@ -72,10 +73,12 @@ export function ClipFace(props: ClipFaceProps) {
     <>
       {path && !missing && clip.kind !== 'audio' && <FilmStrip {...part} path={path} isStill={isStill(item)} />}
       {path && !missing && clip.kind === 'audio' && <Waveform {...part} path={path} />}
-      <span className="timeline-label">
-        <Icon name={iconOf(props)} size={12} />
-        {width >= LEAST_NAME && <Words {...props} />}
-      </span>
+      {width >= LEAST_ICON && (
+        <span className="timeline-label">
+          <Icon name={iconOf(props)} size={12} />
+          {width >= LEAST_NAME && <Words {...props} />}
+        </span>
+      )}
       <FadeShades {...props} />
     </>
   );

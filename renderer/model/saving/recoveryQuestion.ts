@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { journalKey } from '../../../src/core/project/journalKey';
+import { momentLabel } from '../../bridge/dates';
 import { invokeMain } from '../../bridge/invoke';
 import type { HandedProject } from './editor';
 import { fromText } from './projectText';
@@ -43,7 +44,7 @@ export function projectInCopy({ key, text }: RecoveryCopy): HandedProject {
 export function askAboutCopies(copies: readonly RecoveryCopy[], ask: AskPerson): Promise<Decision | null> {
   for (const { key } of copies) asked.add(key);
   const ready = t('Movri Video Editor closed before your last changes were saved. A recovery copy from {time} is ready.', {
-    time: new Date(copies[0]!.at).toLocaleString(),
+    time: momentLabel(copies[0]!.at),
   });
   return ask({
     title: t('Recover your unsaved work?'),

@@ -9,16 +9,18 @@ const STEPS = [
 ] as const;
 
 /** Pixels that the card takes, with its shadow. */
-const ROOM = { width: 320, height: 140 };
+const WIDTH = 320;
+const GAP = 10;
 
-function placeBeside(target: string): { x: number; y: number } {
-  const box = document.querySelector(`[data-coach="${target}"]`)?.getBoundingClientRect();
-  if (!box) return { x: 120, y: 120 };
-  const below = box.bottom + 10;
-  return {
-    x: Math.max(8, Math.min(box.left, window.innerWidth - ROOM.width)),
-    y: below > window.innerHeight - ROOM.height ? box.top - 130 : below,
-  };
+/** Beside the panel that a card tells about, else above it: what is explained stays in sight. */
+function placeBeside(target: string, height = 130): { x: number; y: number } {
+  const element = document.querySelector(`[data-coach="${target}"]`);
+  if (!element) return { x: 120, y: 120 };
+  const { left, top, bottom } = element.getBoundingClientRect();
+  const panel = element.closest('.mv-panel')?.getBoundingClientRect();
+  if (!panel) return { x: Math.max(8, Math.min(left, window.innerWidth - WIDTH)), y: bottom + GAP };
+  if (panel.right + WIDTH <= window.innerWidth) return { x: panel.right + GAP, y: top };
+  return { x: panel.left + GAP, y: panel.top - height - GAP };
 }
 
 /** The tour of first use: three cards, each beside what it tells about. */
@@ -26,7 +28,7 @@ export function CoachMarks({ step, onNext, onDone }: { step: number; onNext(): v
   const { target, text } = STEPS[step]!;
   const [place, setPlace] = useState(() => placeBeside(target));
   // The first card comes with the screen, whose parts have no places yet while it is drawn.
-  const atStep = useCallback((card: HTMLElement | null) => { if (card) setPlace(placeBeside(target)); }, [target]);
+  const atStep = useCallback((card: HTMLElement | null) => { if (card) setPlace(placeBeside(target, card.parentElement?.offsetHeight)); }, [target]);
   useKeys('panel', (event) => {
     if (event.key !== 'Escape') return false;
     onDone();

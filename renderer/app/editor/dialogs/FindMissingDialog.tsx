@@ -75,23 +75,26 @@ export function FindMissingDialog({ open, onClose }: { open: boolean; onClose():
       open={open} title={t('Find missing files')} width={620} onClose={onClose}
       actions={(
         <>
+          <Button variant={missing.length > 0 ? 'ghost' : 'primary'} onClick={onClose}>{t('Close')}</Button>
           {missing.length > 0 && (
-            <Button icon="search" busy={searching} onClick={() => void run(searchFolder)}>{t('Search in a folder…')}</Button>
+            <Button variant="primary" icon="search" busy={searching} onClick={() => void run(searchFolder)}>{t('Search in a folder…')}</Button>
           )}
-          <Button variant="primary" onClick={onClose}>{t('Close')}</Button>
         </>
       )}
     >
       {missing.length === 0 ? t('All files are found.') : (
-        <ul className="editor-missing">
-          {missing.map((path) => (
-            <li key={path}>
-              <Icon name="offline" size={16} />
-              <span className="mv-cut" dir="auto" data-tip={path}>{baseName(path)}</span>
-              <Button size="sm" disabled={searching} onClick={() => void run(() => findFile(path))}>{t('Find…')}</Button>
-            </li>
-          ))}
-        </ul>
+        <>
+          <p>{t('They were moved or renamed, or their drive is not connected. Choose the folder where they are now, or each file by itself.')}</p>
+          <ul className="editor-missing">
+            {missing.map((path) => (
+              <li key={path}>
+                <Icon name="offline" size={16} />
+                <span className="mv-cut" dir="auto" data-tip={path}>{baseName(path)}</span>
+                <Button size="sm" disabled={searching} onClick={() => void run(() => findFile(path))}>{t('Find…')}</Button>
+              </li>
+            ))}
+          </ul>
+        </>
       )}
     </Dialog>
   );

@@ -12,14 +12,13 @@ import { importPaths } from '../../editing/importPaths';
 import { silencePreview } from '../../player/preview';
 import { stopPlayback, togglePlay } from '../../player/transport';
 import { simpleStore } from '../../store/simpleStore';
+import { release, useMicrophones } from '../useMicrophones';
 import type { VoiceRecording } from '../voiceRecorder';
 import { recordVoice } from '../voiceRecorder';
 
 const LOUD = 0.9;
 /** Frames. */
 const DROPPED_AT_END = 15;
-
-const release = (stream: MediaStream | undefined) => stream?.getTracks().forEach((track) => track.stop());
 
 async function addRecording({ data, opening, startFrame, lead }: VoiceRecording): Promise<void> {
   const { project } = simpleStore.get();
@@ -35,12 +34,6 @@ async function addRecording({ data, opening, startFrame, lead }: VoiceRecording)
 function hasHalted(): boolean {
   const { playing, playhead, project } = simpleStore.get();
   return !playing && project !== null && playhead < filmLength(seqOf(project)) - DROPPED_AT_END;
-}
-
-/** The microphones, once the person allowed their use. */
-async function microphones(): Promise<MediaDeviceInfo[]> {
-  release(await navigator.mediaDevices.getUserMedia({ audio: true }));
-  return (await navigator.mediaDevices.enumerateDevices()).filter(({ kind }) => kind === 'audioinput');
 }
 
 /** Measures a stream on every display frame, 0 to 1. Answers the end of it. */
@@ -64,26 +57,14 @@ function watchLevel(stream: MediaStream, report: (level: number) => void): () =>
 
 /** Records the microphone from the playhead on while the film plays without sound. */
 export function VoiceOverBar({ onClose }: { onClose(): void }) {
-  const [inputs, setInputs] = useState<MediaDeviceInfo[]>([]);
-  const [input, setInput] = useState('');
+  const { inputs, look } = useMicrophones();
+  const [chosen, setChosen] = useState('');
+  const input = (inputs?.find(({ deviceId }) => deviceId === chosen) ?? inputs?.[0])?.deviceId;
   const [stream, setStream] = useState<MediaStream>();
   const [level, setLevel] = useState(0);
   const [started, setStarted] = useState<number | null>(null);
   const [elapsed, setElapsed] = useState(0);
   const recording = useRef<ReturnType<typeof recordVoice>>(undefined);
-
-  useEffect(() => {
-    let shown = true;
-    microphones().then((found) => {
-      if (!shown) return;
-      if (!found[0]) throw new Error('none');
-      setInputs(found);
-      setInput(found[0].deviceId);
-    }).catch(() => {
-      if (shown) simpleStore.toast('error', t('No microphone is available. Check that one is connected and that the system lets programs use it.'));
-    });
-    return () => { shown = false; };
-  }, []);
 
   useEffect(() => {
     if (!input) return;
@@ -103,6 +84,7 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
       wanted = false;
       endLevel();
       release(opened);
+      setStream(undefined);
     };
   }, [input]);
 
@@ -142,6 +124,19 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
   const busy = started !== null;
   // A film that was paused or wound is no longer in step with what is said. Behind its end one may go on speaking.
   useEffect(() => (busy ? simpleStore.subscribe(() => { if (hasHalted()) stopAtLast(); }) : undefined), [busy]);
+  const close = <IconButton icon="close" label={t('Close voice-over')} onClick={() => { void stop(); onClose(); }} />;
+  if (inputs?.length === 0 && !busy) {
+    return (
+      <section className="editor-voice" aria-label={t('Voice-over')}>
+        <Icon name="mic" />
+        <span role="status">
+          <strong>{t('No microphone is available.')}</strong> {t('Check that one is connected and that the system lets programs use it.')}
+        </span>
+        <Button icon="refresh" onClick={look}>{t('Look again')}</Button>
+        {close}
+      </section>
+    );
+  }
   return (
     <section className="editor-voice" aria-label={t('Voice-over')}>
       <Icon name="mic" />
@@ -152,16 +147,16 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
           : t('Records from the playhead while the video plays without sound.')}
       </span>
       <Meter label={t('Microphone level')} value={level} fill={Math.min(1, level * 1.4)} danger={level > LOUD} />
-      {inputs.length > 0 && (
+      {inputs && (
         <SelectField
-          label={t('Microphone')} hideLabel size="sm" disabled={busy} value={input} onChange={(event) => setInput(event.target.value)}
+          label={t('Microphone')} hideLabel size="sm" disabled={busy} value={input} onChange={(event) => setChosen(event.target.value)}
           options={inputs.map(({ deviceId, label }, n) => ({ value: deviceId, label: label || t('Microphone {n}', { n: n + 1 }) }))}
         />
       )}
       {busy
         ? <Button icon="stop" onClick={() => void stop()}>{t('Stop')}</Button>
         : <Button icon="record" disabled={!stream} onClick={record}>{t('Record')}</Button>}
-      <IconButton icon="close" label={t('Close voice-over')} onClick={() => { void stop(); onClose(); }} />
+      {close}
     </section>
   );
 }

@@ -1,0 +1,30 @@
+import { t } from '../../packages/app-core/i18n/translator';
+
+type Form = Intl.DateTimeFormatOptions;
+
+const TIME: Form = { hour: '2-digit', minute: '2-digit' };
+/** Two versions may have been saved within one minute. */
+const EXACT_TIME: Form = { ...TIME, second: '2-digit' };
+const DATE: Form = { day: 'numeric', month: 'short', year: 'numeric' };
+
+/** In lists: today and yesterday by name, with the time. */
+function listed(ms: number, timeForm: Form, older: Form, now: Date): string {
+  const moment = new Date(ms);
+  const time = moment.toLocaleTimeString(undefined, timeForm);
+  const day = moment.toDateString();
+  if (day === now.toDateString()) return t('Today, {time}', { time });
+  if (day === new Date(now.getFullYear(), now.getMonth(), now.getDate() - 1).toDateString()) return t('Yesterday, {time}', { time });
+  return moment.toLocaleString(undefined, older);
+}
+
+/** When a project was last edited. */
+export const editedLabel = (ms: number, now = new Date()): string => listed(ms, TIME, DATE, now);
+
+/** When something was made. */
+export const madeLabel = (ms: number, now = new Date()): string => listed(ms, TIME, { ...DATE, ...TIME }, now);
+
+/** When a version was saved. */
+export const versionLabel = (ms: number, now = new Date()): string => listed(ms, EXACT_TIME, { ...DATE, ...EXACT_TIME }, now);
+
+/** A moment within a sentence. */
+export const momentLabel = (ms: number): string => new Date(ms).toLocaleString(undefined, { ...DATE, ...TIME });
