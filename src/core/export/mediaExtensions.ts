@@ -1,0 +1,12 @@
+/** Endings of media files, without their dot. Those of every export format are among them. */
+export const MEDIA_EXTENSIONS: ReadonlySet<string> = new Set([
+  'mp4', 'mov', 'mkv', 'avi', 'mxf', 'm4v', 'webm', 'wmv', 'flv', 'mts', 'm2ts', 'ts', 'vob', '3gp', 'r3d', 'braw', 'dng', 'mpg', 'mpeg', 'm2v',
+  'dv', 'ogv', 'wav', 'aif', 'aiff', 'mp3', 'aac', 'm4a', 'flac', 'ogg', 'opus', 'wma', 'png', 'jpg', 'jpeg', 'tif', 'tiff', 'exr', 'dpx', 'gif',
+  'bmp', 'tga', 'webp', 'psd',
+]);
+
+/** A name without the ending of a media file. "Day 1.2" keeps its number. */
+export function stripExtension(name: string): string {
+  const ending = /\.([a-z0-9]{1,5})$/i.exec(name)?.[1]?.toLowerCase();
+  return ending !== undefined && MEDIA_EXTENSIONS.has(ending) ? name.slice(0, -ending.length - 1) : name;
+}
