@@ -15,6 +15,7 @@ const CLIPS = 2000;
 /** Frames of each clip: together they last an hour. */
 const LENGTH = 54;
 const RUNS = 15;
+const SWITCHES = 5;
 
 /** An hour of pictures with their sounds, all from one file. */
 function hourOfClips(file: string): Project {
@@ -58,7 +59,24 @@ async function pressToDrawn(page: Page, key: string, between: string): Promise<n
   return taken.sort((a, b) => a - b)[taken.length >> 1]!;
 }
 
-/** How long the whole program takes to open a film with 2,000 clips, and to cut one of them. */
+/** Milliseconds from a press on the other editor's name until that editor is drawn: the middle one of several. */
+async function switches(page: Page): Promise<{ toAdvanced: number; toSimple: number }> {
+  const taken: Record<'Advanced' | 'Simple', number[]> = { Advanced: [], Simple: [] };
+  for (let run = 0; run < SWITCHES; run++) {
+    for (const [name, drawn] of [['Advanced', '.advanced'], ['Simple', '[data-clip]']] as const) {
+      const pressed = performance.now();
+      await page.getByRole('radio', { name, exact: true }).click();
+      await page.waitForSelector(drawn);
+      await page.evaluate(() => new Promise((frame) => { requestAnimationFrame(() => setTimeout(frame)); }));
+      taken[name].push(performance.now() - pressed);
+      await page.waitForTimeout(500);
+    }
+  }
+  const middle = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
+  return { toAdvanced: middle(taken.Advanced), toSimple: middle(taken.Simple) };
+}
+
+/** How long the whole program takes to open a film with 2,000 clips, to cut one of them, and to change editors. */
 export async function editFigures(): Promise<DocumentFigure[]> {
   const program = await startProgram({ settings: { onboardingDone: true } });
   try {
@@ -76,9 +94,13 @@ export async function editFigures(): Promise<DocumentFigure[]> {
     await handedOver;
     // Until pictures and sounds are read.
     await page.waitForTimeout(2000);
+    const split = await pressToDrawn(page, 's', 'Shift+ArrowRight');
+    const { toAdvanced, toSimple } = await switches(page);
     return [
       { name: 'open an hour of 2,000 clips from the file manager', ms: opened, limit: 2000 },
-      { name: 'split a clip of 2,000, from press to drawn', ms: await pressToDrawn(page, 's', 'Shift+ArrowRight'), limit: 50 },
+      { name: 'split a clip of 2,000, from press to drawn', ms: split, limit: 50 },
+      { name: 'take an hour of 2,000 clips to the advanced editor', ms: toAdvanced, limit: 1000 },
+      { name: 'and back to the simple one', ms: toSimple, limit: 1000 },
     ];
   } finally {
     await program.close();
