@@ -8,6 +8,7 @@ import { useStore } from '../store/useStore';
 import { AboutPage } from './AboutPage';
 import { BackupsPage } from './BackupsPage';
 import { ExportsPage } from './ExportsPage';
+import './home.css';
 import { ProjectsPage } from './ProjectsPage';
 import { SettingsPage } from './SettingsPage';
 
