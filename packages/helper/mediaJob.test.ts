@@ -3,10 +3,10 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { probeMedia } from '../app-core/media/probe';
+import { programPath, runFfmpeg } from '../app-core/media/programs';
 import { run } from '../app-core/media/run';
 import type { JobControl } from './jobs';
 import { makeMedia, readMediaJobSpec } from './mediaJob';
-import { programPath, runFfmpeg } from './programs';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'movri-jobs-'));
 const at = (name: string) => path.join(folder, name);

@@ -1,16 +1,16 @@
 import { readdir, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import type { MediaInfo } from '../../src/core/model/media';
+import { makeFile } from '../app-core/files/partialFile';
 import type { Params } from '../app-core/helper/messages';
 import { isRecord } from '../app-core/helper/messages';
+import { isHdr, sdrTable } from '../app-core/media/hdr';
 import { inputArgs } from '../app-core/media/inputArgs';
 import { probeMedia } from '../app-core/media/probe';
+import { programPath, runFfmpeg, runProgram } from '../app-core/media/programs';
 import { numberIn, pathIn } from './checks';
-import { isHdr, sdrTable } from './hdr';
 import type { JobControl } from './jobs';
-import { makeFile } from './partialFile';
 import { isHeif, isPhoto } from './photos';
-import { programPath, runFfmpeg, runProgram } from './programs';
 import { withTemporaryFolder } from './temporaryFolder';
 
 /** What a file is turned into. Every field was checked. */

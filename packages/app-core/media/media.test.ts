@@ -6,7 +6,7 @@ import { rational } from '../../../src/core/time/rational';
 import { availableEncoders, ffmpegVersion } from './abilities';
 import { fieldOrderOf, parseRational, probeMedia } from './probe';
 import { appendErrorText, run } from './run';
-import { toolsIn } from './tools';
+import { DEFAULT_TOOLS, toolsIn, useMediaToolsIn } from './tools';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'movri-media-'));
 const at = (name: string) => path.join(folder, name);
@@ -111,6 +111,18 @@ test('an FFmpeg folder keeps its programs in bin or beside itself', () => {
   mkdirSync(path.join(own, 'bin'), { recursive: true });
   writeFileSync(path.join(own, 'bin/ffmpeg'), '');
   expect(toolsIn(own, 'linux')).toEqual({ ffmpeg: path.join(own, 'bin/ffmpeg'), ffprobe: path.join(own, 'ffprobe') });
+});
+
+test('only FFmpeg loads the libraries that lie beside it', async () => {
+  const system = { ...DEFAULT_TOOLS };
+  const own = at('own');
+  mkdirSync(path.join(own, 'bin'), { recursive: true });
+  writeFileSync(path.join(own, 'bin/ffmpeg'), '#!/bin/sh\nprintf %s "$LD_LIBRARY_PATH"', { mode: 0o755 });
+  useMediaToolsIn(own);
+  const heard = async (command: string, ...args: string[]) => (await run(command, args)).stdout.toString().split(':')[0];
+  expect([await heard(DEFAULT_TOOLS.ffmpeg), await heard('sh', '-c', 'printf %s "$LD_LIBRARY_PATH"')])
+    .toEqual([path.join(own, 'lib'), process.env.LD_LIBRARY_PATH ?? '']);
+  Object.assign(DEFAULT_TOOLS, system);
 });
 
 test('the build tells what it can do', async () => {

@@ -1,4 +1,5 @@
 import { spawn } from 'node:child_process';
+import { environmentOf } from './tools';
 
 export interface RunResult {
   /** 1 when the program ended without a code, as when it was killed. */
@@ -24,7 +25,7 @@ export function lastLine(text: string): string {
 /** Runs a program to its end, without a shell. Fails when it can't be started or writes more than `maxBuffer` bytes. */
 export function run(command: string, args: readonly string[], maxBuffer = 256 * 1024 * 1024): Promise<RunResult> {
   return new Promise((resolve, reject) => {
-    const child = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], windowsHide: true });
+    const child = spawn(command, args, { stdio: ['ignore', 'pipe', 'pipe'], env: environmentOf(command), windowsHide: true });
     const chunks: Buffer[] = [];
     let bytes = 0;
     let stderr = '';

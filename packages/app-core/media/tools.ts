@@ -26,11 +26,17 @@ export function toolsIn(folder: string, platform: NodeJS.Platform = process.plat
   };
 }
 
-/** Uses the programs and shared libraries of an FFmpeg folder from now on, in this process and its children. */
+/** Where the programs find their shared libraries before they look among the system's. */
+let libraries: string | undefined;
+
+/** Uses the programs and shared libraries of an FFmpeg folder from now on. */
 export function useMediaToolsIn(folder: string): void {
-  if (process.platform !== 'win32') {
-    const libraries = [path.join(folder, 'lib'), process.env.LD_LIBRARY_PATH];
-    process.env.LD_LIBRARY_PATH = libraries.filter(Boolean).join(':');
-  }
+  if (process.platform !== 'win32') libraries = path.join(folder, 'lib');
   setMediaTools(toolsIn(folder));
+}
+
+/** What a program finds in its environment. No other than FFmpeg's may load FFmpeg's libraries. */
+export function environmentOf(command: string): NodeJS.ProcessEnv {
+  if (!libraries || (command !== DEFAULT_TOOLS.ffmpeg && command !== DEFAULT_TOOLS.ffprobe)) return process.env;
+  return { ...process.env, LD_LIBRARY_PATH: [libraries, process.env.LD_LIBRARY_PATH].filter(Boolean).join(':') };
 }

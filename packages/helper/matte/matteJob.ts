@@ -1,15 +1,15 @@
 import { open, rename } from 'node:fs/promises';
 import { setImmediate } from 'node:timers/promises';
 import type { VideoStreamInfo } from '../../../src/core/model/media';
+import { writePartial } from '../../app-core/files/partialFile';
 import type { Params } from '../../app-core/helper/messages';
 import { inputArgs } from '../../app-core/media/inputArgs';
 import { probeMedia } from '../../app-core/media/probe';
+import { runProgram } from '../../app-core/media/programs';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
 import { numberIn, pathIn, rangeIn } from '../checks';
 import type { JobControl } from '../jobs';
-import { writePartial } from '../partialFile';
 import { isPhoto } from '../photos';
-import { runProgram } from '../programs';
 import type { Size } from './matteSize';
 import { matteSize, stretched } from './matteSize';
 import { hasPersonFinder, MODEL_SIDE, personFinder } from './personFinder';

@@ -1,8 +1,8 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
+import { startProgram, withoutSpeaker } from '../../app-core/media/programs';
 import { appendErrorText } from '../../app-core/media/run';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
-import { startProgram, withoutSpeaker } from '../programs';
 
 const PATIENCE_MS = 10_000;
 

@@ -1,8 +1,8 @@
 import { open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { writePartial } from '../../app-core/files/partialFile';
 import { begin } from '../../app-core/files/unfinished';
-import { writePartial } from '../partialFile';
-import { runFfmpeg } from '../programs';
+import { runFfmpeg } from '../../app-core/media/programs';
 import { Capture } from './capture';
 import type { RecordingSpec } from './recordingSpec';
 import { captureArgs } from './recordingSpec';

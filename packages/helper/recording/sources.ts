@@ -1,6 +1,6 @@
+import { programPath } from '../../app-core/media/programs';
 import { run } from '../../app-core/media/run';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
-import { programPath } from '../programs';
 
 export interface Monitor {
   index: number;

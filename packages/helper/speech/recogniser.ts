@@ -2,7 +2,7 @@ import { existsSync } from 'node:fs';
 import { readFile, writeFile } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import path from 'node:path';
-import { programPath, runProgram } from '../programs';
+import { programPath, runProgram } from '../../app-core/media/programs';
 import type { Word } from './captions';
 import type { Stretch } from './pieces';
 

@@ -1,6 +1,6 @@
 import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { runFfmpeg } from '../../programs';
+import { runFfmpeg } from '../../../app-core/media/programs';
 import { withTemporaryFolder } from '../../temporaryFolder';
 import { SOUND_EFFECTS } from '../sound/effects';
 import { writeLevelled } from '../sound/level';

@@ -1,7 +1,7 @@
 import { mkdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
-import { moveToFreeName } from '../app-core/files/freeName';
-import { begin, unfinishedPath } from '../app-core/files/unfinished';
+import { moveToFreeName } from './freeName';
+import { begin, unfinishedPath } from './unfinished';
 
 const taken = new Set<string>();
 

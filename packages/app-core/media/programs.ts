@@ -3,8 +3,8 @@ import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { getPriority, setPriority } from 'node:os';
 import path from 'node:path';
-import { appendErrorText, lastLine } from '../app-core/media/run';
-import { DEFAULT_TOOLS } from '../app-core/media/tools';
+import { appendErrorText, lastLine } from './run';
+import { DEFAULT_TOOLS, environmentOf } from './tools';
 
 /** The full path of a program on PATH, or null. */
 export function programPath(name: string): string | null {
@@ -19,9 +19,10 @@ const guard = process.platform === 'linux' ? programPath('setpriv') : null;
 
 /** Starts a program that ends with this process, even when this process is killed. */
 export function startProgram(command: string, args: readonly string[], stdio: StdioOptions): ChildProcess {
+  const env = environmentOf(command);
   return guard
-    ? spawn(guard, ['--pdeathsig', 'KILL', '--', command, ...args], { stdio })
-    : spawn(command, args, { stdio, windowsHide: true });
+    ? spawn(guard, ['--pdeathsig', 'KILL', '--', command, ...args], { stdio, env })
+    : spawn(command, args, { stdio, env, windowsHide: true });
 }
 
 export interface RunOptions {
