@@ -22,6 +22,7 @@ beforeAll(() => {
   mkdirSync(at('Videos'));
   // The first button is the accepting one.
   writeFileSync(at('zenity'), `#!/bin/sh
+echo "$*" >> '${home}/asked'
 cat '${home}/answer'
 case "$*" in *--question*) [ "$(cat '${home}/answer')" = Save ];; esac
 `);
@@ -127,14 +128,16 @@ test('a film that was only looked at keeps its magnetic track; one without a seq
   await program.page.getByText('Drag clips here').waitFor();
 });
 
-test('Exit asks, and changes that are given up leave nothing behind', async () => {
+test('Exit and the window\'s own button ask, and changes that are given up leave nothing behind', async () => {
   const program = await startProgram({ ...options, args: [at('A.movrivid')] });
   await mode(program, 'Advanced');
   await importPhoto(program, 'one.png');
   await until(() => copies(program).length > 0, 'the recovery copy');
-  answerWith('');
+  answerWith('Cancel');
   await menu(program, 'Exit');
-  await program.page.waitForTimeout(500);
+  await until(() => textOf('asked').includes('Save changes to A?'), 'the question');
+  await program.page.close({ runBeforeUnload: true });
+  await until(() => textOf('asked').includes('Your latest changes are not saved.'), 'the other question');
   answerWith('Don\'t Save');
   await menu(program, 'Exit');
   expect([await program.ended(), copies(program)]).toEqual([0, []]);

@@ -89,6 +89,7 @@ export const openInEditor = (handed: HandedProject): Promise<void> => show(hande
 
 /** Hands the open project to the other editor. */
 export async function setMode(mode: EditingMode): Promise<void> {
+  if (isAdvancedInFront() === (mode === 'advanced')) return;
   try {
     await show(mode, () => {
       const handed = editorInFront().takeProject();

@@ -1,0 +1,63 @@
+import { beforeEach, expect, test } from 'vitest';
+import type { Project } from '../../../src/core/model/project';
+import { pretendMain } from '../../bridge/testing';
+import type { HandedProject } from '../../model/saving/editor';
+import { newProject } from '../../model/simple/project';
+import { simpleStore } from '../store/simpleStore';
+import type { AdvancedEditor } from './editors';
+import { editorInFront, goHome, openInEditor, setAdvancedEditor, setMode, unfinishedWork } from './editors';
+
+/** Another editor, that has what it was given. */
+let has: HandedProject | null;
+const stored: string[] = [];
+const advanced: AdvancedEditor = {
+  Screen: () => null,
+  open: (handed) => { has = handed; },
+  takeProject: () => has,
+  close: () => { has = null; },
+  unfinishedWork: () => ({ unsaved: has?.dirty ?? false, exports: 1 }),
+  mayLeave: async () => false,
+  autosave: async () => { stored.push(has!.path!); },
+  journalNow: () => undefined,
+  takeMedia: async () => undefined,
+};
+const film = (name: string, mode: 'simple' | 'advanced'): Project => ({ ...newProject(name, '16:9'), movri: { shape: '16:9', mode } });
+const handed = (name: string, mode: 'simple' | 'advanced' = 'simple'): HandedProject =>
+  ({ project: film(name, mode), path: `/${name}.movrivid`, key: `key of ${name}`, dirty: true });
+const inSimple = () => simpleStore.get().project?.name;
+
+beforeEach(() => {
+  pretendMain({ 'project:autosave': () => true });
+  has = null;
+  simpleStore.close();
+});
+
+test('a film that took too long to open is dropped when another was opened meanwhile', async () => {
+  let load = () => {};
+  const loading = new Promise<void>((done) => { load = done; });
+  setAdvancedEditor(async () => { await loading; return advanced; });
+  const late = openInEditor(handed('Late', 'advanced'));
+  await openInEditor(handed('Quick'));
+  load();
+  await late;
+  expect([inSimple(), has]).toEqual(['Quick', null]);
+});
+
+test('a film goes over with its file and its recovery copy, and comes back with those that it has then', async () => {
+  await openInEditor(handed('A'));
+  simpleStore.commit('Rename', (project) => { project.name = 'A'; });
+  await setMode('simple');
+  expect(simpleStore.get().undoLabel).toBe('Rename');
+  await setMode('advanced');
+  expect([inSimple(), has]).toMatchObject([undefined, { path: '/A.movrivid', key: 'key of A', dirty: true, project: { movri: { mode: 'advanced' } } }]);
+  expect([editorInFront(), unfinishedWork()]).toEqual([advanced, { unsaved: true, exports: 1 }]);
+  has = { ...handed('B'), dirty: false };
+  await setMode('simple');
+  expect([simpleStore.get(), has]).toMatchObject([{ path: '/B.movrivid', key: 'key of B', dirty: false, project: { movri: { mode: 'simple' } } }, null]);
+});
+
+test('leaving stores the film that is in front', async () => {
+  await openInEditor(handed('C', 'advanced'));
+  await goHome();
+  expect([stored, simpleStore.get().screen, unfinishedWork()]).toEqual([['/C.movrivid'], 'home', null]);
+});
