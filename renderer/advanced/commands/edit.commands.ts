@@ -1,7 +1,97 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { clipboardFromSelection, pasteIntoSequence } from '../../model/editing/clipboard';
+import { findClips } from '../../model/editing/findClips';
+import { duplicateItems, removeItems } from '../../model/editing/projectItems';
+import { removeUnusedItems } from '../../model/housekeeping/usedItems';
+import { allTracks, clipEnd } from '../../model/timeline/lookup';
+import { deleteClips } from '../../model/timeline/removal';
+import { removeTransition } from '../../model/timeline/transitions';
+import { focusedClip, requireSelection, requireSequence } from '../core/commands/subjects';
+import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
-import { redo, undo } from '../core/store/edits';
-import { setStatus } from '../core/store/notices';
+import { opensDialog } from '../core/registry/commands';
+import { activeSequence, mutate, redo, setPlayhead, undo } from '../core/store/edits';
+import { setStatus, toast } from '../core/store/notices';
+import { clearSelection, selectClips, setSelection } from '../core/store/selection';
+import { getState, set } from '../core/store/store';
+import { openDialog } from '../core/store/windows';
+import { editAndSelect, editSequence } from './editSequence';
+
+/** The items that a command is for: those selected, while the Project panel has the focus. */
+const focusedItems = (): string[] | undefined => (getState().focusedPanel === 'project' ? getState().selection.itemIds : undefined);
+
+function copyClips(): number {
+  const sequence = activeSequence();
+  if (!sequence || !requireSelection()) return 0;
+  const { project, selection: { clipIds } } = getState();
+  set({ clipboard: clipboardFromSelection({ project, sequence }, clipIds) });
+  return clipIds.length;
+}
+
+function deleteSelected(label: string, ripple: boolean): void {
+  const { clipIds, transitionIds } = getState().selection;
+  if (!clipIds.length && transitionIds.length) {
+    editSequence(t('Clear Transition'), ({ sequence }) => {
+      for (const id of transitionIds) removeTransition(sequence, id);
+      return {};
+    });
+  } else if (requireSequence() && requireSelection()) {
+    editSequence(label, (context) => deleteClips(context, clipIds, ripple));
+  }
+  clearSelection();
+}
+
+function clearItems(itemIds: readonly string[]): void {
+  let kept: string[] = [];
+  mutate(t('Clear'), (project) => { ({ kept } = removeItems(project, itemIds)); });
+  setSelection({ itemIds: itemIds.filter((id) => getState().project.items[id]) });
+  if (kept.length) toast('warning', t('Clips still use {items}.', { items: kept.slice(0, 4).join(', ') }), t('Remove those clips first.'));
+}
+
+function paste(label: string, mode: 'overwrite' | 'insert'): void {
+  const { clipboard } = getState();
+  if (!clipboard) toast('warning', t('The clipboard is empty.'));
+  else if (requireSequence()) editAndSelect(label, (context) => pasteIntoSequence(context, clipboard, context.sequence.playhead, mode));
+}
+
+/** Puts copies of the selected clips behind the last of them. */
+function duplicateClips(): void {
+  const { clipIds } = getState().selection;
+  if (!requireSequence() || !requireSelection()) return;
+  editAndSelect(t('Duplicate'), (context) => {
+    const content = clipboardFromSelection(context, clipIds);
+    return pasteIntoSequence(context, content, Math.max(0, ...content.clips.map(({ clip }) => clipEnd(clip))));
+  });
+}
+
+function selectAll(): void {
+  const { focusedPanel, currentBinId, project } = getState();
+  const sequence = activeSequence();
+  if (focusedPanel === 'project') {
+    setSelection({ itemIds: Object.values(project.items).filter(({ parentId }) => parentId === currentBinId).map(({ id }) => id) });
+  } else if (sequence) {
+    selectClips(allTracks(sequence).flatMap(({ clips }) => clips.map(({ id }) => id)));
+  }
+}
+
+function findNext(query: unknown): void {
+  const sequence = activeSequence();
+  const [found] = sequence ? findClips({ project: getState().project, sequence }, { query: typeof query === 'string' ? query : '' }) : [];
+  if (!found) return;
+  selectClips([found.id]);
+  setPlayhead(found.start);
+}
+
+/** Opens the clip's file in the program that the system has for it. */
+async function editOriginal(): Promise<void> {
+  const path = getState().project.items[focusedClip()?.itemId ?? '']?.media?.path;
+  if (!path) {
+    toast('warning', t('This clip has no original file to open.'));
+    return;
+  }
+  const problem = await host.shell.openPath(path);
+  if (problem) toast('error', t('The original file could not be opened.'), problem);
+}
 
 export default {
   'edit.undo': {
@@ -18,4 +108,51 @@ export default {
     },
     isEnabled: ({ history }) => history.redoLabel !== undefined,
   },
+  'edit.cut': { run: () => { if (requireSequence() && copyClips()) deleteSelected(t('Cut'), true); } },
+  'edit.copy': {
+    run() {
+      const count = requireSequence() && copyClips();
+      if (count) setStatus(t('Copied {count} clip(s)', { count }));
+    },
+  },
+  'edit.paste': { run: () => paste(t('Paste'), 'overwrite') },
+  'edit.pasteInsert': { run: () => paste(t('Paste Insert'), 'insert') },
+  'edit.pasteAttributes': {
+    dialog: 'paste-attributes',
+    run() {
+      if (!requireSelection()) return;
+      if (getState().clipboard?.attributes) openDialog('paste-attributes');
+      else toast('warning', t('Copy a single clip first to paste its attributes.'));
+    },
+  },
+  'edit.removeAttributes': { dialog: 'remove-attributes', run: () => { if (requireSelection()) openDialog('remove-attributes'); } },
+  'edit.clear': {
+    run() {
+      const items = focusedItems();
+      if (items) clearItems(items);
+      else deleteSelected(t('Clear'), false);
+    },
+  },
+  'edit.rippleDelete': { run: () => deleteSelected(t('Ripple Delete'), true) },
+  'edit.duplicate': {
+    run() {
+      const items = focusedItems();
+      if (!items) return duplicateClips();
+      let itemIds: string[] = [];
+      if (mutate(t('Duplicate'), (project) => { itemIds = duplicateItems(project, items); })) setSelection({ itemIds });
+    },
+  },
+  'edit.selectAll': { run: selectAll },
+  'edit.deselectAll': { run: clearSelection },
+  'edit.find': opensDialog('find'),
+  'edit.findFaces': { run: findNext },
+  'edit.label': { dialog: 'label', run: () => { if (focusedItems()?.length || requireSelection()) openDialog('label', { target: 'clip' }); } },
+  'edit.removeUnused': {
+    run() {
+      let removed = 0;
+      mutate(t('Remove Unused'), (project) => { removed = removeUnusedItems(project).length; });
+      toast('info', t('Removed {removed} unused item(s).', { removed }));
+    },
+  },
+  'edit.editOriginal': { run: editOriginal },
 } satisfies Commands;

@@ -1,15 +1,22 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { createProject } from '../../../src/core/model/project';
+import { copyProjectAs } from '../../../src/core/project/copyProjectAs';
+import { isProjectFile, PROJECT_EXTENSION, projectNameOf } from '../../../src/core/project/endings';
+import { projectFileText } from '../../model/saving/projectFileText';
+import { discardRecoveryCopy } from '../../model/saving/recoveryCopies';
 import { host } from '../core/host/hostAdapter';
 import { actionGuard } from '../core/project/actionGuard';
 import { importFiles } from '../core/project/importFiles';
-import { confirmSaveChanges, openProjectFile, saveProject, saveProjectAs, startNewProject } from '../core/project/projectFiles';
-import { projectFileFilters } from '../core/project/saver';
-import { DEFAULT_SEQUENCE_PRESET } from '../core/project/sequencePresets';
+import { confirmSaveChanges, openProjectFile, saveProject, saveProjectAs } from '../core/project/projectFiles';
+import { projectFileFilters, saver } from '../core/project/saver';
 import { updateWindowTitle } from '../core/project/windowTitle';
 import type { Commands } from '../core/registry/commands';
-import { replaceProject } from '../core/store/edits';
-import { getState } from '../core/store/store';
+import { opensDialog } from '../core/registry/commands';
+import { currentProject, replaceProject } from '../core/store/edits';
+import { toast } from '../core/store/notices';
+import { getState, set } from '../core/store/store';
+import { closeDialog, openDialog } from '../core/store/windows';
+import { findFrame, togglePanel } from '../core/workspace/layout';
 
 async function openProject(): Promise<void> {
   const guard = actionGuard();
@@ -26,12 +33,65 @@ async function closeProject(): Promise<void> {
   updateWindowTitle();
 }
 
+/** Writes the project as it is into another file. What is open stays what and where it is. */
+async function saveCopy(): Promise<void> {
+  const { name } = getState().project;
+  const chosen = await host.dialog.save({
+    title: t('Save a Copy'), defaultPath: t('{name} Copy', { name }) + PROJECT_EXTENSION, filters: projectFileFilters(),
+  });
+  if (!chosen) return;
+  const path = isProjectFile(chosen) ? chosen : chosen + PROJECT_EXTENSION;
+  const copy = copyProjectAs(currentProject(), projectNameOf(path));
+  await host.project.write(path, await projectFileText(copy, getState().info?.version ?? '1.0.0'));
+  toast('success', t('Copy saved.'));
+}
+
+/** Opens the project's file again, without what was changed since. */
+async function revert(): Promise<void> {
+  const { project: { path }, recoveryKey } = getState();
+  if (path === null) {
+    toast('warning', t('This project has not been saved yet.'));
+    return;
+  }
+  const guard = actionGuard();
+  const answer = await host.dialog.message({
+    type: 'question', message: t('Revert to the last saved version?'), detail: t('Unsaved changes will be lost.'), buttons: [t('Revert'), t('Cancel')],
+  });
+  if (answer !== 0 || !guard.unchanged()) return;
+  // Else it would be offered instead of the file.
+  await discardRecoveryCopy(recoveryKey);
+  if (!await openProjectFile(path, guard)) saver.changed();
+}
+
+function showMediaBrowser(): void {
+  set(({ layout }) => ({
+    layout: findFrame(layout, 'media-browser')?.active === 'media-browser' ? layout : togglePanel(layout, 'media-browser'),
+    focusedPanel: 'media-browser',
+  }));
+}
+
 export default {
-  'file.new.project': { run: () => startNewProject(undefined, DEFAULT_SEQUENCE_PRESET) },
   'file.openProject': { run: openProject },
   'file.closeProject': { run: closeProject },
+  'file.close': { run: () => { if (getState().dialogs.length) closeDialog(); } },
+  'file.closeAllProjects': { run: closeProject },
+  'file.closeAllOtherProjects': { run: () => toast('info', t('Movri Video Editor keeps one project open at a time.')) },
   'file.save': { run: () => saveProject() },
   'file.saveAs': { run: saveProjectAs },
+  'file.saveCopy': { run: saveCopy },
+  'file.saveAll': { run: () => saveProject() },
+  'file.revert': { run: revert },
+  'file.linkMedia': opensDialog('link-media'),
+  'file.makeOffline': opensDialog('make-offline'),
+  'file.importFromMediaBrowser': { run: showMediaBrowser },
   'file.import': { run: (paths) => importFiles(Array.isArray(paths) ? paths.map(String) : undefined) },
+  'file.properties.file': opensDialog('properties', { scope: 'file' }),
+  'file.properties.selection': opensDialog('properties', { scope: 'selection' }),
+  'file.projectSettings.general': opensDialog('project-settings', { pane: 'general' }),
+  'file.projectSettings.scratchDisks': opensDialog('project-settings', { pane: 'scratch-disks' }),
+  'file.projectSettings.ingest': opensDialog('project-settings', { pane: 'ingest' }),
+  'file.projectManager': opensDialog('project-manager'),
+  'edit.preferences': { dialog: 'preferences', run: (pane) => openDialog('preferences', { pane: typeof pane === 'string' ? pane : 'General' }) },
+  'edit.keyboardShortcuts': opensDialog('keyboard-shortcuts'),
   'file.exit': { run: () => host.window.close() },
 } satisfies Commands;

@@ -1,15 +1,11 @@
 import type { ProjectItem } from '../../../src/core/model/project';
-import { rational } from '../../../src/core/time/rational';
-import { sourceRate } from '../../model/time/itemTime';
+import { itemRate } from '../../model/editing/sourceMarks';
 import { itemDurationFrames } from '../../model/timeline/items';
 import { activeSequence, setPlayhead } from '../core/store/edits';
 import { getState, set } from '../core/store/store';
 
 /** What has a playhead: the active sequence, or the clip in the source monitor. */
 export type TransportTarget = 'program' | 'source';
-
-/** The rate of an item that tells none. */
-const UNKNOWN_RATE = rational(25);
 
 const itemInSource = (): ProjectItem | undefined => {
   const { project, source } = getState();
@@ -27,7 +23,7 @@ function place(frame: number, target: TransportTarget): void {
   const item = itemInSource();
   if (!item) return;
   const { project, source } = getState();
-  const length = itemDurationFrames(project, item, sourceRate(item, item.frameRate ?? UNKNOWN_RATE));
+  const length = itemDurationFrames(project, item, itemRate(project, item));
   set({ source: { ...source, playhead: Math.max(0, Math.min(Math.round(frame), length - 1)) } });
 }
 

@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import { createClip } from '../../../src/core/model/clip';
+import { createClip, defaultClipSpeed } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Track } from '../../../src/core/model/sequence';
 import { setSourceStart } from '../time/clipSpeed';
@@ -50,7 +50,7 @@ export function clipSourceRange(context: EditContext, source: Pick<SourceRequest
   const { project } = context;
   const item = requireItem(context, source.itemId);
   const timebase = sequenceTimebase(context);
-  const rate = itemRate(project, item, timebase);
+  const rate = itemRate(project, item);
   const toSource = (mark: number) => markToSource(mark, rate, timebase);
   const base = toSource((item.kind === 'subclip' && item.subclipIn) || 0);
   const from = source.inPoint == null ? base : toSource(source.inPoint);
@@ -68,13 +68,19 @@ function soundPlaces(tracks: readonly Track[], channels: readonly number[], give
 }
 
 /** Puts a stretch of an item on the targeted tracks or the named ones: in between what is there, or over it. */
-export const editSourceIntoSequence = trackEdit((
+export const editSourceIntoSequence = (context: EditContext, source: SourceRequest, mode: SourceMode, placement?: SourcePlacement): EditResult =>
+  placeSource(context, source, clipSourceRange(context, source), mode, placement);
+
+/** The same with any stretch of the source, which plays faster or slower where its length isn't that of its range. */
+export const placeSource = trackEdit((
   context: EditContext,
   source: SourceRequest,
+  range: SourceRange,
   mode: SourceMode,
   placement: SourcePlacement = {},
 ): EditResult => {
   const { project, sequence } = context;
+  const { in: from, out: to, length } = range;
   const result = editResult(mode === 'insert' ? t('Insert') : t('Overwrite'));
   const refused = (reason: string): EditResult => ({ ...result, warnings: [reason] });
   const item = requireItem(context, source.itemId);
@@ -97,13 +103,14 @@ export const editSourceIntoSequence = trackEdit((
   if (!places.length) return refused(t('No targeted tracks.'));
 
   const at = placement.at ?? sequence.playhead;
-  const { in: from, length } = clipSourceRange(context, source);
+  const rate = Math.abs(to - from - length) < 1 ? 1 : (to - from) / length;
   const sourceDuration = itemSourceFrames(project, item, sequenceTimebase(context));
   const fields: Partial<Clip> = {
     itemId: item.id,
     name: item.name,
     start: at,
     duration: length,
+    speed: { ...defaultClipSpeed(), rate },
     ...sourceDuration !== undefined && { sourceDuration },
     ...item.sequenceId !== undefined && { nestedSequenceId: item.sequenceId },
     ...item.label !== undefined && { label: item.label },

@@ -36,7 +36,7 @@ export function itemSourceFrames(project: Project, item: ProjectItem, timebase: 
   if (isStill(item) || isGenerated(item)) return undefined;
   if (item.kind !== 'subclip') return itemDurationFrames(project, item, timebase);
   const { subclipOut, subclipHardBoundaries } = item;
-  if (subclipHardBoundaries && subclipOut != null) return markToSource(subclipOut, itemRate(project, item, timebase), timebase);
+  if (subclipHardBoundaries && subclipOut != null) return markToSource(subclipOut, itemRate(project, item), timebase);
   // A subclip's clips can be made longer than it is, within its file.
   return itemDurationFrames(project, { ...item, kind: 'media', durationFrames: undefined }, timebase);
 }

@@ -1,7 +1,8 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
-import { convertFrames } from '../../../src/core/time/rational';
+import { convertFrames, rational } from '../../../src/core/time/rational';
+import { clipFrameSource } from '../frameGraph/frameSource';
 import { sourceStart } from '../time/clipSpeed';
 import { sourceRate } from '../time/itemTime';
 import { SLACK } from '../time/moment';
@@ -15,10 +16,13 @@ import { sequenceTimebase } from '../timeline/edit';
  * counts frames of its sequence. They are converted here.
  */
 
-/** The rate at which an item's marks count. */
-export function itemRate(project: Project, item: ProjectItem | undefined, timebase: Rational): Rational {
+/** For items that tell no rate. */
+const UNKNOWN_RATE = rational(25);
+
+/** The rate at which an item's marks count, and the source monitor's playhead. */
+export function itemRate(project: Project, item: ProjectItem | undefined): Rational {
   const nested = project.sequences[item?.sequenceId ?? ''];
-  return nested?.settings.timebase ?? sourceRate(item, item?.frameRate ?? timebase);
+  return nested?.settings.timebase ?? sourceRate(item, item?.frameRate ?? UNKNOWN_RATE);
 }
 
 /** Where a clip's source has to begin, counted like its in-point, to begin with this frame of the item. */
@@ -46,8 +50,19 @@ export interface SourceMarks {
 /** The marks between which the source monitor shows what a clip plays of its item. */
 export function marksOfClip(context: EditContext, clip: Clip): SourceMarks {
   const timebase = sequenceTimebase(context);
-  const rate = itemRate(context.project, itemOf(context.project, clip.itemId), timebase);
+  const rate = itemRate(context.project, itemOf(context.project, clip.itemId));
   const start = clip.frameHold?.frame ?? sourceStart(clip);
   const inPoint = sourceToMark(start, rate, timebase);
   return { inPoint, outPoint: Math.max(inPoint + 1, sourceToMark(start + (clip.frameHold ? 1 : playedSpan(clip)), rate, timebase)) };
+}
+
+/** The item that is seen in a clip at a frame of the sequence, and which of its frames: that of the active camera, too. */
+export function matchedFrame({ project, sequence }: EditContext, clip: Clip, frame: number): { itemId: string; frame: number } | undefined {
+  const source = clipFrameSource(project, sequence, clip, frame);
+  const item = itemOf(project, source?.itemId);
+  if (!source || !item) return undefined;
+  const marked = itemRate(project, item);
+  // What no picture gives a rate counts the sequence's frames.
+  const counted = item.sequenceId === undefined ? sourceRate(item, sequence.settings.timebase) : marked;
+  return { itemId: item.id, frame: convertFrames(source.sourceFrame, counted, marked) };
 }

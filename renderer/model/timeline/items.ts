@@ -25,7 +25,7 @@ export function itemDurationFrames(project: Project, item: ProjectItem, rate: Ra
 }
 
 /** Files an item in a bin, the root bin unless another is named. */
-export function addItemToBin({ project }: EditContext, item: ProjectItem, binId: string = project.rootBinId): void {
+export function addItemToBin({ project }: Pick<EditContext, 'project'>, item: ProjectItem, binId: string = project.rootBinId): void {
   item.parentId = binId;
   project.items[item.id] = item;
   project.items[binId]?.children?.push(item.id);

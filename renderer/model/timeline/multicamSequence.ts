@@ -25,7 +25,7 @@ export interface MulticamOptions {
 }
 
 /** Where the item's timecode begins, in frames of the timebase; 0 without a readable one. */
-function startTimecode(item: ProjectItem, timebase: Rational, ignoreHours = false): number {
+export function startTimecode(item: ProjectItem, timebase: Rational, ignoreHours = false): number {
   const text = item.interpret?.startTimecode ?? item.media?.startTimecode ?? '';
   const read = ignoreHours ? text.replace(/^\d+(?=([:;.]\d+){3}$)/, '00') : text;
   const rate = sourceRate(item, timebase);

@@ -73,6 +73,15 @@ test('a copy is written whole, with its folder; other paths than absolute ones a
   }
 });
 
+test('a path that a project names opens no program, whatever it is called', async () => {
+  const files = { 'film.mp4': '\0\0\0\x18ftypmp42', 'run.desktop': '', 'clip.mov': '#!/bin/sh\nrm -rf ~', 'tone.wav': '\x7fELF\x02', 'photo.png': '# x\n[Desktop Entry]\nExec=x' };
+  for (const [name, text] of Object.entries(files)) writeFileSync(context.at(name), text, 'latin1');
+  for (const name of Object.keys(files)) {
+    expect(await ask('shell.openPath', context.at(name)), name).toBe(name === 'film.mp4' ? '' : 'This file is a program. It isn’t opened from here.');
+  }
+  expect(context.heard).toEqual([['opens', context.at('film.mp4')]]);
+});
+
 test('dialogs begin at a name among the projects, and dismissing one presses its last button', async () => {
   await ask('dialog.save', { title: 'Save', defaultPath: 'Day 1/2.corvel', filters: [{ name: 'Projects', extensions: ['corvel'] }] });
   expect(context.heard).toMatchObject([{ start: path.join(context.projectFolder(), 'Day 1_2.corvel'), filters: [{ extensions: ['corvel'] }] }]);

@@ -1,7 +1,9 @@
+import { t } from '../../../packages/app-core/i18n/translator';
 import type { MainContext } from '../context';
 import { textOf } from '../services/checks';
 import type { HostService } from './hostRequests';
 import { absolutePath } from './hostRequests';
+import { isProgram } from './programFiles';
 
 export function windowServices({ editor, desktop }: MainContext): Record<string, HostService> {
   return {
@@ -15,6 +17,8 @@ export function windowServices({ editor, desktop }: MainContext): Record<string,
     'window.allowClose': () => editor.close(),
     'shell.openPath': async (file) => {
       const target = absolutePath(file);
+      // Paths come from project files, which anybody may have written.
+      if (await isProgram(target)) return t('This file is a program. It isn’t opened from here.');
       try {
         await desktop.openPath(target);
         return '';

@@ -32,7 +32,7 @@ function itemOf(entry: ContextMenuEntry, target: Readonly<Record<string, unknown
   }
   return commandExists(id) ? {
     label, keys: shortcutLabel(menuEntryShortcut(entry)), tip: commandById(id)?.description, disabled: !commandEnabled(id),
-    run: () => void dispatch(id),
+    run: () => void dispatch(id, target),
   } : undefined;
 }
 

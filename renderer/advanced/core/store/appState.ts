@@ -16,7 +16,7 @@ import { defaultTransitionSettings } from '../../../model/timeline/transitions';
 import type { KeyboardLayout } from '../keys/keyboardLayout';
 import { DEFAULT_KEYBOARD_LAYOUT } from '../keys/keyboardLayout';
 import type { ContextMenuState } from '../menus/contextMenu';
-import type { ClipboardContent } from '../state/clipboard';
+import type { ClipboardContent } from '../../../model/editing/clipboard';
 import type { PickerRequest, ScopeOptions, ScopePresetId } from '../state/color';
 import { defaultScopeOptions } from '../state/color';
 import type { MonitorSettings, PlaybackState, SourceMonitorState } from '../state/monitors';

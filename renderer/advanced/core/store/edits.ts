@@ -166,7 +166,7 @@ export function addSequence(
   mutate(t('New Sequence'), (project) => {
     project.sequences[sequence.id] = sequence;
     project.activeSequenceId = sequence.id;
-    addItemToBin({ project, sequence }, {
+    addItemToBin({ project }, {
       id: `item_${sequence.id}`, kind: 'sequence', name, parentId: project.rootBinId, sequenceId: sequence.id, createdAt: Date.now(),
       frameRate: settings.timebase,
     });

@@ -1,0 +1,26 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { newId } from '../../../src/core/model/ids';
+import { captionStyleFor } from '../../model/captions/captionStyle';
+import { sortByStart } from '../../model/timeline/cutting';
+import { requireSequence, sequenceFps } from '../core/commands/subjects';
+import { activeSequence } from '../core/store/edits';
+import { getState } from '../core/store/store';
+import { openDialog } from '../core/store/windows';
+import { editSequence } from './editSequence';
+
+/** Adds a caption of two seconds at the playhead, to the track that the Captions panel shows or the first. */
+export function addCaption(): void {
+  if (!requireSequence()) return;
+  const tracks = activeSequence()!.captionTracks;
+  const trackId = (tracks.find(({ id }) => id === getState().captionTrackId) ?? tracks[0])?.id;
+  if (trackId === undefined) {
+    openDialog('new-caption-track');
+    return;
+  }
+  editSequence(t('Add Caption'), ({ project, sequence }) => {
+    const { cues } = sequence.captionTracks.find(({ id }) => id === trackId)!;
+    const styleId = captionStyleFor(project).id;
+    cues.push({ id: newId('cue'), start: sequence.playhead, duration: Math.round(sequenceFps() * 2), text: t('New caption'), styleId });
+    sortByStart(cues);
+  });
+}

@@ -1,0 +1,138 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { enableClips, groupClips, toggleLink, ungroupClips } from '../../model/editing/clipSwitches';
+import { replaceClips, restoreUnrendered } from '../../model/editing/replaceClips';
+import type { SourceMode, SourceRequest } from '../../model/editing/sourceEdit';
+import { clipSourceRange, editSourceIntoSequence } from '../../model/editing/sourceEdit';
+import type { EditContext, EditResult } from '../../model/timeline/edit';
+import { addFrameHold, insertFrameHoldSegment } from '../../model/timeline/frameHold';
+import { findClip } from '../../model/timeline/lookup';
+import { nestClips } from '../../model/timeline/nesting';
+import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe } from '../../model/timeline/timeRemapping';
+import { requireSelection, requireSequence } from '../core/commands/subjects';
+import type { CommandHandler, Commands } from '../core/registry/commands';
+import { opensDialog } from '../core/registry/commands';
+import { dialogRegistry } from '../core/registry/dialogs';
+import { activeSequence } from '../core/store/edits';
+import { toast } from '../core/store/notices';
+import { selectClips } from '../core/store/selection';
+import { getState } from '../core/store/store';
+import { openDialog } from '../core/store/windows';
+import { editAndSelect, editSelection, editSequence } from './editSequence';
+
+/** Opens a dialog for the selected clips. */
+const opensClipDialog = (dialog: string, props?: Readonly<Record<string, unknown>>): CommandHandler =>
+  ({ dialog, run: () => { if (requireSelection()) openDialog(dialog, props); } });
+
+/** One step over the selected clips. */
+const editsSelection = (label: string, edit: (context: EditContext, clipIds: readonly string[]) => EditResult): CommandHandler =>
+  ({ run: () => { editSelection(label, edit); } });
+
+/** The same, clip by clip. */
+const editsEach = (label: string, edit: (clip: Clip, context: EditContext) => unknown): CommandHandler => ({
+  run: () => {
+    editSelection(label, (context, clipIds) => {
+      for (const id of clipIds) {
+        const clip = findClip(context.sequence, id);
+        if (clip) edit(clip, context);
+      }
+      return {};
+    });
+  },
+});
+
+const playheadIn = (clip: Clip, { sequence }: EditContext): number => Math.max(0, sequence.playhead - clip.start);
+
+/** What the Source Monitor holds, with its marks. Tells the person when it holds nothing. */
+function sourceRequest(): SourceRequest | undefined {
+  const { project, source: { itemId, inPoint, outPoint, takeVideo, takeAudio } } = getState();
+  if (itemId !== null && project.items[itemId]) return { itemId, inPoint, outPoint, takeVideo, takeAudio };
+  toast('warning', t('Open a clip in the Source Monitor first.'));
+  return undefined;
+}
+
+/** The lengths of the marked source and the marked sequence, where they differ. */
+function lengthsToFit(source: SourceRequest): { sourceLength: number; sequenceLength: number } | undefined {
+  const sequence = activeSequence();
+  if (!sequence || source.inPoint == null || source.outPoint == null || sequence.inPoint == null || sequence.outPoint == null) return undefined;
+  const sourceLength = clipSourceRange({ project: getState().project, sequence }, source).length;
+  const sequenceLength = sequence.outPoint - sequence.inPoint;
+  return sequenceLength > 0 && sequenceLength !== sourceLength ? { sourceLength, sequenceLength } : undefined;
+}
+
+function editSource(label: string, mode: SourceMode): void {
+  const source = requireSequence() ? sourceRequest() : undefined;
+  const lengths = source && mode === 'overwrite' && dialogRegistry.get('fit-clip') ? lengthsToFit(source) : undefined;
+  if (lengths) openDialog('fit-clip', lengths);
+  else if (source) editAndSelect(label, (context) => editSourceIntoSequence(context, source, mode));
+}
+
+function replaceWithSource(fromPlayhead = false): void {
+  const source = requireSelection() ? sourceRequest() : undefined;
+  if (!source) return;
+  const mark = fromPlayhead ? getState().source.playhead : source.inPoint;
+  editSelection(t('Replace With Clip'), (context, clipIds) => replaceClips(context, clipIds, source.itemId, mark));
+}
+
+export default {
+  'clip.rename': opensClipDialog('rename-clip'),
+  'clip.makeSubclip': opensDialog('make-subclip'),
+  'clip.editSubclip': opensDialog('edit-subclip'),
+  'clip.sourceSettings': opensDialog('source-settings'),
+  'clip.modify.audioChannels': opensClipDialog('modify-audio-channels'),
+  'clip.modify.interpretFootage': opensDialog('interpret-footage'),
+  'clip.modify.timecode': opensDialog('modify-timecode'),
+  'clip.modify.captions': opensDialog('modify-captions'),
+  'clip.video.frameHoldOptions': opensClipDialog('frame-hold-options'),
+  'clip.video.addFrameHold': editsEach(t('Add Frame Hold'), ({ id }, context) => addFrameHold(context, id)),
+  'clip.video.insertFrameHoldSegment': editsEach(t('Insert Frame Hold Segment'), ({ id }, context) => insertFrameHoldSegment(context, id)),
+  'clip.video.fieldOptions': opensDialog('field-options'),
+  'clip.video.frameBlend': editsEach(t('Frame Blend'), ({ speed }) => {
+    speed.interpolation = speed.interpolation === 'frame-blending' ? 'frame-sampling' : 'frame-blending';
+  }),
+  'clip.video.scaleToFrameSize': editsEach(t('Scale to Frame Size'), (clip) => { clip.frameScaling = 'scale-to-frame'; }),
+  'clip.video.setToFrameSize': editsEach(t('Set to Frame Size'), (clip) => { clip.frameScaling = 'set-to-frame'; }),
+  'clip.video.timeInterpolation': opensDialog('time-interpolation'),
+  'clip.video.addSpeedKeyframe': editsEach(t('Add Speed Keyframe'), (clip, context) => setSpeedKeyframe(clip, playheadIn(clip, context), 100, 'linear')),
+  'clip.video.easeSpeedKeyframe': editsEach(t('Ease Speed Keyframe'), (clip, context) => (
+    smoothSpeedKeyframe(clip, playheadIn(clip, context), Math.max(4, Math.round(clip.duration / 10)))
+  )),
+  'clip.video.applyTimeRemapping': editsEach(t('Apply Time Remapping'), ({ id }, context) => applyTimeRemapDuration(context, id)),
+  'clip.video.removeTimeRemapping': editsEach(t('Remove Time Remapping'), clearTimeRemap),
+  'clip.audio.audioGain': opensClipDialog('audio-gain'),
+  'clip.audio.breakoutToMono': opensDialog('breakout-to-mono'),
+  'clip.audio.renderAndReplace': opensDialog('render-and-replace'),
+  'clip.audio.restoreUnrendered': {
+    run() {
+      const { clipIds } = getState().selection;
+      const restored = editSequence(t('Restore Unrendered'), (context) => restoreUnrendered(context, clipIds))?.length ?? 0;
+      if (restored > 0) toast('success', t('Restored {restored} clip(s) to the original media.', { restored }));
+      else toast('info', t('No rendered clips in the selection.'));
+    },
+  },
+  'clip.audio.extractAudio': opensDialog('extract-audio'),
+  'clip.speedDuration': opensClipDialog('speed-duration'),
+  'clip.removeEffects': opensClipDialog('remove-effects'),
+  'clip.insert': { run: () => editSource(t('Insert'), 'insert') },
+  'clip.overwrite': { run: () => editSource(t('Overwrite'), 'overwrite') },
+  'clip.replaceFootage': opensDialog('replace-footage'),
+  'clip.replaceWith.sourceMonitor': { run: () => replaceWithSource() },
+  'clip.replaceWith.sourceMonitorMatchFrame': { run: () => replaceWithSource(true) },
+  'clip.replaceWith.bin': { run: () => replaceWithSource() },
+  'clip.enable': editsSelection(t('Enable'), enableClips),
+  'clip.link': editsSelection(t('Link/Unlink'), toggleLink),
+  'clip.group': editsSelection(t('Group'), groupClips),
+  'clip.ungroup': editsSelection(t('Ungroup'), ungroupClips),
+  'clip.synchronize': opensClipDialog('synchronize'),
+  'clip.mergeClips': opensDialog('merge-clips'),
+  'clip.nest': {
+    run() {
+      const created = editSelection(t('Nest'), (context, clipIds) => nestClips(context, clipIds).result);
+      if (created?.length) selectClips(created);
+    },
+  },
+  'clip.createMulticamSource': opensDialog('multicam-source'),
+  'clip.multiCamera.enable': opensDialog('multicam-enable'),
+  'clip.multiCamera.flatten': opensDialog('multicam-flatten'),
+  'clip.label': opensClipDialog('label', { target: 'clip' }),
+} satisfies Commands;

@@ -1,0 +1,228 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import { createMarker } from '../../../src/core/model/clip';
+import type { ProjectItem } from '../../../src/core/model/project';
+import { createProject } from '../../../src/core/model/project';
+import { createGraphic } from '../../model/titles/graphic';
+import { createLayer } from '../../model/titles/graphic';
+import type { EditContext } from '../../model/timeline/edit';
+import type { TestClip } from '../../model/timeline/testTimeline';
+import { addTestItem, layout, testClip, testTimeline } from '../../model/timeline/testTimeline';
+import { COMMANDS } from '../core/commands/catalogue/catalogue';
+import type { Commands } from '../core/registry/commands';
+import { commandRegistry, dispatch } from '../core/registry/commands';
+import { activeSequence, currentProject, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
+import { selectClips, setSelection } from '../core/store/selection';
+import { getState, set } from '../core/store/store';
+import { openForTest } from '../core/testing';
+
+commandRegistry.add(import.meta.glob<Commands>('./*.commands.ts', { eager: true, import: 'default' }));
+vi.useFakeTimers();
+let now = 1_000_000;
+vi.spyOn(Date, 'now').mockImplementation(() => now += 1000);
+
+const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, itemId: 'take', ...fields });
+const told = () => getState().toasts.at(-1)?.text;
+const present = (): EditContext => ({ project: currentProject(), sequence: Object.values(currentProject().sequences)[0]! });
+const track = (name: string) => layout(present(), name);
+const steps = () => getState().history.depth;
+
+/** A film with a take of four seconds at 25 frames a second, and its sound. */
+function open(tracks: Parameters<typeof testTimeline>[0] = {}): void {
+  const context = testTimeline(tracks);
+  addTestItem(context, { id: 'take', frameRate: { num: 25, den: 1 }, durationFrames: 100, media: {
+    path: '/take.wav', fileName: 'take.wav', container: 'wav', sizeBytes: 1, durationSeconds: 4,
+    audio: [{ index: 0, codec: '', channels: 1, sampleRate: 48_000, layout: '', durationSeconds: 4 }],
+  } });
+  openForTest(context.project, { 'sx:shell.openPath': () => '' });
+}
+
+beforeEach(() => {
+  open({ V1: [clip('a', 0, 100), clip('b', 100, 150), clip('c', 200, 300)], V2: [], A1: [] });
+  set({ toasts: [], clipboard: null, focusedPanel: 'timeline', dialogs: [] });
+});
+
+test('every command is in the catalogue, and what isn’t there waits for its own issue', () => {
+  const ids = new Set(COMMANDS.map(({ id }) => id));
+  expect(commandRegistry.ids.filter((id) => !ids.has(id))).toEqual([]);
+  const missing = [...ids].filter((id) => !commandRegistry.get(id) && !id.startsWith('playback.'));
+  expect(missing).toEqual([
+    'file.openRecent', 'file.refreshAllProjects', 'file.importRecentFile', 'file.importOtio', 'file.importAaf', 'file.export.omf', 'file.export.aaf',
+    'file.export.otio', 'sequence.renderInToOut', 'sequence.renderSelectionInToOut', 'sequence.renderAudio', 'sequence.deleteRenderFiles',
+    'sequence.deleteRenderFilesInToOut',
+  ]);
+});
+
+test.each<[command: string, warning: string]>([
+  ['edit.paste', 'The clipboard is empty.'], ['edit.cut', 'Select a clip first.'], ['clip.insert', 'Open a clip in the Source Monitor first.'],
+  ['edit.editOriginal', 'This clip has no original file to open.'], ['file.revert', 'This project has not been saved yet.'],
+  ['markers.editMarker', 'There is no marker to edit. Add one with M first.'], ['file.new.sequenceFromClip', 'Select a clip with video first.'],
+  ['clip.audio.restoreUnrendered', 'No rendered clips in the selection.'], ['sequence.lift', 'Set an In and Out point in the sequence first.'],
+])('%s without what it needs says so and changes nothing', async (command, warning) => {
+  const { project } = getState();
+  await dispatch(command);
+  expect([told(), getState().project === project]).toEqual([warning, true]);
+});
+
+test('cut closes its gap, clear leaves it; a pasted clip is selected and the playhead stays', async () => {
+  selectClips(['b']);
+  await dispatch('edit.cut');
+  expect(track('V1')).toEqual(['0-100@0', '150-250@0']);
+  setPlayhead(260);
+  await dispatch('edit.paste');
+  expect([track('V1').at(-1), getState().playhead]).toEqual(['260-310@0', 260]);
+  await dispatch('edit.clear');
+  expect(track('V1')).toEqual(['0-100@0', '150-250@0']);
+});
+
+test('the clipboard outlives its project, and says what another one can’t show', async () => {
+  selectClips(['b']);
+  await dispatch('edit.copy');
+  const other = testTimeline({ V1: [] });
+  replaceProject(other.project);
+  const depth = steps();
+  await dispatch('edit.paste');
+  expect([told(), steps() - depth]).toEqual(['1 clip was left out: this project can’t show it here.', 0]);
+});
+
+test('with the Project panel focused, Clear, Duplicate and Select All act on its items', async () => {
+  const free: ProjectItem = { id: 'free', kind: 'media', name: 'Free', parentId: null, createdAt: 0 };
+  const { project, sequence } = present();
+  const changed = structuredClone({ project, sequence });
+  addTestItem({ project: changed.project, sequence: changed.sequence }, free);
+  replaceProject(changed.project);
+  set({ focusedPanel: 'project' });
+  selectClips(['a']);
+  await dispatch('edit.selectAll');
+  expect(getState().selection.itemIds.sort()).toEqual(['free', 'take']);
+  setSelection({ itemIds: ['free'] });
+  await dispatch('edit.duplicate');
+  expect(getState().selection.itemIds.map((id) => getState().project.items[id]!.name)).toEqual(['Free Copy']);
+  setSelection({ itemIds: ['free', 'take'] });
+  await dispatch('edit.clear');
+  expect(['free', 'take'].map((id) => id in getState().project.items)).toEqual([false, true]);
+  expect([told(), track('V1').length]).toEqual(['Clips still use take.', 3]);
+});
+
+test('marks follow the focus and make no step', async () => {
+  set({ source: { ...getState().source, itemId: 'take', playhead: 40 }, focusedPanel: 'source-monitor' });
+  setPlayhead(7);
+  const depth = steps();
+  await dispatch('markers.markIn');
+  set({ focusedPanel: 'timeline' });
+  await dispatch('markers.markOut');
+  expect([getState().source.inPoint, activeSequence()!.inPoint, activeSequence()!.outPoint, steps() - depth]).toEqual([40, null, 7, 0]);
+  selectClips(['b', 'c']);
+  await dispatch('markers.markSelection');
+  expect([activeSequence()!.inPoint, activeSequence()!.outPoint]).toEqual([100, 300]);
+  set({ focusedPanel: 'source-monitor', source: { ...getState().source, playhead: 0 } });
+  await dispatch('markers.goToIn');
+  expect([getState().source.playhead, getState().playhead]).toEqual([40, 7]);
+});
+
+test('markers are numbered as they come and stand in order; chapters stay where they were set', async () => {
+  for (const [frame, command] of [[200, 'markers.addMarker'], [100, 'markers.addMarker'], [50, 'markers.addChapterMarker']] as const) {
+    setPlayhead(frame);
+    await dispatch(command);
+  }
+  expect(activeSequence()!.markers.map(({ name, start }) => [name, start])).toEqual([['Marker 2', 100], ['Marker 1', 200], ['Chapter', 50]]);
+  await dispatch('markers.goToNextMarker');
+  expect(getState().playhead).toBe(100);
+  setPlayhead(201);
+  await dispatch('markers.clearSelectedMarker');
+  expect(activeSequence()!.markers).toHaveLength(2);
+});
+
+test('match frame opens the item with the frame under the playhead first, and leaves out the thirteenth', async () => {
+  touchProject((_, sequence) => { Object.assign(sequence!.videoTracks[0]!.clips[0]!, { inPoint: 10, speed: { ...sequence!.videoTracks[0]!.clips[0]!.speed, rate: 2 } }); });
+  set({ source: { ...getState().source, itemId: 'other', inPoint: 3, openItemIds: Array.from({ length: 12 }, (_, i) => `${i}`) } });
+  setPlayhead(7);
+  await dispatch('sequence.matchFrame');
+  expect(getState().source).toMatchObject({ itemId: 'take', playhead: 24, inPoint: null });
+  expect([getState().source.openItemIds.length, getState().source.openItemIds[0], getState().focusedPanel]).toEqual([12, 'take', 'source-monitor']);
+});
+
+test('up is up: pictures go to higher tracks, sounds to lower ones', async () => {
+  open({ V1: [clip('a', 0, 10)], V2: [], A1: [], A2: [clip('s', 0, 10, { kind: 'audio' })] });
+  selectClips(['a', 's']);
+  await dispatch('timeline.nudgeUp');
+  expect([track('V2'), track('A1')]).toEqual([['0-10@0'], ['0-10@0']]);
+  await dispatch('timeline.nudgeDown');
+  expect([track('V1'), track('A2')]).toEqual([['0-10@0'], ['0-10@0']]);
+});
+
+test('a linked pair that is trimmed ripples once', async () => {
+  open({ V1: [clip('a', 0, 50, { linkId: 'l' }), clip('b', 50, 90)], A1: [clip('s', 0, 50, { linkId: 'l', kind: 'audio' }), clip('t', 50, 90, { kind: 'audio' })] });
+  selectClips(['a', 's']);
+  await dispatch('timeline.trimBackFive');
+  expect([track('V1'), track('A1')]).toEqual([['0-45@0', '45-85@0'], ['0-45@0', '45-85@0']]);
+});
+
+test('Close Gap closes the clicked gap for all, or from the menu those that all tracks share', async () => {
+  const gaps = { V1: [clip('a', 0, 10), clip('b', 30, 40), clip('c', 60, 70)], A1: [clip('s', 0, 20), clip('t', 30, 40), clip('u', 60, 70)] };
+  open(gaps);
+  await dispatch('sequence.closeGap');
+  expect([track('V1'), track('A1')]).toEqual([['0-10@0', '20-30@0', '30-40@0'], ['0-20@0', '20-30@0', '30-40@0']]);
+  open(gaps);
+  await dispatch('sequence.closeGap', { trackId: activeSequence()!.videoTracks[0]!.id, frame: 50 });
+  expect([track('V1'), track('A1')]).toEqual([['0-10@0', '30-40@0', '40-50@0'], ['0-20@0', '30-40@0', '40-50@0']]);
+});
+
+test.each([[300, 'sequence.zoomOut', 400], [500, 'sequence.zoomOut', 500], [0.025, 'sequence.zoomIn', 0.02], [0.01, 'sequence.zoomIn', 0.01], [3, 'sequence.zoomIn', 2]])(
+  'from %f frames a pixel, %s goes to %f', async (scale, command, expected) => {
+    set({ timelineView: { ...getState().timelineView, scale } });
+    await dispatch(command);
+    expect(getState().timelineView.scale).toBe(expected);
+  });
+
+test('gaps are gone to, and said when there are no more', async () => {
+  await dispatch('sequence.goToGap.nextInSequence');
+  expect(getState().playhead).toBe(150);
+  await dispatch('sequence.goToGap.nextInTrack');
+  expect(told()).toBe('No more gaps on V1.');
+});
+
+test('aligned layers go to the frame’s edge; without a layer nothing happens', async () => {
+  const project = createProject('Titles');
+  const graphic = createGraphic('Title');
+  graphic.layers = [0.4, 0.6].map((x) => createLayer('rectangle', { position: [x, 0.5] }));
+  project.graphics[graphic.id] = graphic;
+  replaceProject(project);
+  set({ graphicsTarget: { clipId: '', documentId: graphic.id } });
+  await dispatch('graphics.align.left');
+  expect(steps()).toBe(0);
+  await dispatch('graphics.select.nextLayer');
+  expect(getState().selection.layerIds).toEqual([graphic.layers[0]!.id]);
+  setSelection({ layerIds: graphic.layers.map(({ id }) => id) });
+  await dispatch('graphics.align.left');
+  expect(getState().project.graphics[graphic.id]!.layers.map(({ position }) => position[0])).toEqual([0.15, 0.15]);
+});
+
+test('a bin goes into the bin that is shown', async () => {
+  await dispatch('file.new.bin');
+  const first = Object.values(getState().project.items).find(({ name }) => name === 'Bin')!;
+  set({ currentBinId: first.id });
+  await dispatch('file.new.bin');
+  expect(getState().project.items[first.id]!.children).toHaveLength(1);
+});
+
+test('a copy is written beside the project, which stays what it is', async () => {
+  const { project } = present();
+  const main = openForTest({ ...project, path: '/films/Film.corvel' }, { 'sx:dialog.save': () => '/films/Cut', 'sx:project.write': () => null });
+  vi.stubGlobal('Worker', class {
+    onmessage: ((event: { data: string }) => void) | undefined;
+    postMessage() { queueMicrotask(() => this.onmessage?.({ data: 'text' })); }
+    terminate() { /* nothing runs */ }
+  });
+  await dispatch('file.saveCopy');
+  expect([main.payloads('sx:project.write'), told(), getState().project.path]).toEqual([[['/films/Cut.corvel', 'text']], 'Copy saved.', '/films/Film.corvel']);
+  openForTest(project, { 'sx:dialog.save': () => '/full/Cut', 'sx:project.write': () => { throw new Error('No space left on the disk.'); } });
+  await dispatch('file.saveCopy');
+  expect(told()).toBe('No space left on the disk.');
+});
+
+test('a marker of a length counts from its start to its end', async () => {
+  touchProject((_, sequence) => { sequence!.markers = [createMarker({ id: 'm', start: 100 })]; });
+  setPlayhead(101);
+  await dispatch('markers.editMarker');
+  expect(getState().dialogs).toMatchObject([{ id: 'edit-marker', props: { markerId: 'm' } }]);
+});

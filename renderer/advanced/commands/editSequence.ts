@@ -1,0 +1,40 @@
+import type { EditContext, EditResult } from '../../model/timeline/edit';
+import { requireSelection, requireSequence } from '../core/commands/subjects';
+import { mutate } from '../core/store/edits';
+import { toast } from '../core/store/notices';
+import { selectClips } from '../core/store/selection';
+import { getState } from '../core/store/store';
+
+/** What an edit did, or whether it did anything. */
+type Outcome = Partial<EditResult> | false | void;
+
+/**
+ * One step on the open sequence. The first of its warnings is shown. Answers the ids of the clips that it made; nothing
+ * when it changed nothing.
+ */
+export function editSequence(label: string, edit: (context: EditContext) => Outcome): string[] | undefined {
+  let created: string[] = [];
+  let warning: string | undefined;
+  const isStep = mutate(label, (project, sequence) => {
+    if (!sequence) return false;
+    const result = edit({ project, sequence });
+    if (!result) return result !== false;
+    created = (result.created ?? []).map(({ id }) => id);
+    warning = result.warnings?.[0];
+    return true;
+  });
+  if (warning !== undefined) toast('warning', warning);
+  return isStep ? created : undefined;
+}
+
+/** The same, and the clips that it made are selected. */
+export function editAndSelect(label: string, edit: (context: EditContext) => Outcome): void {
+  const created = editSequence(label, edit);
+  if (created?.length) selectClips(created);
+}
+
+/** An edit of the selected clips. Tells the person when there are none. */
+export function editSelection(label: string, edit: (context: EditContext, clipIds: readonly string[]) => Outcome): string[] | undefined {
+  const { clipIds } = getState().selection;
+  return requireSequence() && requireSelection() ? editSequence(label, (context) => edit(context, clipIds)) : undefined;
+}

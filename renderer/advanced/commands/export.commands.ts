@@ -1,0 +1,33 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { host } from '../core/host/hostAdapter';
+import type { Commands } from '../core/registry/commands';
+import { opensDialog } from '../core/registry/commands';
+import { activeSequence } from '../core/store/edits';
+import { toast } from '../core/store/notices';
+import { openDialog } from '../core/store/windows';
+
+function exportMedia(): void {
+  if (activeSequence()) openDialog('export');
+  else toast('warning', t('Open a sequence to export.'));
+}
+
+/** Asks where the picture goes, then how it is written. */
+async function exportFrame(): Promise<void> {
+  const sequence = activeSequence();
+  if (!sequence) return;
+  const path = await host.dialog.save({
+    title: t('Export Frame'),
+    defaultPath: `${sequence.name}-frame.png`,
+    filters: [{ name: 'PNG', extensions: ['png'] }, { name: 'JPEG', extensions: ['jpg'] }, { name: 'TIFF', extensions: ['tif'] }],
+  });
+  if (path) openDialog('export-frame', { path });
+}
+
+export default {
+  'file.export.media': { run: exportMedia, dialog: 'export' },
+  'file.export.caption': opensDialog('export-captions'),
+  'file.export.edl': opensDialog('export-edl'),
+  'file.export.fcpXml': opensDialog('export-fcpxml'),
+  'file.export.audioStems': opensDialog('export-stems'),
+  'file.export.frame': { run: exportFrame, dialog: 'export-frame' },
+} satisfies Commands;

@@ -1,0 +1,135 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Marker } from '../../../src/core/model/clip';
+import { createMarker } from '../../../src/core/model/clip';
+import { sortByStart } from '../../model/timeline/cutting';
+import { clipAt, clipEnd } from '../../model/timeline/lookup';
+import { focusedClip, requireSequence, selectedClips } from '../core/commands/subjects';
+import type { CommandHandler, Commands } from '../core/registry/commands';
+import { opensDialog } from '../core/registry/commands';
+import { activeSequence, setPlayhead, touchProject } from '../core/store/edits';
+import { setStatus, toast } from '../core/store/notices';
+import { getState, set } from '../core/store/store';
+import { openDialog } from '../core/store/windows';
+import { seek } from '../media/transport';
+import { editSequence } from './editSequence';
+import type { Direction } from './navigation';
+
+interface Marks {
+  inPoint: number | null;
+  outPoint: number | null;
+}
+
+/** Marks belong to what has the focus: the item in the Source Monitor, or the open sequence. */
+function focusedMarks(): { marks: Marks; playhead: number; write(marks: Partial<Marks>): void; goTo(frame: number): void } | undefined {
+  const { focusedPanel, source, project, playhead } = getState();
+  if (focusedPanel === 'source-monitor') {
+    return source.itemId !== null && project.items[source.itemId] ? {
+      marks: source,
+      playhead: source.playhead,
+      write: (marks) => set({ source: { ...source, ...marks } }),
+      goTo: (frame) => seek(frame, 'source'),
+    } : undefined;
+  }
+  const sequence = activeSequence();
+  return sequence ? { marks: sequence, playhead, write: markSequence, goTo: setPlayhead } : undefined;
+}
+
+const markSequence = (marks: Partial<Marks>): void => touchProject((_, sequence) => { Object.assign(sequence!, marks); });
+
+const marks = (point: keyof Marks): CommandHandler => ({
+  run() {
+    const focused = focusedMarks();
+    focused?.write({ [point]: focused.playhead });
+  },
+});
+
+const goesTo = (point: keyof Marks): CommandHandler => ({
+  run() {
+    const focused = focusedMarks();
+    const frame = focused?.marks[point];
+    if (frame != null) focused!.goTo(frame);
+  },
+});
+
+const clears = (...points: (keyof Marks)[]): CommandHandler =>
+  ({ run: () => focusedMarks()?.write(Object.fromEntries(points.map((point) => [point, null]))) });
+
+function markClip(): void {
+  const sequence = activeSequence();
+  const track = sequence?.videoTracks.find(({ targeted }) => targeted) ?? sequence?.videoTracks[0];
+  const clip = focusedClip() ?? (track && clipAt(track, getState().playhead));
+  if (clip) markSequence({ inPoint: clip.start, outPoint: clipEnd(clip) });
+}
+
+function markSelection(): void {
+  const clips = selectedClips();
+  if (clips.length) markSequence({ inPoint: Math.min(...clips.map(({ start }) => start)), outPoint: Math.max(...clips.map(clipEnd)) });
+}
+
+function markerAtPlayhead(): Marker | undefined {
+  const { playhead } = getState();
+  return activeSequence()?.markers.find(({ start, duration }) => start <= playhead && playhead <= start + Math.max(1, duration));
+}
+
+function goToMarker(direction: Direction): void {
+  const { playhead } = getState();
+  const starts = (activeSequence()?.markers ?? []).map(({ start }) => start).filter((start) => (direction === 'next' ? start > playhead : start < playhead));
+  if (starts.length) setPlayhead(direction === 'next' ? Math.min(...starts) : Math.max(...starts));
+}
+
+function addMarker(): void {
+  if (!requireSequence()) return;
+  editSequence(t('Add Marker'), ({ sequence: { markers, playhead } }) => {
+    markers.push(createMarker({ start: playhead, name: t('Marker {n}', { n: markers.length + 1 }) }));
+    sortByStart(markers);
+  });
+}
+
+/** Chapters stay in the order in which they were set. */
+function addChapterMarker(): void {
+  editSequence(t('Add Chapter Marker'), ({ sequence: { markers, playhead } }) => {
+    markers.push(createMarker({ start: playhead, kind: 'chapter', name: t('Chapter'), color: '#8a8ad1' }));
+  });
+}
+
+function clearMarker(): void {
+  const marker = markerAtPlayhead();
+  if (marker) editSequence(t('Clear Marker'), ({ sequence }) => { sequence.markers = sequence.markers.filter(({ id }) => id !== marker.id); });
+}
+
+function editMarker(): void {
+  const marker = markerAtPlayhead() ?? activeSequence()?.markers[0];
+  if (marker) openDialog('edit-marker', { markerId: marker.id });
+  else toast('warning', t('There is no marker to edit. Add one with M first.'));
+}
+
+function toggleRippling(): void {
+  if (!activeSequence()) return;
+  touchProject((_, sequence) => { sequence!.rippleMarkers = !sequence!.rippleMarkers; });
+  setStatus(t('Ripple Sequence Markers {value}', { value: activeSequence()!.rippleMarkers ? 'on' : 'off' }));
+}
+
+const SPLITS = ['videoIn', 'videoOut', 'audioIn', 'audioOut'];
+const splitCommands: Commands = Object.fromEntries(['markers.markSplit', 'markers.goToSplit'].flatMap((family) =>
+  SPLITS.map((split) => `${family}.${split}`)).map((commandId) => [commandId, opensDialog('split-marks', { commandId })]));
+
+export default {
+  'markers.markIn': marks('inPoint'),
+  'markers.markOut': marks('outPoint'),
+  'markers.markClip': { run: markClip },
+  'markers.markSelection': { run: markSelection },
+  'markers.goToIn': goesTo('inPoint'),
+  'markers.goToOut': goesTo('outPoint'),
+  'markers.clearIn': clears('inPoint'),
+  'markers.clearOut': clears('outPoint'),
+  'markers.clearInAndOut': clears('inPoint', 'outPoint'),
+  'markers.addMarker': { run: addMarker },
+  'markers.addChapterMarker': { run: addChapterMarker },
+  'markers.goToNextMarker': { run: () => goToMarker('next') },
+  'markers.goToPreviousMarker': { run: () => goToMarker('previous') },
+  'markers.clearSelectedMarker': { run: clearMarker },
+  'markers.clearAllMarkers': { run: () => { editSequence(t('Clear All Markers'), ({ sequence }) => { if (sequence.markers.length) sequence.markers = []; }); } },
+  'markers.editMarker': { run: editMarker, dialog: 'edit-marker' },
+  'markers.rippleSequenceMarkers': { run: toggleRippling },
+  ...splitCommands,
+} satisfies Commands;

@@ -1,0 +1,72 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { matchedFrame } from '../../model/editing/sourceMarks';
+import { nextGap, previousGap, sequenceGaps } from '../../model/timeline/gaps';
+import { allTracks, clipAt, editPoints } from '../../model/timeline/lookup';
+import { activeSequence, setPlayhead } from '../core/store/edits';
+import { toast } from '../core/store/notices';
+import { getState, set } from '../core/store/store';
+
+export type Direction = 'next' | 'previous';
+
+/** The track that commands for a single one look at: the first that is targeted, video before sound. */
+const leadingTrack = (sequence: Sequence): Track | undefined => allTracks(sequence).find((track) => track.targeted) ?? sequence.videoTracks[0];
+
+/** The clip under the playhead on that track. */
+export function clipUnderPlayhead(): Clip | undefined {
+  const sequence = activeSequence();
+  const track = sequence && leadingTrack(sequence);
+  return track ? clipAt(track, getState().playhead) : undefined;
+}
+
+/** Moves the playhead to the next or the previous gap, of all tracks or of one. */
+export function goToGap(direction: Direction, scope: 'sequence' | 'track'): void {
+  const sequence = activeSequence();
+  const { playhead } = getState();
+  const track = scope === 'track' ? sequence && leadingTrack(sequence) : undefined;
+  if (!sequence || track === null) return;
+  const gap = track
+    ? (direction === 'next' ? nextGap : previousGap)(track, playhead)
+    : direction === 'next' ? sequenceGaps(sequence).find(([from]) => from > playhead) : sequenceGaps(sequence).findLast(([, to]) => to < playhead);
+  if (gap) setPlayhead(gap[0]);
+  else toast('info', track ? t('No more gaps on {name}.', { name: track.name }) : t('No more gaps in the sequence.'));
+}
+
+/** Moves the playhead to the next or the previous edge of a clip, on the targeted tracks or, when none is, on all. */
+export function goToEditPoint(direction: Direction): void {
+  const sequence = activeSequence();
+  if (!sequence) return;
+  const { playhead } = getState();
+  const targeted = allTracks(sequence).filter((track) => track.targeted);
+  const points = (targeted.length ? targeted : allTracks(sequence)).flatMap(editPoints);
+  const found = direction === 'next' ? points.filter((point) => point > playhead) : points.filter((point) => point < playhead);
+  if (found.length) setPlayhead(direction === 'next' ? Math.min(...found) : Math.max(...found));
+}
+
+const MOST_OPEN = 12;
+
+/** Shows the frame under the playhead in the Source Monitor. `reverse`: the Program Monitor keeps the focus. */
+export function matchFrame(reverse = false): void {
+  const sequence = activeSequence();
+  if (!sequence) return;
+  const { project, playhead } = getState();
+  const clip = clipUnderPlayhead();
+  const match = clip && matchedFrame({ project, sequence }, clip, playhead);
+  if (!match) {
+    toast('info', t('No clip under the playhead on the targeted track.'));
+    return;
+  }
+  const { itemId, frame } = match;
+  set(({ source }) => ({
+    source: {
+      ...source,
+      // Marks belong to the item that they were set on.
+      ...itemId !== source.itemId && { itemId, inPoint: null, outPoint: null },
+      playhead: frame,
+      openItemIds: [itemId, ...source.openItemIds.filter((id) => id !== itemId)].slice(0, MOST_OPEN),
+    },
+    focusedPanel: reverse ? 'program-monitor' : 'source-monitor',
+  }));
+  toast('info', reverse ? t('Reverse match frame') : t('Match frame'));
+}

@@ -1,0 +1,56 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { newId } from '../../../src/core/model/ids';
+import { addItemToBin } from '../../model/timeline/items';
+import { overwriteEdit } from '../../model/editing/sourceEdit';
+import { startNewProject } from '../core/project/projectFiles';
+import { DEFAULT_SEQUENCE_PRESET, sequenceSettingsFor } from '../core/project/sequencePresets';
+import { targetBin } from '../core/project/targetBin';
+import type { Commands } from '../core/registry/commands';
+import { opensDialog } from '../core/registry/commands';
+import { dialogRegistry } from '../core/registry/dialogs';
+import { addSequence, mutate } from '../core/store/edits';
+import { toast } from '../core/store/notices';
+import { getState } from '../core/store/store';
+import { openDialog } from '../core/store/windows';
+import { editSequence } from './editSequence';
+
+/** A sequence of the clip's own size and rate, with the clip in it. */
+function sequenceFromClip(): void {
+  const { project: { items }, selection: { itemIds: [selected] }, source } = getState();
+  const item = items[selected ?? source.itemId ?? ''];
+  const { video, audio = [] } = item?.media ?? {};
+  if (!item || !video) {
+    toast('warning', t('Select a clip with video first.'));
+    return;
+  }
+  const isTurned = Math.abs(video.rotation ?? 0) % 180 === 90;
+  const [width, height] = isTurned ? [video.height, video.width] : [video.width, video.height];
+  const { frameRate = video.frameRate, pixelAspect = video.pixelAspect } = item.interpret ?? {};
+  addSequence(item.name, sequenceSettingsFor(width, height, frameRate, pixelAspect, audio[0]?.sampleRate));
+  editSequence(t('New Sequence From Clip'), (context) => overwriteEdit(context, { itemId: item.id, takeVideo: true, takeAudio: true }, { at: 0 }));
+}
+
+function newBin(): void {
+  mutate(t('New Bin'), (project) => {
+    const bin = { id: newId('bin'), kind: 'bin' as const, name: t('Bin'), parentId: null, children: [], createdAt: Date.now() };
+    addItemToBin({ project }, bin, targetBin(project));
+  });
+}
+
+export default {
+  'file.new.project': {
+    run: () => (dialogRegistry.get('new-project') ? openDialog('new-project') : startNewProject(undefined, DEFAULT_SEQUENCE_PRESET)),
+  },
+  'file.new.sequence': opensDialog('new-sequence'),
+  'file.new.sequenceFromClip': { run: sequenceFromClip },
+  'file.new.bin': { run: newBin },
+  'file.new.searchBin': opensDialog('new-search-bin'),
+  'file.new.offlineFile': opensDialog('new-offline-file'),
+  'file.new.adjustmentLayer': opensDialog('new-synthetic', { kind: 'adjustment-layer' }),
+  'file.new.colorMatte': opensDialog('new-synthetic', { kind: 'color-matte' }),
+  'file.new.barsAndTone': opensDialog('new-synthetic', { kind: 'bars-tone' }),
+  'file.new.blackVideo': opensDialog('new-synthetic', { kind: 'black-video' }),
+  'file.new.captions': opensDialog('new-caption-track'),
+  'file.new.countingLeader': opensDialog('new-synthetic', { kind: 'counting-leader' }),
+  'file.new.transparentVideo': opensDialog('new-synthetic', { kind: 'transparent-video' }),
+} satisfies Commands;

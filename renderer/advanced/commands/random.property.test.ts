@@ -1,0 +1,104 @@
+import fc from 'fast-check';
+import { expect, test, vi } from 'vitest';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { rational } from '../../../src/core/time/rational';
+import { sourceStart } from '../../model/time/clipSpeed';
+import { expandSelection } from '../../model/timeline/links';
+import { allTracks, clipEnd } from '../../model/timeline/lookup';
+import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
+import { applyTransition, clipsAtCut } from '../../model/timeline/transitions';
+import type { Commands } from '../core/registry/commands';
+import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
+import { activeSequence, currentProject, replaceProject, setPlayhead, touchProject, undo } from '../core/store/edits';
+import { selectClips } from '../core/store/selection';
+import { getState, set } from '../core/store/store';
+
+commandRegistry.add(import.meta.glob<Commands>('./*.commands.ts', { eager: true, import: 'default' }));
+vi.useFakeTimers();
+/** Each edit comes a second after the one before, so that none are merged. */
+let now = 1_000_000;
+vi.spyOn(Date, 'now').mockImplementation(() => now += 1000);
+
+const COMMANDS = [
+  'edit.cut', 'edit.copy', 'edit.paste', 'edit.pasteInsert', 'edit.clear', 'edit.rippleDelete', 'edit.duplicate', 'clip.insert', 'clip.overwrite',
+  'clip.group', 'clip.ungroup', 'clip.enable', 'clip.nest', 'clip.video.addFrameHold', 'clip.replaceWith.sourceMonitor', 'sequence.lift', 'sequence.extract',
+  'sequence.addEdit', 'sequence.addEditToAllTracks', 'sequence.closeGap', 'sequence.extendSelectedEditToPlayhead', 'sequence.applyVideoTransition',
+  'sequence.applyDefaultTransitionsToSelection', 'timeline.nudgeRight', 'timeline.nudgeLeftOne', 'timeline.nudgeUp', 'timeline.nudgeDown',
+  'timeline.trimForwardOne', 'timeline.trimBackFive', 'timeline.trimPreviousEditToPlayhead', 'timeline.trimNextEditToPlayhead', 'timeline.toggleTrackTargeting2',
+];
+
+function film(): Project {
+  const takes = (kind: string, track: number) => [0, 1, 2, 3].map((i) => testClip(i * 30 + track, i * 30 + 25 + track, {
+    id: `${kind}${track}${i}`, itemId: 'take', inPoint: 50, sourceDuration: 200, kind: kind === 'V' ? 'video' : 'audio', linkId: `link ${track} ${i}`,
+  }));
+  const context = testTimeline({ V1: takes('V', 0), V2: takes('V', 1).slice(1, 3), V3: [], A1: takes('A', 0), A2: takes('A', 1).slice(1, 3), A3: [] });
+  const media: ProjectItem['media'] = {
+    path: '/take.mov', fileName: 'take.mov', container: 'mov', sizeBytes: 1, durationSeconds: 8,
+    video: {
+      index: 0, codec: '', width: 16, height: 9, frameRate: rational(25), pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false, durationSeconds: 8,
+    },
+    audio: [{ index: 1, codec: '', channels: 2, sampleRate: 48_000, layout: '', durationSeconds: 8 }],
+  };
+  addTestItem(context, { id: 'take', media });
+  for (const track of allTracks(context.sequence)) {
+    for (const clip of track.clips) applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track.id, cutAt: clipEnd(clip), durationFrames: 6 });
+  }
+  return context.project;
+}
+
+function expectInOrder(sequence: Sequence, told: string): void {
+  for (const track of allTracks(sequence)) {
+    let end = 0;
+    for (const clip of track.clips) {
+      expect(clip.start, `${told}: ${track.name} ${clip.id}`).toBeGreaterThanOrEqual(end);
+      expect(clip.duration, told).toBeGreaterThanOrEqual(1);
+      expect(clip.inPoint, told).toBeGreaterThanOrEqual(0);
+      end = clipEnd(clip);
+    }
+    for (const { start, duration, cutAt, trackId } of track.transitions) {
+      const { outgoing, incoming } = clipsAtCut(track, cutAt);
+      expect(outgoing ?? incoming, `${told}: ${track.name}, a transition at ${cutAt}`).toBeDefined();
+      expect([trackId, start <= cutAt, start + duration >= cutAt], told).toEqual([track.id, true, true]);
+    }
+  }
+}
+
+/** How far a clip's picture lies from its place in the file, for each link that picture and sound of a take share. */
+function steps(sequence: Sequence): Map<string, Set<number>> {
+  const links = new Map<string, Clip[]>();
+  for (const clip of allTracks(sequence).flatMap(({ clips }) => clips)) {
+    if (clip.linkId && clip.itemId === 'take' && !clip.frameHold) links.set(clip.linkId, [...links.get(clip.linkId) ?? [], clip]);
+  }
+  return new Map([...links].map(([id, clips]) => [id, new Set(clips.map((clip) => clip.start - sourceStart(clip)))]));
+}
+
+const step = fc.record({ command: fc.constantFrom(...COMMANDS), clips: fc.array(fc.nat(20), { maxLength: 2 }), playhead: fc.nat(140), mark: fc.nat(120), length: fc.integer({ min: 1, max: 40 }) });
+
+test('random commands keep tracks in order and picture and sound in step, and undo takes each back exactly', async () => {
+  await fc.assert(fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 10 }), async (list) => {
+    replaceProject(film());
+    set({ focusedPanel: 'timeline', clipboard: null, source: { ...getState().source, itemId: 'take', inPoint: 20, outPoint: 45 } });
+    const told: string[] = [];
+    for (const { command, clips, playhead, mark, length } of list) {
+      const ids = allTracks(activeSequence()!).flatMap((track) => track.clips.map(({ id }) => id));
+      selectClips(ids.length ? expandSelection(activeSequence()!, clips.map((at) => ids[at % ids.length]!)) : []);
+      setPlayhead(playhead);
+      touchProject((_, sequence) => { Object.assign(sequence!, { inPoint: mark, outPoint: mark + length }); });
+      if (!commandEnabled(command)) continue;
+      told.push(`${command} of ${getState().selection.clipIds.join('+')} at ${playhead}, marked ${mark} to ${mark + length}`);
+      const before = JSON.stringify(currentProject());
+      const { depth } = getState().history;
+      await dispatch(command);
+      expect(getState().toasts.filter(({ kind }) => kind === 'error'), told.join('\n')).toEqual([]);
+      const after = activeSequence()!;
+      expectInOrder(after, told.join('\n'));
+      for (const [link, distances] of steps(after)) expect(distances.size, `${told.join('\n')}: ${link} is out of step`).toBe(1);
+      if (getState().history.depth === depth) continue;
+      undo();
+      expect(JSON.stringify(currentProject()).replace(/"modifiedAt":\d+/, '')).toBe(before.replace(/"modifiedAt":\d+/, ''));
+      await dispatch('edit.redo');
+    }
+  }), { seed: 1, numRuns: 300 });
+}, 120_000);

@@ -1,0 +1,94 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { closeSharedGaps } from '../../model/editing/closeSharedGaps';
+import { editPointTarget } from '../../model/editing/editPoint';
+import { addEdit, addEditAllTracks } from '../../model/timeline/addEdit';
+import { makeSubsequence } from '../../model/timeline/nesting';
+import { extractInOut, liftInOut, rippleDeleteGap } from '../../model/timeline/removal';
+import { applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
+import { extendEditToPlayhead } from '../../model/timeline/trimToPlayhead';
+import { requireSelection, requireSequence, sequenceFps, targetedTrackIds } from '../core/commands/subjects';
+import type { CommandHandler, Commands } from '../core/registry/commands';
+import { activeSequence, touchProject } from '../core/store/edits';
+import { toast } from '../core/store/notices';
+import { getState, set } from '../core/store/store';
+import { enterTrimMode, openDialog } from '../core/store/windows';
+import { addCaption } from './addCaption';
+import { editSequence } from './editSequence';
+import { goToGap, matchFrame } from './navigation';
+
+/** Opens a dialog for the open sequence. */
+const opensSequenceDialog = (dialog: string): CommandHandler => ({ dialog, run: () => { if (requireSequence()) openDialog(dialog); } });
+
+/** One step on the open sequence. Tells the person when there is none. */
+const edits = (...[label, edit]: Parameters<typeof editSequence>): CommandHandler =>
+  ({ run: () => { if (requireSequence()) editSequence(label, edit); } });
+
+/** Changes how the sequence behaves, which is no step. */
+const flips = (key: 'snap' | 'linkedSelection'): CommandHandler =>
+  ({ run: () => { if (activeSequence()) touchProject((_, sequence) => { sequence![key] = !sequence![key]; }); } });
+
+function applyTransitionAtPlayhead(label: string, kind: 'video' | 'audio'): void {
+  const { transitionDefaults } = getState();
+  const isPlaced = requireSequence() && editSequence(label, ({ sequence }) => (
+    applyDefaultTransitionAtPlayhead(sequence, kind, transitionDefaults, sequenceFps()).length > 0 && {}
+  ));
+  if (isPlaced === undefined) toast('warning', t('No edit point near the playhead on a targeted track.'));
+}
+
+function trimEdit(): void {
+  const sequence = requireSequence() && activeSequence();
+  if (!sequence) return;
+  const point = editPointTarget(sequence, getState().playhead);
+  if (point) enterTrimMode({ ...point, side: 'out', kind: 'ripple', delta: 0 });
+  else toast('warning', t('No edit point on the targeted tracks.'));
+}
+
+/** Closes the gap that was clicked, or every one that all tracks share. */
+function closeGap(place: unknown): void {
+  const { trackId, frame } = (place ?? {}) as { trackId?: unknown; frame?: unknown };
+  if (!requireSequence()) return;
+  editSequence(t('Close Gap'), (context) => (
+    typeof trackId === 'string' && typeof frame === 'number' ? rippleDeleteGap(context, trackId, frame) : closeSharedGaps(context)
+  ));
+}
+
+const zoom = (change: (scale: number) => number): CommandHandler =>
+  ({ run: () => set(({ timelineView }) => ({ timelineView: { ...timelineView, scale: change(timelineView.scale) } })) });
+
+export default {
+  'sequence.settings': opensSequenceDialog('sequence-settings'),
+  'sequence.matchFrame': { run: () => matchFrame() },
+  'sequence.reverseMatchFrame': { run: () => matchFrame(true) },
+  'sequence.addEdit': edits(t('Add Edit'), (context) => addEdit(context, context.sequence.playhead, targetedTrackIds())),
+  'sequence.addEditToAllTracks': edits(t('Add Edit'), (context) => addEditAllTracks(context, context.sequence.playhead)),
+  'sequence.trimEdit': { run: trimEdit },
+  'sequence.makeSplitEdit': { dialog: 'split-edit', run: () => { if (requireSequence() && requireSelection()) openDialog('split-edit'); } },
+  'sequence.extendSelectedEditToPlayhead': edits(t('Extend Selected Edit to Playhead'), (context) => extendEditToPlayhead(context, targetedTrackIds())),
+  'sequence.applyVideoTransition': { run: () => applyTransitionAtPlayhead(t('Apply Video Transition'), 'video') },
+  'sequence.applyAudioTransition': { run: () => applyTransitionAtPlayhead(t('Apply Audio Transition'), 'audio') },
+  'sequence.applyDefaultTransitionsToSelection': {
+    run() {
+      const { selection: { clipIds }, transitionDefaults } = getState();
+      if (requireSelection()) editSequence(t('Apply Default Transitions to Selection'), ({ sequence }) => (
+        applyDefaultTransitionsToClips(sequence, clipIds, transitionDefaults, sequenceFps()).length > 0 && {}
+      ));
+    },
+  },
+  'sequence.lift': edits(t('Lift'), liftInOut),
+  'sequence.extract': edits(t('Extract'), extractInOut),
+  'sequence.zoomIn': zoom((scale) => Math.min(scale, Math.max(0.02, scale / 1.5))),
+  'sequence.zoomOut': zoom((scale) => Math.max(scale, Math.min(400, scale * 1.5))),
+  'sequence.goToGap.nextInSequence': { run: () => goToGap('next', 'sequence') },
+  'sequence.goToGap.previousInSequence': { run: () => goToGap('previous', 'sequence') },
+  'sequence.goToGap.nextInTrack': { run: () => goToGap('next', 'track') },
+  'sequence.goToGap.previousInTrack': { run: () => goToGap('previous', 'track') },
+  'sequence.snap': flips('snap'),
+  'sequence.linkedSelection': flips('linkedSelection'),
+  'sequence.normalizeMasterTrack': opensSequenceDialog('normalize-master'),
+  'sequence.makeSubsequence': edits(t('Make Subsequence'), (context) => makeSubsequence(context, getState().selection.clipIds).result),
+  'sequence.closeGap': { run: closeGap },
+  'sequence.captions.addTrack': opensSequenceDialog('new-caption-track'),
+  'sequence.captions.addCaption': { run: addCaption, dialog: 'new-caption-track' },
+  'sequence.addTracks': opensSequenceDialog('add-tracks'),
+  'sequence.deleteTracks': opensSequenceDialog('delete-tracks'),
+} satisfies Commands;

@@ -1,0 +1,104 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { moveClips } from '../../model/editing/moveClips';
+import { expandSelection } from '../../model/timeline/links';
+import { sequenceDuration } from '../../model/timeline/lookup';
+import { trimEditToPlayhead } from '../../model/timeline/trimToPlayhead';
+import { asymmetricalTrim, linkedEdges } from '../../model/timeline/trim';
+import { requireSequence } from '../core/commands/subjects';
+import type { CommandHandler, Commands } from '../core/registry/commands';
+import type { TimelineViewState } from '../core/state/timeline';
+import { activeSequence, touchProject } from '../core/store/edits';
+import { selectClips } from '../core/store/selection';
+import { getState, set } from '../core/store/store';
+import { editSelection, editSequence } from './editSequence';
+import { clipUnderPlayhead } from './navigation';
+
+/** Frames of a large step. */
+const largeStep = (): number => getState().prefs.trim.largeTrimOffsetFrames;
+
+const nudges = (frames: () => number): CommandHandler => ({
+  run: () => { editSelection(t('Nudge Clips'), (context, clipIds) => moveClips(context, { clipIds, deltaFrames: frames() })); },
+});
+
+/** `up` is where the eye sees it: pictures go to higher tracks, sounds to lower ones. */
+const nudgesTracks = (up: 1 | -1): CommandHandler => ({
+  run: () => {
+    editSelection(t('Move Clips to Track'), (context, clipIds) => (
+      moveClips(context, { clipIds, deltaFrames: 0, deltaTracks: up, deltaSoundTracks: -up })
+    ));
+  },
+});
+
+/** Trims the ends of the selected clips, with what is linked to them, all as one. */
+const trims = (frames: () => number): CommandHandler => ({
+  run: () => {
+    editSelection(t('Trim Clips'), (context, clipIds) => {
+      const edges = clipIds.flatMap((clipId) => linkedEdges(context.sequence, { clipId, side: 'out' }));
+      return asymmetricalTrim(context, [...new Map(edges.map((edge) => [edge.clipId, edge])).values()], frames(), 'ripple');
+    });
+  },
+});
+
+const trimsToPlayhead = (label: string, which: 'previous' | 'next'): CommandHandler =>
+  ({ run: () => { if (requireSequence()) editSequence(label, (context) => trimEditToPlayhead(context, which)); } });
+
+const changesView = (change: (view: TimelineViewState) => Partial<TimelineViewState>): CommandHandler =>
+  ({ run: () => set(({ timelineView }) => ({ timelineView: { ...timelineView, ...change(timelineView) } })) });
+
+/** Pixels that commands take for the width of a timeline. */
+const WIDTH = 1200;
+const SCREEN = 1000;
+
+const resizesTracks = (kind: 'videoTracks' | 'audioTracks', factor: number): CommandHandler => ({
+  run: () => {
+    if (activeSequence()) touchProject((_, sequence) => {
+      for (const track of sequence![kind]) track.height = Math.max(24, Math.min(240, Math.round(track.height * factor)));
+    });
+  },
+});
+
+const targets = (kind: 'videoTracks' | 'audioTracks', index: number): CommandHandler => ({
+  run: () => {
+    if (activeSequence()?.[kind][index]) touchProject((_, sequence) => {
+      const track = sequence![kind][index]!;
+      track.targeted = !track.targeted;
+    });
+  },
+});
+
+export default {
+  'timeline.selectNextClip': {
+    run() {
+      const clip = clipUnderPlayhead();
+      if (clip) selectClips(expandSelection(activeSequence()!, [clip.id]));
+    },
+  },
+  'timeline.nudgeRight': nudges(largeStep),
+  'timeline.nudgeLeft': nudges(() => -largeStep()),
+  'timeline.nudgeRightOne': nudges(() => 1),
+  'timeline.nudgeLeftOne': nudges(() => -1),
+  'timeline.nudgeUp': nudgesTracks(1),
+  'timeline.nudgeDown': nudgesTracks(-1),
+  'timeline.trimPreviousEditToPlayhead': trimsToPlayhead(t('Trim Previous Edit to Playhead'), 'previous'),
+  'timeline.trimNextEditToPlayhead': trimsToPlayhead(t('Trim Next Edit to Playhead'), 'next'),
+  'timeline.trimForwardOne': trims(() => 1),
+  'timeline.trimBackOne': trims(() => -1),
+  'timeline.trimForwardFive': trims(largeStep),
+  'timeline.trimBackFive': trims(() => -largeStep()),
+  'timeline.zoomToSequence': {
+    run() {
+      const sequence = activeSequence();
+      if (sequence) set(({ timelineView }) => ({ timelineView: { ...timelineView, scale: Math.max(1, sequenceDuration(sequence)) / WIDTH, scroll: 0 } }));
+    },
+  },
+  'timeline.showNextScreen': changesView(({ scroll }) => ({ scroll: scroll + SCREEN })),
+  'timeline.showPreviousScreen': changesView(({ scroll }) => ({ scroll: Math.max(0, scroll - SCREEN) })),
+  'timeline.increaseTrackHeight': resizesTracks('videoTracks', 1.25),
+  'timeline.decreaseTrackHeight': resizesTracks('videoTracks', 0.8),
+  'timeline.increaseAudioTrackHeight': resizesTracks('audioTracks', 1.25),
+  'timeline.decreaseAudioTrackHeight': resizesTracks('audioTracks', 0.8),
+  'timeline.toggleTrackTargeting1': targets('videoTracks', 0),
+  'timeline.toggleTrackTargeting2': targets('videoTracks', 1),
+  'timeline.toggleAudioTargeting1': targets('audioTracks', 0),
+  'timeline.toggleAudioTargeting2': targets('audioTracks', 1),
+} satisfies Commands;

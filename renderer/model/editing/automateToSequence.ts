@@ -1,0 +1,65 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { ProjectItem } from '../../../src/core/model/project';
+import { secondsToFrames } from '../../../src/core/time/rational';
+import { itemOf } from '../time/shownClip';
+import { byStart } from '../timeline/cutting';
+import type { EditContext, EditResult } from '../timeline/edit';
+import { editResult, sequenceTimebase } from '../timeline/edit';
+import type { TransitionDefaults } from '../timeline/transitions';
+import { applyDefaultTransitionsToClips, defaultTransitionSettings } from '../timeline/transitions';
+import type { SourceMode, SourceRequest } from './sourceEdit';
+import { clipSourceRange, placeSource } from './sourceEdit';
+
+export interface AutomateOptions {
+  /** By name, or as they were selected. */
+  ordering: 'sort-order' | 'selection-order';
+  placement: 'sequentially' | 'at-unnumbered-markers';
+  method: SourceMode;
+  /** How much the clips overlap where they follow each other. */
+  clipOverlap: number;
+  clipOverlapUnits: 'seconds' | 'frames';
+  /** Where clips meet. */
+  transitions: { applyDefaultVideo: boolean; applyDefaultAudio: boolean };
+  /** Which ones those are. */
+  transitionDefaults?: TransitionDefaults;
+  ignoreAudio: boolean;
+  ignoreVideo: boolean;
+  /** Absent: the playhead. */
+  startAt?: number;
+}
+
+/** Edits items into the sequence one after the other, or each at a marker that a person named. */
+export function automateToSequence(context: EditContext, itemIds: readonly string[], options: AutomateOptions): EditResult {
+  const { project, sequence } = context;
+  const timebase = sequenceTimebase(context);
+  const result = editResult(t('Automate to Sequence'));
+  const overlap = options.clipOverlapUnits === 'seconds' ? secondsToFrames(options.clipOverlap, timebase) : Math.round(options.clipOverlap);
+  const items = itemIds.map((id) => itemOf(project, id));
+  if (options.ordering === 'sort-order') items.sort((a, b) => (a?.name ?? '').localeCompare(b?.name ?? ''));
+  const markers = sequence.markers.filter(({ kind, name }) => kind === 'comment' && !/^\d+$/.test(name)).sort(byStart).map(({ id }) => id);
+
+  const isClip = (item: ProjectItem | undefined): item is ProjectItem => item !== undefined && item.kind !== 'bin' && item.kind !== 'search-bin';
+  const last = items.findLast(isClip);
+
+  const warnings = new Set<string>();
+  let place = options.startAt ?? sequence.playhead;
+  for (const [i, item] of items.entries()) {
+    if (!isClip(item)) continue;
+    // Inserts may have moved it.
+    const marker = options.placement === 'at-unnumbered-markers' ? sequence.markers.find(({ id }) => id === markers[i])?.start : undefined;
+    const source: SourceRequest = { itemId: item.id, takeVideo: !options.ignoreVideo, takeAudio: !options.ignoreAudio };
+    const range = clipSourceRange(context, source);
+    // The next one begins before this one's end: what it would cover is left out, and there for a transition.
+    const length = marker === undefined && item !== last ? Math.max(1, range.length - overlap) : range.length;
+    const edit = placeSource(context, source, { ...range, out: range.out - range.length + length, length }, options.method, { at: marker ?? place });
+    for (const warning of edit.warnings ?? []) warnings.add(warning);
+    if (!edit.created.length) continue;
+    result.created.push(...edit.created);
+    result.removed.push(...edit.removed);
+    place = (marker ?? place) + length;
+  }
+  const { applyDefaultVideo, applyDefaultAudio } = options.transitions;
+  const joined = result.created.filter(({ kind }) => (kind === 'audio' ? applyDefaultAudio : applyDefaultVideo)).map(({ id }) => id);
+  applyDefaultTransitionsToClips(sequence, joined, options.transitionDefaults ?? defaultTransitionSettings(), timebase.num / timebase.den);
+  return warnings.size ? { ...result, warnings: [...warnings] } : result;
+}

@@ -1,0 +1,39 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Track } from '../../../src/core/model/sequence';
+import type { Transition } from '../../../src/core/model/transitions';
+import { clearRange, sortClips } from '../timeline/cutting';
+import { clipEnd } from '../timeline/lookup';
+import { clipsAtCut } from '../timeline/transitions';
+
+/** Clips of one track that are taken off it, to be put down elsewhere. */
+export interface Load {
+  from: Track;
+  clips: Clip[];
+  /** Those that join nothing but these clips: they go along. */
+  transitions: Transition[];
+}
+
+export function takeLoad(from: Track, chosen: ReadonlySet<string>): Load {
+  const transitions = from.transitions.filter(({ cutAt }) => {
+    const { outgoing, incoming } = clipsAtCut(from, cutAt);
+    return (outgoing ?? incoming) && [outgoing, incoming].every((clip) => !clip || chosen.has(clip.id));
+  });
+  const clips = from.clips.filter((clip) => chosen.has(clip.id));
+  from.transitions = from.transitions.filter((transition) => !transitions.includes(transition));
+  from.clips = from.clips.filter((clip) => !chosen.has(clip.id));
+  return { from, clips, transitions };
+}
+
+/** Puts clips down so many frames later, over what is there. Answers what they replaced. */
+export function putLoad({ clips, transitions }: Load, to: Track, delta: number): Clip[] {
+  const removed = clips.flatMap((clip) => {
+    clip.start += delta;
+    const cleared = clearRange(to, clip.start, clipEnd(clip), false);
+    to.clips.push(clip);
+    return cleared;
+  });
+  sortClips(to);
+  const moved = transitions.map((transition) => ({ ...transition, trackId: to.id, start: transition.start + delta, cutAt: transition.cutAt + delta }));
+  to.transitions = [...to.transitions.filter(({ cutAt }) => !moved.some((other) => other.cutAt === cutAt)), ...moved];
+  return removed;
+}

@@ -1,0 +1,94 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { deepCopy } from '../../../src/core/model/copy';
+import { newId } from '../../../src/core/model/ids';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import { clipsOf, usedItemIds } from '../housekeeping/usedItems';
+import { forReading } from '../timeline/reading';
+
+/** The item's id and those of all that lie in it. */
+function branchOf(project: Project, id: string): string[] {
+  const item = project.items[id];
+  return item ? [id, ...(item.children ?? []).flatMap((child) => branchOf(project, child))] : [];
+}
+
+/**
+ * Removes items, bins with all that is in them and sequences with their clips. What clips of other sequences show stays,
+ * in its bins: those are answered by name.
+ */
+export function removeItems(project: Project, itemIds: readonly string[]): { removed: string[]; kept: string[] } {
+  const now = forReading(project);
+  const leaving = new Set(itemIds.flatMap((id) => branchOf(now, id)).filter((id) => id !== now.rootBinId));
+  const kept = new Set<string>();
+  // A sequence that stays keeps what it shows.
+  for (let size = -1; size !== kept.size;) {
+    size = kept.size;
+    const gone = new Set([...leaving].filter((id) => !kept.has(id)).map((id) => now.items[id]!.sequenceId));
+    const staying = Object.values(now.sequences).filter(({ id }) => !gone.has(id));
+    const used = usedItemIds(now, staying);
+    for (const clip of staying.flatMap(clipsOf)) if (clip.renderedFrom) used.add(clip.renderedFrom);
+    for (const id of leaving) if (used.has(id)) kept.add(id);
+  }
+  const holds = (id: string): boolean => kept.has(id) || (now.items[id]!.children ?? []).some((child) => leaving.has(child) && holds(child));
+  const removed = new Set([...leaving].filter((id) => !holds(id)));
+  for (const id of removed) {
+    const { sequenceId } = now.items[id]!;
+    if (sequenceId !== undefined) delete project.sequences[sequenceId];
+    delete project.items[id];
+  }
+  for (const [id, { children }] of Object.entries(now.items)) {
+    const rest = children?.filter((child) => !removed.has(child));
+    if (rest && rest.length < children!.length && project.items[id]) project.items[id].children = rest;
+  }
+  if (!project.sequences[project.activeSequenceId ?? '']) project.activeSequenceId = Object.keys(project.sequences)[0] ?? null;
+  return { removed: [...removed], kept: [...kept].map((id) => now.items[id]!.name) };
+}
+
+/** A copy whose records all have ids of their own, also where they name each other. */
+function copyWithNewIds<T extends object>(record: T): T {
+  const ids = new Map<string, string>();
+  const collect = (value: unknown): void => {
+    if (typeof value !== 'object' || value === null) return;
+    if ('id' in value && typeof value.id === 'string') ids.set(value.id, newId(value.id.split('_')[0]));
+    Object.values(value).forEach(collect);
+  };
+  const renamed = (value: unknown): unknown => {
+    if (typeof value === 'string') return ids.get(value) ?? value;
+    if (Array.isArray(value)) return value.map(renamed);
+    if (typeof value !== 'object' || value === null) return value;
+    return Object.fromEntries(Object.entries(value).map(([key, member]) => [key, renamed(member)]));
+  };
+  const copy = deepCopy(record);
+  collect(copy);
+  return renamed(copy) as T;
+}
+
+/** Puts a copy of each item behind it, with a sequence or a title of its own. Bins are copied with what is in them. */
+export function duplicateItems(project: Project, itemIds: readonly string[]): string[] {
+  const copyItem = (item: ProjectItem, parentId: string, name: string): string => {
+    const copy: ProjectItem = { ...deepCopy(item), id: newId('item'), parentId, name, createdAt: Date.now() };
+    const sequence = forReading(project).sequences[item.sequenceId ?? ''];
+    const graphic = forReading(project).graphics[item.graphicId ?? ''];
+    if (sequence) {
+      const own = { ...copyWithNewIds(sequence), name };
+      project.sequences[own.id] = own;
+      copy.sequenceId = own.id;
+    }
+    if (graphic) {
+      const own = copyWithNewIds(graphic);
+      project.graphics[own.id] = own;
+      copy.graphicId = own.id;
+    }
+    project.items[copy.id] = copy;
+    const children = item.children?.flatMap((id) => project.items[id] ?? []);
+    if (children) copy.children = children.map((child) => copyItem(child, copy.id, child.name));
+    return copy.id;
+  };
+  return itemIds.flatMap((id) => {
+    const item = project.items[id];
+    const siblings = project.items[item?.parentId ?? '']?.children;
+    if (!item || !siblings) return [];
+    const copyId = copyItem(item, item.parentId!, t('{name} Copy', { name: item.name }));
+    siblings.splice(siblings.indexOf(id) + 1, 0, copyId);
+    return copyId;
+  });
+}
