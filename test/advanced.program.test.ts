@@ -45,9 +45,9 @@ const back = ({ page }: Program) => page.getByRole('button', { name: /^Back to p
 const atHome = ({ page }: Program) => page.getByRole('button', { name: 'Create project' }).waitFor();
 const status = ({ page }: Program, text: string | RegExp) => page.getByRole('status').getByText(text).first().waitFor();
 
-async function menu({ page }: Program, item: string): Promise<void> {
-  await page.getByRole('button', { name: 'File', exact: true }).click();
-  await page.getByRole('menuitem', { name: item }).click();
+/** Chooses from the File menu, by the names on the way. */
+async function menu({ page }: Program, ...path: string[]): Promise<void> {
+  for (const name of ['File', ...path]) await page.getByRole('menuitem', { name, exact: true }).click();
 }
 
 async function importPhoto(program: Program, photo: string): Promise<void> {
@@ -64,7 +64,7 @@ test('a film that was open before keeps its file, whatever took its place in the
       answerWith(at('B.corvel'));
       await menu(program, 'Open Project…');
     }, 'B.corvel'],
-    ['Untitled Project', () => menu(program, 'New Project…')],
+    ['Untitled Project', () => menu(program, 'New', 'Project…')],
     ['Untitled Project', () => menu(program, 'Close Project')],
     ['C', async () => {
       answerWith(at('C'));

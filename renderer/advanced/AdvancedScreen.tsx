@@ -1,7 +1,7 @@
 import { useEffect } from 'react';
-import { EditorShell } from './core/shell/EditorShell';
+import { EditorShell } from './shell/EditorShell';
 import { autosaveEvery, followHost, loadHostState } from './core/shell/startUp';
-import type { Ways } from './core/shell/TitleBar';
+import type { Ways } from './shell/TitleBar';
 import { useApp } from './core/store/useApp';
 
 /** The advanced editor, with the project that is in its store. */

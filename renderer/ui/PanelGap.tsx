@@ -11,8 +11,11 @@ export interface PanelGapProps {
   value: number;
   min: number;
   max: number;
-  /** How much the size changes per pixel towards the end of the line or the bottom; negative for a panel after the gap. */
-  perPixel?: number;
+  /**
+   * How much the size changes per pixel towards the end of the line or the bottom; negative for a panel after the gap. A
+   * function works it out from the gap's surroundings.
+   */
+  perPixel?: number | ((gap: HTMLElement) => number);
   onResize(value: number): void;
   /** What a double-click restores. */
   reset?: number;
@@ -32,10 +35,11 @@ export function PanelGap({ label, direction, value, min, max, perPixel = 1, onRe
     event.currentTarget.setPointerCapture(event.pointerId);
     drag.current = { at: position(event), value };
   };
-  const move = (event: PointerEvent) => {
-    if (drag.current) resize(drag.current.value + (position(event) - drag.current.at) * perPixel);
+  const scale = (gap: HTMLElement) => (typeof perPixel === 'function' ? perPixel(gap) : perPixel);
+  const move = (event: PointerEvent<HTMLElement>) => {
+    if (drag.current) resize(drag.current.value + (position(event) - drag.current.at) * scale(event.currentTarget));
   };
-  const key = (event: KeyboardEvent) => {
+  const key = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Escape' && drag.current) {
       resize(drag.current.value);
       drag.current = null;
@@ -47,7 +51,7 @@ export function PanelGap({ label, direction, value, min, max, perPixel = 1, onRe
       : Number(event.key === 'ArrowDown') - Number(event.key === 'ArrowUp');
     if (!step) return;
     event.preventDefault();
-    resize(value + step * KEY_STEP * perPixel);
+    resize(value + step * KEY_STEP * scale(event.currentTarget));
   };
   return (
     <div

@@ -37,6 +37,8 @@ export interface PopupMenuProps {
   label?: string;
   /** The button that shows and hides the menu: a press on it is not one beside the menu. */
   opener?: Element | null;
+  /** An arrow key led out of the menu: to its neighbour onwards or back, as in a menu bar. */
+  onSide?(step: 1 | -1): void;
 }
 
 /** A menu at a point of the window. It holds the keys, and gives the focus back when it closes. */
@@ -47,7 +49,7 @@ export function PopupMenu(props: PopupMenuProps) {
 /** How long the pointer may rest on a neighbouring row on its way into an open submenu, in ms. */
 const CROSSING = 150;
 
-function OpenMenu({ x, y, items, onClose, label, opener }: PopupMenuProps) {
+function OpenMenu({ x, y, items, onClose, label, opener, onSide }: PopupMenuProps) {
   const root = useRef<HTMLDivElement>(null);
   /** The row that is open in each list, from the menu itself inwards. */
   const [path, setPath] = useState<readonly number[]>([]);
@@ -109,7 +111,7 @@ function OpenMenu({ x, y, items, onClose, label, opener }: PopupMenuProps) {
     } else if (sideways < 0 && list?.previousElementSibling instanceof HTMLElement) {
       list.previousElementSibling.focus();
       setPath(path.slice(0, -1));
-    }
+    } else if (sideways) onSide?.(sideways > 0 ? 1 : -1);
   };
 
   useKeys('menu', (event) => {

@@ -55,7 +55,7 @@ export function Tabs({ label, tabs, current, onSelect, onClose, onMenu, children
             data-keep={tab.id === current ? '' : undefined} onContextMenu={(event) => onMenu?.(tab.id, event)}
           >
             <button
-              id={`${id}-${tab.id}`} type="button" role="tab" aria-selected={tab.id === current}
+              id={`${id}-${tab.id}`} type="button" role="tab" className="mv-cut" aria-selected={tab.id === current}
               tabIndex={tab.id === current ? 0 : -1} onPointerDown={() => onSelect(tab.id)} onClick={() => onSelect(tab.id)} onKeyDown={key}
             >
               {tab.label}

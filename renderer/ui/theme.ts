@@ -11,6 +11,11 @@ export function setFontScale(percent: number): void {
   page().style.fontSize = percent === 100 ? '' : `${Math.round((13 * percent) / 100)}px`;
 }
 
+/** Draws the whole window lighter or darker. 1 takes the filter away: it costs every frame and falsifies pictures. */
+export function setBrightness(factor: number): void {
+  page().style.filter = factor === 1 ? '' : `brightness(${factor.toFixed(3)})`;
+}
+
 /** True lets every transition and animation end at once, also where the system does not ask for it. */
 export function setReducedMotion(reduced: boolean): void {
   if (reduced) page().dataset.motion = 'reduced';

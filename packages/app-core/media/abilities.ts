@@ -21,6 +21,13 @@ export async function ffmpegVersion(tools = DEFAULT_TOOLS): Promise<string> {
   return code === 0 ? stdout.toString().split('\n')[0] ?? '' : 'not found';
 }
 
+/** "GPL" or "LGPL", as the build says of itself; empty for one that may not be passed on. */
+export async function ffmpegLicense(tools = DEFAULT_TOOLS): Promise<string> {
+  const { stdout } = await run(tools.ffmpeg, ['-hide_banner', '-L']);
+  const [, lesser] = /GNU (Lesser )?General Public License/.exec(stdout.toString()) ?? [];
+  return lesser ? 'LGPL' : stdout.includes('GNU General') ? 'GPL' : '';
+}
+
 export async function hardwareSupport(tools = DEFAULT_TOOLS): Promise<{ decoders: string[]; encoders: string[] }> {
   const [decoders, encoders] = await Promise.all([listed('-decoders', tools.ffmpeg), availableEncoders(tools)]);
   return {

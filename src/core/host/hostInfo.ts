@@ -12,7 +12,8 @@ export interface HostInfo {
   /** Installed memory. */
   memoryBytes: number;
   paths: { userData: string; documents: string; temp: string; scratch: string; cache: string };
-  ffmpeg: { version: string; encoders: string[]; hardware: { decoders: string[]; encoders: string[] } };
+  /** `license`: "GPL" or "LGPL"; empty when the build names neither. */
+  ffmpeg: { version: string; license: string; encoders: string[]; hardware: { decoders: string[]; encoders: string[] } };
   gpu: Record<string, never>;
   launch: { mode: 'standalone' };
 }

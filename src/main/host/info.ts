@@ -1,7 +1,7 @@
 import { mkdir } from 'node:fs/promises';
 import os from 'node:os';
 import path from 'node:path';
-import { availableEncoders, ffmpegVersion, hardwareSupport } from '../../../packages/app-core/media/abilities';
+import { availableEncoders, ffmpegLicense, ffmpegVersion, hardwareSupport } from '../../../packages/app-core/media/abilities';
 import type { HostInfo } from '../../core/host/hostInfo';
 import type { MainContext } from '../context';
 import type { HostService } from './hostRequests';
@@ -15,11 +15,11 @@ export async function scratchFolder({ folders }: Pick<MainContext, 'folders'>): 
 
 async function ffmpegFacts(): Promise<HostInfo['ffmpeg']> {
   try {
-    const [version, encoders, hardware] = await Promise.all([ffmpegVersion(), availableEncoders(), hardwareSupport()]);
-    return { version, encoders, hardware };
+    const [version, license, encoders, hardware] = await Promise.all([ffmpegVersion(), ffmpegLicense(), availableEncoders(), hardwareSupport()]);
+    return { version, license, encoders, hardware };
   } catch {
     // Without FFmpeg the editor still opens: whatever needs it says so.
-    return { version: '', encoders: [], hardware: { decoders: [], encoders: [] } };
+    return { version: '', license: '', encoders: [], hardware: { decoders: [], encoders: [] } };
   }
 }
 

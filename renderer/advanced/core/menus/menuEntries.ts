@@ -1,7 +1,7 @@
 import { commandById } from '../commands/catalogue/catalogue';
-import { getState, set } from '../store/store';
+import { set } from '../store/store';
 import type { PanelId } from '../workspace/panels';
-import type { ContextMenuEntry } from './contextMenu';
+import type { ContextMenuEntry, ContextMenuState } from './contextMenu';
 import { CONTEXT_MENUS, MENU_SEPARATOR } from './contextMenus';
 
 /** What the menu button of a panel offers, besides closing and maximising it. Other panels have that alone. */
@@ -39,8 +39,5 @@ export function openPanelMenu(panel: PanelId, frameId: string, { left, bottom }:
   } });
 }
 
-/** What the open context menu offers. */
-export function shownEntries(): readonly ContextMenuEntry[] {
-  const { contextMenu } = getState();
-  return contextMenu?.entries ?? entriesOf(contextMenu?.surface) ?? [];
-}
+/** What a context menu offers. */
+export const shownEntries = ({ surface, entries }: ContextMenuState): readonly ContextMenuEntry[] => entries ?? entriesOf(surface) ?? [];

@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { baseName } from '../../../bridge/files';
+import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { mediaSource } from '../../../media/reading/mediaSource';
 import { addMedia, readMedia } from '../../../model/media/media';
@@ -7,6 +8,7 @@ import { host } from '../host/hostAdapter';
 import { mutate, projectCheckpoint } from '../store/edits';
 import { setStatus, toast } from '../store/notices';
 import { getState } from '../store/store';
+import { addRecentImports } from './recents';
 
 const VIDEOS = ['mp4', 'mov', 'mkv', 'mxf', 'avi', 'webm', 'm4v'];
 const IMAGES = ['png', 'jpg', 'jpeg', 'tif', 'tiff', 'dpx', 'exr', 'gif'];
@@ -36,6 +38,10 @@ export async function importFiles(paths?: readonly string[]): Promise<void> {
     count = addMedia(project, added).length;
     return count > 0;
   });
+  if (count > 0) {
+    await addRecentImports(added.map(({ media }) => media!.path))
+      .catch((error: unknown) => toast('warning', t('Imported, but recent files could not be updated.'), hostErrorMessage(error)));
+  }
   if (failed.length > 0) {
     toast('error', t('{n, plural, one {# file could not be imported.} other {# files could not be imported.}}', { n: failed.length }),
       failed.slice(0, 4).map(({ path, reason }) => `${baseName(path)}: ${reason}`).join(' · '));

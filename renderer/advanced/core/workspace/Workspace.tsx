@@ -1,13 +1,16 @@
-import { createElement } from 'react';
+import { Fragment, useMemo } from 'react';
+import type { PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { EmptyState, Tabs } from '../../../ui';
+import { EmptyState, PanelGap } from '../../../ui';
 import { panelRegistry } from '../registry/panels';
-import { set, getState } from '../store/store';
+import { set } from '../store/store';
 import { useApp } from '../store/useApp';
-import type { LayoutFrame, LayoutNode, LayoutSplit } from './layout';
-import { isLayoutFrame } from './layout';
+import type { LayoutNode, LayoutSplit } from './layout';
+import { allFrames, isLayoutFrame, updateLayoutNode } from './layout';
+import { Panels } from './panelPlaces';
 import type { PanelId } from './panels';
 import { PANEL_TITLES } from './panels';
+import { WorkspaceFrame } from './WorkspaceFrame';
 
 /** The tree without panels that nobody has built, and without frames that hold no others. */
 function withBuiltPanels(node: LayoutNode): LayoutNode | null {
@@ -19,41 +22,56 @@ function withBuiltPanels(node: LayoutNode): LayoutNode | null {
   return children.length > 0 ? { ...node, children } : null;
 }
 
-function showPanel(frameId: string, active: PanelId): void {
-  const changed = (node: LayoutNode): LayoutNode => {
-    if (isLayoutFrame(node)) return node.id === frameId ? { ...node, active } : node;
-    return { ...node, children: node.children.map(changed) };
-  };
-  set({ layout: changed(getState().layout) as LayoutSplit, activeFrame: frameId, focusedPanel: active });
-}
+/** No panel is made smaller than this share of the split; a smaller one stays as it is. */
+const LEAST = 0.05;
 
-function Frame({ frame }: { frame: LayoutFrame }) {
-  const { id, panels, active, size } = frame;
+/** The gap after a child of a split. It moves what two neighbours have together from one to the other. */
+function FrameResizer({ split: { direction, children }, index }: { split: LayoutSplit; index: number }) {
+  const [before, after] = [children[index]!, children[index + 1]!];
+  const both = before.size + after.size;
+  const total = children.reduce((sum, { size }) => sum + size, 0);
+  const resize = (size: number) => set(({ layout }) => ({
+    layout: [[before.id, size], [after.id, both - size]].reduce(
+      (tree, [id, share]) => updateLayoutNode(tree, id as string, (node) => ({ ...node, size: share as number })), layout,
+    ),
+  }));
   return (
-    <section
-      className="mv-panel advanced-frame" style={{ flexGrow: size }} aria-label={PANEL_TITLES[active]}
-      onPointerDownCapture={() => set({ activeFrame: id, focusedPanel: active })}
-    >
-      <Tabs
-        label={t('Panels')} tabs={panels.map((panel) => ({ id: panel, label: PANEL_TITLES[panel] }))} current={active}
-        onSelect={(panel) => showPanel(id, panel as PanelId)}
-      />
-      <div className="advanced-frame__panel">{createElement(panelRegistry.get(active)!, { key: active, panel: active })}</div>
-    </section>
+    <PanelGap
+      label={t('Size of {item}', { item: PANEL_TITLES[allFrames(before)[0]!.active] })} direction={direction} value={before.size}
+      min={Math.min(LEAST, before.size)} max={both - Math.min(LEAST, after.size)} onResize={resize}
+      perPixel={({ parentElement: box }) => total / ((direction === 'row' ? box?.clientWidth : box?.clientHeight) || 1)}
+    />
   );
 }
 
-function Split({ split: { direction, children, size } }: { split: LayoutSplit }) {
+function LayoutGroup({ split }: { split: LayoutSplit }) {
   return (
-    <div className="advanced-split" style={{ flexDirection: direction, flexGrow: size, flexBasis: 0 }}>
-      {children.map((child) => (isLayoutFrame(child) ? <Frame key={child.id} frame={child} /> : <Split key={child.id} split={child} />))}
+    <div className="advanced-split" style={{ flexDirection: split.direction, flexGrow: split.size }}>
+      {split.children.map((child, index) => (
+        <Fragment key={child.id}>
+          {isLayoutFrame(child) ? <WorkspaceFrame frame={child} /> : <LayoutGroup split={child} />}
+          {index < split.children.length - 1 && <FrameResizer split={split} index={index} />}
+        </Fragment>
+      ))}
     </div>
   );
 }
 
+/** A press anywhere in a frame makes it the active one, and its panel the one whose keys are tried first. */
+function takeFocus({ target }: PointerEvent): void {
+  const { frame, panel } = (target instanceof Element && target.closest<HTMLElement>('[data-frame]')?.dataset) || {};
+  if (frame) set({ activeFrame: frame, focusedPanel: panel as PanelId });
+}
+
 /** The docked panels. */
 export function Workspace() {
-  const tree = withBuiltPanels(useApp((state) => state.layout));
+  const layout = useApp((state) => state.layout);
+  const tree = useMemo(() => withBuiltPanels(layout), [layout]);
   if (!tree || isLayoutFrame(tree)) return <EmptyState icon="grid" title={t('No panels are open.')} />;
-  return <Split split={tree} />;
+  return (
+    <div className="advanced-workspace" onPointerDownCapture={takeFocus}>
+      <LayoutGroup split={tree} />
+      <Panels shown={allFrames(tree).map(({ active }) => active)} />
+    </div>
+  );
 }

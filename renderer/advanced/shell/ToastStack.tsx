@@ -1,7 +1,8 @@
-import { Toast } from '../../../ui';
-import { useApp } from '../store/useApp';
+import { Toast } from '../../ui';
+import { useApp } from '../core/store/useApp';
 
-export function Toasts() {
+/** What the person is told for a few seconds, the oldest first. */
+export function ToastStack() {
   return useApp((state) => state.toasts).map(({ id, kind, text, detail }) => (
     <Toast key={id} kind={kind === 'warning' ? 'info' : kind} icon={kind === 'warning' ? 'warning' : undefined} detail={detail}>{text}</Toast>
   ));

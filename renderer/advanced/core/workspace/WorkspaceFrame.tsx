@@ -1,0 +1,55 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { classes, EditorIcon, Tabs } from '../../../ui';
+import { commandById } from '../commands/catalogue/catalogue';
+import { shortcutLabel } from '../keys/chords';
+import { openPanelMenu } from '../menus/menuEntries';
+import { set } from '../store/store';
+import { useApp } from '../store/useApp';
+import { openContextMenu } from '../store/windows';
+import type { LayoutFrame } from './layout';
+import { closePanel, showPanel } from './layout';
+import { PanelPlace } from './panelPlaces';
+import type { PanelId } from './panels';
+import { PANEL_TITLES } from './panels';
+
+/** Panels that share a place as tabs. */
+export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame: LayoutFrame }) {
+  const isActive = useApp((state) => state.activeFrame === id);
+  const isMaximized = useApp((state) => state.maximizedFrame === id);
+  const title = PANEL_TITLES[active];
+  const maximizeKey = shortcutLabel(commandById('window.maximizeFrame')?.shortcut);
+  return (
+    <div className="advanced-place" style={{ flexGrow: size }}>
+      <section
+        className={classes('mv-panel advanced-frame', isActive && 'is-active', isMaximized && 'is-maximized')} aria-label={title}
+        data-frame={id} data-panel={active}
+      >
+        <Tabs
+          label={t('Panels')} tabs={panels.map((panel) => ({ id: panel, label: PANEL_TITLES[panel] }))} current={active}
+          onSelect={(tab) => {
+            const panel = tab as PanelId;
+            set(({ layout }) => ({ layout: showPanel(layout, id, panel), activeFrame: id, focusedPanel: panel }));
+          }}
+          onClose={panels.length > 1 ? (tab) => set(({ layout }) => ({ layout: closePanel(layout, id, tab as PanelId) })) : undefined}
+          onMenu={(panel, event) => openContextMenu('panel-tab', event, { panel, frameId: id })}
+        >
+          <button
+            type="button" className="advanced-frame__button" aria-label={t('{item} panel menu', { item: title })} aria-haspopup="menu"
+            data-tip={t('{item} panel menu', { item: title })}
+            onClick={(event) => openPanelMenu(active, id, event.currentTarget.getBoundingClientRect())}
+          >
+            <EditorIcon name="panel-menu" />
+          </button>
+          <button
+            type="button" className="advanced-frame__button" aria-label={isMaximized ? t('Restore frame') : t('Maximize frame')}
+            data-tip={isMaximized ? t('Restore frame') : `${t('Maximize frame')} (${maximizeKey})`}
+            onClick={() => set({ maximizedFrame: isMaximized ? null : id, activeFrame: id })}
+          >
+            <EditorIcon name={isMaximized ? 'restore' : 'maximize'} />
+          </button>
+        </Tabs>
+        <PanelPlace panel={active} />
+      </section>
+    </div>
+  );
+}

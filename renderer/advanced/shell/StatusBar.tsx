@@ -1,0 +1,35 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { ExportJob } from '../../../src/core/export/exportJob';
+import type { HostInfo } from '../../../src/core/host/hostInfo';
+import { classes } from '../../ui';
+import { useApp } from '../core/store/useApp';
+
+/** How far the running export is, and how fast. */
+export function exportText(jobs: readonly ExportJob[]): string {
+  const job = jobs.find(({ status }) => status === 'rendering' || status === 'encoding');
+  if (!job) return '';
+  const word = job.status === 'encoding' ? t('Encoding') : t('Rendering');
+  return `${word} ${Math.round(job.progress * 100)}%${job.fps ? ` · ${job.fps.toFixed(1)} fps` : ''}`;
+}
+
+/** "FFmpeg 5.1.6 (GPL)" */
+export function ffmpegText({ ffmpeg: { version, license } }: Pick<HostInfo, 'ffmpeg'>): string {
+  const item = version.replace(/^ffmpeg version /, '').split(' ')[0];
+  if (!item) return '';
+  return license ? t('FFmpeg {item} ({license})', { item, license }) : t('FFmpeg {item}', { item });
+}
+
+export function StatusBar() {
+  const text = useApp((state) => state.statusText);
+  const busy = useApp((state) => state.busy);
+  const running = useApp((state) => exportText(state.exportJobs));
+  const ffmpeg = useApp(({ info }) => (info ? ffmpegText(info) : ''));
+  return (
+    <footer className="advanced-status">
+      <i className={classes(busy && 'is-busy')} role="img" aria-label={busy ? t('Busy') : t('Idle')} />
+      <span className="mv-cut" role="status">{text}</span>
+      {running && <span>{running}</span>}
+      {ffmpeg && <span>{ffmpeg}</span>}
+    </footer>
+  );
+}

@@ -1,0 +1,24 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { EDITING_MODES } from '../../model/saving/editor';
+import { IconButton, ProductMark, SegmentedControl } from '../../ui';
+import { useApp } from '../core/store/useApp';
+
+export interface Ways {
+  /** To the simple editor, with the project. */
+  onSimple: () => void;
+  /** To the home screen. */
+  onBack: () => void;
+}
+
+export function TitleBar({ onSimple, onBack }: Ways) {
+  const name = useApp((state) => state.project.name);
+  const dirty = useApp((state) => state.dirty);
+  return (
+    <header className="mv-titlebar advanced-title">
+      <IconButton icon="back" label={t('Back to projects')} onClick={onBack} />
+      <ProductMark />
+      <span className="advanced-project mv-cut" dir="auto">{`${name}${dirty ? ' •' : ''}`}</span>
+      <SegmentedControl label={t('Editing mode')} options={EDITING_MODES} value="advanced" onChange={(mode) => { if (mode === 'simple') onSimple(); }} />
+    </header>
+  );
+}

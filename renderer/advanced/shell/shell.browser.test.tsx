@@ -1,0 +1,140 @@
+import '../longTexts';
+import axe from 'axe-core';
+import { useState } from 'react';
+import { flushSync } from 'react-dom';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { createProject } from '../../../src/core/model/project';
+import type { Preferences } from '../../../src/core/project/preferences';
+import { layoutFaults } from '../../ui/layoutFaults';
+import { clearPage, drag, pointOn, show } from '../../ui/testing';
+import { panelRegistry } from '../core/registry/panels';
+import { getState, set } from '../core/store/store';
+import { openForTest } from '../core/testing';
+import { WORKSPACE_NAMES } from '../core/workspace/builtIn';
+import { findFrame } from '../core/workspace/layout';
+import type { PanelId } from '../core/workspace/panels';
+import { PANEL_TITLES } from '../core/workspace/panels';
+import { chooseWorkspace } from '../core/workspace/workspaces';
+import '../found';
+import { EditorShell } from './EditorShell';
+
+/** A picture that is drawn once. */
+function Picture() {
+  const [number] = useState(Math.random);
+  return (
+    <canvas
+      data-number={number} style={{ width: '100%', height: '100%' }}
+      ref={(canvas) => {
+        const gl = canvas?.getContext('webgl2');
+        gl?.clearColor(1, 0, 0, 1);
+        gl?.clear(gl.COLOR_BUFFER_BIT);
+      }}
+    />
+  );
+}
+
+/** Panels that aren't built yet, so that every frame is full. */
+const STAND_INS = Object.fromEntries(Object.keys(PANEL_TITLES).filter((id) => !panelRegistry.get(id)).map((id) => [
+  id, id === 'program-monitor' ? Picture : () => <input aria-label={id} style={{ width: '100%' }} />,
+]));
+panelRegistry.add({ 'shell.browser.test.tsx': STAND_INS });
+
+beforeEach(async () => {
+  await page.viewport(1440, 900);
+  openForTest(createProject('Road trip, August'), { 'sx:prefs.load': () => getState().prefs, 'sx:prefs.save': () => null });
+  chooseWorkspace('editing');
+  set({ dialogs: [], contextMenu: null, toasts: [] });
+  show(<EditorShell onSimple={() => undefined} onBack={() => undefined} />);
+  await document.fonts.ready;
+});
+afterEach(clearPage);
+
+const frameOf = (panel: PanelId) => findFrame(getState().layout, panel)!;
+const tab = (panel: PanelId) => page.getByRole('tab', { name: PANEL_TITLES[panel], exact: true });
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const item = (name: string) => page.getByRole('menuitem', { name, exact: true }).or(page.getByRole('menuitemcheckbox', { name, exact: true }));
+const box = (selector: string) => document.querySelector(selector)!.getBoundingClientRect();
+
+test.each(Object.keys(WORKSPACE_NAMES).flatMap((id) => [[id, 1440, 900], [id, 1024, 680]] as const))('workspace %s in %i × %i', async (id, width, height) => {
+  await page.viewport(width, height);
+  chooseWorkspace(id);
+  await new Promise(requestAnimationFrame);
+  await page.screenshot({ path: `../../../dist/workspaces/${id}-${width}.png` });
+  const { violations } = await axe.run(document.body);
+  expect(violations.flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
+  expect(layoutFaults()).toEqual([]);
+});
+
+test('tabs are chosen, closed and reopened, and what was pressed last has the keys', async () => {
+  await userEvent.click(tab('effect-controls'));
+  expect([frameOf('effect-controls').active, getState().activeFrame, getState().focusedPanel]).toEqual(['effect-controls', 'source', 'effect-controls']);
+  await userEvent.click(button(t('Close {item}', { item: PANEL_TITLES['effect-controls'] })));
+  expect([frameOf('source-monitor').active, findFrame(getState().layout, 'effect-controls')]).toEqual(['source-monitor', null]);
+  await userEvent.click(page.getByLabelText('timeline', { exact: true }));
+  expect(getState().focusedPanel).toBe('timeline');
+  await userEvent.click(page.getByRole('menuitem', { name: t('Window') }));
+  await userEvent.click(item(PANEL_TITLES['effect-controls']));
+  expect(frameOf('effect-controls')).toMatchObject({ id: 'left', active: 'effect-controls' });
+});
+
+test('a gap stays under the pointer, also beside a third frame, and stops before a panel is gone', async () => {
+  // A larger page would be scaled down under the mouse.
+  await page.viewport(1100, 650);
+  const gap = document.querySelectorAll('.mv-gap--row')[0]!;
+  const from = pointOn(gap);
+  await drag(from, { ...from, x: from.x + 150 });
+  expect(Math.abs(pointOn(gap).x - from.x - 150)).toBeLessThan(2);
+  await drag(pointOn(gap), { ...from, x: 1090 });
+  const { layout } = getState();
+  expect([findFrame(layout, 'source-monitor')!.size, findFrame(layout, 'program-monitor')!.size]).toEqual([expect.closeTo(0.05), 0.37]);
+});
+
+async function colorAt({ x, y }: { x: number; y: number }): Promise<number[]> {
+  const { base64 } = await page.screenshot({ base64: true, path: '../../../dist/workspaces/_color.png' });
+  const picture = await createImageBitmap(await (await fetch(`data:image/png;base64,${base64}`)).blob());
+  const canvas = new OffscreenCanvas(1, 1).getContext('2d')!;
+  const scale = picture.width / innerWidth;
+  canvas.drawImage(picture, -x * scale, -y * scale);
+  return [...canvas.getImageData(0, 0, 1, 1).data];
+}
+
+test('a monitor keeps its picture while it is maximised, docked elsewhere and brought back', async () => {
+  const canvas = document.querySelector('canvas')!;
+  const steps: Record<string, () => unknown> = {
+    maximised: () => userEvent.click(button(t('Maximize frame')).nth(2)),
+    restored: () => userEvent.click(button(t('Restore frame'))),
+    'in another workspace': () => chooseWorkspace('vertical'),
+    back: () => chooseWorkspace('editing'),
+  };
+  for (const [step, take] of Object.entries(steps)) {
+    const before = canvas.getBoundingClientRect().width;
+    await take();
+    await expect.poll(() => canvas.getBoundingClientRect().width).not.toBe(before);
+    expect([step, canvas.isConnected, await colorAt(pointOn(canvas))]).toEqual([step, true, [255, 0, 0, 255]]);
+  }
+});
+
+test('the menu bar by keyboard, and a panel\'s own menu', async () => {
+  (document.querySelector('[role="menubar"] button') as HTMLElement).focus();
+  await userEvent.keyboard('{ArrowDown}{ArrowLeft}');
+  const opened = () => document.querySelector('[role="menubar"] [aria-expanded="true"]')?.textContent;
+  expect(opened()).toBe(t('Window'));
+  await userEvent.keyboard('{Escape}');
+  await userEvent.click(button(t('{item} panel menu', { item: PANEL_TITLES.project })));
+  expect(box('.mv-menu').left).toBeGreaterThan(100);
+  await userEvent.click(item(t('Maximize Frame')));
+  expect(getState().maximizedFrame).toBe('left');
+});
+
+test('the appearance follows the preferences, and leaves with the editor', () => {
+  const { style, dataset } = document.documentElement;
+  const dress = (appearance: Partial<Preferences['appearance']>) => flushSync(() => set(({ prefs }) => ({ prefs: { ...prefs, appearance: { ...prefs.appearance, ...appearance } } })));
+  expect(style.filter).toBe('');
+  dress({ brightness: 100, fontScale: 150, highlightColor: '#ff8800', reducedMotion: true });
+  expect([style.filter, style.fontSize, style.getPropertyValue('--mv-accent'), dataset.motion]).toEqual(['brightness(1.2)', '20px', '#ff8800', 'reduced']);
+  clearPage();
+  expect([style.filter, style.fontSize, style.getPropertyValue('--mv-accent'), dataset.motion]).toEqual(['', '', '', undefined]);
+  dress({ brightness: 50, fontScale: 100, highlightColor: '', reducedMotion: false });
+});

@@ -1,0 +1,26 @@
+import { useEffect } from 'react';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { useKeys } from '../../ui';
+import { keysFromEvent } from '../core/keys/chords';
+import { commandForKeys } from '../core/keys/keyboardLayout';
+import { followKeyboard } from '../core/keys/keyNames';
+import { commandEnabled, commandExists, dispatch } from '../core/registry/commands';
+import { setStatus } from '../core/store/notices';
+import { getState } from '../core/store/store';
+
+/** Runs commands by their keys: those of the focused panel first. */
+export function useShortcuts(): void {
+  useEffect(followKeyboard, []);
+  useKeys('application', (event) => {
+    const { shortcuts, focusedPanel } = getState();
+    const chord = keysFromEvent(event);
+    const commandId = chord && commandForKeys(shortcuts, chord, focusedPanel);
+    if (!commandId || !commandExists(commandId)) return false;
+    if (!commandEnabled(commandId)) {
+      setStatus(t('{commandId} is not available right now', { commandId }));
+      return false;
+    }
+    void dispatch(commandId);
+    return true;
+  });
+}
