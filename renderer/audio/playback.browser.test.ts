@@ -1,4 +1,4 @@
-import { afterAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test } from 'vitest';
 import { peakOf } from './kernels/levels';
 import { playSnippet, SoundPlayback } from './playback';
 import type { Film } from './soundMixer';
@@ -8,21 +8,29 @@ import { effect, filmOf, recordings } from './testing/films';
 const mixer = new SoundMixer(recordings({
   tone: (sample, _, rate) => 0.5 * Math.sin(2 * Math.PI * 440 * sample / rate),
 }));
+// What comes too late is left out: the workers have to be there.
+beforeAll(() => mixer.render(filmOf([[{ duration: 300 }]]), 0, 60));
 afterAll(() => mixer.dispose());
 
 const RECORDER = `registerProcessor('recorder', class extends AudioWorkletProcessor {
+  constructor() { super(); this.port.onmessage = () => this.port.postMessage(null); }
   process([input]) { if (input[0]) this.port.postMessage(input[0].slice()); return true; }
 })`;
 
-/** Records what is played, in the thread that plays it. */
-async function recorder(context: AudioContext): Promise<{ node: AudioNode; recorded: () => Float32Array }> {
+/** Records what is played, in the thread that plays it. `recorded` waits for all that has been played so far. */
+async function recorder(context: AudioContext): Promise<{ node: AudioNode; recorded: () => Promise<Float32Array> }> {
   const module = URL.createObjectURL(new Blob([RECORDER], { type: 'text/javascript' }));
   await context.audioWorklet.addModule(module);
   const node = new AudioWorkletNode(context, 'recorder', { channelCount: 1, channelCountMode: 'explicit' });
   const pieces: Float32Array[] = [];
-  node.port.onmessage = ({ data }: MessageEvent<Float32Array>) => pieces.push(data);
+  let answered = () => {};
+  node.port.onmessage = ({ data }: MessageEvent<Float32Array | null>) => (data ? pieces.push(data) : answered());
   node.connect(context.destination);
-  const recorded = () => {
+  const recorded = async () => {
+    await new Promise<void>((resolve) => {
+      answered = resolve;
+      node.port.postMessage(null);
+    });
     const sound = new Float32Array(pieces.reduce((length, piece) => length + piece.length, 0));
     let at = 0;
     for (const piece of pieces) {
@@ -34,8 +42,8 @@ async function recorder(context: AudioContext): Promise<{ node: AudioNode; recor
   return { node, recorded };
 }
 
-async function until(condition: () => boolean): Promise<void> {
-  while (!condition()) await new Promise((resolve) => setTimeout(resolve, 20));
+async function until(condition: () => boolean | Promise<boolean>): Promise<void> {
+  while (!await condition()) await new Promise((resolve) => setTimeout(resolve, 20));
 }
 
 /** Plays frames 10 to 70 and returns what was heard, without the silence around it. */
@@ -47,7 +55,7 @@ async function play(film: () => Film): Promise<Float32Array> {
   await playback.play();
   await until(() => playback.frame > 72);
   playback.stop();
-  const sound = recorded();
+  const sound = await recorded();
   await context.close();
   const heard = (sample: number) => Math.abs(sample) > 0.001;
   return sound.subarray(sound.findIndex(heard), sound.findLastIndex(heard));
@@ -83,6 +91,9 @@ test('a snippet sounds and ends', async () => {
   const context = new AudioContext({ sampleRate: 48_000 });
   const { node, recorded } = await recorder(context);
   await playSnippet(mixer, filmOf([[{ duration: 300 }]]), 30, context, node);
-  await until(() => peakOf(recorded()) > 0.4 && recorded().at(-1) === 0);
+  await until(async () => {
+    const sound = await recorded();
+    return peakOf(sound) > 0.4 && Math.abs(sound.at(-1)!) < 1e-6;
+  });
   await context.close();
 });

@@ -98,7 +98,8 @@ test('a prepared film is seen and heard from its editing copy', async () => {
   await shows(10);
   togglePlay();
   await vi.waitFor(() => expect(simpleStore.get().playhead).toBeGreaterThan(20), 10_000);
-  expect(new Set(main.payloads('media:url'))).toEqual(new Set(['/copies/numbered.mp4']));
+  // The film may begin before its sound is there.
+  await vi.waitFor(() => expect(new Set(main.payloads('media:url'))).toEqual(new Set(['/copies/numbered.mp4'])), 10_000);
 });
 
 const corner = (number: number) => document.querySelector(`[data-corner="${number}"]`);
