@@ -18,6 +18,8 @@ export default defineConfig({
   },
   test: {
     reporters: ['default', './scripts/unsteady.mjs'],
+    // On a busy machine things come late. What never comes is found out all the same.
+    expect: { poll: { timeout: 15_000 } },
     projects: [
       {
         extends: true,
@@ -25,7 +27,7 @@ export default defineConfig({
           name: 'node',
           include: ['**/*.test.ts'],
           exclude: ['**/*.browser.test.*', '**/*.program.test.*', ...ignored],
-          testTimeout: 20_000,
+          testTimeout: 60_000,
         },
       },
       {

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../src/core/model/clip';
 import { pretendMain } from '../../bridge/testing';
@@ -34,7 +34,7 @@ beforeEach(async () => {
   simpleStore.open(project, null);
   const place = show(<Player fullScreen={false} onFullScreen={() => undefined} />);
   Object.assign(place.style, { display: 'grid', width: '640px', height: '400px' });
-  await vi.waitFor(() => expect(picture().width).toBeGreaterThan(500));
+  await expect.poll(() => picture().width).toBeGreaterThan(500);
 });
 afterEach(() => {
   clearPage();
@@ -46,7 +46,7 @@ const button = (name: string) => document.querySelector<HTMLButtonElement>(`[ari
 const project = () => simpleStore.get().project!;
 const text = () => getText(project(), findClip(seqOf(project()), title.id)!)!;
 /** The film runs at 30 frames a second, the file at 25. */
-const shows = (frame: number) => vi.waitFor(() => expect(numberOn(picture())).toBe(Math.round(frame * 25 / 30)), 5000);
+const shows = (frame: number) => expect.poll(() => numberOn(picture())).toBe(Math.round(frame * 25 / 30));
 
 test('the picture follows the playhead, steps, and plays to the end', async () => {
   await shows(0);
@@ -58,12 +58,12 @@ test('the picture follows the playhead, steps, and plays to the end', async () =
   await shows(25);
   seek(1e6);
   expect(simpleStore.get().playhead).toBe(59);
-  await vi.waitFor(() => expect(picture().getAttribute('aria-label')).toBe('Preview at 0:01.96'));
+  await expect.poll(() => picture().getAttribute('aria-label')).toBe('Preview at 0:01.96');
 
   button('Play (Space)').click();
   expect(simpleStore.get().playing).toBe(true);
-  await vi.waitFor(() => expect(simpleStore.get().playhead).toBeLessThan(30), 5000);
-  await vi.waitFor(() => expect(simpleStore.get().playing).toBe(false), 10_000);
+  await expect.poll(() => simpleStore.get().playhead).toBeLessThan(30);
+  await expect.poll(() => simpleStore.get().playing).toBe(false);
   expect(simpleStore.get().playhead).toBeGreaterThan(50);
   togglePlay();
   scrubTo(3);
@@ -97,9 +97,9 @@ test('a prepared film is seen and heard from its editing copy', async () => {
   seek(10);
   await shows(10);
   togglePlay();
-  await vi.waitFor(() => expect(simpleStore.get().playhead).toBeGreaterThan(20), 10_000);
+  await expect.poll(() => simpleStore.get().playhead).toBeGreaterThan(20);
   // The film may begin before its sound is there.
-  await vi.waitFor(() => expect(new Set(main.payloads('media:url'))).toEqual(new Set(['/copies/numbered.mp4'])), 10_000);
+  await expect.poll(() => new Set(main.payloads('media:url'))).toEqual(new Set(['/copies/numbered.mp4']));
 });
 
 const corner = (number: number) => document.querySelector(`[data-corner="${number}"]`);
@@ -119,10 +119,10 @@ test('a photo shows once its drive is back', async () => {
   simpleStore.open(film, null);
   const colour = () => getPreview()!.centre();
   simpleStore.set({ missing: ['photo.png'] });
-  await vi.waitFor(() => expect([main.payloads('media:url').length > 0, colour()]).toEqual([true, [0, 0, 0]]));
+  await expect.poll(() => [main.payloads('media:url').length > 0, colour()]).toEqual([true, [0, 0, 0]]);
   isThere = true;
   simpleStore.set({ missing: [] });
-  await vi.waitFor(() => expect(colour()[0]).toBeGreaterThan(250));
+  await expect.poll(() => colour()[0]).toBeGreaterThan(250);
 });
 
 test('a title is picked on the picture, moved and resized', async () => {
@@ -130,7 +130,7 @@ test('a title is picked on the picture, moved and resized', async () => {
   const middle = pointOn(picture());
   await mouse('mousePressed', middle);
   await mouse('mouseReleased', middle);
-  await vi.waitFor(() => expect(corner(3)).not.toBeNull());
+  await expect.poll(() => corner(3)).not.toBeNull();
   expect(simpleStore.get().selection).toEqual([title.id]);
   const before = text();
   const { width, height } = picture().getBoundingClientRect();
@@ -163,7 +163,7 @@ test('a title is picked on the picture, moved and resized', async () => {
 test('the crop box cuts off edges, over the whole picture', async () => {
   const [clip] = seqOf(project()).videoTracks[0]!.clips;
   simpleStore.set({ selection: [clip!.id], crop: true });
-  await vi.waitFor(() => expect(corner(0)).not.toBeNull());
+  await expect.poll(() => corner(0)).not.toBeNull();
   const { width, height } = picture().getBoundingClientRect();
   const grip = pointOn(corner(0));
   await drag(grip, by(grip, width / 4, height / 10));

@@ -87,7 +87,7 @@ test('on another computer, a film tells whose background is back', async () => {
   await ended(removeBackground(clipAt(1).id));
   simpleStore.set({ toast: null });
   simpleStore.open(film(), null);
-  await vi.waitFor(() => expect(simpleStore.get().toast?.text).toContain(`The background of ${clipAt(1).name} is back.`));
+  await expect.poll(() => simpleStore.get().toast?.text).toContain(`The background of ${clipAt(1).name} is back.`);
 });
 
 test('a result that no longer fits is dropped and said to be; one of another film says nothing', async () => {

@@ -116,11 +116,11 @@ test('a film plays by its clock and stops where it is told', async () => {
   let frame = 10;
   const clock = () => frame;
   const playing = player.play(10, 40, { clock, onFrame: (due) => frames.push(due) });
-  await vi.waitFor(() => expect(numberOn(canvas)).toBe(10));
+  await expect.poll(() => numberOn(canvas)).toBe(10);
   frame = 11.9;
-  await vi.waitFor(() => expect(numberOn(canvas)).toBe(11));
+  await expect.poll(() => numberOn(canvas)).toBe(11);
   frame = 30;
-  await vi.waitFor(() => expect(numberOn(canvas)).toBe(30));
+  await expect.poll(() => numberOn(canvas)).toBe(30);
   frame = 40;
   expect(await playing).toMatchObject({ shown: 3, dropped: 18 });
   expect(frames).toEqual([10, 11, 30]);

@@ -86,7 +86,7 @@ test('a project is saved, though the list of recent ones is not', async () => {
   rename('Cut');
   does.keepRecents = CANNOT('The disk is full');
   expect([await saveProject(), state().dirty]).toEqual([true, false]);
-  await vi.waitFor(() => expect(toasts()).toEqual(['Project saved, but recent files could not be updated. The disk is full']));
+  await expect.poll(() => toasts()).toEqual(['Project saved, but recent files could not be updated. The disk is full']);
 });
 
 test('what could not be written stays unsaved, and says why', async () => {
@@ -142,7 +142,7 @@ test('a slow file never takes the place of a project that was changed or opened 
   const { waiting, give } = later(toText(film('Slow'), '1.0.0'));
   does.read = waiting;
   const slow = openProjectChecked('/slow.corvel');
-  await vi.waitFor(() => expect(main.payloads('project:read')).toHaveLength(1));
+  await expect.poll(() => main.payloads('project:read')).toHaveLength(1);
   rename('Edited');
   give();
   expect([await slow, state().name, state().statusText]).toEqual([
