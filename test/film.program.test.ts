@@ -5,9 +5,8 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { fromText } from '../renderer/model/saving/projectText';
 import { mainTrack, seqOf } from '../renderer/model/simple/lanes';
 import { transitionAtCut } from '../renderer/model/simple/transitions';
-import type { Clip } from '../src/core/model/clip';
-import type { Part, Shot } from './footage';
-import { beepsIn, makeShot, numbersOn, rateOf, SHOTS } from './footage';
+import type { Shot } from './footage';
+import { beepsDue, beepsIn, makeShot, SHOTS, wrongFrames } from './footage';
 import type { Program } from './program';
 import { closePrograms, startProgram, until } from './program';
 
@@ -98,27 +97,6 @@ async function exportSmall({ page, userData }: Program): Promise<string> {
   return (JSON.parse(readFileSync(list, 'utf8')) as { path: string }[])[0]!.path;
 }
 
-/** Where a whole picture stands in a frame of 16 to 9. */
-function placeOf({ size: [width, height] }: Shot): Part {
-  const share = Math.min(1, width / height / (16 / 9));
-  return { left: (1 - share) / 2, top: 0, width: share, height: 1 };
-}
-
-const shotOf = (clip: Clip): Shot => shots.find(({ file }) => file === clip.name)!;
-
-/** The frames of the film that show something else than a clip's frame should. */
-async function wrongFrames(film: string, clip: Clip, isMixed: (frame: number) => boolean): Promise<string[]> {
-  const shot = shotOf(clip);
-  const shown = await numbersOn(film, placeOf(shot));
-  const lastNumber = Math.ceil(shot.seconds * rateOf(shot)) - 1;
-  return Array.from({ length: clip.duration }, (_, i) => clip.start + i).filter((frame) => !isMixed(frame)).flatMap((frame) => {
-    const due = Math.min(lastNumber, (clip.inPoint + frame - clip.start) * rateOf(shot) / FPS);
-    const late = due - shown[frame]!;
-    // Where a phone left frames out, the one before stands longer.
-    return late > -0.6 && late < (shot.darkFrom === undefined ? 0.6 : 3.6) ? [] : [`${clip.name} ${frame}: ${shown[frame]} for ${due.toFixed(1)}`];
-  });
-}
-
 test('a film of mixed material is cut, saved, opened again and exported with every frame and beep in its place', async () => {
   const program = await startProgram({ settings: { onboardingDone: true }, env: { HOME: home, PATH: `${home}:${process.env.PATH}` } });
   await edit(program);
@@ -133,13 +111,9 @@ test('a film of mixed material is cut, saved, opened again and exported with eve
   const cut = clips[1]!.start;
   expect(transitionAtCut(sequence, cut)).toBeTruthy();
   const isMixed = (frame: number) => Math.abs(frame + 0.5 - cut) < FPS / 2;
-  expect((await Promise.all(clips.map((clip) => wrongFrames(film, clip, isMixed)))).flat()).toEqual([]);
+  expect(await wrongFrames(film, clips, shots, isMixed)).toEqual([]);
 
-  const expected = clips.flatMap(({ start, inPoint, duration, name }) => {
-    const { seconds } = shots.find(({ file }) => file === name)!;
-    return Array.from({ length: seconds }, (_, second) => (second + 0.5) * FPS)
-      .filter((frame) => frame >= inPoint && frame < inPoint + duration).map((frame) => (start + frame - inPoint) / FPS);
-  });
+  const expected = beepsDue(clips, shots);
   const beeps = await beepsIn(film);
   expect(beeps.length).toBe(expected.length);
   expect(Math.max(...beeps.map((beep, i) => Math.abs(beep - expected[i]!)))).toBeLessThan(0.6 / FPS);

@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { promisify } from 'node:util';
+import type { Clip } from '../src/core/model/clip';
 
 /**
  * Films, photos and sounds as a family's devices make them: mixed rates, sizes, orientations, codecs and containers. To
@@ -42,6 +43,26 @@ export const SHOTS = {
   slowMotion: { file: 'Slow motion.mp4', rate: '120', size: [1280, 720], seconds: 4, codec: [...H264, ...AAC] },
   phone: { file: 'Long phone film.mp4', rate: '30', size: [1280, 720], seconds: 240, darkFrom: 120, codec: [...H264, ...AAC] },
 } as const satisfies Record<string, Shot>;
+
+/** A film of each kind that people bring: by file name, how it is encoded. */
+const FILMS: Record<string, readonly string[]> = {
+  'Old film.mpg': ['-c:v', 'mpeg1video', '-q:v', '3', '-c:a', 'mp2', '-f', 'mpeg'],
+  'Camera.mp4': [...H264, ...AAC],
+  'Phone.mov': ['-c:v', 'libx265', '-preset', 'ultrafast', '-x265-params', 'log-level=none', '-tag:v', 'hvc1', '-pix_fmt', 'yuv420p', ...AAC],
+  'Download.m4v': [...H264, ...AAC],
+  'Television.mkv': [...H264, '-c:a', 'ac3'],
+  'Web.webm': [...VP9, '-c:a', 'libopus'],
+  'Photo camera.avi': ['-c:v', 'mjpeg', '-q:v', '3', '-pix_fmt', 'yuvj420p', '-c:a', 'pcm_s16le'],
+  'Camcorder.MTS': [...H264, '-c:a', 'ac3', '-f', 'mpegts'],
+  'Good camcorder.m2ts': [...H264, '-c:a', 'pcm_bluray', '-f', 'mpegts', '-mpegts_m2ts_mode', '1'],
+  'Old web.wmv': ['-c:v', 'wmv2', '-q:v', '3', '-c:a', 'wmav2'],
+  'Old camcorder.MOD': ['-c:v', 'mpeg2video', '-q:v', '3', '-c:a', 'ac3', '-f', 'vob'],
+  'Recording.ts': ['-c:v', 'mpeg2video', '-q:v', '3', '-c:a', 'mp2', '-f', 'mpegts'],
+  'Free web.ogv': ['-c:v', 'libtheora', '-q:v', '8', '-c:a', 'libvorbis'],
+};
+
+/** Two seconds of each. */
+export const FORMATS: readonly Shot[] = Object.entries(FILMS).map(([file, codec]) => ({ file, rate: '25', size: [320, 180], seconds: 2, codec }));
 
 const BITS = 16;
 /** Height of the strip, as a share of the picture's. */
@@ -131,6 +152,49 @@ export async function beepsIn(film: string): Promise<number[]> {
   }
   return beeps;
 }
+
+/** The little of a clip that tells what a film shows where. */
+type Placed = Pick<Clip, 'name' | 'start' | 'duration' | 'inPoint'>;
+
+/** Frames a second of the films that are checked. */
+const FPS = 30;
+
+/** Where a whole picture stands in a frame of 16 to 9. */
+function placeOf({ size: [width, height] }: Shot): Part {
+  const share = Math.min(1, width / height / (16 / 9));
+  return { left: (1 - share) / 2, top: 0, width: share, height: 1 };
+}
+
+/**
+ * The frames of an exported film that show something else than they should. Clips are named after the files of their shots.
+ * `isMixed`: frames that show two.
+ */
+export async function wrongFrames(
+  film: string, clips: readonly Placed[], shots: readonly Shot[], isMixed: (frame: number) => boolean = () => false,
+): Promise<string[]> {
+  const shown = new Map<number, Promise<number[]>>();
+  const wrong = await Promise.all(clips.map(async ({ name, start, duration, inPoint }) => {
+    const shot = shots.find(({ file }) => file === name)!;
+    const place = placeOf(shot);
+    if (!shown.has(place.width)) shown.set(place.width, numbersOn(film, place));
+    const numbers = await shown.get(place.width)!;
+    const lastNumber = Math.ceil(shot.seconds * rateOf(shot)) - 1;
+    return Array.from({ length: duration }, (_, i) => start + i).filter((frame) => !isMixed(frame)).flatMap((frame) => {
+      const due = Math.min(lastNumber, (inPoint + frame - start) * rateOf(shot) / FPS);
+      const late = due - numbers[frame]!;
+      // Where a phone left frames out, the one before stands longer.
+      return late > -0.6 && late < (shot.darkFrom === undefined ? 0.6 : 3.6) ? [] : [`${name} ${frame}: ${numbers[frame]} for ${due.toFixed(1)}`];
+    });
+  }));
+  return wrong.flat();
+}
+
+/** The seconds of a film at which its clips beep. */
+export const beepsDue = (clips: readonly Placed[], shots: readonly Shot[]): number[] => clips.flatMap(({ start, inPoint, duration, name }) => {
+  const { seconds } = shots.find(({ file }) => file === name)!;
+  return Array.from({ length: seconds }, (_, second) => (second + BEEP.from) * FPS)
+    .filter((frame) => frame >= inPoint && frame < inPoint + duration).map((frame) => (start + frame - inPoint) / FPS);
+});
 
 const PERSON = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="1000"><path d="M60 1000Q80 640 330 580L570 580Q820 640 840 1000Z" fill="#c7463a"/>
   <rect x="380" y="470" width="140" height="150" rx="50" fill="#c68a62"/><ellipse cx="450" cy="330" rx="150" ry="195" fill="#e3b08c"/>

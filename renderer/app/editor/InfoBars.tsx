@@ -27,7 +27,9 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
     [items, underWay, missing],
   );
   const [first, ...others] = waiting;
-  const making = underWay[0] && t('Preparing {name}…', { name: baseName(underWay[0]) });
+  const making = underWay[0] && (underWay.length === 1
+    ? t('Preparing {name}…', { name: baseName(underWay[0]) })
+    : t('Preparing {name}, {n} more to come…', { name: baseName(underWay[0]), n: underWay.length - 1 }));
   return (
     <>
       {wasAdvanced && (
