@@ -44,8 +44,10 @@ function mergedList(left: unknown[], now: unknown[], restored: unknown[]): unkno
     .map((entry) => withLaterChanges(had.get(idOf(entry)), has.get(idOf(entry)), entry));
   const known = new Set([...had.keys(), ...merged.map(idOf)]);
   for (const [at, entry] of now.entries()) {
-    // Behind the one that it follows now.
-    if (!known.has(idOf(entry))) merged.splice(merged.findIndex((one) => idOf(one) === idOf(now[at - 1])) + 1, 0, entry);
+    if (known.has(idOf(entry))) continue;
+    // Behind those that it follows now.
+    const before = new Set(now.slice(0, at).map(idOf));
+    merged.splice(merged.findLastIndex((one) => before.has(idOf(one))) + 1, 0, entry);
   }
   return merged.length === restored.length && merged.every((entry, at) => entry === restored[at]) ? restored : merged;
 }
