@@ -1,6 +1,7 @@
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { CurvePoints } from '../../../src/core/color/curves';
 import { rational } from '../../../src/core/time/rational';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { dialogRegistry } from '../core/registry/dialogs';
@@ -9,8 +10,9 @@ import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 import { openSampleFilm } from '../sampleFilm';
 import { DialogHost } from '../shell/DialogHost';
-import { EditorDialog, Form, formDialog, SettingsDialog, TimecodeField } from './index';
-import type { FormRows } from './index';
+import { placeOf } from './ColorWheel';
+import { ColorWheel, CurveEditor, EditorDialog, Form, formDialog, SettingsDialog, TimecodeField } from './index';
+import type { ColorShift, FormRows } from './index';
 
 beforeEach(() => page.viewport(1024, 680));
 afterEach(clearPage);
@@ -174,4 +176,48 @@ test('a dialog over the film is one step', async () => {
   expect([held(), getState().dialogs]).toEqual([{ reference: 'in-point', frame: clip.inPoint, holdFilters: false, deinterlace: false }, []]);
   expect(undo()).toBe('Frame Hold Options');
   expect(held()).toBeUndefined();
+});
+
+test('a wheel shifts towards the colour under the pointer, and its marker stands there', async () => {
+  const committed: ColorShift[] = [];
+  function Wheel() {
+    const [shift, setShift] = useState<ColorShift>([0, 0, 0]);
+    return <ColorWheel label="Shadows" value={shift} onCommit={(next) => { committed.push(next); setShift(next); }} />;
+  }
+  const disc = show(<main style={{ width: 200 }}><Wheel /></main>).querySelector('[role="slider"]')!;
+  const middle = pointOn(disc);
+  /** A hue in degrees, clockwise from red at the right, half the way to the rim or beyond it. */
+  const at = (hue: number, radius = 27) => ({ x: middle.x + radius * Math.cos((hue * Math.PI) / 180), y: middle.y + radius * Math.sin((hue * Math.PI) / 180) });
+  for (const [hue, expected] of [[0, [1, -0.5, -0.5]], [120, [-0.5, 1, -0.5]], [240, [-0.5, -0.5, 1]]] as const) {
+    await drag(middle, at(hue));
+    expect([hue, committed.at(-1)!.map((part) => Math.round(part * 40) / 10)]).toEqual([hue, expected]);
+    const marker = pointOn(disc.querySelector('i'));
+    expect(Math.hypot(marker.x - at(hue).x, marker.y - at(hue).y)).toBeLessThan(1);
+  }
+  await drag(middle, at(300, 90));
+  const { x, y } = placeOf(committed.at(-1)!);
+  expect(Math.hypot(x, y)).toBeCloseTo(0.5);
+  await userEvent.dblClick(disc);
+  expect(committed.at(-1)).toEqual([0, 0, 0]);
+});
+
+test('a point of a curve stays between its neighbours, ends stay at their ends', async () => {
+  const committed: CurvePoints[] = [];
+  function Curve() {
+    const [points, setPoints] = useState<CurvePoints>([0, 0, 1, 1]);
+    return <CurveEditor label="RGB" value={points} onCommit={(next) => { committed.push(next); setPoints(next); }} />;
+  }
+  const { x, y, width, height } = show(<main style={{ width: 300 }}><Curve /></main>).querySelector('.curve-editor > div')!.getBoundingClientRect();
+  const at = (across: number, up: number) => ({ x: x + across * width, y: y + (1 - up) * height });
+  const latest = () => committed.at(-1)!.map((value) => Math.round(value * 100) / 100);
+  await drag(at(0.5, 0.8), at(0.6, 0.9));
+  expect(latest()).toEqual([0, 0, 0.6, 0.9, 1, 1]);
+  await drag(at(0.3, 0.2), at(0.95, 0.2));
+  expect(latest()).toEqual([0, 0, 0.6, 0.2, 0.6, 0.9, 1, 1]);
+  await drag(at(1, 1), at(0.5, 0.7));
+  expect(latest().slice(-2)).toEqual([1, 0.7]);
+  document.querySelectorAll('circle')[1]!.focus();
+  await userEvent.keyboard('{Delete}');
+  expect(latest()).toEqual([0, 0, 0.6, 0.9, 1, 0.7]);
+  await page.screenshot({ path: '../../../dist/dialogs/_curve.png' });
 });

@@ -1,3 +1,7 @@
+export { ColorWheel } from './ColorWheel';
+export type { ColorShift, ColorWheelProps } from './ColorWheel';
+export { CurveEditor } from './CurveEditor';
+export type { CurveEditorProps } from './CurveEditor';
 export { EditorDialog } from './dialogs/EditorDialog';
 export type { EditorDialogProps } from './dialogs/EditorDialog';
 export { formDialog } from './dialogs/formDialog';

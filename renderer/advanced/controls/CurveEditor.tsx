@@ -1,0 +1,95 @@
+import type { CSSProperties, KeyboardEvent, PointerEvent } from 'react';
+import type { CurvePoints } from '../../../src/core/color/curves';
+import { IDENTITY_CURVE, sampleCurve } from '../../../src/core/color/curves';
+import type { LiveValueProps } from '../../ui';
+import { useDrag, useLiveValue } from '../../ui';
+import { arrowStep } from './arrowStep';
+import './picking.css';
+
+export interface CurveEditorProps extends LiveValueProps<CurvePoints> {
+  label: string;
+  /** Pixels. */
+  width?: number;
+  height?: number;
+  channel?: 'master' | 'red' | 'green' | 'blue' | 'hue';
+}
+
+type Point = readonly [x: number, y: number];
+
+const FLAT: CurvePoints = [0, 0.5, 0.5, 0.5, 1, 0.5];
+/** How near to a point a press takes it, in the unit square. */
+const REACH = 0.06;
+/** Points never stand above each other. */
+const APART = 0.001;
+
+const pointsOf = (curve: CurvePoints): Point[] => Array.from({ length: curve.length / 2 }, (_, index) => [curve[2 * index]!, curve[2 * index + 1]!]);
+/** The first and the last point stay. */
+const isInner = (points: readonly Point[], index: number) => index > 0 && index < points.length - 1;
+const unit = (value: number) => Math.min(1, Math.max(0, value));
+
+function nearest(points: readonly Point[], [x, y]: Point): number {
+  const distances = points.map((point) => Math.hypot(point[0] - x, point[1] - y));
+  const least = Math.min(...distances);
+  return least < REACH ? distances.indexOf(least) : -1;
+}
+
+/** The curve with a point elsewhere: between its neighbours, and the first and the last at their ends. */
+export function movePoint(points: readonly Point[], index: number, [x, y]: Point): CurvePoints {
+  const [before, after] = [points[index - 1], points[index + 1]];
+  const place = before && after ? Math.min(after[0] - APART, Math.max(before[0] + APART, x)) : points[index]![0];
+  return points.with(index, [place, y]).flat();
+}
+
+/** A curve in the unit square. A press adds a point or takes the one under it, Alt removes it, a double-click resets all. */
+export function CurveEditor({ label, width = 220, height = 150, channel = 'master', ...value }: CurveEditorProps) {
+  const live = useLiveValue(value);
+  const follow = useDrag();
+
+  const press = (event: PointerEvent<HTMLElement>) => {
+    if (event.button !== 0) return;
+    const box = event.currentTarget.getBoundingClientRect();
+    const placeAt = (at: { x: number; y: number }): Point => [unit((at.x - box.x) / box.width), unit(1 - (at.y - box.y) / box.height)];
+    const pressed = placeAt({ x: event.clientX, y: event.clientY });
+    let points = pointsOf(live.shown);
+    let index = nearest(points, pressed);
+    if (event.altKey && isInner(points, index)) {
+      live.commitAt(points.toSpliced(index, 1).flat());
+      return;
+    }
+    if (index < 0) {
+      points = [...points, pressed].sort((a, b) => a[0] - b[0]);
+      index = points.indexOf(pressed);
+      live.move(points.flat());
+    }
+    follow(event, { onMove: (at) => live.move(movePoint(points, index, placeAt(at))), onEnd: (last) => (last ? live.commit() : live.drop()) });
+  };
+
+  const key = (event: KeyboardEvent, index: number) => {
+    const points = pointsOf(live.shown);
+    const [x, y] = points[index]!;
+    const step = arrowStep(event);
+    if (step) live.commitAt(movePoint(points, index, [unit(x + step.dx), unit(y - step.dy)]));
+    else if (event.key === 'Delete' && isInner(points, index)) live.commitAt(points.toSpliced(index, 1).flat());
+    else return;
+    event.preventDefault();
+  };
+
+  const line = Array.from({ length: width + 1 }, (_, x) => `${x},${(1 - sampleCurve(live.shown, x / width)) * height}`).join(' ');
+  return (
+    <div className={`curve-editor is-${channel}`} style={{ '--width': `${width}px` } as CSSProperties}>
+      <div onPointerDown={press} onDoubleClick={() => live.commitAt(channel === 'hue' ? FLAT : IDENTITY_CURVE)}>
+        <svg viewBox={`0 0 ${width} ${height}`} role="group" aria-label={label}>
+          {[0.25, 0.5, 0.75].map((at) => <path key={at} d={`M${at * width} 0V${height}M0 ${at * height}H${width}`} />)}
+          <polyline points={line} />
+          {pointsOf(live.shown).map(([x, y], index) => (
+            <circle
+              key={index} cx={x * width} cy={(1 - y) * height} r={3.5} tabIndex={0} role="slider" aria-label={`${label}, ${Math.round(x * 100)}%`}
+              aria-valuenow={Math.round(y * 100)} aria-valuemin={0} aria-valuemax={100} onKeyDown={(event) => key(event, index)}
+            />
+          ))}
+        </svg>
+      </div>
+      <span>{label}</span>
+    </div>
+  );
+}
