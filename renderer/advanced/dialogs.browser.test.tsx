@@ -14,14 +14,18 @@ import { DialogHost } from './shell/DialogHost';
 beforeEach(() => page.viewport(1024, 680));
 afterEach(clearPage);
 
-test.each([...dialogRegistry.ids, 'unknown'])('%s has room for texts a third longer in the smallest window, and can be used by everybody', async (id) => {
+/** Dialogs that look quite different when they are opened in another way. */
+const WAYS: readonly [id: string, props: Record<string, unknown>][] = [['keyboard-shortcuts', { view: 'map' }]];
+const ALL = [...[...dialogRegistry.ids, 'unknown'].map((id) => [id, {}] as const), ...WAYS];
+
+test.each(ALL)('%s %o has room for texts a third longer in the smallest window, and can be used by everybody', async (id, props) => {
   const { clips: [clip], sequence } = openSampleFilm();
   show(<main data-density="compact"><DialogHost /></main>);
-  openDialog(id, { clipId: clip.id, trackId: sequence.videoTracks[0]!.id });
+  openDialog(id, { clipId: clip.id, trackId: sequence.videoTracks[0]!.id, ...props });
   await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
   await document.fonts.ready;
   await Promise.all(document.getAnimations().map((animation) => animation.finished));
-  await page.screenshot({ path: `../../dist/dialogs/${id}.png` });
+  await page.screenshot({ path: `../../dist/dialogs/${[id, ...Object.values(props)].join('-')}.png` });
   const { violations } = await axe.run(document.body, { rules: { region: { enabled: false }, 'page-has-heading-one': { enabled: false } } });
   expect(violations.flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
   expect(layoutFaults()).toEqual([]);

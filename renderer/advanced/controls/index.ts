@@ -11,5 +11,7 @@ export type { SettingsDialogProps } from './dialogs/SettingsDialog';
 export { Form } from './form/Form';
 export type { FormProps } from './form/Form';
 export type { FormRow, FormRows, Option, Options, ValueRow } from './form/rows';
+export { KeyCapture } from './KeyCapture';
+export type { KeyCaptureProps } from './KeyCapture';
 export { TimecodeField } from './TimecodeField';
 export type { TimecodeFieldProps } from './TimecodeField';
