@@ -1,9 +1,9 @@
-import { chmodSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { execFileSync, spawnSync } from 'node:child_process';
+import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
-import type { Program } from './program';
-import { closePrograms, startProgram, until } from './program';
+import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
+import { closePrograms, Program, startProgram, until } from './program';
 
 /** Whatever happens to the program or its files, a person's work is there afterwards. */
 
@@ -11,14 +11,25 @@ const home = mkdtempSync(path.join(tmpdir(), 'movri-saving-'));
 const film = path.join(home, 'Holiday.movrivid');
 const options = { settings: { onboardingDone: true, autosaveSeconds: 10 }, env: { HOME: home, PATH: `${home}:${process.env.PATH}` } };
 
-beforeAll(() => {
-  mkdirSync(path.join(home, 'Videos'));
-  // Answers the question where to save with the film, and any other with its first button.
-  writeFileSync(path.join(home, 'zenity'), `#!/bin/sh\ncase "$*" in *--save*) echo '${film}';; esac\n`);
+/** What the program for dialogs does in place of asking: `"$@"` is the question. */
+const answerWith = (script: string) => {
+  writeFileSync(path.join(home, 'zenity'), `#!/bin/sh\n${script}\n`);
   chmodSync(path.join(home, 'zenity'), 0o755);
+};
+
+beforeEach(() => {
+  rmSync(film, { force: true });
+  // The film for the question where to save, and the first button for any other.
+  answerWith(`case "$*" in *--save*) echo '${film}';; esac`);
 });
 afterEach(closePrograms);
 afterAll(() => rmSync(home, { recursive: true, force: true }));
+
+/** File names of the recovery copies. */
+function copiesOf({ userData }: Program): string[] {
+  const folder = path.join(userData, 'autosave');
+  return existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.movrivid')) : [];
+}
 
 const button = ({ page }: Program, name: string) => page.getByRole('button', { name, exact: true });
 const titles = ({ page }: Program) => page.locator('[data-clip]').count();
@@ -44,24 +55,23 @@ async function saveFilmWithTitle(program: Program): Promise<void> {
 test('work that was closed without saving is offered wherever its film is opened, and kept until that is answered', async () => {
   const program = await startProgram(options);
   await saveFilmWithTitle(program);
-  const copies = () => readdirSync(path.join(program.userData, 'autosave'));
   await addTitle(program);
   await program.page.close({ runBeforeUnload: true });
   expect(await program.ended()).toBe(0);
-  expect(copies()).toHaveLength(1);
+  expect(copiesOf(program)).toHaveLength(1);
 
   // A double-click on the film, answered by Escape: nothing opens, nothing is lost.
   await program.start([film]);
   await program.page.getByText('Recover your unsaved work?').waitFor();
   await program.page.keyboard.press('Escape');
   await button(program, 'Create project').waitFor();
-  expect(copies()).toHaveLength(1);
+  expect(copiesOf(program)).toHaveLength(1);
 
   await program.page.getByRole('row', { name: 'Holiday' }).dblclick();
   await button(program, 'Recover').click();
   await until(async () => await titles(program) === 2, 'the second title');
   await program.page.keyboard.press('Control+s');
-  await until(() => copies().length === 0, 'the copy to be settled');
+  await until(() => copiesOf(program).length === 0, 'the copy to be settled');
   expect(readFileSync(film, 'utf8').match(/"kind": "graphic"/g)).toHaveLength(2);
 });
 
@@ -77,4 +87,85 @@ test('killed in the middle of steady work, the program has all but the last mome
   await button(program, 'Recover').click();
   await program.page.locator('[data-clip]').first().waitFor();
   expect(await titles(program)).toBeGreaterThan(4);
+});
+
+test('a film that somebody else saved meanwhile is neither lost nor written over unasked', async () => {
+  const program = await startProgram(options);
+  await saveFilmWithTitle(program);
+  const theirs = readFileSync(film, 'utf8').replace('"name": "Holiday"', '"name": "Theirs"');
+  writeFileSync(film, theirs);
+  await addTitle(program);
+  await button(program, 'Save over it').click();
+  await until(() => readFileSync(film, 'utf8') !== theirs, 'the decision');
+  const versions = path.join(program.userData, 'backups');
+  const kept = readdirSync(versions, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.movrivid'));
+  expect(kept.map((name) => readFileSync(path.join(versions, name), 'utf8'))).toContain(theirs);
+});
+
+const asRoot = test.skipIf(process.getuid?.() !== 0);
+
+/** Gives a folder a disk of its own while the program runs. */
+async function withDisk(program: Program, folder: string, size: string, work: () => Promise<void>): Promise<void> {
+  mkdirSync(folder, { recursive: true });
+  execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${size}`, 'tmpfs', folder]);
+  try {
+    await work();
+  } finally {
+    await program.quit();
+    // The disk may be gone already.
+    spawnSync('umount', ['-l', folder]);
+  }
+}
+
+/** Leaves no room for another page of data. */
+function fill(disk: string): void {
+  for (const size of [1 << 16, 1 << 12]) {
+    try {
+      for (let n = 0; ; n++) writeFileSync(path.join(disk, `filler ${size} ${n}`), Buffer.alloc(size), { flag: 'a' });
+    } catch {
+      // Nothing more fits.
+    }
+  }
+}
+
+asRoot('where the program may not write, it says so in place of a window', async () => {
+  const program = new Program({ env: { PATH: `${home}:${process.env.PATH}` } });
+  const said = path.join(home, 'said');
+  answerWith(`echo "$@" > '${said}'`);
+  await withDisk(program, program.userData, '1m', async () => {
+    execFileSync('mount', ['-o', 'remount,ro', program.userData]);
+    await expect(program.start()).rejects.toThrow('ended with code 1');
+  });
+  expect(readFileSync(said, 'utf8')).toContain(`It can’t write into its own folder, ${program.userData}.`);
+});
+
+asRoot('a film is saved while the home disk is full, and its work is safe while its own disk is full or gone', async () => {
+  const program = new Program(options);
+  const drive = path.join(home, 'drive');
+  const file = path.join(drive, 'Trip.movrivid');
+  answerWith(`echo '${file}'`);
+  /** Saves until the message comes: the window's own files come and go on a full disk. */
+  const save = (message: string, prepare = () => {}) => until(async () => {
+    prepare();
+    await program.page.keyboard.press('Escape');
+    await program.page.keyboard.press('Control+s');
+    return program.page.getByText(message).waitFor({ timeout: 3000 }).then(() => true, () => false);
+  }, `“${message}”`);
+  await withDisk(program, program.userData, '60m', () => withDisk(program, drive, '1m', async () => {
+    await program.start();
+    const { userData } = program;
+    await button(program, 'Create project').click();
+    await program.page.getByText('Drag clips here').waitFor();
+    await addTitle(program);
+    await save('The project is saved, but no version of it could be kept: The disk is full.', () => fill(userData));
+    expect(existsSync(file)).toBe(true);
+    for (const name of readdirSync(userData).filter((entry) => entry.startsWith('filler'))) rmSync(path.join(userData, name));
+
+    await addTitle(program);
+    await save('The project could not be saved: The disk is full. Make room on it and try again.', () => fill(drive));
+    execFileSync('umount', ['-l', drive]);
+    rmSync(drive, { recursive: true });
+    await save('Is its disk still connected?');
+    await until(() => copiesOf(program).length === 1, 'the recovery copy');
+  }));
 });

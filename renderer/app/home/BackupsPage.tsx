@@ -1,5 +1,6 @@
 import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { projectNameOf } from '../../../src/core/project/endings';
 import { unsavedJournalKey } from '../../../src/core/project/journalKey';
 import { momentLabel, versionLabel } from '../../bridge/dates';
 import { faultIn } from '../../bridge/faults';
@@ -86,7 +87,13 @@ function Versions({ project }: { project: string }) {
 export function BackupsPage() {
   const { settings: { recent } } = useApp();
   const [chosen, setChosen] = useState<string>();
-  const project = chosen ?? recent[0]?.path;
+  const [kept, setKept] = useState<readonly string[]>([]);
+  useEffect(() => {
+    void invokeMain<string[]>('project:backups').catch(faultIn('project:backups', [])).then(setKept);
+  }, []);
+  // Moved to the trash, or taken off the list.
+  const others = kept.filter((path) => !recent.some((row) => row.path === path));
+  const project = chosen ?? recent[0]?.path ?? others[0];
   return (
     <>
       <PageHeader title={t('Backups')} text={t('Every save keeps a version. Open an older one to go back; your current project stays as it is.')} />
@@ -96,7 +103,11 @@ export function BackupsPage() {
         : (
           <section className="home-versions">
             <SelectField
-              label={t('Project')} options={recent.map(({ path, name }) => ({ value: path, label: name }))}
+              label={t('Project')}
+              options={[
+                ...recent.map(({ path, name }) => ({ value: path, label: name })),
+                ...others.map((path) => ({ value: path, label: projectNameOf(path), group: t('No longer in the list') })),
+              ]}
               value={project} onChange={(event) => setChosen(event.target.value)}
             />
             <h2>{t('Versions')}</h2>

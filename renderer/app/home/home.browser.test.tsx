@@ -61,6 +61,7 @@ const ANSWERS: Answers = {
   'project:discardAutosave': () => true,
   'project:recoverable': (path?: string) => path ? [] : [copy, { key: 'damaged', at: dayBefore(3), text: '{' }],
   'project:versions': () => [{ at: dayBefore(0), file: `/b/${dayBefore(0)}.movrivid` }, { at: dayBefore(3), file: `/b/${dayBefore(3)}.movrivid` }],
+  'project:backups': () => ['/v/Boat.movrivid', '/v/Old trip.movrivid'],
   'project:readVersion': () => toText(newProject('Boat', '9:16'), '1.0.0'),
   'exports:list': () => [
     { path: '/v/Dunes.mp4', name: 'Dunes.mp4', bytes: 1_234_567, preset: 'listed twice', at: dayBefore(0) },
@@ -183,6 +184,12 @@ test('exports show how far they are, how they ended, and each file once', async 
   for (const part of ['0:15 of 0:30, 2.0× real time', '43%', 'Failed: no room left', '1.2 MB', '0.0 MB']) expect(text).toContain(part);
   expect(text).not.toContain('listed twice');
   expect(document.querySelector('[role="progressbar"]')!.ariaValueNow).toBe('50');
+});
+
+test('projects that are gone from the list still have their versions', async () => {
+  open({ page: 'backups' }, {}, []);
+  await expect.poll(() => document.querySelector('select')?.textContent).toBe('BoatOld trip');
+  await expect.element(button('Open this version').first()).toBeVisible();
 });
 
 test('unsaved work and older versions open as changed projects that autosave under their own key', async () => {

@@ -27,7 +27,7 @@ beforeEach(() => {
     movri: {
       invoke: async (name: string, payload: unknown) => {
         requests.push([name, payload]);
-        return answers[name]?.(payload) ?? null;
+        return answers[name]?.(payload) ?? {};
       },
     },
   });
@@ -86,7 +86,7 @@ test('an edit during a save stays unsaved, and a save that ends after another pr
   store.open(newProject('Film', '16:9'), '/a.movrivid');
   title(0);
   let finish = () => {};
-  answers['project:save'] = () => new Promise<void>((done) => { finish = done; });
+  answers['project:save'] = () => new Promise((done) => { finish = () => done({}); });
   let saved = store.save();
   await vi.advanceTimersByTimeAsync(0);
   title(60);

@@ -18,6 +18,7 @@ import { applyEdit } from '../../model/store/edit';
 import { applyHeldEdits, holdEdit } from '../../model/store/heldEdits';
 import type { Store } from '../../model/store/store';
 import { createStore } from '../../model/store/store';
+import { ask } from '../../ui';
 import { keptNumber } from './kept';
 import type { SimpleExportJob, SimpleState } from './state';
 
@@ -195,6 +196,12 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   complain(reason: string): void {
     this.toast('error', t('The project could not be saved: {reason}', { reason }));
   }
+
+  warn(message: string): void {
+    this.toast('error', message);
+  }
+
+  readonly ask = ask;
 
   /** The advanced editor is in front from now on, and has whatever was open here. */
   makeRoom(): void {

@@ -13,6 +13,9 @@ let open: OpenProject | null;
 let saver: ProjectSaver;
 /** What the person answers when asked for a file. */
 let chosen: string | null;
+/** What the person answers to questions. */
+let decide: () => unknown;
+let warnings: string[];
 
 /** Any editor will do: this one's project is a name that every change makes longer. */
 function change(): void {
@@ -25,7 +28,8 @@ const seconds = (count: number) => vi.advanceTimersByTimeAsync(count * 1000);
 
 beforeEach(() => {
   vi.useFakeTimers({ now: 1_000_000 });
-  [requests, answers, complaints] = [[], {}, []];
+  [requests, answers, complaints, warnings] = [[], {}, [], []];
+  decide = () => { throw new Error('Nobody has a question'); };
   open = { project: newProject('Film', '16:9'), path: '/v/Film.movrivid', key: 'film', dirty: false, opening: 1 };
   Object.assign(globalThis, {
     movri: {
@@ -45,6 +49,8 @@ beforeEach(() => {
     copyKept: () => undefined,
     thumbnail: () => Promise.reject(new Error('no picture')),
     complain: (message) => complaints.push(message),
+    warn: (message) => warnings.push(message),
+    ask: async <Answer,>() => decide() as Answer | null,
   }, { projectFileText: async ({ name }) => name, journalEntryText: async ({ name }) => name });
 });
 afterEach(() => {
@@ -90,12 +96,12 @@ test('what neither file nor copy takes is tried again without another change', a
 
 test('writes of two editors follow each other', async () => {
   let finish = () => {};
-  answers['project:save'] = () => new Promise<void>((done) => { finish = done; });
+  answers['project:save'] = () => new Promise((done) => { finish = () => done({}); });
   void saver.save();
   await seconds(0);
   const other = new ProjectSaver({
     savesInPauses: true, takeProject: () => ({ ...open!, path: '/v/Other.movrivid' }), chooseFile: async () => null, projectSaved: () => undefined, copyKept: () => undefined,
-    thumbnail: async () => null, complain: () => undefined,
+    thumbnail: async () => null, complain: () => undefined, warn: () => undefined, ask: async () => null,
   }, { projectFileText: async () => '', journalEntryText: async () => '' });
   void other.save();
   await seconds(1);
@@ -114,4 +120,37 @@ test('a first save names the project by its file and moves its recovery copies t
   chosen = null;
   expect(await saver.save(true)).toBe(false);
   expect(named('project:save')).toHaveLength(1);
+});
+
+test('when somebody else has saved the film, the work is copied and the person decides', async () => {
+  const theirs = ({ replace, path }: { replace?: boolean; path?: string }) =>
+    (path === '/v/Film.movrivid' && !replace ? { changedElsewhere: true } : {});
+  answers['project:save'] = theirs;
+  const questions: number[] = [];
+  decide = () => {
+    // By now the work is safe, whatever comes.
+    questions.push(named('project:autosave').length);
+    return null;
+  };
+  change();
+  await seconds(30);
+  expect([questions, open?.dirty]).toEqual([[1], true]);
+  // Not asked again while the work goes on.
+  change();
+  await seconds(60);
+  expect([questions.length, named('project:save').length]).toEqual([1, 1]);
+
+  decide = () => 'here';
+  expect(await saver.save()).toBe(true);
+  expect([named('project:save').at(-1), open?.dirty]).toMatchObject([{ path: '/v/Film.movrivid', replace: true, version: true }, false]);
+
+  [chosen, decide] = ['/v/Mine.movrivid', () => 'elsewhere'];
+  expect(await saver.save()).toBe(true);
+  expect(open).toMatchObject({ path: '/v/Mine.movrivid' });
+});
+
+test('what failed beside a save is told, and the film counts as saved', async () => {
+  answers['project:save'] = () => ({ warning: 'no version' });
+  change();
+  expect([await saver.save(), open?.dirty, warnings, complaints]).toEqual([true, false, ['no version'], []]);
 });

@@ -1,9 +1,11 @@
+import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
 import { projectNameOf, SIMPLE_EXTENSION } from '../../../src/core/project/endings';
 import { journalKey } from '../../../src/core/project/journalKey';
 import { faultIn, reportMistake } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
+import type { AskPerson } from './askPerson';
 import type { HandedProject } from './editor';
 import { journalEntryText, projectFileText } from './projectFileText';
 import { projectMeta } from './projectMeta';
@@ -34,7 +36,20 @@ export interface SavedEditor<Taken extends OpenProject = OpenProject> {
   thumbnail(): Promise<string | null>;
   /** Tells the person that something was not saved, and why. */
   complain(reason: string): void;
+  /** Tells the person what failed beside a save that succeeded. */
+  warn(message: string): void;
+  readonly ask: AskPerson;
 }
+
+interface WriteOptions {
+  /** Whether the main process keeps this state as a version. */
+  version: boolean;
+  /** Whether to write over what somebody else has put into the file meanwhile. */
+  replace: boolean;
+}
+
+/** Somebody else has written the project's file since it was opened or saved here. Their work is kept as a version. */
+class ChangedElsewhere extends Error {}
 
 /** How project and journal texts are made; tests that run without workers hand in their own. */
 export interface ProjectTexts {
@@ -55,6 +70,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   /** When the first change was made that is in no file and no copy. By the page's own clock, which nobody sets back. */
   private unkeptSince: number | undefined;
   private lastChange = 0;
+  /** The opening whose file somebody else changed, from the question about it until the person saves. */
+  private undecided: number | undefined;
 
   constructor(
     private readonly editor: SavedEditor<Taken>, private readonly texts: ProjectTexts = { projectFileText, journalEntryText },
@@ -87,7 +104,11 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
    * Writes the project into its file, asking for one when it has none or for "save as". False when there is nothing to
    * save, the person cancelled, or writing failed, which the editor tells.
    */
-  async save(saveAs = false, keepVersion = true): Promise<boolean> {
+  save(saveAs = false, keepVersion = true): Promise<boolean> {
+    return this.store(saveAs, { version: keepVersion, replace: saveAs });
+  }
+
+  private async store(saveAs: boolean, options: WriteOptions): Promise<boolean> {
     const asked = this.editor.takeProject();
     if (!asked) return false;
     try {
@@ -95,7 +116,13 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
       // What was on the screen when the file was named is what gets saved, also when the project is closed right after.
       const taken = this.editor.takeProject();
       if (!path || taken?.opening !== asked.opening) return false;
-      await this.putAway(() => this.write(taken, path, keepVersion));
+      try {
+        await this.putAway(() => this.write(taken, path, options));
+      } catch (error) {
+        if (error instanceof ChangedElsewhere) return await this.decide(taken, options);
+        throw error;
+      }
+      this.undecided = undefined;
       return true;
     } catch (error) {
       this.complain(error);
@@ -103,10 +130,31 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     }
   }
 
+  /** Asks where the work goes whose file holds somebody else's by now. Until that is answered, it is in its recovery copy. */
+  private async decide(taken: Taken, options: WriteOptions): Promise<boolean> {
+    this.undecided = taken.opening;
+    await this.keepCopy(taken);
+    const isOpen = () => this.editor.takeProject()?.opening === taken.opening;
+    const answer = isOpen() && await this.editor.ask<'later' | 'elsewhere' | 'here'>({
+      title: t('Somebody else has saved this film'),
+      text: t('{name} was saved on another computer or by another program since you opened it here. That version is kept in Backups. Where do your changes go?', {
+        name: taken.project.name,
+      }),
+      answers: [
+        { answer: 'later', label: t('Not now'), variant: 'ghost' },
+        { answer: 'elsewhere', label: t('Save as…'), safe: true },
+        { answer: 'here', label: t('Save over it'), variant: 'primary' },
+      ],
+    });
+    if (!answer || answer === 'later' || !isOpen()) return false;
+    return this.store(answer === 'elsewhere', { ...options, replace: true });
+  }
+
   /** Writes a changed project into its file, or into its recovery copy while it has none or that can't be written. */
   async autosave(): Promise<void> {
     const open = this.editor.takeProject();
-    if (!open?.dirty || (open.path && await this.save(false, false))) return;
+    if (!open?.dirty) return;
+    if (open.path && this.undecided !== open.opening && await this.save(false, false)) return;
     await this.keepCopy(open);
   }
 
@@ -171,16 +219,18 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     }
   }
 
-  private async write(taken: Taken, path: string, keepVersion: boolean): Promise<void> {
+  private async write(taken: Taken, path: string, options: WriteOptions): Promise<void> {
     const name = (path !== taken.path && projectNameOf(path)) || taken.project.name;
     const project = name === taken.project.name ? taken.project : { ...taken.project, name };
-    await invokeMain('project:save', {
+    const { changedElsewhere, warning } = await invokeMain<{ changedElsewhere?: boolean; warning?: string }>('project:save', {
       path,
       text: await this.texts.projectFileText(project, ProjectSaver.version),
-      version: keepVersion,
       meta: projectMeta(project, await this.thumbnail()),
       key: taken.key,
+      ...options,
     });
+    if (changedElsewhere) throw new ChangedElsewhere();
+    if (warning) this.editor.warn(warning);
     this.editor.projectSaved(taken, { path, key: journalKey(path), name });
   }
 

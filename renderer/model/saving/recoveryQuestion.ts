@@ -2,19 +2,13 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { journalKey } from '../../../src/core/project/journalKey';
 import { momentLabel } from '../../bridge/dates';
 import { invokeMain } from '../../bridge/invoke';
+import type { AskPerson } from './askPerson';
 import type { HandedProject } from './editor';
 import { fromText } from './projectText';
 import type { RecoveryCopy } from './recoveryCopies';
 import { discardRecoveryCopy, readJournalEntry, recoveryCopies } from './recoveryCopies';
 
 type Decision = 'recover' | 'discard';
-
-/** Puts a question to the person, as `ask` of `renderer/ui` does. Null: no answer. */
-export type AskPerson = (question: {
-  title: string;
-  text: string;
-  answers: { answer: Decision; label: string; variant: 'ghost' | 'primary'; safe?: boolean }[];
-}) => Promise<Decision | null>;
 
 /** Keys of the copies that the person was asked about since the start. */
 const asked = new Set<string>();
@@ -46,7 +40,7 @@ export function askAboutCopies(copies: readonly RecoveryCopy[], ask: AskPerson):
   const ready = t('Movri Video Editor closed before your last changes were saved. A recovery copy from {time} is ready.', {
     time: momentLabel(copies[0]!.at),
   });
-  return ask({
+  return ask<Decision>({
     title: t('Recover your unsaved work?'),
     text: copies.length === 1 ? ready : `${ready} ${t('“Discard” removes the copies of all {n} projects: {names}.', {
       n: copies.length, names: copies.map(nameOfCopy).join(', '),

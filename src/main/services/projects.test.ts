@@ -74,10 +74,10 @@ test('a film is saved though nothing beside it can be written, which is told apa
   const settings = context.at('data/settings.json');
   rmSync(settings, { force: true });
   mkdirSync(settings);
-  expect(await ask('project:save', { path: file, text: 'film', meta: meta('Film') })).toEqual({
-    saved: expect.any(Number) as number, path: file,
-    warning: expect.stringMatching(/^The project is saved, but no version .+: .+ The project is saved, but not in the list .+: .+/) as string,
-  });
+  for (const [version, warning] of [[true, 'no version'], [false, 'not in the list']] as const) {
+    expect(await ask('project:save', { path: file, text: 'film', meta: meta('Film'), version }))
+      .toMatchObject({ path: file, warning: expect.stringContaining(`The project is saved, but ${warning}`) as string });
+  }
   expect(readFileSync(file, 'utf8')).toBe('film');
 });
 

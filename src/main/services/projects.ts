@@ -71,13 +71,12 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
     const thumb = facts.thumb ?? settings.get().recent.find((project) => project.path === file)?.thumb;
     const entry = Boolean(meta) && recentProjectIn({ ...facts, thumb, path: file, edited: saved });
     // The work is safe. What fails from here on doesn't make the save fail.
-    const warnings = [
-      version !== false && await failureOf(() => backups.keep(file, text, settings.get().versions),
-        (reason) => t('The project is saved, but no version of it could be kept: {reason}', { reason })),
-      entry && await failureOf(() => changeRecent((recent) => [entry, ...recent.filter((project) => project.path !== file)]),
-        (reason) => t('The project is saved, but not in the list of recent projects: {reason}', { reason })),
-    ].filter(Boolean);
-    return { saved, path: file, ...warnings.length > 0 && { warning: warnings.join(' ') } };
+    const noVersion = version !== false && await failureOf(() => backups.keep(file, text, settings.get().versions),
+      (reason) => t('The project is saved, but no version of it could be kept: {reason}', { reason }));
+    const notListed = entry && await failureOf(() => changeRecent((recent) => [entry, ...recent.filter((project) => project.path !== file)]),
+      (reason) => t('The project is saved, but not in the list of recent projects: {reason}', { reason }));
+    // Both lie on one disk, and have one reason.
+    return { saved, path: file, warning: noVersion || notListed || undefined };
   }
 
   async function renameProject(payload: unknown) {

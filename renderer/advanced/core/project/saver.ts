@@ -70,6 +70,8 @@ const editor: SavedEditor<TakenProject> = {
     // It was left meanwhile, and its notices with it.
     else void ask({ title: message, text: reason, answers: [{ answer: true, label: t('OK'), variant: 'primary' }] });
   },
+  warn: (message) => toast('warning', message),
+  ask,
 };
 
 /** Saves the open project, and keeps recovery copies of it. */

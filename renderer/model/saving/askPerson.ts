@@ -1,0 +1,6 @@
+/** Puts a question to the person, as `ask` of `renderer/ui` does. Null: no answer. */
+export type AskPerson = <Answer>(question: {
+  title: string;
+  text: string;
+  answers: { answer: Answer; label: string; variant?: 'ghost' | 'secondary' | 'primary'; safe?: boolean }[];
+}) => Promise<Answer | null>;
