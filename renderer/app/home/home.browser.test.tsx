@@ -188,7 +188,7 @@ test('exports show how far they are, how they ended, and each file once', async 
 
 test('projects that are gone from the list still have their versions', async () => {
   open({ page: 'backups' }, {}, []);
-  await expect.poll(() => document.querySelector('select')?.textContent).toBe('BoatOld trip');
+  await expect.poll(() => Array.from(document.querySelectorAll('option'), ({ label }) => label)).toEqual(['Boat', 'Old trip']);
   await expect.element(button('Open this version').first()).toBeVisible();
 });
 
