@@ -6,7 +6,7 @@ import { AdvancedScreen } from './AdvancedScreen';
 import { createHostAdapter } from './core/host/hostAdapter';
 import { importFiles } from './core/project/importFiles';
 import { confirmSaveChanges, installProject } from './core/project/projectFiles';
-import { saver, takeProject as takeOpenProject } from './core/project/saver';
+import { saver, storeLeftProject, takeProject as takeOpenProject } from './core/project/saver';
 import { updateWindowTitle } from './core/project/windowTitle';
 import { placeholderProject } from './core/store/appState';
 import type { ProjectCheckpoint } from './core/store/edits';
@@ -45,7 +45,7 @@ export const advancedEditor = {
     return { unsaved: dirty, exports: exportJobs.filter(({ status }) => UNFINISHED.has(status)).length };
   },
   mayLeave: () => confirmSaveChanges(),
-  autosave: () => saver.autosave(),
+  autosave: storeLeftProject,
   journalNow: () => saver.copyNow(),
   takeMedia: importFiles,
   close() {

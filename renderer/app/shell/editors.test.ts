@@ -17,7 +17,7 @@ const advanced: AdvancedEditor = {
   close: () => { has = null; },
   unfinishedWork: () => ({ unsaved: has?.dirty ?? false, exports: 1 }),
   mayLeave: async () => false,
-  autosave: async () => { stored.push(has!.path!); },
+  autosave: async () => { stored.push(has!.path!); return { kind: 'info', text: 'under Backups' }; },
   journalNow: () => undefined,
   takeMedia: async () => undefined,
 };
@@ -59,5 +59,5 @@ test('a film goes over with its file and its recovery copy, and comes back with 
 test('leaving stores the film that is in front', async () => {
   await openInEditor(handed('C', 'advanced'));
   await goHome();
-  expect([stored, simpleStore.get().screen, unfinishedWork()]).toEqual([['/C.movrivid'], 'home', null]);
+  expect([stored, simpleStore.get().screen, simpleStore.get().toast?.text, unfinishedWork()]).toEqual([['/C.movrivid'], 'home', 'under Backups', null]);
 });

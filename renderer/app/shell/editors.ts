@@ -34,7 +34,8 @@ const simpleEditor: Editor = {
     simpleStore.applyPendingEdits();
     return !simpleStore.get().dirty || !ask || ask();
   },
-  autosave: () => simpleStore.autosave(),
+  // It tells by itself what goes wrong.
+  autosave: () => simpleStore.autosave().then(() => null),
   journalNow: () => simpleStore.journalNow(),
   takeMedia: async (paths) => {
     if (!simpleStore.get().project) simpleStore.open(newProject(t('Untitled project'), '16:9'), null);
@@ -105,5 +106,6 @@ export async function goHome(): Promise<void> {
   const saved = editorInFront().autosave();
   advanced?.close();
   simpleStore.close();
-  await saved;
+  const notice = await saved;
+  if (notice) simpleStore.toast(notice.kind, notice.text);
 }

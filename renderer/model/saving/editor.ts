@@ -32,8 +32,11 @@ export interface Editor {
   unfinishedWork(): UnfinishedWork;
   /** Whether the open project may make room: nothing is unsaved, or the person saved it or let it go. */
   mayLeave(): Promise<boolean>;
-  /** Writes unsaved changes into the project's file, or into its recovery copy. */
-  autosave(): Promise<void>;
+  /**
+   * Writes unsaved changes into the project's file, or into its recovery copy. Answers what the person should know of
+   * that once the editor is left.
+   */
+  autosave(): Promise<{ kind: 'info' | 'error'; text: string } | null>;
   /** Writes the recovery copy at once, without waiting for the answer: the page may be about to end. */
   journalNow(): void;
   /** Takes files that are no projects: from the command line, another start of the program, or a drop. */

@@ -10,6 +10,7 @@ import { getState, set } from '../store/store';
 import { openForTest } from '../testing';
 import { actionGuard } from './actionGuard';
 import { autoSaveProject, confirmSaveChanges, openProjectChecked, saveProject, saveProjectAs, startNewProject } from './projectFiles';
+import { storeLeftProject } from './saver';
 
 // Workers make the texts of projects, and Node has none.
 vi.mock('../../../model/saving/projectFileText', () => ({
@@ -27,7 +28,7 @@ const toasts = () => getState().toasts.map(({ text, detail }) => `${text} ${deta
 
 let main: PretendedMain;
 /** What the main process does, or waits for, until a test says otherwise. */
-let does: { save: () => unknown; choose: () => unknown; press: () => unknown; read: (path: string) => unknown; keepRecents: () => unknown };
+let does: { save: () => unknown; choose: () => unknown; press: () => unknown; read: (path: string) => unknown; keepRecents: () => unknown; keepCopy: () => unknown };
 const CANNOT = (reason: string) => () => { throw new Error(reason); };
 /** An answer for which the editor waits until it is given. */
 function later<Answer>(answer: Answer) {
@@ -37,10 +38,11 @@ function later<Answer>(answer: Answer) {
 }
 
 beforeEach(() => {
-  does = { save: () => ({}), choose: () => null, press: () => 2, read: CANNOT('no such file'), keepRecents: () => null };
+  does = { save: () => ({}), choose: () => null, press: () => 2, read: CANNOT('no such file'), keepRecents: () => null, keepCopy: () => true };
   set({ toasts: [], recents: [], statusText: '' });
   main = openForTest(film('Film', '/films/Film.corvel'), {
     'project:save': () => does.save(),
+    'project:autosave': () => does.keepCopy(),
     'sx:dialog.save': () => does.choose(),
     'sx:dialog.message': () => does.press(),
     'project:read': (path: string) => does.read(path),
@@ -117,6 +119,22 @@ test('a project without a file, whose Save finds none, keeps the caller from goi
   replaceProject(film('New'), { dirty: true });
   does.press = () => 0;
   expect([await confirmSaveChanges(), state().dirty]).toEqual([false, true]);
+});
+
+test.each<[what: string, path: string | null, save: () => unknown, keepCopy: () => unknown, notice: unknown]>([
+  ['saved', '/a.corvel', () => ({}), () => true, null],
+  ['copied, having no file', null, () => ({}), () => true, { kind: 'info', text: 'Cut has no file yet. You find it under Backups.' }],
+  ['copied, for want of room', '/a.corvel', CANNOT('The disk is full.'), () => true, {
+    kind: 'error', text: 'The disk is full. Your changes to Cut are under Backups, and offered when you open it again.',
+  }],
+  ['lost', '/a.corvel', CANNOT('The disk is full.'), CANNOT('It is full, too.'), { kind: 'error', text: 'Could not save the project. It is full, too.' }],
+])('work that is left behind is %s, and the person knows', async (_, path, save, keepCopy, notice) => {
+  Object.assign(does, { save, keepCopy });
+  replaceProject(film('Film', path));
+  rename('Cut');
+  const stored = storeLeftProject();
+  replaceProject(film('Next'));
+  expect([await stored, state().name]).toEqual([notice, 'Next']);
 });
 
 test('an opened file is clean, shows its first sequence and heads the recent list once', async () => {

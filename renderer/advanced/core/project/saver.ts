@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
 import { isProjectFile, PROJECT_EXTENSION } from '../../../../src/core/project/endings';
 import { hostErrorMessage } from '../../../bridge/host';
+import type { Editor } from '../../../model/saving/editor';
 import type { OpenProject, SavedEditor } from '../../../model/saving/projectSaver';
 import { ProjectSaver } from '../../../model/saving/projectSaver';
 import { applyHeldEdits } from '../../../model/store/heldEdits';
@@ -51,6 +52,9 @@ function tellSaved(taken: TakenProject, path: string, key: string, name: string)
   setStatus(isNewer ? t('Saved {target}; newer changes remain unsaved', { target: path }) : t('Saved {target}', { target: path }));
 }
 
+/** What became of a project that was left while it was being stored. */
+let left = { reason: '', isCopied: false };
+
 const editor: SavedEditor<TakenProject> = {
   // People by trade decide themselves when their file is written.
   savesInPauses: false,
@@ -62,13 +66,11 @@ const editor: SavedEditor<TakenProject> = {
       toast('warning', t('Project saved, but recent files could not be updated.'), hostErrorMessage(error));
     });
   },
-  copyKept: () => undefined,
+  copyKept: () => { left.isCopied = true; },
   thumbnail: () => Promise.resolve(null),
   complain(reason) {
-    const message = t('Could not save the project.');
-    if (getState().recoveryKey) toast('error', message, reason);
-    // It was left meanwhile, and its notices with it.
-    else void ask({ title: message, text: reason, answers: [{ answer: true, label: t('OK'), variant: 'primary' }] });
+    left.reason = reason;
+    toast('error', t('Could not save the project.'), reason);
   },
   warn: (message) => toast('warning', message),
   ask,
@@ -76,6 +78,20 @@ const editor: SavedEditor<TakenProject> = {
 
 /** Saves the open project, and keeps recovery copies of it. */
 export const saver = new ProjectSaver(editor);
+
+/** Stores unsaved work of a project that is being left. Its notices go with it, so the answer says what didn't reach its file. */
+export async function storeLeftProject(): ReturnType<Editor['autosave']> {
+  const taken = takeProject();
+  left = { reason: '', isCopied: false };
+  await saver.autosave();
+  const { reason, isCopied } = left;
+  const kind = reason ? 'error' : 'info';
+  if (!taken || (!reason && !isCopied)) return null;
+  const { path, project: { name } } = taken;
+  if (!isCopied) return { kind, text: `${t('Could not save the project.')} ${reason}` };
+  if (path === null) return { kind, text: t('{name} has no file yet. You find it under Backups.', { name }) };
+  return { kind, text: `${reason} ${t('Your changes to {name} are under Backups, and offered when you open it again.', { name })}`.trim() };
+}
 
 let last = projectCheckpoint();
 subscribe(() => {
