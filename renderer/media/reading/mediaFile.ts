@@ -67,14 +67,25 @@ export function beginningOf(input: Input): Promise<number> {
 
 /** Seconds by which the end of a track may be missed that was cut short. */
 const NEAR = 0.01;
+/** Seconds of the longest recording that is looked through. */
+const LONGEST = 2 ** 18;
+
+/** A time after a track's last packet. Recordings that were cut off tell none. */
+async function timeBeyond(track: InputTrack, packets: EncodedPacketSink): Promise<number> {
+  const told = await track.getDurationFromMetadata();
+  if (told) return told;
+  let beyond = 1;
+  while (beyond < LONGEST && await packets.getPacket(beyond)) beyond *= 2;
+  return beyond;
+}
 
 /** Seconds on the file's own clock at which a track ends. One that was cut short tells of more than there is to read. */
 export async function endOf(track: InputTrack): Promise<number> {
   const told = await track.computeDuration();
-  if (told > 0) return told;
   const packets = new EncodedPacketSink(track);
+  if (told > 0 && await packets.getPacket(told)) return told;
   let end = 0;
-  for (let beyond = await track.getDurationFromMetadata() ?? 0; beyond - end > NEAR;) {
+  for (let beyond = told || await timeBeyond(track, packets); beyond - end > NEAR;) {
     const middle = (end + beyond) / 2;
     const packet = await packets.getPacket(middle);
     if (packet) end = Math.max(middle, packet.timestamp + packet.duration);

@@ -12,6 +12,7 @@ test.each([
   ['numbered.mp4', { duration: 2, width: 160, height: 90, frameRate: 25, videoCodec: 'avc', audioCodec: 'aac', channels: 2, decodable: true }],
   ['turned.mp4', { duration: 0.56, hasAudio: false, width: 90, height: 160, audioCodec: null, sampleRate: 0, decodable: true }],
   ['cut.mp4', { duration: 0.88, hasAudio: false, decodable: true }],
+  ['recorded.mp4', { duration: 1.6, hasAudio: true, decodable: true }],
   ['voice.webm', { hasVideo: false, width: 0, frameRate: 30, videoCodec: null, audioCodec: 'opus', sampleRate: 48_000, channels: 1 }],
   ['foreign.mp4', { hasVideo: true, decodable: false }],
   ['hdr.webm', { hasVideo: true, decodable: false }],

@@ -12,15 +12,16 @@ import { MediaReader } from '../reading/mediaReader';
  * Small films made with FFmpeg. `numbered.mp4`: 160 × 90, two seconds at 25 frames a second, a key frame every 20 frames.
  * Each frame shows its number as eight blocks, the lowest bit on the left, white for 1; left and right sound at 441 and
  * 882 Hz. `turned.mp4`: its first frames, stored on their side. `late.mkv`: its first 0.6 s, on a clock that begins at
- * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `voice.webm`: its sound. `clear.webm`: red, its left
- * half transparent. `foreign.mp4`: a codec that browsers don't decode. `hdr.webm`: light beyond others' white.
- * `old.mpg`: a film that looks like a song to the window.
+ * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `recorded.mp4`: as the screen is recorded, cut off by a
+ * full disk. `voice.webm`: its sound. `clear.webm`: red, its left half transparent. `foreign.mp4`: a codec that browsers
+ * don't decode. `hdr.webm`: light beyond others' white. `old.mpg`: a film that looks like a song to the window.
  */
 const FILES: Record<string, string> = {
   'numbered.mp4': new URL('./numbered.mp4', import.meta.url).href,
   'turned.mp4': new URL('./turned.mp4', import.meta.url).href,
   'late.mkv': new URL('./late.mkv', import.meta.url).href,
   'cut.mp4': new URL('./cut.mp4', import.meta.url).href,
+  'recorded.mp4': new URL('./recorded.mp4', import.meta.url).href,
   'voice.webm': new URL('./voice.webm', import.meta.url).href,
   'clear.webm': new URL('./clear.webm', import.meta.url).href,
   'hdr.webm': new URL('./hdr.webm', import.meta.url).href,
