@@ -1,56 +1,145 @@
-type Fields = Record<string, unknown>;
-
-const isRecord = (value: unknown): value is Fields =>
-  typeof value === 'object' && value !== null && !Array.isArray(value);
-
-const isRecords = (value: unknown): value is Fields[] => Array.isArray(value) && value.every(isRecord);
-
-/** Older files lack some lists: opening fills them in. */
-const isRecordsOrNone = (value: unknown) => value == null || isRecords(value);
-
-const isPositive = (value: unknown) => Number.isFinite(value) && (value as number) > 0;
-const isRatio = (value: unknown) => isRecord(value) && isPositive(value.num) && isPositive(value.den);
-
-function expect(sound: boolean, what: string): asserts sound {
-  if (!sound) throw new Error(`This project file is damaged: ${what}. Open an earlier version of it, or a backup.`);
-}
+import { t } from '../../../packages/app-core/i18n/translator';
+import { ProjectFileError } from './projectFileError';
+import type { Shape } from './shape';
+import { each, flag, isRecord, list, mapOf, maybe, number, positive, record, text } from './shape';
 
 /**
- * Refuses a stored project that could be opened only in part: every list that the editors walk through is there, and
- * every clip has its place in time. All else may be missing, or unknown to us.
+ * The shapes of everything in a stored project that the editors read. Needed is what they can't do without; files of other
+ * versions may lack or have more.
  */
-export function refuseDamaged(project: unknown): void {
-  expect(isRecord(project) && isRecord(project.sequences), 'its sequences are missing');
-  expect(isRecord(project.items) && Object.values(project.items).every(isItem), 'its list of media is missing');
-  const rootBin = project.items[String(project.rootBinId)];
-  expect(isRecord(rootBin) && Array.isArray(rootBin.children), 'its list of media has no beginning');
-  for (const [id, sequence] of Object.entries(project.sequences)) refuseDamagedSequence(sequence, id);
+
+const ratio = record({ num: positive, den: positive });
+
+const isValue = (value: unknown) => Number.isFinite(value) || ['string', 'boolean'].includes(typeof value);
+const value: Shape = (stored) => (Array.isArray(stored) ? list(number)(stored) : isValue(stored) ? null : '');
+const keyframes = list(record({ time: number, value }, { interpolation: text, ...each(list(number), 'inHandle outHandle') }));
+const animated = record({ value }, { animated: flag, keyframes });
+const param: Shape = (stored) => (isRecord(stored) ? animated(stored) : value(stored));
+
+const mask = record({ points: list(list(number)) }, {
+  ...each(text, 'id name kind'), ...each(number, 'feather opacity expansion'), inverted: flag, keyframes: mapOf(keyframes),
+  matte: record({ file: text }, each(number, 'rate start count width height')),
+});
+const effect = record({ id: text, effectId: text, params: mapOf(param) }, { name: text, enabled: flag, masks: list(mask) });
+const effects = list(effect);
+const inserts = list(maybe(effect));
+
+const marker = record({ start: number }, { ...each(text, 'id kind name comment color'), duration: number });
+const markers = list(marker);
+
+const clip = record({ id: text, name: text, ...each(number, 'start duration inPoint') }, {
+  ...each(text, 'blendMode itemId kind nestedSequenceId linkId groupId label frameScaling renderedFrom'),
+  ...each(number, 'inFraction gainDb sourceDuration rampSpan renderedShift'), ...each(flag, 'enabled movriDuck'),
+  speed: record({ rate: number }, { ...each(flag, 'reverse maintainAudioPitch'), interpolation: text }),
+  effects, markers, channelMap: list(number),
+  frameHold: record({ frame: number }, { reference: text }),
+  multicam: record({ switches: list(record(each(number, 'time angle'))) }, each(number, 'angle angleCount')),
+  fieldOptions: record({}, { mode: text }),
+  movriPip: record({}, { ...each(text, 'corner entrance'), size: number }),
+  movriFades: record({}, each(number, 'fadeIn fadeOut')),
+});
+
+const transition = record({ id: text, effectId: text, ...each(number, 'start duration') }, {
+  ...each(text, 'trackId kind alignment side borderColor antiAliasQuality movriOut'),
+  ...each(number, 'cutAt startSlider endSlider borderWidth'), ...each(flag, 'showActualSources reverse'), params: mapOf(param),
+});
+
+const sends = list(maybe(record({}, { ...each(text, 'id submixId'), ...each(number, 'level pan'), ...each(flag, 'prefader enabled') })));
+const bus = { ...each(text, 'channelLayout outputId automationMode'), ...each(number, 'volumeDb pan'), sends, keyframes: mapOf(keyframes) };
+
+const track = record({ id: text, clips: list(clip) }, {
+  ...bus, ...each(text, 'kind name keyframeView'), ...each(number, 'index height'),
+  ...each(flag, 'targeted locked syncLock muted solo hidden recordArm'), transitions: list(transition), inserts,
+});
+
+const cue = record({ text, ...each(number, 'start duration') }, {
+  ...each(text, 'id speaker align styleId'), ...each(number, 'x y'), words: list(record({ text, ...each(number, 'start duration') })),
+});
+
+/** Fewer frames a second make a film without end, more one that nobody can step through. */
+const timebase: Shape = (stored) => {
+  const fault = ratio(stored);
+  if (fault !== null) return fault;
+  const { num, den } = stored as { num: number; den: number };
+  return num / den >= 1 && num / den <= 1000 ? null : '';
+};
+
+const sequence = record({
+  id: text, name: text,
+  settings: record({ timebase, pixelAspect: ratio, ...each(positive, 'frameWidth frameHeight') }, {
+    ...each(text, 'editingMode fieldOrder displayFormat audioDisplayFormat previewFileFormat previewCodec workingColorSpace'),
+    ...each(positive, 'audioSampleRate previewWidth previewHeight'),
+  }),
+  ...each(list(track), 'videoTracks audioTracks'),
+  master: record({ inserts }, bus),
+}, {
+  submixes: list(record({ id: text }, { ...bus, name: text, inserts })), markers,
+  captionTracks: list(record({ cues: list(cue) }, each(text, 'id name format stream language styleId'))),
+  renderedRanges: list(record({ file: text, ...each(number, 'start end') }, { hash: text })),
+  ...each(number, 'playhead inPoint outPoint zoom scroll workAreaStart workAreaEnd'),
+  display: record({}, { videoThumbnails: text }), splitMarks: record({}, each(number, 'videoIn videoOut audioIn audioOut')),
+});
+
+const stream = { ...each(text, 'codec'), ...each(number, 'index durationSeconds') };
+const media = record({ path: text, audio: list(record({}, { ...stream, layout: text, ...each(number, 'channels sampleRate') })) }, {
+  ...each(text, 'fileName container startTimecode createdAt fingerprint'), ...each(number, 'sizeBytes durationSeconds'),
+  ...each(flag, 'still decodable'),
+  video: record({}, {
+    ...stream, ...each(number, 'width height bitDepth rotation'), ...each(ratio, 'frameRate pixelAspect'),
+    ...each(text, 'fieldOrder colorPrimaries colorTransfer'), hasAlpha: flag,
+  }),
+});
+
+const item = record({ id: text, name: text, kind: text }, {
+  ...each(text, 'parentId searchQuery sequenceId sourceItemId graphicId tapeName color label comment proxyPath'),
+  ...each(text, 'logNote scene shot description'), ...each(list(text), 'children mergedFrom'),
+  ...each(number, 'createdAt durationFrames subclipIn subclipOut rating'), ...each(flag, 'subclipHardBoundaries offline'),
+  frameRate: ratio, media, markers, masterEffects: effects,
+  interpret: record({}, {
+    ...each(ratio, 'frameRate pixelAspect'), ...each(text, 'fieldOrder alpha vrProjection audioChannels startTimecode'), channelMap: list(number),
+  }),
+});
+
+const pair = list(number);
+const textStyle = record({}, { ...each(text, 'fontFamily fontStyle align orientation'), ...each(number, 'fontSize tracking kerning leading baselineShift') });
+const appearance = record({}, {
+  ...each(text, 'fillKind fillColor backgroundColor shadowColor'),
+  ...each(number, 'gradientAngle backgroundOpacity backgroundSize backgroundCornerRadius shadowOpacity shadowAngle shadowDistance shadowSize shadowBlur'),
+  gradientStops: list(record({ color: text }, each(number, 'offset opacity'))),
+  strokes: list(record({ color: text }, { width: number, alignment: text, enabled: flag })),
+});
+const layer: Shape = (stored) => layerShape(stored);
+const layerShape = record({ kind: text, appearance, ...each(pair, 'position anchor scale size') }, {
+  ...each(text, 'id name text styleId pathData filePath clipItemId'), ...each(number, 'rotation opacity cornerRadius polygonSides'),
+  textStyle, responsive: record({}, { pinTo: text }), children: list(layer), keyframes: mapOf(keyframes),
+});
+const graphic = record({ layers: list(layer) }, {
+  ...each(text, 'id name'), ...each(number, 'width height'), responsiveTime: record({}, each(number, 'introDuration outroDuration')),
+  roll: record({}, { mode: text, ...each(number, 'preroll postroll easeIn easeOut') }),
+  movri: record({}, { ...each(text, 'animIn animOut'), ...each(number, 'animInSec animOutSec madeFor') }),
+});
+
+const project = record({ id: text, name: text, rootBinId: text, items: mapOf(item), sequences: mapOf(sequence) }, {
+  activeSequenceId: text, settings: record({}, { scratchDisks: mapOf(text), ingest: record({}), labels: list(record({})), labelDefaults: mapOf(text) }),
+  graphics: mapOf(graphic), textStyles: mapOf(record({}, { name: text, textStyle, appearance })),
+  captionStyles: mapOf(record({}, { ...each(text, 'name fontFamily color'), fontSize: number })),
+  transcripts: mapOf(record({})), effectPresets: mapOf(record({ effects }, { name: text })),
+  movri: record({}, each(text, 'shape mode fit template')),
+});
+
+/** Fields that name each other: the list of media has a beginning, and sequences know their own ids. */
+function lostPlace({ items, rootBinId, sequences }: Readonly<Record<string, unknown>>): string | null {
+  const rootBin = (items as Record<string, unknown>)[String(rootBinId)];
+  if (!isRecord(rootBin) || !Array.isArray(rootBin.children)) return 'rootBinId';
+  const wrong = Object.entries(sequences as Record<string, { id: unknown }>).find(([id, { id: own }]) => own !== id);
+  return wrong ? `sequences.${wrong[0]}.id` : null;
 }
 
-const isItem = (item: unknown) =>
-  isRecord(item) && (item.media == null || (isRecord(item.media) && Array.isArray(item.media.audio)));
-
-function refuseDamagedSequence(sequence: unknown, id: string): void {
-  expect(isRecord(sequence) && sequence.id === id, 'a sequence is unreadable');
-  const name = `the sequence "${String(sequence.name)}"`;
-  const { settings, videoTracks, audioTracks, master, submixes, markers, captionTracks } = sequence;
-  expect(isRecord(settings) && isRatio(settings.timebase) && isRatio(settings.pixelAspect)
-    && isPositive(settings.frameWidth) && isPositive(settings.frameHeight), `${name} has no frame rate or no frame size`);
-  expect(Array.isArray(videoTracks) && Array.isArray(audioTracks), `${name} has lost its tracks`);
-  for (const track of [...videoTracks, ...audioTracks] as unknown[]) {
-    expect(isRecord(track) && Array.isArray(track.clips), `${name} has a track without clips`);
-    expect(track.clips.every(hasPlaceInTime), `${name} has a clip without its place in time`);
-    expect(track.clips.every(hasReadableEffects), `${name} has a clip with unreadable effects`);
-    expect(isRecordsOrNone(track.transitions), `${name} has unreadable transitions`);
-  }
-  expect(isRecord(master) && Array.isArray(master.inserts) && isRecordsOrNone(submixes), `${name} has lost its sound mix`);
-  expect(isRecordsOrNone(markers), `${name} has unreadable markers`);
-  expect(captionTracks == null || (isRecords(captionTracks) && captionTracks.every((track) => isRecords(track.cues))),
-    `${name} has unreadable captions`);
+/** Refuses a stored project that could be opened only in part, or that would fail while somebody works on it. */
+export function refuseDamaged(stored: unknown): void {
+  const fault = project(stored) ?? lostPlace(stored as Readonly<Record<string, unknown>>);
+  if (fault === null) return;
+  throw new ProjectFileError(t('This project file is damaged: {place} can’t be read. Open an earlier version of it, or a backup.', {
+    place: fault || 'project',
+  }));
 }
-
-const hasPlaceInTime = (clip: unknown) =>
-  isRecord(clip) && typeof clip.id === 'string' && [clip.start, clip.duration, clip.inPoint].every(Number.isFinite);
-
-const hasReadableEffects = ({ effects }: Fields) =>
-  effects == null || (isRecords(effects) && effects.every((effect) => isRecord(effect.params)));

@@ -73,6 +73,9 @@ test.each<[string, (project: Project) => void]>([
   ['a clip nowhere', (project) => { Reflect.deleteProperty(firstTrack(project).clips[0]!, 'start'); }],
   ['no sound mix', (project) => { Reflect.deleteProperty(Object.values(project.sequences)[0]!, 'master'); }],
   ['effects without values', (project) => { firstTrack(project).clips[0]!.effects = [{ id: 'fx' } as never]; }],
+  ['a clip\'s name that is no text', (project) => { Object.assign(firstTrack(project).clips[0]!, { name: 5 }); }],
+  ['a name that is no text', (project) => { Object.assign(project, { name: {} }); }],
+  ['a frame in thirty years', (project) => { Object.values(project.sequences)[0]!.settings.timebase = { num: 1, den: 1e9 }; }],
   ['no frame rate', (project) => { Object.values(project.sequences)[0]!.settings.timebase = { num: 0, den: 1 }; }],
 ])('a file with %s is refused whole', (_, damage) => {
   expect(() => parseProjectFile(fileWith((file) => damage(file.project)))).toThrow('This project file is damaged');

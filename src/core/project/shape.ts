@@ -1,0 +1,56 @@
+/**
+ * What a stored value looks like. A shape answers null for a value that has it, else where inside the value the first fault
+ * is: an empty text for the value itself.
+ */
+export type Shape = (value: unknown) => string | null;
+export type Shapes = Readonly<Record<string, Shape>>;
+
+type Fields = Readonly<Record<string, unknown>>;
+
+export const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null && !Array.isArray(value);
+
+const where = (fits: (value: unknown) => boolean): Shape => (value) => (fits(value) ? null : '');
+
+export const text = where((value) => typeof value === 'string');
+export const flag = where((value) => typeof value === 'boolean');
+export const number = where(Number.isFinite);
+export const positive = where((value) => Number.isFinite(value) && (value as number) > 0);
+
+/** The first fault among named values. */
+function faultIn(values: Iterable<readonly [name: string | number, fault: string | null]>): string | null {
+  for (const [name, fault] of values) if (fault !== null) return fault ? `${name}.${fault}` : String(name);
+  return null;
+}
+
+export const list = (entry: Shape): Shape => (value) => {
+  if (!Array.isArray(value)) return '';
+  // By hand: most of a film is in long lists.
+  for (let i = 0; i < value.length; i++) {
+    const fault = entry(value[i]);
+    if (fault !== null) return faultIn([[i, fault]]);
+  }
+  return null;
+};
+
+/** A record whose keys are ids or names, such as parameters by their ids. */
+export const mapOf = (entry: Shape): Shape => (value) =>
+  (isRecord(value) ? faultIn(Object.keys(value).map((key) => [key, entry(value[key])])) : '');
+
+/** Nothing, or a value of the shape. JSON has null for numbers that are none. */
+export const maybe = (shape: Shape): Shape => (value) => (value == null ? null : shape(value));
+
+/** A record with some fields. Others may be missing or unknown to us, but those of `further` have their shape. */
+export function record(needed: Shapes, further: Shapes = {}): Shape {
+  const shapes = Object.entries({ ...needed, ...Object.fromEntries(Object.entries(further).map(([name, shape]) => [name, maybe(shape)])) });
+  return (value) => {
+    if (!isRecord(value)) return '';
+    for (const [name, shape] of shapes) {
+      const fault = shape(value[name]);
+      if (fault !== null) return faultIn([[name, fault]]);
+    }
+    return null;
+  };
+}
+
+/** The same shape for several fields. */
+export const each = (shape: Shape, names: string): Shapes => Object.fromEntries(names.split(' ').map((name) => [name, shape]));
