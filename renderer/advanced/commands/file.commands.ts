@@ -83,7 +83,7 @@ export default {
   'file.revert': { run: revert },
   'file.linkMedia': opensDialog('link-media'),
   'file.makeOffline': opensDialog('make-offline'),
-  'file.importFromMediaBrowser': { run: showMediaBrowser },
+  'file.importFromMediaBrowser': { run: showMediaBrowser, panel: 'media-browser' },
   'file.import': { run: (paths) => importFiles(Array.isArray(paths) ? paths.map(String) : undefined) },
   'file.properties.file': opensDialog('properties', { scope: 'file' }),
   'file.properties.selection': opensDialog('properties', { scope: 'selection' }),

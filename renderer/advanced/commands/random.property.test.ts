@@ -10,12 +10,15 @@ import { allTracks, clipEnd } from '../../model/timeline/lookup';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { applyTransition, clipsAtCut } from '../../model/timeline/transitions';
 import type { Commands } from '../core/registry/commands';
-import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
+import { commandEnabled, commandExists, commandRegistry, dispatch } from '../core/registry/commands';
+import { panelRegistry } from '../core/registry/panels';
 import { activeSequence, currentProject, replaceProject, setPlayhead, touchProject, undo } from '../core/store/edits';
 import { selectClips } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 
 commandRegistry.add(import.meta.glob<Commands>('./*.commands.ts', { eager: true, import: 'default' }));
+// Insert, Overwrite and Replace stand beside that panel.
+panelRegistry.add({ test: { 'source-monitor': () => null } });
 vi.useFakeTimers();
 /** Each edit comes a second after the one before, so that none are merged. */
 let now = 1_000_000;
@@ -77,6 +80,7 @@ function steps(sequence: Sequence): Map<string, Set<number>> {
 const step = fc.record({ command: fc.constantFrom(...COMMANDS), clips: fc.array(fc.nat(20), { maxLength: 2 }), playhead: fc.nat(140), mark: fc.nat(120), length: fc.integer({ min: 1, max: 40 }) });
 
 test('random commands keep tracks in order and picture and sound in step, and undo takes each back exactly', async () => {
+  expect(COMMANDS.filter((id) => !commandExists(id))).toEqual([]);
   await fc.assert(fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 10 }), async (list) => {
     replaceProject(film());
     set({ focusedPanel: 'timeline', clipboard: null, source: { ...getState().source, itemId: 'take', inPoint: 20, outPoint: 45 } });

@@ -53,15 +53,15 @@ function closeGap(place: unknown): void {
 }
 
 const zoom = (change: (scale: number) => number): CommandHandler =>
-  ({ run: () => set(({ timelineView }) => ({ timelineView: { ...timelineView, scale: change(timelineView.scale) } })) });
+  ({ run: () => set(({ timelineView }) => ({ timelineView: { ...timelineView, scale: change(timelineView.scale) } })), panel: 'timeline' });
 
 export default {
   'sequence.settings': opensSequenceDialog('sequence-settings'),
-  'sequence.matchFrame': { run: () => matchFrame() },
-  'sequence.reverseMatchFrame': { run: () => matchFrame(true) },
+  'sequence.matchFrame': { run: () => matchFrame(), panel: 'source-monitor' },
+  'sequence.reverseMatchFrame': { run: () => matchFrame(true), panel: 'source-monitor' },
   'sequence.addEdit': edits(t('Add Edit'), (context) => addEdit(context, context.sequence.playhead, targetedTrackIds())),
   'sequence.addEditToAllTracks': edits(t('Add Edit'), (context) => addEditAllTracks(context, context.sequence.playhead)),
-  'sequence.trimEdit': { run: trimEdit },
+  'sequence.trimEdit': { run: trimEdit, panel: 'program-monitor' },
   'sequence.makeSplitEdit': { dialog: 'split-edit', run: () => { if (requireSequence() && requireSelection()) openDialog('split-edit'); } },
   'sequence.extendSelectedEditToPlayhead': edits(t('Extend Selected Edit to Playhead'), (context) => extendEditToPlayhead(context, targetedTrackIds())),
   'sequence.applyVideoTransition': { run: () => applyTransitionAtPlayhead(t('Apply Video Transition'), 'video') },

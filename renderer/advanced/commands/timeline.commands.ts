@@ -43,13 +43,14 @@ const trimsToPlayhead = (label: string, which: 'previous' | 'next'): CommandHand
   ({ run: () => { if (requireSequence()) editSequence(label, (context) => trimEditToPlayhead(context, which)); } });
 
 const changesView = (change: (view: TimelineViewState) => Partial<TimelineViewState>): CommandHandler =>
-  ({ run: () => set(({ timelineView }) => ({ timelineView: { ...timelineView, ...change(timelineView) } })) });
+  ({ run: () => set(({ timelineView }) => ({ timelineView: { ...timelineView, ...change(timelineView) } })), panel: 'timeline' });
 
 /** Pixels that commands take for the width of a timeline. */
 const WIDTH = 1200;
 const SCREEN = 1000;
 
 const resizesTracks = (kind: 'videoTracks' | 'audioTracks', factor: number): CommandHandler => ({
+  panel: 'timeline',
   run: () => {
     if (activeSequence()) touchProject((_, sequence) => {
       for (const track of sequence![kind]) track.height = Math.max(24, Math.min(240, Math.round(track.height * factor)));
@@ -86,6 +87,7 @@ export default {
   'timeline.trimForwardFive': trims(largeStep),
   'timeline.trimBackFive': trims(() => -largeStep()),
   'timeline.zoomToSequence': {
+    panel: 'timeline',
     run() {
       const sequence = activeSequence();
       if (sequence) set(({ timelineView }) => ({ timelineView: { ...timelineView, scale: Math.max(1, sequenceDuration(sequence)) / WIDTH, scroll: 0 } }));

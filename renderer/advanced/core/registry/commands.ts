@@ -4,7 +4,9 @@ import type { AppState } from '../store/appState';
 import { tellFailure, toast } from '../store/notices';
 import { getState } from '../store/store';
 import { openDialog } from '../store/windows';
+import type { PanelId } from '../workspace/panels';
 import { dialogRegistry } from './dialogs';
+import { panelRegistry } from './panels';
 import { Registry } from './registry';
 
 /** What a command does. Its words, its place in the menus and its key stand in the catalogue. */
@@ -17,6 +19,8 @@ export interface CommandHandler {
   isChecked?(state: AppState): boolean;
   /** The dialog that it opens. The command stands in no menu before that is built. */
   dialog?: string;
+  /** The panel in which one sees what it does: likewise. */
+  panel?: PanelId;
 }
 
 /** What a `*.commands.ts` exports by default. */
@@ -29,10 +33,11 @@ export const opensDialog = (dialog: string, props?: Readonly<Record<string, unkn
   dialog, run: (args) => openDialog(dialog, typeof args === 'object' ? { ...props, ...args } : props),
 });
 
-/** Whether a command can be offered at all: it has been built, and so has its dialog. */
+/** Whether a command can be offered at all: it has been built, and so have its dialog and its panel. */
 export function commandExists(id: string): boolean {
   const command = commandRegistry.get(id);
-  return command !== undefined && (command.dialog === undefined || dialogRegistry.get(command.dialog) !== undefined);
+  return command !== undefined && (command.dialog === undefined || dialogRegistry.get(command.dialog) !== undefined)
+    && (command.panel === undefined || panelRegistry.get(command.panel) !== undefined);
 }
 
 export function commandEnabled(id: string): boolean {
