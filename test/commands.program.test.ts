@@ -1,43 +1,83 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { execFileSync } from 'node:child_process';
+import { chmodSync, existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, afterEach, expect, test } from 'vitest';
+import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
 import { toText } from '../renderer/model/saving/projectText';
 import { addTestItem, layout, testClip, testTimeline } from '../renderer/model/timeline/testTimeline';
 import { parseProjectFile } from '../src/core/project/file';
+import type { Program } from './program';
 import { closePrograms, startProgram, until } from './program';
 
 const folder = mkdtempSync(path.join(tmpdir(), 'movri-commands-'));
+const at = (name: string) => path.join(folder, name);
 afterEach(closePrograms);
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
-test('a film is edited by keys and menus alone, and saved as it was left', async () => {
-  const file = path.join(folder, 'Film.corvel');
-  const pair = (start: number, end: number, linkId: string) => [testClip(start, end, { id: `v${linkId}`, linkId, itemId: 'take' }), testClip(start, end, { id: `a${linkId}`, linkId, itemId: 'take', kind: 'audio' })] as const;
-  const pairs = [pair(0, 50, '1'), pair(50, 100, '2'), pair(100, 150, '3')];
-  const context = testTimeline({ V1: pairs.map(([video]) => video), V2: [], A1: pairs.map(([, audio]) => audio) });
-  addTestItem(context, { id: 'take' });
-  writeFileSync(file, toText({ ...context.project, movri: { mode: 'advanced' } }, '1.0.0'));
-  const program = await startProgram({ settings: { onboardingDone: true, mode: 'advanced' }, args: [file] });
-  const { page } = program;
-  await page.locator('.advanced-project', { hasText: 'Test' }).waitFor();
-  const choose = async (menu: string, item: string) => {
-    await page.getByRole('menubar').getByText(menu, { exact: true }).click();
-    await page.getByRole('menu').getByText(item, { exact: true }).click();
-  };
-  // The first pair is taken out and put back before the others, disabled, and nudged by mistake.
-  await page.keyboard.press('d');
-  await page.keyboard.press('Control+x');
-  await choose('Edit', 'Paste Insert');
-  await choose('Clip', 'Enable');
-  await choose('Markers', 'Add Marker');
-  await page.keyboard.press('Alt+Shift+ArrowRight');
-  await choose('Edit', 'Undo');
+/** Three pairs of picture and sound, of two seconds each. */
+beforeEach(() => {
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', 'sine=d=6:r=48000', at('tone.wav')]);
+  const clips = (kind: 'video' | 'audio') => [0, 1, 2].map((i) => (
+    testClip(i * 50, i * 50 + 50, { id: `${kind} ${i}`, kind, linkId: `${i}`, itemId: 'take', inPoint: i * 50, sourceDuration: 150 })
+  ));
+  const context = testTimeline({ V1: clips('video'), A1: clips('audio') });
+  addTestItem(context, { id: 'take', media: {
+    path: at('tone.wav'), fileName: 'tone.wav', container: 'wav', sizeBytes: 1, durationSeconds: 6,
+    audio: [{ index: 0, codec: 'pcm_s16le', channels: 1, sampleRate: 48_000, layout: 'mono', durationSeconds: 6 }],
+  } });
+  writeFileSync(at('Film.corvel'), toText({ ...context.project, movri: { mode: 'advanced' } }, '1.0.0'));
+});
+
+async function open(env: Record<string, string> = {}): Promise<Program> {
+  const program = await startProgram({ settings: { onboardingDone: true }, args: [at('Film.corvel')], env });
+  await program.page.locator('.advanced-project', { hasText: 'Test' }).waitFor();
+  return program;
+}
+
+async function choose({ page }: Program, menu: string, ...items: string[]): Promise<void> {
+  await page.getByRole('menubar').getByText(menu, { exact: true }).click();
+  for (const item of items) await page.getByRole('menu').getByText(item, { exact: true }).last().click();
+}
+
+async function saved({ page }: Program, text: RegExp) {
   await page.keyboard.press('Control+s');
-  await until(() => readFileSync(file, 'utf8').includes('Marker 1'), 'the saved film');
-  const saved = parseProjectFile(readFileSync(file, 'utf8'));
-  const sequence = Object.values(saved.sequences)[0]!;
-  const whole = ['0-50@0', '50-100@0', '100-150@0'];
-  expect(['V1', 'A1'].map((name) => layout({ project: saved, sequence }, name))).toEqual([whole, whole]);
-  expect(sequence.videoTracks[0]!.clips.map(({ id, enabled }) => [id === 'v1', enabled])).toEqual([[false, false], [false, true], [false, true]]);
+  const project = parseProjectFile(await until(() => {
+    const found = readFileSync(at('Film.corvel'), 'utf8');
+    return text.test(found) ? found : null;
+  }, 'the saved film'));
+  return { project, sequence: project.sequences[project.activeSequenceId!]! };
+}
+
+test('a film is edited by keys and menus alone, and saved as it was left', async () => {
+  const program = await open();
+  // The first pair is taken out and put back before the others, disabled, and nudged by mistake.
+  await program.page.keyboard.press('d');
+  await program.page.keyboard.press('Control+x');
+  await choose(program, 'Edit', 'Paste Insert');
+  await choose(program, 'Clip', 'Enable');
+  await choose(program, 'Markers', 'Add Marker');
+  await program.page.keyboard.press('Alt+Shift+ArrowRight');
+  await choose(program, 'Edit', 'Undo');
+  const film = await saved(program, /Marker 1/);
+  const whole = ['0-50@0', '50-100@50', '100-150@100'];
+  expect(['V1', 'A1'].map((name) => layout(film, name))).toEqual([whole, whole]);
+  expect(film.sequence.videoTracks[0]!.clips.map(({ id, enabled }) => [id === 'video 0', enabled])).toEqual([[false, false], [false, true], [false, true]]);
+});
+
+test('a cut goes out as AAF and OMF, and comes back in', async () => {
+  writeFileSync(at('zenity'), `#!/bin/sh\ncat '${at('answer')}'\n`);
+  chmodSync(at('zenity'), 0o755);
+  const program = await open({ PATH: `${folder}:${process.env.PATH}` });
+  const told = (text: string | RegExp) => program.page.getByText(text).first().waitFor();
+  for (const [item, ending, message] of [['AAF…', 'aaf', 'AAF exported.'], ['OMF…', 'omf', 'OMF exported: 1 tracks, 3 clips.']] as const) {
+    writeFileSync(at('answer'), at(`Cut.${ending}`));
+    await choose(program, 'File', 'Export', item);
+    await told(message);
+    expect(existsSync(at(`Cut.${ending}`))).toBe(true);
+  }
+  writeFileSync(at('answer'), at('Cut.aaf'));
+  await choose(program, 'File', 'Import AAF…');
+  await told('Timeline imported.');
+  const film = await saved(program, /"videoTracks"[^]*"videoTracks"/);
+  expect([Object.keys(film.project.sequences).length, layout(film, 'A1')]).toEqual([2, ['0-50@0', '50-100@50', '100-150@100']]);
 });

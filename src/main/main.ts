@@ -113,7 +113,7 @@ const pending = filesOf(args);
 const appRequests: RequestHandlers = {
   'app:pending': () => pending.splice(0),
   'app:ready': () => true,
-  'app:info': () => ({ name: NAME, version: VERSION, copyright: COPYRIGHT, theme: windows.theme, platform: process.platform }),
+  'app:info': () => ({ name: NAME, version: VERSION, company: COMPANY, copyright: COPYRIGHT, theme: windows.theme, platform: process.platform }),
   'app:closing': (payload) => { windows.unfinished = readUnfinishedWork(payload); },
   'media:url': (file) => media.mediaUrl(file),
 };

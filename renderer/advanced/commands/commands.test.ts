@@ -46,8 +46,7 @@ test('every command is in the catalogue, and what isn’t there waits for its ow
   expect(commandRegistry.ids.filter((id) => !ids.has(id))).toEqual([]);
   const missing = [...ids].filter((id) => !commandRegistry.get(id) && !id.startsWith('playback.'));
   expect(missing).toEqual([
-    'file.openRecent', 'file.refreshAllProjects', 'file.importRecentFile', 'file.importOtio', 'file.importAaf', 'file.export.omf', 'file.export.aaf',
-    'file.export.otio', 'sequence.renderInToOut', 'sequence.renderSelectionInToOut', 'sequence.renderAudio', 'sequence.deleteRenderFiles',
+    'file.openRecent', 'file.refreshAllProjects', 'file.importRecentFile', 'file.importOtio', 'file.export.otio', 'sequence.renderInToOut', 'sequence.renderSelectionInToOut', 'sequence.renderAudio', 'sequence.deleteRenderFiles',
     'sequence.deleteRenderFilesInToOut',
   ]);
 });

@@ -1,6 +1,6 @@
 import { randomBytes } from 'node:crypto';
 import type { FileHandle } from 'node:fs/promises';
-import { open, readdir, rm, stat } from 'node:fs/promises';
+import { open, readdir, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { moveToFreeName } from '../../../packages/app-core/files/freeName';
 import { inTurn } from '../../../packages/app-core/files/turns';
@@ -89,7 +89,7 @@ export class ExportFiles {
   };
 
   private readonly close = async (payload: unknown): Promise<{ path: string; bytes: number } | null> => {
-    const { id, ok } = fieldsOf(payload);
+    const { id, ok, replace } = fieldsOf(payload);
     const one = this.exports.get(textOf(id));
     if (!one) return null;
     const { file, partial, target, bytes, finished, failure } = one;
@@ -101,7 +101,9 @@ export class ExportFiles {
       }
       if (ok !== true) return null;
       if (failure !== undefined) throw failure;
-      return { path: await moveToFreeName(partial, target), bytes };
+      if (replace !== true) return { path: await moveToFreeName(partial, target), bytes };
+      await rename(partial, target);
+      return { path: target, bytes };
     } finally {
       await rm(partial, { force: true });
       await finished();

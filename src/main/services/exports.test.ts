@@ -42,6 +42,16 @@ test('two exports to one target don’t meet, and neither replaces a file', asyn
   expect([2, 3].map((n) => readFileSync(context.at(`Videos/film (${n}).mp4`), 'utf8'))).toEqual(['film 0', 'film 1']);
 });
 
+test('a file takes the place of an older one when that was agreed to', async () => {
+  const target = context.at('Videos/Cut.aaf');
+  writeFileSync(target, 'older');
+  const id = await ask('export:open', target);
+  await ask('export:write', { id, position: 0, data: bytes('new') });
+  expect(readFileSync(target, 'utf8')).toBe('older');
+  expect(await ask('export:close', { id, ok: true, replace: true })).toEqual({ path: target, bytes: 3 });
+  expect([videos(), readFileSync(target, 'utf8')]).toEqual([['Cut.aaf'], 'new']);
+});
+
 test('a given up export leaves nothing, and bad calls say why', async () => {
   const id = await ask('export:open', context.at('Videos/film.mp4'));
   expect(await ask('export:close', { id, ok: false })).toBeNull();
