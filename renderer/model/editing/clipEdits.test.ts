@@ -3,6 +3,7 @@ import { createMarker } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
 import type { EditContext } from '../timeline/edit';
+import { itemDurationFrames } from '../timeline/items';
 import type { TestClip } from '../timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import type { AutomateOptions } from './automateToSequence';
@@ -13,6 +14,7 @@ import type { FitMode } from './fitClip';
 import { fitClipEdit } from './fitClip';
 import { duplicateItems, removeItems } from './projectItems';
 import { replaceClips, restoreUnrendered } from './replaceClips';
+import { setItemMedia } from './setItemMedia';
 import type { SynchronizeOptions } from './synchronizeClips';
 import { synchronizeClips } from './synchronizeClips';
 
@@ -108,6 +110,18 @@ test('a replaced clip keeps its place and forgets its old source; a restored one
   expect(replaced).toMatchObject({ itemId: 'new', name: 'new', start: 0, duration: 50, sourceDuration: 200 });
   expect([replaced!.inPoint + (replaced!.inFraction ?? 0), replaced!.nestedSequenceId, replaced!.frameHold]).toEqual([20.5, undefined, undefined]);
   expect(restoreUnrendered(context, ['r', 'a']).created).toMatchObject([{ id: 'r', itemId: 'new', inPoint: 100, sourceDuration: 200 }]);
+});
+
+test('a new file gives its item and its clips their lengths; photos keep theirs, and frames read slower last longer', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 10, { itemId: 'film', sourceDuration: 5 }), clip('p', 20, 30, { itemId: 'photo', sourceDuration: 5 })] });
+  addFilm(context, 'film', 100, 50, { interpret: { frameRate: rational(25) }, offline: true });
+  addFilm(context, 'photo', 125);
+  const { project, sequence } = context;
+  const media = { ...project.items.film!.media!, durationSeconds: 8 };
+  setItemMedia(project, 'film', media);
+  setItemMedia(project, 'photo', { ...media, path: '/photo.png', durationSeconds: 0 });
+  expect(['film', 'photo'].map((id) => itemDurationFrames(project, project.items[id]!, sequence.settings.timebase))).toEqual([400, 125]);
+  expect([sequence.videoTracks[0]!.clips.map(({ sourceDuration }) => sourceDuration), project.items.film!.offline]).toEqual([[400, undefined], undefined]);
 });
 
 test('items go with all that is in them, but what clips show stays, in its bin', () => {
