@@ -7,10 +7,9 @@ import { useStore } from '../store/useStore';
 import type { FileToPrepare } from './prepareProxy';
 import { filesToPrepare, preparing, prepareProxy } from './prepareProxy';
 
-function wordsFor([{ name, reason }, ...others]: readonly [FileToPrepare, ...FileToPrepare[]]): string {
-  if (others.length > 0) {
-    return t('{n} files have to be prepared once before the preview plays them smoothly; the originals are used for export.', { n: others.length + 1 });
-  }
+/** What there is to prepare: the first of so many files. */
+function wordsFor({ name, reason }: FileToPrepare, n: number): string {
+  if (n > 1) return t('{n} files have to be prepared once before the preview plays them smoothly; the originals are used for export.', { n });
   return reason === 'codec'
     ? t('{name} uses a format the preview cannot play. Prepare it once to edit smoothly; the original is used for export.', { name })
     : t('{name} is very large. Prepare a lighter copy for smooth editing; the original is used for export.', { name });
@@ -26,7 +25,7 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
     () => filesToPrepare(items ?? {}).filter(({ path }) => !underWay.includes(path) && !missing.includes(path)),
     [items, underWay, missing],
   );
-  const [first, ...others] = waiting;
+  const [first] = waiting;
   const making = underWay[0] && (underWay.length === 1
     ? t('Preparing {name}…', { name: baseName(underWay[0]) })
     : t('Preparing {name}, {n} more to come…', { name: baseName(underWay[0]), n: underWay.length - 1 }));
@@ -50,7 +49,7 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
           role="status"
           actions={<Button size="sm" onClick={() => { for (const file of waiting) void prepareProxy(file); }}>{t('Prepare')}</Button>}
         >
-          {wordsFor([first, ...others])}
+          {wordsFor(first, waiting.length)}
         </InfoBar>
       )}
     </>

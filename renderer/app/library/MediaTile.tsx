@@ -20,10 +20,10 @@ export const MediaTile = memo(({ item, used, missing }: MediaTileProps) => {
   const kind = mediaKindOf(item);
   const hasPicture = kind !== 'audio';
   const length = kind === 'photo' ? undefined : formatTime(durationSeconds || 0);
-  // The very first picture is often black.
-  const picture = useThumbnail(hasPicture && !missing ? fileOf(item) : null, Math.min(1, (durationSeconds || 2) / 2));
   // Why there is no picture. What the window can't decode is shown by its copy, once there is one.
   const trouble = missing ? t('Missing') : decodable === false && t('Not prepared yet');
+  // The very first picture is often black.
+  const picture = useThumbnail(hasPicture && !trouble ? fileOf(item) : null, Math.min(1, (durationSeconds || 2) / 2));
   const spoken = [length ?? t('photo'), trouble, used && t('in the timeline')].filter(Boolean);
   return (
     <Tile
