@@ -19,9 +19,9 @@ const WAYS: readonly [id: string, props: Record<string, unknown>][] = [['keyboar
 const ALL = [...[...dialogRegistry.ids, 'unknown'].map((id) => [id, {}] as const), ...WAYS];
 
 test.each(ALL)('%s %o has room for texts a third longer in the smallest window, and can be used by everybody', async (id, props) => {
-  const { clips: [clip], sequence } = openSampleFilm();
+  const { ids } = openSampleFilm();
   show(<main data-density="compact"><DialogHost /></main>);
-  openDialog(id, { clipId: clip.id, trackId: sequence.videoTracks[0]!.id, ...props });
+  openDialog(id, { ...ids, ...props });
   await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
   await document.fonts.ready;
   await Promise.all(document.getAnimations().map((animation) => animation.finished));

@@ -166,14 +166,14 @@ test('the top dialog alone is seen and reached; one id may stand twice', async (
 });
 
 test('a dialog over the film is one step', async () => {
-  const { clips: [clip] } = openSampleFilm();
+  openSampleFilm();
   await import('../found');
   show(<DialogHost />);
   openDialog('frame-hold-options');
   await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
   await userEvent.keyboard(' {Enter}');
   const held = () => activeSequence()!.videoTracks[0]!.clips[0]!.frameHold;
-  expect([held(), getState().dialogs]).toEqual([{ reference: 'in-point', frame: clip.inPoint, holdFilters: false, deinterlace: false }, []]);
+  expect([held(), getState().dialogs]).toEqual([{ reference: 'in-point', frame: 50, holdFilters: false, deinterlace: false }, []]);
   expect(undo()).toBe('Frame Hold Options');
   expect(held()).toBeUndefined();
 });
