@@ -41,7 +41,8 @@ async function pressToDrawn(page: Page, key: string, between: string): Promise<n
     let pressed = 0;
     // A message that is sent while a frame is drawn arrives after it.
     port2.onmessage = () => times.push(performance.now() - pressed);
-    addEventListener('keydown', ({ timeStamp }) => {
+    addEventListener('keydown', ({ key, timeStamp }) => {
+      if (['Alt', 'Control', 'Shift'].includes(key)) return;
       pressed = timeStamp;
       requestAnimationFrame(() => port1.postMessage(null));
     }, { capture: true });
@@ -76,7 +77,10 @@ async function switches(page: Page): Promise<{ toAdvanced: number; toSimple: num
   return { toAdvanced: middle(taken.Advanced), toSimple: middle(taken.Simple) };
 }
 
-/** How long the whole program takes to open a film with 2,000 clips, to cut one of them, and to change editors. */
+/**
+ * How long the whole program takes to open a film with 2,000 clips, to cut one of them, to change editors, and to show
+ * menus and workspaces there.
+ */
 export async function editFigures(): Promise<DocumentFigure[]> {
   const program = await startProgram({ settings: { onboardingDone: true } });
   try {
@@ -96,11 +100,20 @@ export async function editFigures(): Promise<DocumentFigure[]> {
     await page.waitForTimeout(2000);
     const split = await pressToDrawn(page, 's', 'Shift+ArrowRight');
     const { toAdvanced, toSimple } = await switches(page);
+    await page.getByRole('radio', { name: 'Advanced', exact: true }).click();
+    await page.getByRole('menuitem', { name: 'File' }).focus();
+    const menu = await pressToDrawn(page, 'ArrowDown', 'Escape');
+    await page.keyboard.press('Escape');
+    // After a click the editor would take its keys before the clock sees them.
+    await page.keyboard.press('Tab');
+    const workspace = await pressToDrawn(page, 'Alt+Shift+5', 'Alt+Shift+6');
     return [
       { name: 'open an hour of 2,000 clips from the file manager', ms: opened, limit: 2000 },
       { name: 'split a clip of 2,000, from press to drawn', ms: split, limit: 50 },
       { name: 'take an hour of 2,000 clips to the advanced editor', ms: toAdvanced, limit: 1000 },
       { name: 'and back to the simple one', ms: toSimple, limit: 1000 },
+      { name: 'open a menu there, from press to drawn', ms: menu, limit: 50 },
+      { name: 'change to another workspace, from press to drawn', ms: workspace, limit: 200 },
     ];
   } finally {
     await program.close();
