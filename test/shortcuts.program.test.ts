@@ -41,3 +41,23 @@ test.each(['us', 'de', 'fr', 'ru'])('on a keyboard "%s", every default chord rea
   }
   expect(lost).toEqual([]);
 });
+
+test('a workspace of one\'s own is there after the next start, and keys choose workspaces', async () => {
+  const program = await startProgram({ settings: { onboardingDone: true, mode: 'advanced' } });
+  const tab = (name: string) => program.page.getByRole('tab', { name, selected: true });
+  await program.page.getByRole('button', { name: 'Create project' }).click();
+  await tab('Editing').waitFor();
+  program.xdotool('key', 'alt+shift+5');
+  await tab('Color').waitFor();
+  await program.page.getByRole('button', { name: 'Save Workspace' }).click();
+  // The name has the focus and is selected.
+  program.xdotool('type', 'Grading');
+  program.xdotool('key', 'Return');
+  await program.page.getByText('Saved the “Grading” workspace.').waitFor();
+  await tab('Grading').waitFor();
+  await program.quit();
+  await program.start();
+  await program.page.getByRole('button', { name: 'Create project' }).click();
+  await program.page.getByRole('tab', { name: 'Grading' }).click();
+  await tab('Grading').waitFor();
+});

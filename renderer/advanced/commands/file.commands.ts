@@ -14,9 +14,9 @@ import type { Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { currentProject, replaceProject } from '../core/store/edits';
 import { toast } from '../core/store/notices';
-import { getState, set } from '../core/store/store';
+import { getState } from '../core/store/store';
 import { closeDialog, openDialog } from '../core/store/windows';
-import { findFrame, togglePanel } from '../core/workspace/layout';
+import { revealPanel } from '../core/workspace/revealPanel';
 
 async function openProject(): Promise<void> {
   const guard = actionGuard();
@@ -63,13 +63,6 @@ async function revert(): Promise<void> {
   if (!await openProjectFile(path, guard)) saver.changed();
 }
 
-function showMediaBrowser(): void {
-  set(({ layout }) => ({
-    layout: findFrame(layout, 'media-browser')?.active === 'media-browser' ? layout : togglePanel(layout, 'media-browser'),
-    focusedPanel: 'media-browser',
-  }));
-}
-
 export default {
   'file.openProject': { run: openProject },
   'file.closeProject': { run: closeProject },
@@ -83,7 +76,7 @@ export default {
   'file.revert': { run: revert },
   'file.linkMedia': opensDialog('link-media'),
   'file.makeOffline': opensDialog('make-offline'),
-  'file.importFromMediaBrowser': { run: showMediaBrowser, panel: 'media-browser' },
+  'file.importFromMediaBrowser': { run: () => revealPanel('media-browser'), panel: 'media-browser' },
   'file.import': { run: (paths) => importFiles(Array.isArray(paths) ? paths.map(String) : undefined) },
   'file.properties.file': opensDialog('properties', { scope: 'file' }),
   'file.properties.selection': opensDialog('properties', { scope: 'selection' }),

@@ -120,7 +120,7 @@ test('the menu bar by keyboard, and a panel\'s own menu', async () => {
   (document.querySelector('[role="menubar"] button') as HTMLElement).focus();
   await userEvent.keyboard('{ArrowDown}{ArrowLeft}');
   const opened = () => document.querySelector('[role="menubar"] [aria-expanded="true"]')?.textContent;
-  expect(opened()).toBe(t('Window'));
+  expect(opened()).toBe(t('Help'));
   await userEvent.keyboard('{Escape}');
   await userEvent.click(button(t('{item} panel menu', { item: PANEL_TITLES.project })));
   expect(box('.mv-menu').left).toBeGreaterThan(100);

@@ -4,13 +4,17 @@ import { host } from '../host/hostAdapter';
 import { autoSaveProject, confirmSaveChanges } from '../project/projectFiles';
 import { updateWindowTitle } from '../project/windowTitle';
 import { toast } from '../store/notices';
-import { set } from '../store/store';
+import { getState, set } from '../store/store';
+import { WORKSPACE_LAYOUTS } from '../workspace/builtIn';
+import { chooseWorkspace } from '../workspace/workspaces';
 
 /** What the main process keeps for this editor: facts, preferences, keys and recent projects. All of it, or none. */
 export async function loadHostState(): Promise<void> {
   try {
     const [info, prefs, shortcuts, recents] = await Promise.all([host.info(), host.prefs.load(), host.shortcuts.load(), host.project.recents()]);
     set((state) => ({ info, prefs: { ...state.prefs, ...prefs }, shortcuts: shortcuts ?? state.shortcuts, recents }));
+    // The panels stand as the person saved them, unless they were moved since.
+    if (getState().layout === WORKSPACE_LAYOUTS.editing) chooseWorkspace('editing');
     updateWindowTitle();
   } catch (error) {
     toast('error', t('Could not load the application state.'), hostErrorMessage(error));
