@@ -16,7 +16,9 @@ const each = <Id extends string>(family: string, ids: readonly Id[], run: (id: I
 export default {
   ...each('tool', TOOLS.map(({ id }) => id), setTool),
   ...each('window.workspace', Object.keys(WORKSPACE_NAMES), chooseWorkspace),
-  ...each('window.panel', Object.keys(PANEL_TITLES) as PanelId[], (panel) => set(({ layout }) => ({ layout: togglePanel(layout, panel) }))),
+  ...Object.fromEntries((Object.keys(PANEL_TITLES) as PanelId[]).map((panel) => (
+    [`window.panel.${panel}`, { panel, run: () => set(({ layout }) => ({ layout: togglePanel(layout, panel) })) }]
+  ))),
   'window.maximizeFrame': { run: () => set({ maximizedFrame: getState().maximizedFrame === null ? getState().activeFrame : null }) },
   'window.workspace.resetToSavedLayout': { run: resetWorkspace },
   'window.workspace.saveChangesToThisWorkspace': { run: saveWorkspace },
