@@ -36,6 +36,18 @@ export interface MulticamInfo {
   switches: { time: number; angle: number }[];
 }
 
+/**
+ * What a clip plays of its speed ramp, once it was cut or took the ramp's length. Source frames from where the clip begins,
+ * in the order in which they are played.
+ */
+export interface RampPart {
+  /** Where the whole ramp begins and ends. */
+  from: number;
+  to: number;
+  /** Where the clip's part of it ends. When that is before the clip begins, it holds the ramp's last picture. */
+  end: number;
+}
+
 export interface PipSettings {
   corner: 'full' | 'tl' | 'tr' | 'bl' | 'br' | 'centre';
   /** Percent of the frame. */
@@ -79,10 +91,8 @@ export interface Clip {
   /** Source channels that a sound clip plays; absent: all in order. */
   channelMap?: number[];
   frameHold?: FrameHold;
-  /**
-   * Source frames that the clip plays through its speed ramp, once it took the ramp's length or was cut. Absent: what its
-   * speed takes. Negative: the ramp ended so many before the in-point, and the clip holds its last picture.
-   */
+  /** Absent: the clip plays its whole speed ramp, if it has one, over the source that its speed takes. */
+  rampPart?: RampPart;
   rampSpan?: number;
   multicam?: MulticamInfo;
   frameScaling?: FrameScaling;
