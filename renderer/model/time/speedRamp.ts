@@ -1,5 +1,5 @@
 import type { Keyframe } from '../../../src/core/model/animation';
-import type { Clip } from '../../../src/core/model/clip';
+import type { Clip, RampPart } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalNumberParam, isAnimatedParam, travelledShare, travelTime } from '../../../src/core/model/keyframes';
 import { setSourceStart, sourceSpan, sourceStart } from './clipSpeed';
@@ -30,26 +30,31 @@ function speedKeyframes(clip: Clip): Keyframe[] {
 
 export const hasSpeedRamp = (clip: Clip): boolean => speedKeyframes(clip).length > 0;
 
-/** Source frames that the clip plays, with fractions where it is a part of a ramp; see `Clip.rampSpan`. */
-export const playedSpan = (clip: Clip): number => (hasSpeedRamp(clip) ? clip.rampSpan : undefined) ?? sourceSpan(clip);
+/** What the clip plays of its ramp: all of it, over the source that its speed takes, until it is cut. */
+function partOf(clip: Clip): RampPart {
+  const span = sourceSpan(clip);
+  return clip.rampPart ?? { from: 0, to: span, end: span };
+}
 
-const isEased = (key: Keyframe): boolean => key.interpolation === 'bezier';
+/** Source frames that the clip plays, with fractions where it is a part of a ramp. */
+export const playedSpan = (clip: Clip): number => (hasSpeedRamp(clip) ? partOf(clip).end : sourceSpan(clip));
 
 /** The whole ramp, of which a cut clip plays a part. Keyframe times after the first are source offsets. */
 function stretchesOf(clip: Clip): TimeRemapSegment[] {
-  const span = playedSpan(clip);
+  const { from, to } = partOf(clip);
   const keyframes = speedKeyframes(clip);
-  if (!keyframes.length) return [{ sourceStart: 0, sourceEnd: span, speed: 1, easeIn: 0, easeOut: 0 }];
-  let sourceEnd = Math.min(0, keyframes[0]!.time);
+  if (!keyframes.length) return [{ sourceStart: from, sourceEnd: to, speed: 1, easeIn: 0, easeOut: 0 }];
+  let sourceEnd = from;
   return keyframes.map((key, i) => {
     const sourceStart = sourceEnd;
-    sourceEnd = Math.max(sourceStart, keyframes[i + 1]?.time ?? span);
+    sourceEnd = Math.max(sourceStart, keyframes[i + 1]?.time ?? to);
+    const eased = key.interpolation === 'bezier';
     return {
       sourceStart,
       sourceEnd,
       speed: Math.max(0.01, evalNumberParam(key.value, 0, 100) / 100),
-      easeIn: isEased(key) ? Math.abs(key.inHandle?.[0] ?? 0) : 0,
-      easeOut: isEased(key) ? Math.abs(key.outHandle?.[0] ?? 0) : 0,
+      easeIn: eased ? Math.abs(key.inHandle?.[0] ?? 0) : 0,
+      easeOut: eased ? Math.abs(key.outHandle?.[0] ?? 0) : 0,
     };
   });
 }
@@ -121,39 +126,55 @@ export function rampHandles(clip: Clip, before: number, after: number): [head: n
   return [start - timeAt(ramp, -before), outlastsRamp(clip) ? Infinity : end - start - clip.duration];
 }
 
-/** The keyframes between plain ones, so that what eases at the ends keeps its shape whatever length the clip gets. */
-function withPlainEnds(keyframes: readonly Keyframe[], span: number): Keyframe[] {
-  const [first, last] = [keyframes[0]!, keyframes.at(-1)!];
-  const start = Math.min(0, first.time);
-  const plain = ({ value }: Keyframe, time: number): Keyframe => ({ time, value, interpolation: 'hold' });
-  return [
-    ...(isEased(first) ? [plain(first, start - 1)] : []),
-    { ...first, time: start },
-    ...keyframes.slice(1),
-    ...(isEased(last) ? [plain(last, span)] : []),
-  ];
-}
-
 /** Lets a clip with a ramp play what the ramp shows between two times from its start. Both may lie outside. */
-export function trimRamp(clip: Clip, from: number, to: number): void {
-  const span = playedSpan(clip);
+export function trimRamp(clip: Clip, start: number, end: number): void {
+  const { from, to, end: span } = partOf(clip);
   const ramp = stretchesOf(clip);
-  const start = timeAt(ramp, 0);
-  const at = (time: number) => positionAt(ramp, start + time);
-  const first = from === 0 ? 0 : at(from);
-  const keepsEnd = to === clip.duration || (to > clip.duration && outlastsRamp(clip));
-  const last = keepsEnd ? span : to < clip.duration ? Math.min(span, at(to)) : at(to);
-  const keyframes = withPlainEnds(speedKeyframes(clip), span).map((key) => ({ ...key, time: key.time - first }));
-
+  const at = (time: number) => positionAt(ramp, timeAt(ramp, 0) + time);
+  const first = start === 0 ? 0 : at(start);
+  const keepsEnd = end === clip.duration || (end > clip.duration && outlastsRamp(clip));
+  const last = keepsEnd ? span : end < clip.duration ? Math.min(span, at(end)) : at(end);
+  changeSpeedKeyframes(clip, (key) => ({ ...key, time: key.time - first }));
   setSourceStart(clip, sourceStart(clip) + (clip.speed.reverse ? span - last : first));
-  clip.rampSpan = last - first;
-  changeSpeedKeyframes(clip, keyframes);
+  clip.rampPart = { from: from - first, to: to - first, end: last - first };
 }
 
-/** Replaces the keyframes: the record of an edit shares what is inside its clips. */
-function changeSpeedKeyframes(clip: Clip, keyframes: Keyframe[]): void {
+/** Lets a clip run `factor` times as fast through the same part of its ramp. To be called before its speed changes. */
+export function quickenRamp(clip: Clip, factor: number): void {
+  clip.rampPart = partOf(clip);
+  const scaled = (handle: Keyframe['inHandle']): Keyframe['inHandle'] => handle && [handle[0] / factor, handle[1]];
+  changeSpeedKeyframes(clip, (key) => ({
+    ...key,
+    value: evalNumberParam(key.value, 0, 100) * factor,
+    ...key.interpolation === 'bezier' && { inHandle: scaled(key.inHandle), outHandle: scaled(key.outHandle) },
+  }));
+}
+
+/** Gives the clip its ramp's length. The ramp goes on covering as much source, whatever length the clip has. */
+export function takeRampLength(clip: Clip): void {
+  const duration = remappedDuration(clip);
+  clip.rampPart = partOf(clip);
+  clip.duration = duration;
+}
+
+/**
+ * Where the clip's source would stand at a frame if no hold and no ramp had ever bent its time, with fractions. Linked clips
+ * are in step while that is at the same distance.
+ */
+export function evenPosition(clip: Clip, frame: number): number {
+  const { start, duration, speed: { rate, reverse } } = clip;
+  const ramp = stretchesOf(clip);
+  const { from, end } = partOf(clip);
+  const isBent = hasSpeedRamp(clip);
+  const passed = (frame - start) * rate + (isBent ? from + (timeAt(ramp, 0) - timeAt(ramp, from)) * rate : 0);
+  return reverse ? sourceStart(clip) + (isBent ? end : duration * rate) - passed : sourceStart(clip) + passed;
+}
+
+/** Replaces the speed keyframes, since what is inside a clip is shared while it is edited. */
+function changeSpeedKeyframes(clip: Clip, change: (key: Keyframe) => Keyframe): void {
   clip.effects = clip.effects.map((effect) => {
     const { speed } = effect.params;
-    return isRemapping(effect) && isAnimatedParam(speed) ? { ...effect, params: { ...effect.params, speed: { ...speed, keyframes } } } : effect;
+    if (!isRemapping(effect) || !isAnimatedParam(speed)) return effect;
+    return { ...effect, params: { ...effect.params, speed: { ...speed, keyframes: (speed.keyframes ?? []).map(change) } } };
   });
 }

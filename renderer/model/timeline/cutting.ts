@@ -5,6 +5,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { pieceStart, setSourceStart, sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
 import { hasSpeedRamp, trimRamp } from '../time/speedRamp';
+import { handles } from './handles';
 import { clipAt, clipEnd } from './lookup';
 import { switchesFrom } from './multicamAngles';
 import { forReading } from './reading';
@@ -35,8 +36,12 @@ export const sortTransitions = (track: Track): void => sortByStart(track.transit
 
 /** Trims or extends the clip to [start, end) of the sequence. Each frame that stays shows what it showed. */
 export function trimTo(clip: Clip, start: number, end: number): void {
-  if (hasSpeedRamp(clip)) trimRamp(clip, start - clip.start, end - clip.start);
-  else setSourceStart(clip, pieceStart(clip, start - clip.start, end - start));
+  if (hasSpeedRamp(clip)) {
+    trimRamp(clip, start - clip.start, end - clip.start);
+  } else {
+    setSourceStart(clip, pieceStart(clip, start - clip.start, end - start));
+    delete clip.rampPart;
+  }
   if (clip.multicam && start !== clip.start) {
     clip.multicam = { ...clip.multicam, switches: switchesFrom(clip.multicam, start - clip.start) };
   }
@@ -44,14 +49,20 @@ export function trimTo(clip: Clip, start: number, end: number): void {
   clip.duration = end - start;
 }
 
-/** Takes off the frames for which the clip has no source, once a hold or a ramp that needed less of it is gone. */
+/** Takes off the frames that the clip's source doesn't cover, once a hold or a ramp that needed less of it is gone. */
 export function trimToSource(clip: Clip): void {
-  const { start, duration, speed: { rate, reverse }, sourceDuration = Infinity } = clip;
-  const lacking = (sourceFrames: number) => Math.max(0, Math.ceil(sourceFrames / rate - 0.5 - SLACK));
-  const before = lacking(-sourceStart(clip));
-  const after = lacking(sourceStart(clip) + duration * rate - sourceDuration);
-  const [head, tail] = reverse ? [after, before] : [before, after];
-  trimTo(clip, start + head, Math.max(start + head + 1, start + duration - tail));
+  const [head, tail] = handles({ ...clip, frameHold: undefined });
+  // A length in whole frames may reach half a frame beyond the source's end.
+  const [atHead, atTail] = clip.speed.reverse ? [0.5, 0] : [0, 0.5];
+  const start = clip.start + Math.max(0, Math.ceil(-head - atHead - SLACK));
+  const end = clipEnd(clip) - Math.max(0, Math.ceil(-tail - atTail - SLACK));
+  if (start < end) {
+    trimTo(clip, start, end);
+  } else {
+    // All of it lies outside: the nearest frame stays.
+    clip.duration = 1;
+    setSourceStart(clip, Math.max(0, Math.min(sourceStart(clip), (clip.sourceDuration ?? Infinity) - 1)));
+  }
 }
 
 /** A copy of the clip's part [start, end), with an id of its own. Its keyframes keep their times. */

@@ -63,7 +63,7 @@ function runAlong(clip: Clip, path: readonly number[]): number {
     percent = now;
     span += percent / 100;
   }
-  clip.rampSpan = span;
+  clip.rampPart = { from: 0, to: span, end: span };
   return span;
 }
 
@@ -82,7 +82,7 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
     duration: end - start,
     speed: { ...multicam.speed, rate, reverse: shown.source.backwards },
   };
-  for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId', 'rampSpan'] as const) delete clip[field];
+  for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId', 'rampPart'] as const) delete clip[field];
   const path = positions.map((position) => framesToSeconds(position, theirs) * own.num / own.den);
   const span = [multicam, camera].some(hasSpeedRamp) ? runAlong(clip, path) : clip.duration * rate;
   setSourceStart(clip, shown.source.backwards ? path[0]! - span : path[0]!);
@@ -102,8 +102,11 @@ export function flattenMulticam(context: EditContext, clipId: string): EditResul
   const sequence = forReading(context.sequence);
   const clip = forReading(placed.clip);
   const created = takesOf(forReading(context.project), sequence, clip).map((take) => clipOfTake(sequence, clip, take));
+  // The first one keeps the link to the sound.
+  const [first = [], ...others] = created;
+  track.clips = track.clips.flatMap((other) => (other.id === clipId ? first : other));
   relinkPieces(context.sequence, () => {
-    track.clips = [...track.clips.filter((other) => other.id !== clipId), ...created];
+    track.clips = [...track.clips, ...others];
     sortClips(track);
   });
   return { ...editResult(t('Flatten Multi-Camera Clip')), created };

@@ -1,14 +1,17 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, FrameHold } from '../../../src/core/model/clip';
-import type { Track } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { sourceSpan } from '../time/clipSpeed';
 import { remappedSourceFrame } from '../time/sourceMoment';
-import { pieceOf, shiftTrack, sortClips, splitClipAt } from './cutting';
+import { pieceOf, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
-import { relinkPieces } from './links';
-import { clipEnd, findClip, placedClip } from './lookup';
+import { linkedGroup, relinkPieces } from './links';
+import type { PlacedClip } from './lookup';
+import { allTracks, clipEnd, findClip, placedClip } from './lookup';
+import { multicamAngleAt } from './multicamAngles';
 import { trackEdit } from './plainTracks';
+import { rippleTracks } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 export interface FrameHoldRequest extends Omit<FrameHold, 'frame'> {
@@ -23,7 +26,7 @@ function referencedFrame(clip: Clip, reference: FrameHold['reference'], playhead
   return (reference === 'out-point') !== clip.speed.reverse ? last : first;
 }
 
-/** Freezes clips on one of their frames. */
+/** Freezes pictures on one of their frames. */
 export const setFrameHold = trackEdit((
   { sequence }: EditContext,
   ids: readonly string[],
@@ -32,7 +35,7 @@ export const setFrameHold = trackEdit((
   const { reference, holdFilters, deinterlace } = request;
   for (const id of ids) {
     const clip = findClip(sequence, id);
-    if (!clip) continue;
+    if (!clip || clip.kind === 'audio') continue;
     delete clip.frameHold;
     const frame = request.frame ?? referencedFrame(clip, reference, sequence.playhead);
     clip.frameHold = { reference, frame, holdFilters, deinterlace };
@@ -40,54 +43,78 @@ export const setFrameHold = trackEdit((
   return editResult(t('Frame Hold Options'));
 });
 
-export function removeFrameHold({ sequence }: EditContext, ids: readonly string[]): EditResult {
-  for (const id of ids) delete findClip(sequence, id)?.frameHold;
-  return editResult(t('Remove Frame Hold'));
-}
-
-/** The clip in two at the playhead, with a hold on the frame seen there; nothing unless the playhead is inside it. */
-function cutForHold({ sequence }: EditContext, clipId: string) {
-  const placed = placedClip(sequence, clipId);
-  if (!placed) return undefined;
-  const { clip, track } = placed;
-  const { playhead } = sequence;
-  const frame = remappedSourceFrame(clip, playhead);
-  const halves = splitClipAt(track, clip, playhead);
-  const hold: FrameHold = { reference: 'playhead', frame, holdFilters: false, deinterlace: false };
-  return halves && { track, left: halves[0], right: halves[1], hold };
-}
-
-/** Holds the frame at the playhead for the rest of the clip. */
-export const addFrameHold = trackEdit((context: EditContext, clipId: string): EditResult => {
-  const created = relinkPieces(context.sequence, () => {
-    const cut = cutForHold(context, clipId);
-    if (!cut) return [];
-    cut.right.frameHold = cut.hold;
-    reconcileTransitions(cut.track);
-    return [cut.right];
+/** Lets held clips run again, as far as there is source where they lie. */
+export const removeFrameHold = trackEdit(({ sequence }: EditContext, ids: readonly string[]): EditResult => {
+  const held = ids.flatMap((id) => placedClip(sequence, id) ?? []).filter(({ clip }) => clip.frameHold);
+  keepTransitions(held.map(({ track }) => track), () => {
+    for (const { clip } of held) {
+      delete clip.frameHold;
+      trimToSource(clip);
+    }
   });
+  return editResult(t('Remove Frame Hold'));
+});
+
+/** What makes a clip stand still on the picture seen at the playhead. */
+function stillAt(clip: Clip, playhead: number): Partial<Clip> {
+  const frameHold: FrameHold = { reference: 'playhead', frame: remappedSourceFrame(clip, playhead), holdFilters: false, deinterlace: false };
+  const angle = multicamAngleAt(clip, playhead);
+  return { frameHold, ...clip.multicam && { multicam: { ...clip.multicam, angle, switches: [{ time: 0, angle }] } } };
+}
+
+/** A clip that was cut at the playhead. */
+interface HoldCut {
+  track: Track;
+  left: Clip;
+  right: Clip;
+  /** For a picture. */
+  still?: Partial<Clip>;
+}
+
+const isPicture = ({ clip }: PlacedClip): boolean => clip.kind !== 'audio';
+
+/** Cuts a clip, and those given with it, at the playhead. Nothing unless that is inside the first, and inside a picture. */
+function cutForHold(sequence: Sequence, group: readonly PlacedClip[]): HoldCut[] {
+  const { playhead } = sequence;
+  const inside = group.filter(({ clip }) => clip.start < playhead && playhead < clipEnd(clip));
+  if (!inside.some(isPicture) || inside[0] !== group[0]) return [];
+  return relinkPieces(sequence, () => inside.map((placed) => {
+    const { clip, track } = placed;
+    const still = isPicture(placed) && { still: stillAt(clip, playhead) };
+    const [left, right] = splitClipAt(track, clip, playhead)!;
+    reconcileTransitions(track);
+    return { track, left, right, ...still };
+  }));
+}
+
+/** Holds the frame at the playhead for the rest of a picture. Its sound goes on. */
+export const addFrameHold = trackEdit(({ sequence }: EditContext, clipId: string): EditResult => {
+  const placed = placedClip(sequence, clipId);
+  const created = cutForHold(sequence, placed ? [placed] : []).map(({ right, still }) => Object.assign(right, still));
   return { ...editResult(t('Add Frame Hold')), created };
 });
 
-/** Opens a stretch at the playhead that holds its frame, two seconds unless a length is given. */
+/**
+ * Opens a stretch at the playhead that holds its frame, two seconds unless a length is given. The sound pauses. What
+ * follows moves, with all that is linked to it.
+ */
 export const insertFrameHoldSegment = trackEdit((context: EditContext, clipId: string, frames?: number): EditResult => {
+  const { sequence } = context;
   const { num, den } = sequenceTimebase(context);
   const length = Math.max(1, Math.round(frames ?? (2 * num) / den));
-  const created = relinkPieces(context.sequence, () => {
-    const cut = cutForHold(context, clipId);
-    return cut ? insertHold(cut.track, cut.left, cut.right, cut.hold, length) : [];
+  const result = editResult(t('Insert Frame Hold Segment'));
+  const cuts = cutForHold(sequence, linkedGroup(sequence, clipId, true));
+  if (!cuts.length) return result;
+  keepTransitions(allTracks(sequence), () => {
+    if (rippleTracks(sequence, cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true })), length) === 0) return;
+    for (const { track, left, right, still } of cuts) {
+      if (!still) continue;
+      const { linkId: _link, ...piece } = pieceOf(left, left.start, clipEnd(left));
+      const held: Clip = { ...piece, ...still, start: clipEnd(left), duration: length, inPoint: still.frameHold!.frame };
+      track.clips.push(held);
+      sortClips(track);
+      result.created.push(held, right);
+    }
   });
-  return { ...editResult(t('Insert Frame Hold Segment')), created };
+  return result;
 });
-
-function insertHold(track: Track, left: Clip, right: Clip, frameHold: FrameHold, length: number): Clip[] {
-  const from = clipEnd(left);
-  const held = pieceOf(left, left.start, from);
-  const hold = { ...held, start: from, duration: length, inPoint: frameHold.frame, frameHold };
-  keepTransitions([track], () => {
-    shiftTrack(track, from, length);
-    track.clips.push(hold);
-    sortClips(track);
-  });
-  return [hold, right];
-}

@@ -19,17 +19,18 @@ export function outHandleFrames(clip: Clip): number {
   return playedFrames(clip, Math.max(0, sourceAhead(clip) - playedSpan(clip)));
 }
 
-/** How much earlier a clip could begin and how much later it could end. Each may be infinite. */
-function handles(clip: Clip): [head: number, tail: number] {
-  const { frameHold, speed: { reverse } } = clip;
-  if (!frameHold && hasSpeedRamp(clip)) {
-    const ahead = sourceAhead(clip);
-    const [before, after] = [ahead === Infinity ? Infinity : sourceStart(clip), Math.max(0, ahead - playedSpan(clip))];
-    return rampHandles(clip, reverse ? after : before, reverse ? before : after).map((frames) => Math.max(0, passedFrames(frames))) as [number, number];
-  }
-  const [before, after] = [inHandleFrames(clip), outHandleFrames(clip)];
-  return reverse ? [after, before] : [before, after];
+/**
+ * How much earlier a clip could begin and how much later it could end, in frames with fractions. Each may be infinite, or
+ * negative: then the source doesn't cover so many of the clip's frames.
+ */
+export function handles(clip: Clip): [head: number, tail: number] {
+  const ahead = sourceAhead(clip);
+  const [before, after] = [ahead === Infinity ? Infinity : sourceStart(clip), ahead - playedSpan(clip)];
+  const sides: [number, number] = clip.speed.reverse ? [after, before] : [before, after];
+  if (!clip.frameHold && hasSpeedRamp(clip)) return rampHandles(clip, ...sides);
+  const rate = Math.max(clip.speed.rate, 1e-9);
+  return [sides[0] / rate, sides[1] / rate];
 }
 
-export const headHandle = (clip: Clip): number => handles(clip)[0];
-export const tailHandle = (clip: Clip): number => handles(clip)[1];
+export const headHandle = (clip: Clip): number => Math.max(0, passedFrames(handles(clip)[0]));
+export const tailHandle = (clip: Clip): number => Math.max(0, passedFrames(handles(clip)[1]));

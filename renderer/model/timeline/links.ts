@@ -2,7 +2,8 @@ import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { FrameRange } from './gaps';
-import { allTracks } from './lookup';
+import type { PlacedClip } from './lookup';
+import { allTracks, placedClip } from './lookup';
 import { forReading } from './reading';
 
 /** The clips of all tracks that pass the test, found without waking the others' drafts. */
@@ -20,6 +21,17 @@ export function linkPartners(sequence: Sequence, clip: Clip): Clip[] {
 /** The clip and those that share its link; the clip alone while linked selection is off. */
 export function linkedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
   return sequence.linkedSelection ? linkPartners(sequence, clip) : [clip];
+}
+
+/**
+ * The same for an edit of all of them: the clip first, the others unless they are locked. Nothing when the clip itself is,
+ * but for edits that may change it there.
+ */
+export function linkedGroup(sequence: Sequence, clipId: string, evenLocked = false): PlacedClip[] {
+  const placed = placedClip(sequence, clipId);
+  if (!placed || (placed.track.locked && !evenLocked)) return [];
+  const partners = linkedClipsOf(sequence, placed.clip).filter(({ id }) => id !== clipId);
+  return [placed, ...partners.map(({ id }) => placedClip(sequence, id)!).filter(({ track }) => !track.locked)];
 }
 
 export function groupedClipsOf(sequence: Sequence, clip: Clip): Clip[] {

@@ -52,6 +52,10 @@ test('a subsequence copies a range and leaves the film as it is', () => {
   expect(JSON.stringify(context.sequence)).toBe(before);
   Object.assign(context.sequence, { inPoint: 50, outPoint: 105 });
   expect(copied()).toEqual([['0-50@20', '50-55@15'], ['0-10@50']]);
+  Object.assign(context.sequence, { inPoint: 500, outPoint: null });
+  const known = Object.keys(context.project.sequences);
+  expect(makeSubsequence(context)).toMatchObject({ sequence: { id: context.sequence.id }, result: { warnings: [expect.any(String)] } });
+  expect(Object.keys(context.project.sequences)).toEqual(known);
 });
 
 function cameras(options: Parameters<typeof createMulticamSequence>[2], ...items: object[]): EditContext & { starts: number[] } {

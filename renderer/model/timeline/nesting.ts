@@ -96,7 +96,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   return { sequence: nested, result: { ...editResult(t('Nest')), created } };
 });
 
-/** Copies a range to a new sequence: that of the clips, else the marked one, else all. */
+/** Copies a range to a new sequence: that of the clips, else the marked one, else all. Nothing when it is empty. */
 export function makeSubsequence(context: EditContext, ids: readonly string[] = []): NewSequenceResult {
   const { project } = context;
   const sequence = forReading(context.sequence);
@@ -104,6 +104,10 @@ export function makeSubsequence(context: EditContext, ids: readonly string[] = [
   const [from, to] = chosen.length
     ? span(chosen)
     : [sequence.inPoint ?? 0, sequence.outPoint ?? sequenceDuration(sequence)];
+  if (to <= from) {
+    const result = { ...editResult(t('Make Subsequence')), warnings: [t('The marked range holds nothing.')] };
+    return { sequence: project.sequences[sequence.id] ?? sequence, result };
+  }
 
   const copy = createSequence(
     t('{name} Sub {n}', { name: sequence.name, n: Object.keys(project.sequences).length + 1 }),

@@ -15,7 +15,7 @@ const copyTrack = (track: Track): Track =>
 type Fields = Record<string, unknown>;
 
 /** Gives the target the fields that differ between two states of the record that it stands for. */
-function takeOver(target: object, was: object, is: object): void {
+export function takeOver(target: object, was: object, is: object): void {
   const [to, before, after] = [target, was, is] as [Fields, Fields, Fields];
   for (const key of Object.keys(after)) if (after[key] !== before[key]) to[key] = after[key];
   for (const key of Object.keys(before)) if (!(key in after)) delete to[key];

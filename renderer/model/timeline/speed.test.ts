@@ -40,6 +40,22 @@ test('linked clips change speed together, once, unless told otherwise or locked'
   expect([layout(one, 'V1'), layout(one, 'A1')]).toEqual([['0-50@0'], ['0-200@0']]);
 });
 
+test.each<[string, ClipSpeedRequest | number, string[], string[]]>([
+  ['faster', { speed: 2, rippleTrailing: true }, ['100-150@50', '150-250@50'], ['0-90@0', '95-155@40', '160-250@60']],
+  ['slower', { speed: 0.5, rippleTrailing: true }, ['100-300@50', '300-400@50'], ['0-90@0', '90-310@45', '310-400@60']],
+  ['slower, over what follows', { speed: 0.5 }, ['100-300@50'], ['0-90@0', '90-310@45']],
+  ['backwards', { reverse: true }, ['100-200@50', '200-300@50'], ['0-90@0', '90-210@40', '210-300@60']],
+  ['stretched', 50, ['100-150@50', '200-300@50'], ['0-90@0', '95-155@40', '210-300@60']],
+])('sound that leads and trails its picture goes on with it: %s', (_name, change, pictures, sounds) => {
+  const context = testTimeline({
+    V1: [clip('a', 100, 200, { inPoint: 50, linkId: 'l' }), clip('b', 200, 300, { inPoint: 50, linkId: 'm' })],
+    A1: [clip('x', 0, 90), clip('c', 90, 210, { inPoint: 40, linkId: 'l' }), clip('d', 210, 300, { inPoint: 60, linkId: 'm' })],
+  });
+  if (typeof change === 'number') rateStretch(context, 'a', change);
+  else setClipSpeed(context, ['a', 'c'], change);
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
+});
+
 test('a clip sped up and back again ends with its source', () => {
   const context = testTimeline({ V1: [clip('a', 0, 105, { sourceDuration: 105 })] });
   setClipSpeed(context, ['a'], { speed: 10 });
@@ -99,10 +115,11 @@ test.each([false, true])('a clip goes on in its speed ramp when it is cut or tri
   trimTo(last, 120, end);
   expect(shown()).toEqual(whole);
   clearTimeRemap(last);
-  expect(Math.abs(sourceMoment(last, momentOf(120)).at - whole[120]!)).toBeLessThanOrEqual(1);
+  // In step with the sound, which ran on at one speed.
+  expect(sourceMoment(last, momentOf(120)).at).toBeCloseTo(reverse ? 210 - 120 : 10 + 120);
 });
 
-test('a clip with a speed ramp is trimmed and slipped as far as its source goes, and keeps its part of the ramp', () => {
+test('a clip with a speed ramp is trimmed and slipped as far as its source goes', () => {
   const context = testTimeline({ V1: [clip('a', 20, 120, { inPoint: 20, sourceDuration: 200 })] });
   const [a] = context.sequence.videoTracks[0]!.clips;
   const trimmed = (side: 'in' | 'out', delta: number) => {
@@ -116,12 +133,23 @@ test('a clip with a speed ramp is trimmed and slipped as far as its source goes,
   trimmed('out', -50);
   const slipped = [500, -500].map((delta) => { slipClip(context, 'a', delta); return a!.inPoint; });
   expect(slipped).toEqual([100, 0]);
-  const [, right] = splitClipAt(context.sequence.videoTracks[0]!, a!, 30)!;
+});
+
+test('the halves of a clip with a speed ramp each have their own part of it', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100)] });
+  const [track] = context.sequence.videoTracks;
+  const [a] = track!.clips;
+  setSpeedKeyframe(a!, 0, 200);
+  applyTimeRemapDuration(context, 'a');
+  const [, right] = splitClipAt(track!, a!, 20)!;
   for (const id of ['a', right.id]) applyTimeRemapDuration(context, id);
-  expect(layout(context, 'V1')).toEqual(['10-30@0', '30-60@40']);
+  expect(layout(context, 'V1')).toEqual(['0-20@0', '20-50@40']);
   setSpeedKeyframe(a!, 0, 100);
   applyTimeRemapDuration(context, 'a');
-  expect(layout(context, 'V1')).toEqual(['10-50@0', '50-80@40']);
+  expect(layout(context, 'V1')).toEqual(['0-40@0', '40-70@40']);
+  setSpeedKeyframe(right, 10, 100);
+  applyTimeRemapDuration(context, right.id);
+  expect([remappedSourceFrame(right, 45), remappedSourceFrame(right, 46), clipEnd(right)]).toEqual([50, 51, 95]);
 });
 
 test('a clip without its speed ramp ends with its source', () => {

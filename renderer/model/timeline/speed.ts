@@ -1,14 +1,18 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
-import type { Track } from '../../../src/core/model/sequence';
-import { sourceSpan } from '../time/clipSpeed';
-import { clearRange, shiftTrack, sortClips } from './cutting';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
+import { evenPosition, hasSpeedRamp, quickenRamp } from '../time/speedRamp';
+import { clearRange, shiftTrack, sortClips, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
+import type { FrameRange } from './gaps';
 import { sourceAhead } from './handles';
-import { linkPartners, relinkPieces } from './links';
-import { allTracks, clipEnd, clipNeighbours, placedClip } from './lookup';
-import { trackEdit } from './plainTracks';
+import { linkedGroup, linkPartners, relinkPieces } from './links';
+import type { PlacedClip } from './lookup';
+import { allTracks, clipEnd, placedClip } from './lookup';
+import { takeOver, trackEdit } from './plainTracks';
+import { rippleLimit, withLinked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 /** What is absent stays as it is. */
@@ -23,7 +27,8 @@ export interface ClipSpeedRequest extends Partial<Pick<ClipSpeed, 'reverse' | 'm
 }
 
 /** Source frames to play at a new speed: never more than there are, whatever rounding made of the length. */
-const playableSpan = (clip: Clip): number => Math.max(1, Math.min(sourceSpan(clip), sourceAhead(clip)));
+const playableSpan = (clip: Clip): number =>
+  Math.max(1, Math.min(sourceSpan(clip), hasSpeedRamp(clip) ? Infinity : sourceAhead(clip)));
 
 function rateAndLength(clip: Clip, { speed, durationFrames }: ClipSpeedRequest): { rate: number; duration: number } {
   const span = playableSpan(clip);
@@ -38,21 +43,90 @@ function rateAndLength(clip: Clip, { speed, durationFrames }: ClipSpeedRequest):
   return { rate: clip.speed.rate, duration: clip.duration };
 }
 
-function changeSpeed(track: Track, clip: Clip, request: ClipSpeedRequest): void {
-  const { rate, duration } = rateAndLength(clip, request);
-  const end = clipEnd(clip);
-  const change = duration - clip.duration;
-  clip.speed = {
-    rate,
-    reverse: request.reverse ?? clip.speed.reverse,
-    maintainAudioPitch: request.maintainAudioPitch ?? clip.speed.maintainAudioPitch,
-    interpolation: request.interpolation ?? clip.speed.interpolation,
-  };
-  if (!request.rippleTrailing) clearRange(track, end, end + change, false);
-  clip.duration = duration;
-  if (request.rippleTrailing) shiftTrack(track, end, change);
-  sortClips(track);
+/** The clip at another speed. Its ramp keeps its shape. */
+function atSpeed(clip: Clip, speed: ClipSpeed, start: number, duration: number): Clip {
+  const changed = { ...clip };
+  if (hasSpeedRamp(clip)) quickenRamp(changed, speed.rate / clip.speed.rate);
+  return Object.assign(changed, { speed, start, duration });
 }
+
+/** The rate of a linked clip when the first one's goes from `before` to `after`. */
+const rateAlongside = (rate: number, before: number, after: number): number => (rate === before ? after : rate * after / before);
+
+/** A clip linked to one whose speed changes: it goes on with the same part of that one, also where it begins or ends apart. */
+function alongside(clip: Clip, before: Clip, after: Clip, speed: ClipSpeed): Clip {
+  const stretch = after.duration / before.duration;
+  const isTurned = after.speed.reverse !== before.speed.reverse;
+  const place = (frame: number) => Math.round((frame - before.start) * stretch);
+  const [start, end] = isTurned
+    ? [clipEnd(after) - place(clipEnd(clip)), clipEnd(after) - place(clip.start)]
+    : [after.start + place(clip.start), after.start + place(clipEnd(clip))];
+  const changed = atSpeed(clip, speed, start, Math.max(1, end - start));
+  const distance = evenPosition(clip, before.start) - evenPosition(before, before.start);
+  const missing = () => evenPosition(after, changed.start) + distance - evenPosition(changed, changed.start);
+  // A ramp keeps its source and is moved instead, as near as whole frames allow.
+  if (hasSpeedRamp(clip)) changed.start += Math.round((speed.reverse ? missing() : -missing()) / speed.rate);
+  setSourceStart(changed, sourceStart(changed) + missing());
+  trimToSource(changed);
+  return changed;
+}
+
+/** What surrounds a clip that changes: it may overwrite what follows, move it, or go only as far as there is room. */
+type Surroundings = 'overwrite' | 'ripple' | 'stay';
+
+/** The free frames around a clip, were the whole group gone from its track. */
+function roomAround({ clip, track }: PlacedClip, group: ReadonlySet<Clip>): FrameRange {
+  const others = track.clips.filter((other) => !group.has(other));
+  const prev = others.findLast((other) => other.start < clip.start);
+  return [prev ? clipEnd(prev) : 0, others.find((other) => other.start > clip.start)?.start ?? Infinity];
+}
+
+/**
+ * Changes the first clip of a group to `after`, and the others along with it as `speedOf` says. False when one of them
+ * would lose its place: then nothing changes.
+ */
+function changeSpeed(
+  sequence: Sequence,
+  group: readonly PlacedClip[],
+  after: Clip,
+  speedOf: (clip: Clip) => ClipSpeed,
+  surroundings: Surroundings,
+): boolean {
+  const [first, ...partners] = group as [PlacedClip, ...PlacedClip[]];
+  const growth = after.duration - first.clip.duration;
+  const members = new Set(group.map(({ clip }) => clip));
+  const rooms = group.map((placed) => roomAround(placed, members));
+
+  const following = surroundings === 'ripple'
+    ? withLinked(sequence, group.map(({ clip, track }) => ({ track, frame: clipEnd(clip), fixed: true })))
+    : [];
+  if (!following) return false;
+  const own = new Set(group.map(({ track }) => track));
+  const allowed = rippleLimit(following.filter(({ track }) => !own.has(track)), growth);
+  // A frame of each clip stays.
+  const shift = Math.max(allowed, ...(growth < 0 ? rooms.map(([from, to]) => from + 1 - to) : []));
+
+  const changed = [after, ...partners.map(({ clip }) => alongside(clip, first.clip, after, speedOf(clip)))];
+  for (const [i, clip] of changed.entries()) {
+    const end = clipEnd(group[i]!.clip);
+    const [from, to] = rooms[i]!;
+    const limit = surroundings === 'ripple' ? to + shift : surroundings === 'overwrite' ? Math.max(to, end + growth) : to;
+    if (clip === after) continue;
+    const [start, stop] = [Math.max(from, clip.start), Math.min(limit, clipEnd(clip))];
+    if (stop <= start) return false;
+    trimTo(clip, start, stop);
+  }
+
+  for (const { track, frame } of following) shiftTrack(track, frame, shift);
+  for (const [i, { clip, track }] of group.entries()) {
+    if (surroundings === 'overwrite') clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
+    takeOver(clip, clip, changed[i]!);
+  }
+  for (const { track } of group) sortClips(track);
+  return true;
+}
+
+const noRoom = (): string => t('A linked clip would have no room at this speed.');
 
 /** Gives clips another speed, length or direction. */
 export const setClipSpeed = trackEdit((
@@ -60,44 +134,50 @@ export const setClipSpeed = trackEdit((
   ids: readonly string[],
   request: ClipSpeedRequest,
 ): EditResult => {
+  const result = editResult(t('Clip Speed / Duration'));
   const handled = new Set<string>();
+  const toChange = (id: string) => {
+    const placed = placedClip(sequence, id);
+    return placed && !placed.track.locked && !handled.has(id) ? placed : undefined;
+  };
   relinkPieces(sequence, () => keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
     for (const id of ids) {
-      const placed = placedClip(sequence, id);
-      if (!placed || placed.track.locked || handled.has(id)) continue;
-      const group = request.linkedChange === false ? [placed.clip] : linkPartners(sequence, placed.clip);
-      for (const clip of group) {
-        // An earlier one of the group may have overwritten it.
-        const member = placedClip(sequence, clip.id);
-        if (!member || member.track.locked || handled.has(clip.id)) continue;
-        handled.add(clip.id);
-        changeSpeed(member.track, member.clip, request);
-      }
+      const first = toChange(id);
+      if (!first) continue;
+      const partners = request.linkedChange === false ? [] : linkPartners(sequence, first.clip).filter((clip) => clip.id !== id);
+      const group = [first, ...partners.flatMap((clip) => toChange(clip.id) ?? [])];
+      for (const { clip } of group) handled.add(clip.id);
+      const { rate, duration } = rateAndLength(first.clip, request);
+      const speedOf = ({ speed }: Clip): ClipSpeed => ({
+        rate: request.speed === undefined ? rateAlongside(speed.rate, first.clip.speed.rate, rate) : rate,
+        reverse: request.reverse ?? speed.reverse,
+        maintainAudioPitch: request.maintainAudioPitch ?? speed.maintainAudioPitch,
+        interpolation: request.interpolation ?? speed.interpolation,
+      });
+      const after = atSpeed(first.clip, { ...speedOf(first.clip), rate }, first.clip.start, duration);
+      if (!changeSpeed(sequence, group, after, speedOf, request.rippleTrailing ? 'ripple' : 'overwrite')) result.warnings = [noRoom()];
     }
   }));
-  return editResult(t('Clip Speed / Duration'));
+  return result;
 });
 
-/** Stretches the clip to a new length by its speed, as far as its neighbour. The other end stays. */
+/** Stretches a clip and those linked to it to a new length by their speed, as far as there is room. The other end stays. */
 export const rateStretch = trackEdit((
   { sequence }: EditContext,
   clipId: string,
   frames: number,
   side: 'in' | 'out' = 'out',
 ): EditResult => {
-  const placed = placedClip(sequence, clipId);
-  if (placed && !placed.track.locked) {
-    const { clip, track } = placed;
-    const { prev, next } = clipNeighbours(track, clip);
-    const end = clipEnd(clip);
-    const room = side === 'in' ? end - (prev ? clipEnd(prev) : 0) : (next?.start ?? Infinity) - clip.start;
-    const duration = Math.max(1, Math.round(Math.min(room, frames)));
-    const rate = playableSpan(clip) / duration;
-    keepTransitions([track], () => {
-      if (side === 'in') clip.start = end - duration;
-      clip.duration = duration;
-      clip.speed = { ...clip.speed, rate };
-    });
-  }
-  return editResult(t('Rate Stretch'));
+  const result = editResult(t('Rate Stretch'));
+  const group = linkedGroup(sequence, clipId);
+  const [first] = group;
+  if (!first) return result;
+  const { clip } = first;
+  const [from, to] = roomAround(first, new Set([clip]));
+  const duration = Math.max(1, Math.round(Math.min(frames, side === 'in' ? clipEnd(clip) - from : to - clip.start)));
+  const rate = playableSpan(clip) / duration;
+  const after = atSpeed(clip, { ...clip.speed, rate }, side === 'in' ? clipEnd(clip) - duration : clip.start, duration);
+  const speedOf = ({ speed }: Clip) => ({ ...speed, rate: rateAlongside(speed.rate, clip.speed.rate, rate) });
+  const isDone = keepTransitions(group.map(({ track }) => track), () => changeSpeed(sequence, group, after, speedOf, 'stay'));
+  return isDone ? result : { ...result, warnings: [noRoom()] };
 });

@@ -7,13 +7,13 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
 import { setSourceStart } from '../time/clipSpeed';
-import { remappedSourceFrame } from '../time/sourceMoment';
-import { hasSpeedRamp, playedSpan, remappedDuration, TIME_REMAPPING } from '../time/speedRamp';
-import { shiftTrack, sortClips, trimToSource } from './cutting';
+import { evenPosition, hasSpeedRamp, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
+import { trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { clipEnd, placedClip } from './lookup';
+import { allTracks, clipEnd, clipNeighbours, placedClip } from './lookup';
 import { trackEdit } from './plainTracks';
+import { rippleTracks } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 const existingEffect = (clip: Clip): EffectInstance | undefined =>
@@ -49,18 +49,21 @@ export function smoothSpeedKeyframe(clip: Clip, time: number, frames: number): v
   Object.assign(key, { interpolation: 'bezier', inHandle: [-half, 0], outHandle: [half, 0] });
 }
 
-/** Lets the clip run at one speed, from the picture with which it begins. It ends early where its source does. */
+/** Lets the clip run at one speed, in step with its sound. It ends early where its source does. */
 export function clearTimeRemap(clip: Clip): void {
   if (!hasSpeedRamp(clip)) return;
   const { duration, start, speed: { rate, reverse } } = clip;
-  const shown = remappedSourceFrame(clip, start);
-  setSourceStart(clip, reverse ? shown + 1 - duration * rate : shown);
+  const first = evenPosition(clip, start);
   Object.assign(speedParamOf(clip), { animated: false, keyframes: [] });
-  delete clip.rampSpan;
+  delete clip.rampPart;
+  setSourceStart(clip, reverse ? first - duration * rate : first);
   trimToSource(clip);
 }
 
-/** Gives the clip the length that its speed ramp implies. Later clips of its track follow unless `ripple` is off. */
+/**
+ * Gives the clip the length that its speed ramp implies, as far as there is room. Unless `ripple` is off, later clips of its
+ * track follow, with all that is linked to them.
+ */
 export const applyTimeRemapDuration = trackEdit((
   { sequence }: EditContext,
   clipId: string,
@@ -69,14 +72,14 @@ export const applyTimeRemapDuration = trackEdit((
   const placed = placedClip(sequence, clipId);
   if (placed && hasSpeedRamp(placed.clip)) {
     const { clip, track } = placed;
-    const end = clipEnd(clip);
-    const duration = remappedDuration(clip);
-    // The ramp goes on covering this much source, whatever length the clip has now.
-    clip.rampSpan = playedSpan(clip);
-    keepTransitions([track], () => {
-      if (ripple) shiftTrack(track, end, duration - clip.duration);
-      clip.duration = duration;
-      sortClips(track);
+    const change = remappedDuration(clip) - clip.duration;
+    const follow = { track, frame: clipEnd(clip), fixed: true };
+    keepTransitions(ripple ? allTracks(sequence) : [track], () => {
+      if (ripple && change > 0) rippleTracks(sequence, [follow], change);
+      takeRampLength(clip);
+      if (ripple && change < 0) rippleTracks(sequence, [follow], change);
+      const { next } = clipNeighbours(track, clip);
+      clip.duration = Math.min(clip.duration, (next?.start ?? Infinity) - clip.start);
     });
   }
   return editResult(t('Time Remapping'));
