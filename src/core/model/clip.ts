@@ -93,7 +93,6 @@ export interface Clip {
   frameHold?: FrameHold;
   /** Absent: the clip plays its whole speed ramp, if it has one, over the source that its speed takes. */
   rampPart?: RampPart;
-  rampSpan?: number;
   multicam?: MulticamInfo;
   frameScaling?: FrameScaling;
   fieldOptions?: {
