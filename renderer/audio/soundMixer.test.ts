@@ -129,7 +129,7 @@ test.each<[string, Partial<Clip>]>([
   ['faster at its pitch', { speed: running({ rate: 1.25 }) }],
   ['slower', { speed: running({ rate: 0.7, maintainAudioPitch: false }) }],
   ['backwards', { speed: running({ rate: 1.1, reverse: true }) }],
-  ['by a speed ramp', { effects: [ramp()], rampSpan: 600 }],
+  ['by a speed ramp', { effects: [ramp()], rampPart: { from: 0, to: 600, end: 600 } }],
   ['cleaned up', { itemId: 'hiss', effects: cleanUp }],
   ['with an echo and a chorus', { itemId: 'hiss', effects: [effect('delay'), effect('chorus')], gainDb: -3 }],
   ['quietly', { effects: [effect('volume', { level: -20 })] }],

@@ -29,9 +29,9 @@ const markers = list(marker);
 
 const clip = record({ id: text, name: text, ...each(number, 'start duration inPoint') }, {
   ...each(text, 'blendMode itemId kind nestedSequenceId linkId groupId label frameScaling renderedFrom'),
-  ...each(number, 'inFraction gainDb sourceDuration rampSpan renderedShift'), ...each(flag, 'enabled movriDuck'),
+  ...each(number, 'inFraction gainDb sourceDuration renderedShift'), ...each(flag, 'enabled movriDuck'),
   speed: record({ rate: number }, { ...each(flag, 'reverse maintainAudioPitch'), interpolation: text }),
-  effects, markers, channelMap: list(number),
+  effects, markers, channelMap: list(number), rampPart: record(each(number, 'from to end')),
   frameHold: record({ frame: number }, { reference: text }),
   multicam: record({ switches: list(record(each(number, 'time angle'))) }, each(number, 'angle angleCount')),
   fieldOptions: record({}, { mode: text }),
