@@ -86,7 +86,7 @@ test('a film that was open before keeps its file, whatever took its place in the
 
 const copies = ({ userData }: Program) => {
   const folder = path.join(userData, 'autosave');
-  return existsSync(folder) ? readdirSync(folder) : [];
+  return existsSync(folder) ? readdirSync(folder).filter((name) => name.endsWith('.movrivid')) : [];
 };
 
 test('a project remembers its editor, and unsaved work of it comes back there after a crash', async () => {
@@ -101,6 +101,7 @@ test('a project remembers its editor, and unsaved work of it comes back there af
 
   await program.start();
   await program.page.getByRole('button', { name: 'Recover' }).click();
+  await inMode(program, 'Advanced');
   answerWith(at('Recovered'));
   await program.page.keyboard.press('Control+s');
   await status(program, 'Saved ');
