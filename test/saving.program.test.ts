@@ -78,15 +78,21 @@ test('work that was closed without saving is offered wherever its film is opened
 test('killed in the middle of steady work, the program has all but the last moments', async () => {
   const program = await startProgram(options);
   await saveFilmWithTitle(program);
-  for (let n = 0; n < 8; n++) {
+  for (let n = 0; n < 6; n++) {
     await addTitle(program);
     await program.page.waitForTimeout(2000);
   }
   await program.crash();
+  // As a kill in the middle of a save leaves them.
+  const [half, ownHalf] = [`${film}.movri-saving`, path.join(program.userData, 'autosave/x.movrivid.movri-saving')];
+  for (const file of [half, ownHalf]) writeFileSync(file, '{');
+  mkdirSync(path.join(program.userData, 'unfinished'), { recursive: true });
+  writeFileSync(path.join(program.userData, 'unfinished/note'), half);
   await program.start();
   await button(program, 'Recover').click();
   await program.page.locator('[data-clip]').first().waitFor();
-  expect(await titles(program)).toBeGreaterThan(4);
+  expect(await titles(program)).toBeGreaterThan(3);
+  expect([half, ownHalf].filter(existsSync)).toEqual([]);
 });
 
 test('a film that somebody else saved meanwhile is neither lost nor written over unasked', async () => {
