@@ -51,7 +51,8 @@ test('after the clock was set back, a new version is still the latest and stays'
 test('work that somebody else put into the file is kept as a version, and the person is asked', async () => {
   const file = context.at('Shared.movrivid');
   const save = (text: string, more = {}) => ask('project:save', { path: file, text, version: false, replace: false, ...more });
-  await save('mine');
+  writeFileSync(file, 'opened');
+  await ask('project:read', file);
   writeFileSync(file, 'theirs');
   expect(await save('mine, edited')).toEqual({ changedElsewhere: true });
   expect(await save('mine, edited again')).toEqual({ changedElsewhere: true });

@@ -92,8 +92,8 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
     await atomicWrite(old, JSON.stringify(file));
     if (renamed !== old) {
       await rename(old, renamed);
-      await backups.move(old, renamed);
-      await journal.move(old, renamed);
+      // What can't be moved stays findable under the old name.
+      for (const kept of [backups, journal]) await kept.move(old, renamed).catch(() => undefined);
     }
     changeRecent((recent) => recent.map((project) => (project.path === old ? { ...project, path: renamed, name: newName } : project)));
     return renamed;
@@ -115,9 +115,11 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
 
   return {
     'project:save': inOrder(save),
-    'project:read': inOrder((file) => {
+    'project:read': inOrder(async (file) => {
       if (typeof file !== 'string' || !endsExactly(file)) throw new Error(t('not a project file'));
-      return readFile(file, 'utf8');
+      const text = await readFile(file, 'utf8');
+      await rememberFile(file, text);
+      return text;
     }),
     'project:autosave': inOrder(async (payload) => {
       const { key, text } = fieldsOf(payload);
