@@ -34,6 +34,13 @@ async function open(env: Record<string, string> = {}): Promise<Program> {
   return program;
 }
 
+/** Lets the next dialogs answer what stands in the file "answer": a path, or the button that is pressed. */
+function answering(): Record<string, string> {
+  writeFileSync(at('zenity'), `#!/bin/sh\ncat '${at('answer')}'\n`);
+  chmodSync(at('zenity'), 0o755);
+  return { PATH: `${folder}:${process.env.PATH}` };
+}
+
 async function choose({ page }: Program, menu: string, ...items: string[]): Promise<void> {
   await page.getByRole('menubar').getByText(menu, { exact: true }).click();
   for (const item of items) await page.getByRole('menu').getByText(item, { exact: true }).last().click();
@@ -64,10 +71,24 @@ test('a film is edited by keys and menus alone, and saved as it was left', async
   expect(film.sequence.videoTracks[0]!.clips.map(({ id, enabled }) => [id === 'video 0', enabled])).toEqual([[false, false], [false, true], [false, true]]);
 });
 
+test('a film goes back to its file, and a copy of it leaves it alone', async () => {
+  const program = await open(answering());
+  const before = readFileSync(at('Film.corvel'), 'utf8');
+  await choose(program, 'Markers', 'Add Marker');
+  writeFileSync(at('answer'), at('Other.corvel'));
+  await choose(program, 'File', 'Save a Copy…');
+  await program.page.getByText('Copy saved.').waitFor();
+  expect(readFileSync(at('Other.corvel'), 'utf8')).toContain('Marker 1');
+  const name = program.page.locator('.advanced-project');
+  expect(await name.innerText()).toBe('Test •');
+  writeFileSync(at('answer'), 'Revert');
+  await choose(program, 'File', 'Revert');
+  await until(async () => await name.innerText() === 'Test', 'the film as it was saved');
+  expect(readFileSync(at('Film.corvel'), 'utf8')).toBe(before);
+});
+
 test('a cut goes out as AAF and OMF, and comes back in', async () => {
-  writeFileSync(at('zenity'), `#!/bin/sh\ncat '${at('answer')}'\n`);
-  chmodSync(at('zenity'), 0o755);
-  const program = await open({ PATH: `${folder}:${process.env.PATH}` });
+  const program = await open(answering());
   const told = (text: string | RegExp) => program.page.getByText(text).first().waitFor();
   for (const [item, ending, message] of [['AAF…', 'aaf', 'AAF exported.'], ['OMF…', 'omf', 'OMF exported: 1 tracks, 3 clips.']] as const) {
     writeFileSync(at('answer'), at(`Cut.${ending}`));

@@ -35,7 +35,8 @@ function deleteSelected(label: string, ripple: boolean): void {
       for (const id of transitionIds) removeTransition(sequence, id);
       return {};
     });
-  } else if (requireSequence() && requireSelection()) {
+  } else {
+    if (!requireSequence() || !requireSelection()) return;
     editSequence(label, (context) => deleteClips(context, clipIds, ripple));
   }
   clearSelection();

@@ -2,6 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { matchedFrame } from '../../model/editing/sourceMarks';
+import type { FrameRange } from '../../model/timeline/gaps';
 import { nextGap, previousGap, sequenceGaps } from '../../model/timeline/gaps';
 import { allTracks, clipAt, editPoints } from '../../model/timeline/lookup';
 import { activeSequence, setPlayhead } from '../core/store/edits';
@@ -20,17 +21,24 @@ export function clipUnderPlayhead(): Clip | undefined {
   return track ? clipAt(track, getState().playhead) : undefined;
 }
 
-/** Moves the playhead to the next or the previous gap, of all tracks or of one. */
+function goToGapIn(gap: FrameRange | undefined, noMore: string): void {
+  if (gap) setPlayhead(gap[0]);
+  else toast('info', noMore);
+}
+
+/** Moves the playhead to the next or the previous gap that all tracks share, or that of one. */
 export function goToGap(direction: Direction, scope: 'sequence' | 'track'): void {
   const sequence = activeSequence();
+  if (!sequence) return;
   const { playhead } = getState();
-  const track = scope === 'track' ? sequence && leadingTrack(sequence) : undefined;
-  if (!sequence || track === null) return;
-  const gap = track
-    ? (direction === 'next' ? nextGap : previousGap)(track, playhead)
-    : direction === 'next' ? sequenceGaps(sequence).find(([from]) => from > playhead) : sequenceGaps(sequence).findLast(([, to]) => to < playhead);
-  if (gap) setPlayhead(gap[0]);
-  else toast('info', track ? t('No more gaps on {name}.', { name: track.name }) : t('No more gaps in the sequence.'));
+  const track = scope === 'track' ? leadingTrack(sequence) : undefined;
+  if (track) {
+    goToGapIn((direction === 'next' ? nextGap : previousGap)(track, playhead), t('No more gaps on {name}.', { name: track.name }));
+  } else {
+    const gaps = sequenceGaps(sequence);
+    const gap = direction === 'next' ? gaps.find(([from]) => from > playhead) : gaps.findLast(([, to]) => to < playhead);
+    goToGapIn(gap, t('No more gaps in the sequence.'));
+  }
 }
 
 /** Moves the playhead to the next or the previous edge of a clip, on the targeted tracks or, when none is, on all. */

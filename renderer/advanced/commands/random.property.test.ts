@@ -4,6 +4,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
+import { moveClips } from '../../model/editing/moveClips';
 import { sourceStart } from '../../model/time/clipSpeed';
 import { expandSelection } from '../../model/timeline/links';
 import { allTracks, clipEnd } from '../../model/timeline/lookup';
@@ -15,8 +16,14 @@ import { panelRegistry } from '../core/registry/panels';
 import { activeSequence, currentProject, replaceProject, setPlayhead, touchProject, undo } from '../core/store/edits';
 import { selectClips } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
+import { editSelection } from './editSequence';
 
 commandRegistry.add(import.meta.glob<Commands>('./*.commands.ts', { eager: true, import: 'default' }));
+/** What a drag of the selected clips does with Ctrl held. */
+const rearrange = { run: () => {
+  editSelection('Rearrange', (context, clipIds) => moveClips(context, { clipIds, deltaFrames: getState().playhead - 70, deltaTracks: getState().playhead % 3 - 1, mode: 'rearrange' }));
+} };
+commandRegistry.add({ test: { rearrange } });
 // Insert, Overwrite and Replace stand beside that panel.
 panelRegistry.add({ test: { 'source-monitor': () => null } });
 vi.useFakeTimers();
@@ -25,6 +32,7 @@ let now = 1_000_000;
 vi.spyOn(Date, 'now').mockImplementation(() => now += 1000);
 
 const COMMANDS = [
+  'rearrange',
   'edit.cut', 'edit.copy', 'edit.paste', 'edit.pasteInsert', 'edit.clear', 'edit.rippleDelete', 'edit.duplicate', 'clip.insert', 'clip.overwrite',
   'clip.group', 'clip.ungroup', 'clip.enable', 'clip.nest', 'clip.video.addFrameHold', 'clip.replaceWith.sourceMonitor', 'sequence.lift', 'sequence.extract',
   'sequence.addEdit', 'sequence.addEditToAllTracks', 'sequence.closeGap', 'sequence.extendSelectedEditToPlayhead', 'sequence.applyVideoTransition',
@@ -32,10 +40,14 @@ const COMMANDS = [
   'timeline.trimForwardOne', 'timeline.trimBackFive', 'timeline.trimPreviousEditToPlayhead', 'timeline.trimNextEditToPlayhead', 'timeline.toggleTrackTargeting2',
 ];
 
-function film(): Project {
-  const takes = (kind: string, track: number) => [0, 1, 2, 3].map((i) => testClip(i * 30 + track, i * 30 + 25 + track, {
-    id: `${kind}${track}${i}`, itemId: 'take', inPoint: 50, sourceDuration: 200, kind: kind === 'V' ? 'video' : 'audio', linkId: `link ${track} ${i}`,
-  }));
+/** Pairs whose sound begins and ends so many frames after the picture. */
+function film(lag: number): Project {
+  const takes = (kind: string, track: number) => [0, 1, 2, 3].map((i) => {
+    const start = i * 30 + 5 + track + (kind === 'A' ? lag : 0);
+    return testClip(start, start + 25, {
+      id: `${kind}${track}${i}`, itemId: 'take', inPoint: 50 + (kind === 'A' ? lag : 0), sourceDuration: 200, kind: kind === 'V' ? 'video' : 'audio', linkId: `link ${track} ${i}`,
+    });
+  });
   const context = testTimeline({ V1: takes('V', 0), V2: takes('V', 1).slice(1, 3), V3: [], A1: takes('A', 0), A2: takes('A', 1).slice(1, 3), A3: [] });
   const media: ProjectItem['media'] = {
     path: '/take.mov', fileName: 'take.mov', container: 'mov', sizeBytes: 1, durationSeconds: 8,
@@ -81,8 +93,8 @@ const step = fc.record({ command: fc.constantFrom(...COMMANDS), clips: fc.array(
 
 test('random commands keep tracks in order and picture and sound in step, and undo takes each back exactly', async () => {
   expect(COMMANDS.filter((id) => !commandExists(id))).toEqual([]);
-  await fc.assert(fc.asyncProperty(fc.array(step, { minLength: 1, maxLength: 10 }), async (list) => {
-    replaceProject(film());
+  await fc.assert(fc.asyncProperty(fc.constantFrom(0, 0, -4, 3), fc.array(step, { minLength: 1, maxLength: 10 }), async (lag, list) => {
+    replaceProject(film(lag));
     set({ focusedPanel: 'timeline', clipboard: null, source: { ...getState().source, itemId: 'take', inPoint: 20, outPoint: 45 } });
     const told: string[] = [];
     for (const { command, clips, playhead, mark, length } of list) {
