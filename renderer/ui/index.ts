@@ -32,6 +32,7 @@ export { useLiveValue } from './liveValue';
 export type { LiveValueProps } from './liveValue';
 export { ListBox } from './ListBox';
 export type { ListBoxProps } from './ListBox';
+export { belowStart } from './menuPlace';
 export { MenuButton } from './MenuButton';
 export type { MenuButtonProps } from './MenuButton';
 export { NumberField } from './NumberField';

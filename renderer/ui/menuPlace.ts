@@ -1,3 +1,5 @@
+import { runsLeftwards } from './direction';
+
 /** Sizes in pixels, as controls.css draws the roomy menu. */
 export const MENU_WIDTH = 240;
 const ROW = 34;
@@ -20,4 +22,10 @@ export function insideWindow(x: number, y: number, menu: Size, around: Size): { 
     left: Math.max(MARGIN, Math.min(x, around.width - menu.width - MARGIN)),
     top: Math.max(MARGIN, Math.min(y, around.height - menu.height - MARGIN)),
   };
+}
+
+/** Where a menu opens that begins where its opener does, as in a menu bar. */
+export function belowStart(opener: Element): { x: number; y: number } {
+  const { left, right, bottom } = opener.getBoundingClientRect();
+  return { x: runsLeftwards(opener) ? right - MENU_WIDTH : left, y: bottom };
 }

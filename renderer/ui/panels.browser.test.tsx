@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { ChoiceGroup, ListBox, PanelGap, Tabs, Toolbar } from './index';
+import { ChoiceGroup, ListBox, PanelGap, Tabs, Toolbar, useElementSize } from './index';
 import { clearPage, drag, pointOn, show } from './testing';
 
 beforeEach(() => page.viewport(1280, 720));
@@ -112,4 +112,15 @@ test('tiles are chosen by arrows in all directions; Enter and a double-click con
   await userEvent.keyboard('{ArrowLeft}{Enter}{ArrowDown}{ArrowDown}{Enter}');
   await userEvent.dblClick(find('[role="radio"]:last-child')!);
   expect(done).toEqual(['4:5', '9:16', '4:5']);
+});
+
+test('a size is that of the content, in whole pixels, and follows', async () => {
+  function Page() {
+    const [ref, { width, height }] = useElementSize();
+    return <div ref={ref} style={{ width: 100.4, height: 50, padding: 8, boxSizing: 'content-box' }}>{width} × {height}</div>;
+  }
+  const element = show(<Page />).firstElementChild as HTMLElement;
+  await expect.poll(() => element.textContent).toBe('100 × 50');
+  element.style.width = '120px';
+  await expect.poll(() => element.textContent).toBe('120 × 50');
 });

@@ -1,9 +1,8 @@
 import { useState } from 'react';
 import type { KeyboardEvent, PointerEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { PopupMenu, sideStep } from '../../ui';
-import { useApp } from '../core/store/useApp';
-import { currentWorkspace } from '../core/workspace/workspaces';
+import { belowStart, PopupMenu, sideStep } from '../../ui';
+import { useWorkspaces } from '../core/workspace/useWorkspaces';
 import { builtMenus, menuBarItems } from './menuBarItems';
 
 /** The menus of the window, and the name of its workspace. */
@@ -11,13 +10,13 @@ export function MenuBar() {
   const [bar, setBar] = useState<HTMLElement | null>(null);
   const [menus] = useState(builtMenus);
   const [open, setOpen] = useState<{ index: number; x: number; y: number } | null>(null);
-  useApp((state) => state.workspace);
+  const { current } = useWorkspaces();
 
   const buttonAt = (index: number) => bar?.children[index] as HTMLElement | undefined;
   const openAt = (at: number) => {
     const index = (at + menus.length) % menus.length;
-    const { left = 0, bottom = 0 } = buttonAt(index)?.getBoundingClientRect() ?? {};
-    setOpen({ index, x: left, y: bottom });
+    const button = buttonAt(index);
+    if (button) setOpen({ index, ...belowStart(button) });
   };
   const press = (event: PointerEvent, index: number) => {
     if (event.button !== 0) return;
@@ -48,7 +47,7 @@ export function MenuBar() {
         ))}
       </div>
       <small>{t('Workspace')}</small>
-      <b className="mv-cut">{currentWorkspace().name}</b>
+      <b className="mv-cut">{current.name}</b>
       {open && opened && (
         <PopupMenu
           key={open.index} x={open.x} y={open.y} label={opened.label} items={menuBarItems(opened.children ?? [])} opener={bar}

@@ -39,12 +39,11 @@ export function workspacesOf({ workspaces }: Pick<Preferences, 'workspaces'>): W
   return [...builtIn, ...own];
 }
 
-/** The workspace that is chosen; Editing, should it have gone. */
-export function currentWorkspace(): Workspace {
-  const { workspace, prefs } = getState();
-  const all = workspacesOf(prefs);
-  return all.find(({ id }) => id === workspace) ?? all.find(({ id }) => id === 'editing')!;
-}
+/** The workspace with that id; Editing, should it have gone. */
+export const workspaceIn = (all: readonly Workspace[], wanted: string): Workspace =>
+  all.find(({ id }) => id === wanted) ?? all.find(({ id }) => id === 'editing')!;
+
+const currentWorkspace = (): Workspace => workspaceIn(workspacesOf(getState().prefs), getState().workspace);
 
 export function chooseWorkspace(id: string): void {
   const chosen = workspacesOf(getState().prefs).find((workspace) => workspace.id === id);
