@@ -1,7 +1,12 @@
 import { expect, test } from 'vitest';
+import { createProject } from '../../../../src/core/model/project';
+import { defaultPreferences } from '../../../../src/core/project/preferences';
+import { getState, set } from '../store/store';
+import { openForTest } from '../testing';
 import { WORKSPACE_LAYOUTS } from './builtIn';
 import { allFrames, closePanel, findFrame, layoutFrame, layoutSplit, togglePanel, updateLayoutNode } from './layout';
 import { readLayout } from './readLayout';
+import { chooseWorkspace, resetWorkspace, saveWorkspace, saveWorkspaceAs, workspacesOf } from './workspaces';
 
 const { editing, vertical } = WORKSPACE_LAYOUTS;
 const left = (layout = editing) => findFrame(layout, 'project')!;
@@ -34,4 +39,33 @@ test('layouts out of files: the built-in ones are read back, others refused', ()
     layoutSplit('root', 'row', [layoutFrame('a', ['info']), layoutFrame('a', ['history'])]),
   ];
   expect(wrong.filter((layout) => readLayout(layout))).toEqual([]);
+});
+
+test('a workspace stands as it was saved; what could not be written was not saved', async () => {
+  let stored = defaultPreferences();
+  let isFull = true;
+  openForTest(createProject('Film'), {
+    'sx:prefs.load': () => stored,
+    'sx:prefs.save': ([prefs]: [typeof stored]) => {
+      if (isFull) throw new Error('No space left on the disk.');
+      stored = JSON.parse(JSON.stringify(prefs)) as typeof stored;
+    },
+  });
+  chooseWorkspace('editing');
+  const docked = togglePanel(editing, 'captions');
+  set({ layout: docked });
+  await expect(saveWorkspace()).rejects.toThrow('No space left');
+  resetWorkspace();
+  expect([getState().layout, getState().toasts.map(({ kind }) => kind)]).toEqual([editing, ['info']]);
+
+  isFull = false;
+  set({ layout: docked });
+  await saveWorkspace();
+  await saveWorkspaceAs('Subtitles');
+  chooseWorkspace('color');
+  chooseWorkspace('editing');
+  expect(getState().layout).toEqual(docked);
+  expect(workspacesOf(stored).map(({ name }) => name).slice(-2)).toEqual(['Vertical', 'Subtitles']);
+  // Somebody wrote into the file.
+  expect(workspacesOf({ workspaces: { editing: { name: 'Editing', layout: {} }, mine: 7, yours: null } })).toHaveLength(9);
 });

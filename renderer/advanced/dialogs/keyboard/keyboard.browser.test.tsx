@@ -11,11 +11,16 @@ import { DialogHost } from '../../shell/DialogHost';
 
 const files = new Map<string, string>();
 let written: unknown;
+let isFull = false;
 
 beforeEach(async () => {
+  isFull = false;
   await page.viewport(1024, 680);
   openForTest(createProject('Film'), {
-    'sx:shortcuts.save': ([layout]: [unknown]) => { written = layout; },
+    'sx:shortcuts.save': ([layout]: [unknown]) => {
+      if (isFull) throw new Error('No space left on the disk.');
+      written = layout;
+    },
     'sx:dialog.save': () => '/keys/mine.corvelkeys',
     'sx:dialog.open': () => ['/keys/mine.corvelkeys'],
     'sx:project.write': ([path, text]: [string, string]) => { files.set(path, text); },
@@ -51,6 +56,12 @@ test('a command takes the next keys, whatever they do elsewhere, and a shared ch
   await userEvent.keyboard('{Enter}');
   await expect.poll(notices).toEqual(['Keyboard layout "Movri Video Editor default" saved.']);
   expect([bound('F7', 'timeline'), bound('F7'), getState().shortcuts === written, getState().dialogs]).toEqual(['clip.nest', undefined, true, []]);
+});
+
+test('keys that can\'t be written hold for now, and nothing says that they were saved', async () => {
+  isFull = true;
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => getState().toasts).toMatchObject([{ kind: 'error', detail: 'No space left on the disk.' }]);
 });
 
 test('layouts travel as files; one that can\'t be read leaves the keys alone', async () => {
