@@ -10,6 +10,7 @@ import { addTestItem, layout, testClip, testTimeline } from '../../model/timelin
 import { COMMANDS } from '../core/commands/catalogue/catalogue';
 import type { Commands } from '../core/registry/commands';
 import { commandRegistry, dispatch } from '../core/registry/commands';
+import { dialogRegistry } from '../core/registry/dialogs';
 import { activeSequence, currentProject, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
 import { selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
@@ -172,6 +173,17 @@ test.each([[300, 'sequence.zoomOut', 400], [500, 'sequence.zoomOut', 500], [0.02
     await dispatch(command);
     expect(getState().timelineView.scale).toBe(expected);
   });
+
+test('an overwrite asks how to fit a marked source into a marked range of another length', async () => {
+  dialogRegistry.add({ test: { 'fit-clip': () => null } });
+  set({ source: { ...getState().source, itemId: 'take', inPoint: 10, outPoint: 50 } });
+  touchProject((_, sequence) => { Object.assign(sequence!, { inPoint: 100, outPoint: 120 }); });
+  await dispatch('clip.overwrite');
+  expect([getState().dialogs, steps()]).toMatchObject([[{ id: 'fit-clip', props: { sourceLength: 40, sequenceLength: 20 } }], 0]);
+  touchProject((_, sequence) => { Object.assign(sequence!, { outPoint: 140 }); });
+  await dispatch('clip.overwrite');
+  expect([getState().dialogs.length, steps()]).toEqual([1, 1]);
+});
 
 test('gaps are gone to, and said when there are no more', async () => {
   await dispatch('sequence.goToGap.nextInSequence');

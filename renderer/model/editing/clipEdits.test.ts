@@ -10,11 +10,14 @@ import type { AutomateOptions } from './automateToSequence';
 import { automateToSequence } from './automateToSequence';
 import { enableClips, groupClips, toggleLink, ungroupClips } from './clipSwitches';
 import { editPointTarget } from './editPoint';
+import { planExtractAudio } from './extractAudio';
 import type { FitMode } from './fitClip';
 import { fitClipEdit } from './fitClip';
+import { mergeClips } from './mergeClips';
 import { duplicateItems, removeItems } from './projectItems';
 import { replaceClips, restoreUnrendered } from './replaceClips';
 import { setItemMedia } from './setItemMedia';
+import { overwriteEdit } from './sourceEdit';
 import type { SynchronizeOptions } from './synchronizeClips';
 import { synchronizeClips } from './synchronizeClips';
 
@@ -110,6 +113,28 @@ test('a replaced clip keeps its place and forgets its old source; a restored one
   expect(replaced).toMatchObject({ itemId: 'new', name: 'new', start: 0, duration: 50, sourceDuration: 200 });
   expect([replaced!.inPoint + (replaced!.inFraction ?? 0), replaced!.nestedSequenceId, replaced!.frameHold]).toEqual([20.5, undefined, undefined]);
   expect(restoreUnrendered(context, ['r', 'a']).created).toMatchObject([{ id: 'r', itemId: 'new', inPoint: 100, sourceDuration: 200 }]);
+});
+
+test('a picture merged with sounds recorded apart plays them in step, as long as it lasts', () => {
+  const context = testTimeline({ V1: [] });
+  const sound: ProjectItem['media'] = { path: '/s.wav', fileName: 's.wav', container: 'wav', sizeBytes: 1, durationSeconds: 8, audio: [{ index: 0, codec: '', channels: 2, sampleRate: 48_000, layout: '', durationSeconds: 8 }] };
+  addFilm(context, 'camera', 200, 50, { interpret: { startTimecode: '10:00:02:00' } });
+  for (const [id, startTimecode] of [['early', '10:00:00:00'], ['late', '10:00:05:00']] as const) {
+    addTestItem(context, { id, frameRate: rational(50), durationFrames: 400, media: sound, interpret: { startTimecode } });
+  }
+  const { item } = mergeClips(context, 'camera', ['early', 'late'], { point: 'timecode' });
+  const merged = { ...context, sequence: context.project.sequences[item.sequenceId!]! };
+  expect(item).toMatchObject({ kind: 'merged', name: 'camera Merged', mergedFrom: ['camera', 'early', 'late'], durationFrames: 200 });
+  expect([merged.sequence.settings.timebase, ...rows(merged, 'V1', 'A1', 'A2')]).toEqual([rational(50), ['0-200@0'], ['0-200@100'], ['150-200@0']]);
+  overwriteEdit(context, { itemId: item.id, takeVideo: true, takeAudio: true });
+  expect(rows(context, 'V1', 'A1')).toEqual([['0-100@0'], ['0-100@0']]);
+});
+
+test('sounds are extracted under their items’ names, inside the chosen folder', () => {
+  const context = testTimeline({});
+  addFilm(context, 'a', 10, 25, { name: '../../Take 1.mov' });
+  addTestItem(context, { id: 'without' });
+  expect(planExtractAudio(context, ['a', 'without', 'gone'], '/sounds')).toEqual([{ itemId: 'a', sourcePath: '/a', outputPath: '/sounds/.._.._Take 1.wav' }]);
 });
 
 test('a new file gives its item and its clips their lengths; photos keep theirs, and frames read slower last longer', () => {

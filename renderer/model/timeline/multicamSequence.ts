@@ -37,7 +37,7 @@ export function startTimecode(item: ProjectItem, timebase: Rational, ignoreHours
 }
 
 /** Where an item begins on the cameras' common time line. Cameras with a marker meet at it. */
-function syncPosition(item: ProjectItem, timebase: Rational, options: MulticamOptions): number {
+export function syncPosition(item: ProjectItem, timebase: Rational, options: MulticamOptions): number {
   switch (options.syncPoint) {
     case 'timecode': return startTimecode(item, timebase, options.ignoreHours);
     case 'clip-marker': return -convertFrames(item.markers?.[0]?.start ?? 0, sourceRate(item, timebase), timebase);

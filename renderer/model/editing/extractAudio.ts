@@ -1,0 +1,17 @@
+import { safeFileName } from '../../../src/core/project/safeFileName';
+import { itemOf } from '../time/shownClip';
+import type { EditContext } from '../timeline/edit';
+
+export interface ExtractAudioJob {
+  itemId: string;
+  sourcePath: string;
+  outputPath: string;
+}
+
+/** Where the sound of each item that has a file goes, named after the item. */
+export const planExtractAudio = ({ project }: Pick<EditContext, 'project'>, itemIds: readonly string[], folder: string): ExtractAudioJob[] =>
+  itemIds.flatMap((itemId) => {
+    const item = itemOf(project, itemId);
+    const name = safeFileName(item?.name.replace(/\.[^.]*$/, '') ?? '');
+    return item?.media?.path ? { itemId, sourcePath: item.media.path, outputPath: `${folder}/${name}.wav` } : [];
+  });
