@@ -18,6 +18,8 @@ export type { ColorPickerProps, SwatchesProps } from './color';
 export { Dialog } from './Dialog';
 export type { DialogProps } from './Dialog';
 export { sideStep } from './direction';
+export { dragKinds } from './dragKinds';
+export type { DragData } from './dragKinds';
 export { SearchField, SelectField, TextArea, TextField } from './fields';
 export type { SelectFieldProps, SelectOption, TextAreaProps, TextFieldProps } from './fields';
 export { EdgeScroll } from './edgeScroll';

@@ -35,7 +35,7 @@ function carriedBy({ dataTransfer, clientX, clientY, target, currentTarget }: Dr
 interface Offer {
   scene: Scene;
   place: DropPlace;
-  /** Absent for files, which have to be imported first, and for what only tells at the drop what it is. */
+  /** Absent for files, which have to be imported first. */
   plan?: Plan;
 }
 
@@ -45,7 +45,7 @@ function offerFor({ area, data, cut, ...point }: Carried): Offer | undefined {
   const { frame, lane } = placeAt(scene, area, point);
   if (!lane) return undefined;
   const place = { lane, frame, cut };
-  if (!data?.value || data.kind === 'path') return { scene, place };
+  if (!data || data.kind === 'path') return { scene, place };
   const plan = planDrop(scene.project, scene.magnet, data, place);
   return plan && { scene, place, plan };
 }
