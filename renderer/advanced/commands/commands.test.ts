@@ -216,6 +216,23 @@ test('a bin goes into the bin that is shown', async () => {
   expect(getState().project.items[first.id]!.children).toHaveLength(1);
 });
 
+test('a sequence made from an upright clip has its shape and rate; undone once, it is empty', async () => {
+  const { project } = structuredClone(present());
+  const { media } = project.items.take!;
+  const video = {
+    index: 0, codec: '', width: 1920, height: 1080, rotation: 90, frameRate: { num: 50, den: 1 }, pixelAspect: { num: 1, den: 1 },
+    fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 4,
+  };
+  project.items.take!.media = { ...media!, video };
+  openForTest(project);
+  setSelection({ itemIds: ['take'] });
+  await dispatch('file.new.sequenceFromClip');
+  const lengths = () => [activeSequence()!.videoTracks[0]!, activeSequence()!.audioTracks[0]!].map(({ clips }) => clips.map(({ duration }) => duration));
+  expect([activeSequence()!.settings, lengths()]).toMatchObject([{ frameWidth: 1080, frameHeight: 1920, timebase: { num: 50, den: 1 } }, [[200], [200]]]);
+  await dispatch('edit.undo');
+  expect([activeSequence()!.name, lengths(), steps()]).toEqual(['take', [[], []], 1]);
+});
+
 test('a copy is written beside the project, which stays what it is', async () => {
   const { project } = present();
   const main = openForTest({ ...project, path: '/films/Film.corvel' }, { 'sx:dialog.save': () => '/films/Cut', 'sx:project.write': () => null });
