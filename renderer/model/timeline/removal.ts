@@ -9,7 +9,7 @@ import { relinkPieces } from './links';
 import { allTracks, clipEnd, editedTracks, syncLockedTracks, trackById } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { rippleTracks } from './ripple';
+import { gapStays, rippleTracks } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
@@ -42,8 +42,6 @@ export const extractInOut = trackEdit((context: EditContext): EditResult => {
   Object.assign(sequence, { playhead: from, inPoint: null, outPoint: null });
   return { ...editResult(t('Extract')), removed };
 });
-
-const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays.');
 
 /** A hole and the tracks in which it is. */
 interface Hole {
