@@ -28,9 +28,9 @@ import { slideClip, slipClip } from './slipAndSlide';
 import { rateStretch, setClipSpeed } from './speed';
 import { addTestItem, testTimeline } from './testTimeline';
 import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe } from './timeRemapping';
-import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
 import type { TrimKind } from './trim';
 import { asymmetricalTrim, trimClip, trimLinkedClips } from './trim';
+import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
 
 /** Frames of each medium. */
 const MEDIA = 160;
