@@ -135,6 +135,7 @@ export class FramePlayer {
   /** Fetches the frames up to `end` and draws the newest that is ready from `first` to `due`, if any. */
   private drawNewest(first: number, due: number, end: number): number | undefined {
     this.feed.dropOutside(Math.max(first, due - this.lookahead), end);
+    this.feed.skipTo(due);
     for (let frame = due; frame < end; frame++) this.feed.want(frame);
     for (let frame = due; frame >= first; frame--) {
       const coming = this.feed.get(frame);

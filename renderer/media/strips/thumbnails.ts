@@ -35,9 +35,9 @@ async function photoThumbnail(path: string): Promise<string> {
 
 async function filmThumbnail(path: string, seconds: number): Promise<string | null> {
   const reader = await mediaReaderFor(path);
-  const { hasVideo, decodable, duration } = reader.facts;
-  if (!hasVideo || !decodable) return null;
-  const frame = await reader.frameAt(Math.min(Math.max(0, seconds), Math.max(0, duration - BEFORE_END)));
+  if (!reader.showsPicture) return null;
+  const time = Math.min(Math.max(0, seconds), Math.max(0, reader.facts.duration - BEFORE_END));
+  const frame = await reader.frameAt(time, { width: 0, height: HEIGHT });
   if (!frame) return null;
   const thumbnail = drawThumbnail(frame, frame.displayWidth, frame.displayHeight);
   frame.close();
