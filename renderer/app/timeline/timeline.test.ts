@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { SoundLevels } from '../../media/strips/soundLevels';
 import { barsPath } from '../../media/strips/Waveform';
 import { newTextLane, seqOf } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
@@ -34,7 +35,7 @@ test('the lanes stand from titles to sounds, and empty ones that few films need 
 });
 
 test('a bar is as tall as the loudest moment that it stands for', () => {
-  const envelope = Float32Array.from([0, 0.5, 1, 0.2]);
+  const levels = new SoundLevels(Float32Array.from([0, 0.5, 1, 0.2]));
   // Two bars for four values, and one beyond the sound's end.
-  expect(barsPath(envelope, { start: 0, end: 6, bars: 3 }, 0, 3)).toBe('M1 27.0v46.0M4 4.0v92.0M7 49.0v2.0');
+  expect(barsPath(levels, { start: 0, end: 6, bars: 3 }, 0, 3)).toBe('M1 27.0v46.0M4 4.0v92.0M7 49.0v2.0');
 });

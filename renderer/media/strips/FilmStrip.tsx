@@ -1,7 +1,8 @@
-import { memo } from 'react';
+import { memo, useState } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
+import { remappedSourceFrame } from '../../model/time/sourceMoment';
 import './strips.css';
-import { useNearestThumbnail } from './thumbnails';
+import { useThumbnail } from './thumbnails';
 
 /** Pixels that a picture of the strip takes at most. */
 const TILE = 96;
@@ -13,14 +14,15 @@ export interface Part {
 }
 
 /** The seconds of the source that a clip shows at a share of its length, to half a second. */
-function secondsAt({ inPoint, duration, speed, frameHold }: Clip, share: number, fps: number): number {
-  const frame = frameHold ? frameHold.frame : inPoint + share * duration * speed.rate;
-  return Math.round(frame / fps * 2) / 2;
-}
+const secondsAt = (clip: Clip, share: number, fps: number): number =>
+  Math.round(remappedSourceFrame(clip, clip.start + share * clip.duration) / fps * 2) / 2;
 
 const Tile = memo(({ path, seconds, left, width }: { path: string; seconds: number; left: number; width: number }) => {
-  const picture = useNearestThumbnail(path, seconds);
-  return <i style={{ left, width, backgroundImage: picture ? `url(${picture})` : undefined }} />;
+  const picture = useThumbnail(path, seconds);
+  // The old picture stays until the new one is there.
+  const [shown, setShown] = useState(picture);
+  if (picture && picture !== shown) setShown(picture);
+  return <i style={{ left, width, backgroundImage: shown ? `url(${shown})` : undefined }} />;
 });
 
 interface FilmStripProps extends Part {

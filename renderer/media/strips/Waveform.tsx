@@ -3,7 +3,8 @@ import type { Clip } from '../../../src/core/model/clip';
 import { useLoaded } from '../../ui';
 import type { Part } from './FilmStrip';
 import './strips.css';
-import { PEAKS_PER_SECOND, requestPeakEnvelope } from './peakEnvelope';
+import type { SoundLevels } from './soundLevels';
+import { LEVELS_PER_SECOND, requestSoundLevels } from './soundLevels';
 
 /** Pixels from one bar to the next. */
 const BAR = 3;
@@ -12,9 +13,11 @@ const BARS_PER_PIECE = 600;
 /** Of a height of 100. */
 const TALLEST = 46;
 const MIDDLE = 50;
+/** A file's loudest moment is as tall as can be, unless it is quieter than this. */
+const QUIETEST = 0.05;
 
 interface Span {
-  /** Places in the envelope, with fractions. */
+  /** Places in the levels, with fractions. */
   start: number;
   end: number;
   /** Bars that share the span. */
@@ -22,31 +25,29 @@ interface Span {
 }
 
 /** The outline of some of the bars: vertical lines around the middle. */
-export function barsPath(envelope: Float32Array, { start, end, bars }: Span, first: number, last: number): string {
+export function barsPath(levels: SoundLevels, { start, end, bars }: Span, first: number, last: number): string {
   const placeOf = (bar: number) => Math.floor(start + (end - start) * bar / bars);
+  const tallest = TALLEST / Math.max(QUIETEST, levels.loudest);
   let path = '';
   for (let bar = first; bar < last; bar++) {
     const from = placeOf(bar);
-    const to = Math.max(from + 1, placeOf(bar + 1));
-    let loudest = 0;
-    for (let at = Math.max(0, from); at < Math.min(to, envelope.length); at++) loudest = Math.max(loudest, envelope[at]!);
-    const half = Math.max(1, TALLEST * loudest);
+    const half = Math.max(1, tallest * levels.between(from, Math.max(from + 1, placeOf(bar + 1))));
     path += `M${(bar - first) * BAR + 1} ${(MIDDLE - half).toFixed(1)}v${(2 * half).toFixed(1)}`;
   }
   return path;
 }
 
 interface PieceProps extends Span {
-  envelope: Float32Array;
+  levels: SoundLevels;
   first: number;
   last: number;
   left: number;
   width: number;
 }
 
-const Piece = memo(({ envelope, first, last, left, width, ...span }: PieceProps) => (
+const Piece = memo(({ levels, first, last, left, width, ...span }: PieceProps) => (
   <svg viewBox={`0 0 ${(last - first) * BAR} 100`} preserveAspectRatio="none" style={{ left, width }}>
-    <path d={barsPath(envelope, span, first, last)} />
+    <path d={barsPath(levels, span, first, last)} />
   </svg>
 ));
 
@@ -61,18 +62,18 @@ interface WaveformProps extends Part {
 
 /** How loud a clip is, bar by bar. Only what is in the visible part of the box is drawn. */
 export function Waveform({ path, clip: { inPoint, duration, speed }, width, fps, from, to }: WaveformProps) {
-  const envelope = useLoaded(path, () => requestPeakEnvelope(path));
-  if (!envelope) return null;
+  const levels = useLoaded(path, () => requestSoundLevels(path));
+  if (!levels) return null;
   const bars = Math.max(1, Math.floor(width / BAR));
-  const start = inPoint * PEAKS_PER_SECOND / fps;
-  const end = (inPoint + duration * speed.rate) * PEAKS_PER_SECOND / fps;
+  const start = inPoint * LEVELS_PER_SECOND / fps;
+  const end = (inPoint + duration * speed.rate) * LEVELS_PER_SECOND / fps;
   const pieces = [];
   for (let first = 0; first < bars; first += BARS_PER_PIECE) {
     const last = Math.min(bars, first + BARS_PER_PIECE);
     const left = first / bars * width;
     const piece = (last - first) / bars * width;
     if (left < to && left + piece > from) {
-      pieces.push(<Piece key={first} {...{ envelope, start, end, bars, first, last, left }} width={piece} />);
+      pieces.push(<Piece key={first} {...{ levels, start, end, bars, first, last, left }} width={piece} />);
     }
   }
   return <span className="media-wave">{pieces}</span>;

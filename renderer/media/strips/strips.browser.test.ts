@@ -1,11 +1,7 @@
-import { createElement } from 'react';
 import { beforeEach, expect, test } from 'vitest';
-import { createClip } from '../../../src/core/model/clip';
 import { pretendMain } from '../../bridge/testing';
-import { clearPage, show } from '../../ui/testing';
 import { addressOf } from '../testing/files';
-import { FilmStrip } from './FilmStrip';
-import { peakEnvelope } from './peakEnvelope';
+import { requestSoundLevels } from './soundLevels';
 import { drawThumbnail, thumbnailAt } from './thumbnails';
 
 beforeEach(() => { pretendMain({ 'media:url': addressOf }); });
@@ -28,18 +24,12 @@ test('files have thumbnails at any time, and sounds have none', async () => {
   expect(await Promise.all(['voice.webm', 'foreign.mp4', 'gone.mp4'].map((path) => thumbnailAt(path)))).toEqual([null, null, null]);
 });
 
-test('where a strip has no picture of its own yet, the nearest known one stands', async () => {
-  const [early, late] = [await thumbnailAt('numbered.mp4', 0.2), await thumbnailAt('numbered.mp4', 1.8)];
-  const clip = createClip({ kind: 'video', duration: 60 });
-  const strip = show(createElement(FilmStrip, { path: 'numbered.mp4', clip, width: 384, isStill: false, fps: 30, from: 0, to: 384 }));
-  const pictures = [...strip.querySelectorAll('i')].map((tile) => tile.style.backgroundImage);
-  expect(pictures).toEqual([early, early, late, late].map((picture) => `url("${picture}")`));
-  clearPage();
-});
-
-test('the peaks of a sound reach 1, and a silent film has none', async () => {
-  const peaks = (await peakEnvelope('voice.webm'))!;
-  expect(Math.abs(peaks.length - 50)).toBeLessThanOrEqual(2);
-  expect(Math.max(...peaks)).toBe(1);
-  expect(await peakEnvelope('turned.mp4')).toBeNull();
+test('a sound has 200 levels a second, and a silent film none', async () => {
+  const levels = (await requestSoundLevels('voice.webm').value)!;
+  const { loudest } = levels;
+  expect(loudest).toBeGreaterThan(0.05);
+  expect(loudest).toBeLessThanOrEqual(1);
+  // It lasts a second.
+  expect([levels.between(150, 190) > 0, levels.between(210, 400)]).toEqual([true, 0]);
+  expect(await requestSoundLevels('turned.mp4').value).toBeNull();
 });

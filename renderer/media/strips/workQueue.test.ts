@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import { WorkQueue } from './workQueue';
 
 test('the newest wish comes first, each thing is made once, failures are tried anew, and what nobody wants is left out', async () => {
-  const queue = new WorkQueue<string>(1);
+  const queue = new WorkQueue<string>(1, { bytes: 100, sizeOf: ({ length }) => length });
   const made: string[] = [];
   const ask = (name: string) => queue.ask(name, async () => {
     made.push(name);
@@ -22,4 +22,15 @@ test('the newest wish comes first, each thing is made once, failures are tried a
   // A drive may have come back.
   await ask('broken').value;
   expect(made.at(-1)).toBe('broken');
+});
+
+test('what was asked for longest ago goes once there is no more room, and is made anew', async () => {
+  const queue = new WorkQueue<string>(1, { bytes: 5, sizeOf: ({ length }) => length });
+  const ask = (name: string) => queue.ask(name, () => Promise.resolve(name)).value;
+  await ask('aa');
+  await ask('bb');
+  expect([queue.known('aa'), queue.known('new')]).toEqual(['aa', undefined]);
+  await ask('cc');
+  expect([queue.known('aa'), queue.known('bb'), queue.known('cc')]).toEqual(['aa', undefined, 'cc']);
+  expect(await ask('bb')).toBe('bb');
 });

@@ -4,27 +4,48 @@ interface Job {
   wanted: number;
 }
 
+interface Entry<Result> {
+  promise: Promise<Result | null>;
+  /** Absent until the work is done. */
+  result?: Result | null;
+  bytes: number;
+}
+
 export interface Queued<Result> {
   value: Promise<Result>;
   /** The result is no longer wanted: work that nobody else wants and that hasn't begun is left out. */
   drop: () => void;
 }
 
+/** What a queue keeps. */
+export interface Room<Result> {
+  /** Bytes; beyond them the results go that were asked for longest ago. */
+  bytes: number;
+  sizeOf(result: Result): number;
+}
+
 /**
  * Does slow work once for each key, a few at a time, the newest wish first: that is what a person looks at now. Results
- * are kept; a failure counts as null, and is tried anew when somebody asks again.
+ * are kept while there is room; a failure counts as null, and is tried anew when somebody asks again.
  */
 export class WorkQueue<Result> {
-  private readonly results = new Map<string, Promise<Result | null>>();
+  /** The one asked for last comes last. */
+  private readonly entries = new Map<string, Entry<Result>>();
   /** Work that waits, oldest first. */
   private readonly waiting = new Map<string, Job>();
   private running = 0;
+  private bytes = 0;
 
-  constructor(private readonly atOnce: number) {}
+  constructor(private readonly atOnce: number, private readonly room: Room<Result>) {}
+
+  /** A result that is there already, without a wait; undefined when it has to be asked for. */
+  known(key: string): Result | null | undefined {
+    return this.touch(key)?.result;
+  }
 
   ask(key: string, work: () => Promise<Result | null>): Queued<Result | null> {
     const known = this.waiting.get(key);
-    const value = this.results.get(key) ?? this.enqueue(key, work);
+    const value = (this.touch(key) ?? this.enqueue(key, work)).promise;
     if (known) {
       known.wanted += 1;
       this.waiting.delete(key);
@@ -36,23 +57,47 @@ export class WorkQueue<Result> {
       isWanted = false;
       if (!job || --job.wanted > 0) return;
       this.waiting.delete(key);
-      this.results.delete(key);
+      this.entries.delete(key);
     };
     return { value, drop };
   }
 
-  private enqueue(key: string, work: () => Promise<Result | null>): Promise<Result | null> {
-    const result = new Promise<Result | null>((resolve) => {
+  private touch(key: string): Entry<Result> | undefined {
+    const entry = this.entries.get(key);
+    if (!entry) return undefined;
+    this.entries.delete(key);
+    this.entries.set(key, entry);
+    return entry;
+  }
+
+  private enqueue(key: string, work: () => Promise<Result | null>): Entry<Result> {
+    const entry: Entry<Result> = { bytes: 0, promise: new Promise((resolve) => {
+      const keep = (result: Result | null) => {
+        entry.result = result;
+        entry.bytes = result === null ? 0 : this.room.sizeOf(result);
+        this.bytes += entry.bytes;
+        this.makeRoom();
+        resolve(result);
+      };
       const fail = () => {
-        this.results.delete(key);
+        this.entries.delete(key);
         resolve(null);
       };
-      this.waiting.set(key, { wanted: 1, run: () => work().then(resolve, fail) });
-    });
-    this.results.set(key, result);
+      this.waiting.set(key, { wanted: 1, run: () => work().then(keep, fail) });
+    }) };
+    this.entries.set(key, entry);
     // Wishes of the same moment are sorted before the first is granted.
     queueMicrotask(() => this.next());
-    return result;
+    return entry;
+  }
+
+  private makeRoom(): void {
+    for (const [key, { bytes }] of this.entries) {
+      if (this.bytes <= this.room.bytes) return;
+      if (bytes === 0) continue;
+      this.entries.delete(key);
+      this.bytes -= bytes;
+    }
   }
 
   private next(): void {

@@ -1,0 +1,61 @@
+import { mediaReaderFor } from '../reading/mediaReaders';
+import { readPeaks } from '../reading/soundService';
+import type { Queued } from './workQueue';
+import { WorkQueue } from './workQueue';
+
+export const LEVELS_PER_SECOND = 200;
+
+/** Values that one of the floor above stands for. */
+const STEP = 4;
+
+/** How loud a file is: the loudest sample, 0 to 1, in each 200th of a second. */
+export class SoundLevels {
+  /** The levels, then the loudest of four at a time, and so on: any stretch is found by a few looks. */
+  private readonly floors: Float32Array[];
+
+  constructor(levels: Float32Array) {
+    this.floors = [levels];
+    for (let below = levels; below.length > STEP;) {
+      const floor = new Float32Array(Math.ceil(below.length / STEP));
+      for (let i = 0; i < below.length; i++) floor[Math.floor(i / STEP)] = Math.max(floor[Math.floor(i / STEP)]!, below[i]!);
+      this.floors.push(below = floor);
+    }
+  }
+
+  get byteLength(): number {
+    return this.floors.reduce((sum, { byteLength }) => sum + byteLength, 0);
+  }
+
+  /** Of the whole file. */
+  get loudest(): number {
+    return this.between(0, this.floors[0]!.length);
+  }
+
+  /** The loudest sample from one whole place to another, the latter excluded. Silence beyond the file's ends. */
+  between(start: number, end: number): number {
+    let [from, to] = [Math.max(0, start), Math.min(this.floors[0]!.length, end)];
+    let loudest = 0;
+    for (const floor of this.floors) {
+      while (from < to && from % STEP !== 0) loudest = Math.max(loudest, floor[from++]!);
+      while (from < to && (to % STEP !== 0 || floor.length <= STEP)) loudest = Math.max(loudest, floor[--to]!);
+      if (from >= to) break;
+      [from, to] = [from / STEP, to / STEP];
+    }
+    return loudest;
+  }
+}
+
+const queue = new WorkQueue<SoundLevels>(2, { bytes: 64 << 20, sizeOf: ({ byteLength }) => byteLength });
+
+async function levelsOf(path: string): Promise<SoundLevels | null> {
+  const { facts, url } = await mediaReaderFor(path);
+  if (!facts.hasAudio) return null;
+  const levels = await readPeaks({ url, peakSeconds: 1 / LEVELS_PER_SECOND });
+  return levels.length > 0 ? new SoundLevels(levels) : null;
+}
+
+/** Null for a file without sound that can be decoded. */
+export const requestSoundLevels = (path: string): Queued<SoundLevels | null> => queue.ask(path, () => levelsOf(path));
+
+/** Those that are there already; undefined when they have to be asked for. */
+export const knownSoundLevels = (path: string): SoundLevels | null | undefined => queue.known(path);
