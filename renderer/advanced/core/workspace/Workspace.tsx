@@ -10,7 +10,7 @@ import { allFrames, isLayoutFrame, updateLayoutNode } from './layout';
 import { Panels } from './panelPlaces';
 import type { PanelId } from './panels';
 import { PANEL_TITLES } from './panels';
-import { WorkspaceFrame } from './WorkspaceFrame';
+import { growth, WorkspaceFrame } from './WorkspaceFrame';
 
 /** The tree without panels that nobody has built, and without frames that hold no others. */
 function withBuiltPanels(node: LayoutNode): LayoutNode | null {
@@ -46,7 +46,7 @@ function FrameResizer({ split: { direction, children }, index }: { split: Layout
 
 function LayoutGroup({ split }: { split: LayoutSplit }) {
   return (
-    <div className="advanced-split" style={{ flexDirection: split.direction, flexGrow: split.size }}>
+    <div className="advanced-split" style={{ flexDirection: split.direction, flexGrow: growth(split.size) }}>
       {split.children.map((child, index) => (
         <Fragment key={child.id}>
           {isLayoutFrame(child) ? <WorkspaceFrame frame={child} /> : <LayoutGroup split={child} />}

@@ -12,6 +12,9 @@ import { PanelPlace } from './panelPlaces';
 import type { PanelId } from './panels';
 import { PANEL_TITLES } from './panels';
 
+/** Shares that add up to less than 1, as beside panels that nobody has built, would leave room unused. */
+export const growth = (share: number): number => 1000 * share;
+
 /** Panels that share a place as tabs. */
 export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame: LayoutFrame }) {
   const isActive = useApp((state) => state.activeFrame === id);
@@ -19,7 +22,7 @@ export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame:
   const title = PANEL_TITLES[active];
   const maximizeKey = shortcutLabel(commandById('window.maximizeFrame')?.shortcut);
   return (
-    <div className="advanced-place" style={{ flexGrow: size }}>
+    <div className="advanced-place" style={{ flexGrow: growth(size) }}>
       <section
         className={classes('mv-panel advanced-frame', isActive && 'is-active', isMaximized && 'is-maximized')} aria-label={title}
         data-frame={id} data-panel={active}
