@@ -15,6 +15,11 @@ interface Point {
   y: number;
 }
 
+/** What can be scrolled: an element, or whatever scrolls in another way. */
+export interface ScrolledArea extends Pick<HTMLElement, 'getBoundingClientRect' | 'clientWidth' | 'clientHeight' | 'scrollLeft' | 'scrollTop'> {
+  scrollBy(x: number, y: number): void;
+}
+
 /** Scrolls an area for as long as something is held at its edge. */
 export class EdgeScroll {
   private readonly box: DOMRect;
@@ -23,7 +28,7 @@ export class EdgeScroll {
   private last = 0;
 
   /** `still`: pixels at the area's left and top that don't scroll with the rest. */
-  constructor(private readonly area: HTMLElement, private readonly still: Point, private readonly scrolled: () => void) {
+  constructor(private readonly area: ScrolledArea, private readonly still: Point, private readonly scrolled: () => void) {
     this.box = area.getBoundingClientRect();
   }
 

@@ -23,6 +23,7 @@ export type { DragData } from './dragKinds';
 export { SearchField, SelectField, TextArea, TextField } from './fields';
 export type { SelectFieldProps, SelectOption, TextAreaProps, TextFieldProps } from './fields';
 export { EdgeScroll } from './edgeScroll';
+export type { ScrolledArea } from './edgeScroll';
 export { EditorIcon, Icon } from './Icon';
 export type { EditorIconProps, IconProps } from './Icon';
 export { EDITOR_ICON_NAMES, ICON_NAMES } from './iconNames';

@@ -37,13 +37,16 @@ export function pointOn(element: Element | null | undefined, across = 0.5): Poin
 
 let held = false;
 
+/** Keys that are held while the mouse does something. */
+export const HELD = { none: 0, alt: 1, ctrl: 2, shift: 8 };
+
 /** The real mouse: moves it, and presses or releases its main button. */
-export async function mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', { x, y }: Point): Promise<void> {
+export async function mouse(type: 'mousePressed' | 'mouseMoved' | 'mouseReleased', { x, y }: Point, modifiers = HELD.none): Promise<void> {
   if (type !== 'mouseMoved') held = type === 'mousePressed';
   const frame = window.frameElement?.getBoundingClientRect() ?? { left: 0, top: 0 };
   const button = held || type === 'mouseReleased' ? 'left' : 'none';
   await cdp().send('Input.dispatchMouseEvent', {
-    type, x: x + frame.left, y: y + frame.top, button, buttons: held ? 1 : 0, clickCount: button === 'left' ? 1 : 0,
+    type, x: x + frame.left, y: y + frame.top, button, buttons: held ? 1 : 0, clickCount: button === 'left' ? 1 : 0, modifiers,
   });
   // Movements within one frame are told as one.
   await new Promise(requestAnimationFrame);

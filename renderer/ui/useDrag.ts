@@ -9,6 +9,7 @@ export interface Movement {
   /** Pixels on the page. */
   x: number;
   y: number;
+  ctrlKey: boolean;
 }
 
 export interface Drag {
@@ -27,7 +28,7 @@ export function useDrag(): (event: PointerEvent<HTMLElement>, drag: Drag) => voi
     const { pointerId, clientX, clientY } = event;
     const currentTarget: HTMLElement = event.currentTarget;
     currentTarget.setPointerCapture(pointerId);
-    const movement = ({ clientX: x, clientY: y }: globalThis.PointerEvent) => ({ dx: x - clientX, dy: y - clientY, x, y });
+    const movement = ({ clientX: x, clientY: y, ctrlKey }: globalThis.PointerEvent) => ({ dx: x - clientX, dy: y - clientY, x, y, ctrlKey });
     const listening = new AbortController();
     const end = (last: Movement | null) => {
       if (listening.signal.aborted) return;

@@ -97,8 +97,11 @@ function clearMarker(): void {
   if (marker) editSequence(t('Clear Marker'), ({ sequence }) => { sequence.markers = sequence.markers.filter(({ id }) => id !== marker.id); });
 }
 
-function editMarker(): void {
-  const marker = markerAtPlayhead() ?? activeSequence()?.markers[0];
+/** Opens the marker that was clicked, else the one at the playhead. */
+function editMarker(clicked: unknown): void {
+  const { markerId } = (clicked ?? {}) as { markerId?: unknown };
+  const markers = activeSequence()?.markers ?? [];
+  const marker = markers.find(({ id }) => id === markerId) ?? markerAtPlayhead() ?? markers[0];
   if (marker) openDialog('edit-marker', { markerId: marker.id });
   else toast('warning', t('There is no marker to edit. Add one with M first.'));
 }

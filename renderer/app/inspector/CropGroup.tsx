@@ -21,13 +21,13 @@ const SHAPES: readonly { value: number | null; label: string }[] = [
 
 export function CropGroup({ project, clip }: TabProps) {
   const isCropping = useStore((state) => state.crop);
-  const shape = useStore((state) => state.cropShape[clip.id] ?? null);
+  const shape = useStore((state) => state.cropShape);
   const size = usePictureSize(itemOf(project, clip.itemId));
-  const chooseShape = (next: number | null) => {
-    simpleStore.set({ cropShape: { ...simpleStore.get().cropShape, [clip.id]: next } });
+  const chooseShape = (cropShape: number | null) => {
+    simpleStore.set({ cropShape });
     setCropping(true);
-    if (next === null || !size) return;
-    editClip(clip, t('Crop'), (draft) => setCrop(draft, cropToShape(size.width, size.height, next)));
+    if (cropShape === null || !size) return;
+    editClip(clip, t('Crop'), (draft) => setCrop(draft, cropToShape(size.width, size.height, cropShape)));
   };
   return (
     <Group

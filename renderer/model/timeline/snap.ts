@@ -8,9 +8,9 @@ export interface SnapOptions {
   includePlayhead?: boolean;
 }
 
-/** The nearest edge, marker or mark within the threshold, in frames; else the frame itself. */
-export function snapFrame(sequence: Sequence, frame: number, threshold: number, options: SnapOptions = {}): number {
-  if (!sequence.snap) return frame;
+/** The nearest edge, marker or mark within the threshold, in frames. */
+export function snapPoint(sequence: Sequence, frame: number, threshold: number, options: SnapOptions = {}): number | undefined {
+  if (!sequence.snap) return undefined;
   const plain = forReading(sequence);
   const ignored = new Set(options.ignoreClipIds);
   let nearest = 0;
@@ -28,5 +28,9 @@ export function snapFrame(sequence: Sequence, frame: number, threshold: number, 
   if (plain.inPoint != null) attract(plain.inPoint);
   if (plain.outPoint != null) attract(plain.outPoint);
   if (options.includePlayhead !== false) attract(plain.playhead);
-  return Math.abs(nearest - frame) <= threshold ? nearest : frame;
+  return Math.abs(nearest - frame) <= threshold ? nearest : undefined;
 }
+
+/** The same, else the frame itself. */
+export const snapFrame = (sequence: Sequence, frame: number, threshold: number, options?: SnapOptions): number =>
+  snapPoint(sequence, frame, threshold, options) ?? frame;

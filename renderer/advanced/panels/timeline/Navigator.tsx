@@ -1,0 +1,72 @@
+import { memo } from 'react';
+import type { PointerEvent } from 'react';
+import type { Track } from '../../../../src/core/model/sequence';
+import { sequenceDuration } from '../../../model/timeline/lookup';
+import { useDrag, useStore } from '../../../ui';
+import { activeSequence } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
+import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
+import { stage } from './stage';
+import { scrollTo, showFrom } from './view';
+
+const percent = (share: number) => `${share * 100}%`;
+/** Shares of the width that a clip and the window take at least. */
+const NARROWEST = { clip: 0.002, window: 0.02 };
+/** Share that is left free behind each clip. */
+const GAP = 0.001;
+
+/** One outline for all clips of the pictures' tracks: an hour has thousands. */
+const Film = memo(({ tracks, length }: { tracks: readonly Track[]; length: number }) => (
+  <svg viewBox="0 0 1 1" preserveAspectRatio="none">
+    <path
+      d={tracks.flatMap(({ clips }) => clips.map(({ start, duration }) => (
+        `M${(start / length).toFixed(5)} 0h${Math.max(NARROWEST.clip, duration / length - GAP).toFixed(5)}v1H${(start / length).toFixed(5)}z`
+      ))).join('')}
+    />
+  </svg>
+));
+
+function PlayheadMark({ length }: { length: number }) {
+  return <b style={{ left: percent(Math.min(1, usePlayhead() / length)) }} />;
+}
+
+type Handle = 'start' | 'end';
+
+/** The whole film in a narrow line, with a window on what is in sight: it scrolls the lanes, and its ends zoom them. */
+export function Navigator() {
+  const sequence = useSequence();
+  const { scale, scroll } = useApp(({ timelineView }) => timelineView);
+  const width = useStore(stage, (state) => state.width);
+  const follow = useDrag();
+  if (!sequence) return null;
+  const length = Math.max(1, sequenceDuration(sequence));
+  const seen = Math.max(1, width * scale);
+
+  const drag = (event: PointerEvent<HTMLElement>) => {
+    const handle = event.target instanceof HTMLElement ? event.target.dataset.handle as Handle | undefined : undefined;
+    const perPixel = length / Math.max(1, event.currentTarget.clientWidth);
+    const first = scroll * scale;
+    follow(event, {
+      onMove({ dx }) {
+        if (!activeSequence()) return;
+        const moved = dx * perPixel;
+        if (handle === 'start') showFrom(first + moved, (seen - moved) / Math.max(1, width));
+        else if (handle === 'end') showFrom(first, (seen + moved) / Math.max(1, width));
+        else scrollTo(Math.max(0, Math.min(length - seen, first + moved)) / getState().timelineView.scale);
+      },
+      onEnd: () => undefined,
+    });
+  };
+
+  return (
+    <div className="tracks-navigator" dir="ltr" aria-hidden onPointerDown={drag}>
+      <Film tracks={sequence.videoTracks} length={length} />
+      <span
+        style={{ left: percent(Math.min(1 - NARROWEST.window, scroll * scale / length)), width: percent(Math.max(NARROWEST.window, Math.min(1, seen / length))) }}
+      >
+        <u data-handle="start" /><u data-handle="end" />
+      </span>
+      <PlayheadMark length={length} />
+    </div>
+  );
+}

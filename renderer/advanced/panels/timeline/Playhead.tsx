@@ -1,0 +1,34 @@
+import type { KeyboardEvent } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
+import { scrub } from '../../media/transport';
+import { placeOf, TRACK_HEADER_WIDTH } from './geometry';
+
+const across = (x: number) => ({ transform: `translateX(${Math.round(TRACK_HEADER_WIDTH + x)}px)` });
+
+/** The line at the playhead, which arrow keys move when it has the focus. */
+export function Playhead() {
+  const playhead = usePlayhead();
+  const view = useApp(({ timelineView }) => timelineView);
+  const settings = useSequence()?.settings;
+  const x = placeOf(view, playhead);
+  const step = (event: KeyboardEvent) => {
+    const direction = Number(event.key === 'ArrowRight') - Number(event.key === 'ArrowLeft');
+    if (!direction || event.ctrlKey || event.altKey || event.metaKey || event.shiftKey) return;
+    event.preventDefault();
+    scrub(playhead + direction);
+  };
+  return (
+    <div
+      className="tracks-playhead" style={across(x)} hidden={x < 0} role="slider" tabIndex={0} aria-label={t('Playhead')} aria-valuemin={0} aria-valuenow={playhead}
+      aria-valuetext={settings && formatFramesAs(playhead, settings.timebase, settings.displayFormat)} onKeyDown={step}
+    />
+  );
+}
+
+/** Where what is dragged snaps. */
+export function SnapLine() {
+  const x = useApp(({ timelineView }) => (timelineView.snapIndicator === null ? null : placeOf(timelineView, timelineView.snapIndicator)));
+  return x === null || x < 0 ? null : <div className="tracks-snap" style={across(x)} />;
+}

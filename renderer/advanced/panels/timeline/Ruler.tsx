@@ -1,0 +1,63 @@
+import { memo } from 'react';
+import type { ReactNode } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { useApp, useSequence } from '../../core/store/useApp';
+import { tickStep } from './tickStep';
+
+/** Pixels of ruler that are drawn before and behind the place where what is in sight begins. */
+const PAGE = 2000;
+
+interface MarksProps {
+  sequence: Sequence;
+  /** Frames per pixel. */
+  scale: number;
+  /** Pixels along the film from which on ticks are drawn. */
+  from: number;
+}
+
+const Ticks = memo(({ settings: { timebase, displayFormat }, scale, from }: Omit<MarksProps, 'sequence'> & Pick<Sequence, 'settings'>) => {
+  const step = tickStep(scale, timebase.num / timebase.den);
+  const first = Math.floor(from * scale / step);
+  const last = Math.ceil((from + 3 * PAGE) * scale / step);
+  return Array.from({ length: last - first }, (_, at) => Math.round((first + at) * step)).map((frame) => (
+    <span key={frame} className="tracks-tick" style={{ left: frame / scale }}>{formatFramesAs(frame, timebase, displayFormat)}</span>
+  ));
+});
+
+/** What is marked in the sequence: its in and out point, the work area, its markers. */
+const Marks = memo(({ sequence: { inPoint, outPoint, workAreaStart, workAreaEnd, markers }, scale }: Omit<MarksProps, 'from'>): ReactNode => (
+  <>
+    {workAreaStart !== undefined && workAreaEnd !== undefined && (
+      <div
+        className="tracks-work-area" data-tip={t('Work area')}
+        style={{ left: workAreaStart / scale, width: Math.max(2, (workAreaEnd - workAreaStart) / scale) }}
+      />
+    )}
+    {inPoint !== null && outPoint !== null && (
+      <div className="tracks-range" style={{ left: inPoint / scale, width: Math.max(1, (outPoint - inPoint) / scale) }} />
+    )}
+    {markers.map(({ id, start, color, name, comment }) => (
+      <button
+        key={id} type="button" className="tracks-marker" data-marker={id} aria-label={name || comment || t('Marker')} data-tip={name || comment}
+        style={{ left: start / scale, background: color }}
+      />
+    ))}
+  </>
+));
+
+export function Ruler() {
+  const sequence = useSequence();
+  const { scale, scroll } = useApp(({ timelineView }) => timelineView);
+  if (!sequence) return null;
+  const from = Math.max(0, Math.floor(scroll / PAGE) - 1) * PAGE;
+  return (
+    <div className="tracks-ruler">
+      <div className="tracks-ruler__film" style={{ transform: `translateX(${-scroll}px)` }}>
+        <Ticks settings={sequence.settings} scale={scale} from={from} />
+        <Marks sequence={sequence} scale={scale} />
+      </div>
+    </div>
+  );
+}

@@ -1,0 +1,76 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { SequenceDisplay } from '../../../../src/core/model/sequence';
+import { formatFramesAs } from '../../../../src/core/time/timecode';
+import type { EditorIconName, ToolbarProps } from '../../../ui';
+import { Button, Checkbox, EditorIcon, SelectField, Toolbar } from '../../../ui';
+import { commandExists, dispatch } from '../../core/registry/commands';
+import { touchProject } from '../../core/store/edits';
+import { usePlayhead, useSequence } from '../../core/store/useApp';
+
+const THUMBNAILS = [
+  { value: 'none', label: t('No thumbnails') },
+  { value: 'head', label: t('Head thumbnail') },
+  { value: 'head-and-tail', label: t('Head and tail') },
+  { value: 'all', label: t('Continuous thumbnails') },
+];
+
+const setDisplay = (display: Partial<SequenceDisplay>) => touchProject((_, sequence) => {
+  if (sequence) Object.assign(sequence.display, display);
+});
+
+/** The one part that is drawn anew for every frame that plays. */
+function PlayheadTime() {
+  const playhead = usePlayhead();
+  const settings = useSequence()?.settings;
+  return <span className="tracks-time">{settings && formatFramesAs(playhead, settings.timebase, settings.displayFormat)}</span>;
+}
+
+const iconTool = (command: string, icon: EditorIconName, tip: string): ToolbarProps['items'][number] => ({
+  key: command,
+  control: (
+    <Button variant="ghost" size="sm" className="mv-btn--icon" aria-label={tip} tip={tip} onClick={() => dispatch(command)}>
+      <EditorIcon name={icon} />
+    </Button>
+  ),
+});
+
+const wordTool = (command: string, word: string, tip?: string, pressed?: boolean): ToolbarProps['items'][number] => ({
+  key: command,
+  control: <Button variant="ghost" size="sm" pressed={pressed} tip={tip} onClick={() => dispatch(command)}>{word}</Button>,
+  menu: [{ label: word, checked: pressed, run: () => dispatch(command) }],
+});
+
+export function TimelineToolbar() {
+  const sequence = useSequence();
+  if (!sequence) return null;
+  const { snap, linkedSelection, display: { videoThumbnails, audioWaveform } } = sequence;
+  return (
+    <Toolbar
+      label={t('Timeline')} className="tracks-tools" items={[
+        { key: 'time', control: <PlayheadTime />, keep: true },
+        wordTool('sequence.snap', t('Snap'), t('Snap (S)'), snap),
+        wordTool('sequence.linkedSelection', t('Linked'), t('Linked Selection'), linkedSelection),
+        iconTool('sequence.zoomOut', 'minus', t('Zoom out (-)')),
+        iconTool('sequence.zoomIn', 'plus', t('Zoom in (=)')),
+        wordTool('timeline.zoomToSequence', t('Fit'), t('Zoom to sequence (\\)')),
+        'space',
+        ...commandExists('sequence.addTracks') ? [wordTool('sequence.addTracks', t('Add Tracks…'))] : [],
+        {
+          key: 'thumbnails',
+          control: (
+            <SelectField
+              label={t('Timeline Display Settings')} hideLabel size="sm" className="tracks-thumbnails" options={THUMBNAILS} value={videoThumbnails}
+              onChange={({ target }) => setDisplay({ videoThumbnails: target.value })}
+            />
+          ),
+          menu: THUMBNAILS.map(({ value, label }) => ({ label, checked: value === videoThumbnails, run: () => setDisplay({ videoThumbnails: value }) })),
+        },
+        {
+          key: 'waveforms',
+          control: <Checkbox label={t('Waveforms')} checked={audioWaveform} onChange={(shown) => setDisplay({ audioWaveform: shown })} />,
+          menu: [{ label: t('Waveforms'), checked: audioWaveform, run: () => setDisplay({ audioWaveform: !audioWaveform }) }],
+        },
+      ]}
+    />
+  );
+}

@@ -1,0 +1,48 @@
+import { useLayoutEffect, useRef } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { useElementSize, useKeys, useStore } from '../../../ui';
+import { useSequence } from '../../core/store/useApp';
+import { Carried, Marquee } from './Carried';
+import { LaneButtons } from './LaneButtons';
+import { Playhead, SnapLine } from './Playhead';
+import { rowsHeight, rowsOf } from './rows';
+import { Ruler } from './Ruler';
+import { stage } from './stage';
+import { TrackHeaders } from './TrackHeaders';
+import { useLaneEvents } from './useLaneEvents';
+import { useLanesPicture } from './useLanesPicture';
+import { useWheel } from './useWheel';
+
+/** The ruler, and below it the tracks with their names. */
+export function TrackArea() {
+  const sequence = useSequence();
+  const scroller = useRef<HTMLDivElement>(null);
+  const wheel = useWheel(scroller);
+  const picture = useLanesPicture();
+  const events = useLaneEvents();
+  const isDragging = useStore(stage, ({ drag, carried }) => drag !== null || carried !== null);
+  // While something is in the hand, no key changes the film under it.
+  useKeys('panel', ({ key }) => key !== 'Escape', isDragging);
+  const [measure, size] = useElementSize();
+  useLayoutEffect(() => stage.set(size), [size]);
+  if (!sequence) return null;
+  const rows = rowsOf(sequence);
+  return (
+    <div ref={wheel} className="tracks-area" dir="ltr" {...events}>
+      <Ruler />
+      <div ref={scroller} className="tracks-rows" onScroll={({ currentTarget }) => stage.set({ top: currentTarget.scrollTop })}>
+        <div className="tracks-sheet" style={{ height: rowsHeight(rows) }}>
+          <TrackHeaders rows={rows} />
+          <div ref={measure} className="tracks-lanes" role="group" aria-label={t('Clips')}>
+            <canvas ref={picture} />
+            <LaneButtons sequence={sequence} />
+            <Carried />
+            <Marquee />
+          </div>
+        </div>
+      </div>
+      <SnapLine />
+      <Playhead />
+    </div>
+  );
+}

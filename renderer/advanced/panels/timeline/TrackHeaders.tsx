@@ -1,0 +1,106 @@
+import { memo } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Track } from '../../../../src/core/model/sequence';
+import { trackById } from '../../../model/timeline/lookup';
+import type { EditorIconName } from '../../../ui';
+import { classes, EditorIcon, SelectField, useStore } from '../../../ui';
+import { adjustProject, touchProject } from '../../core/store/edits';
+import { openContextMenu } from '../../core/store/windows';
+import type { Row, TrackRow } from './rows';
+import { stage } from './stage';
+
+const KEYFRAME_VIEWS = [
+  { value: 'none', label: '—' },
+  { value: 'opacity', label: t('Opacity') },
+  { value: 'volume', label: t('Volume: Level') },
+  { value: 'track:volume', label: t('Track: Volume') },
+  { value: 'track:pan', label: t('Panner › Pan') },
+  { value: 'track:balance', label: t('Panner › Balance') },
+  { value: 'track:mute', label: t('Mute') },
+];
+
+type Switch = 'targeted' | 'locked' | 'syncLock' | 'hidden' | 'muted' | 'solo';
+
+/** What is seen or heard of a film belongs to it, and is saved. */
+const CHANGES_FILM: ReadonlySet<Switch> = new Set<Switch>(['hidden', 'muted', 'solo']);
+
+function flip(id: string, name: Switch): void {
+  const change = CHANGES_FILM.has(name) ? adjustProject : touchProject;
+  change((_, sequence) => {
+    const track = sequence && trackById(sequence, id);
+    if (track) track[name] = !track[name];
+  });
+}
+
+interface SwitchButtonProps {
+  track: Track;
+  name: Switch;
+  tip: string;
+  icon?: EditorIconName;
+  letter?: string;
+}
+
+function SwitchButton({ track, name, tip, icon, letter }: SwitchButtonProps) {
+  const isPressed = name === 'hidden' ? !track.hidden : track[name];
+  return (
+    <button
+      type="button" className={classes('tracks-switch', name === 'targeted' && 'is-target')} aria-pressed={isPressed} aria-label={tip} data-tip={tip}
+      onClick={() => flip(track.id, name)}
+    >
+      {icon ? <EditorIcon name={icon} size={12} /> : letter}
+    </button>
+  );
+}
+
+/** Below this height there is room for one line of controls. Pixels. */
+const ONE_LINE = 44;
+
+const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
+  <div
+    className="tracks-header" style={{ top, height }} role="group" aria-label={track.name}
+    onContextMenu={(event) => openContextMenu(kind === 'video' ? 'timeline-track-header' : 'audio-track-header', event, { trackId: track.id })}
+  >
+    <div>
+      <SwitchButton track={track} name="targeted" tip={t('Target track')} letter={kind === 'video' ? 'V' : 'A'} />
+      <b className="mv-cut" dir="auto">{track.name}</b>
+      <SwitchButton track={track} name="locked" tip={t('Toggle Track Lock')} icon="lock" />
+    </div>
+    {height >= ONE_LINE && (
+      <div>
+        <SwitchButton track={track} name="syncLock" tip={t('Toggle Sync Lock')} icon="sync-lock" />
+        {kind === 'video'
+          ? <SwitchButton track={track} name="hidden" tip={t('Toggle Track Output')} icon={track.hidden ? 'eye-off' : 'eye'} />
+          : <>
+              <SwitchButton track={track} name="muted" tip={t('Mute Track')} letter="M" />
+              <SwitchButton track={track} name="solo" tip={t('Solo Track')} letter="S" />
+            </>}
+        <SelectField
+          label={t('Show keyframes')} hideLabel size="sm" className="tracks-keyframes" options={KEYFRAME_VIEWS} value={track.keyframeView ?? 'none'}
+          data-tip={t('Show Clip Keyframes')}
+          onChange={({ target }) => touchProject((_, sequence) => {
+            const changed = sequence && trackById(sequence, track.id);
+            if (changed) changed.keyframeView = target.value;
+          })}
+        />
+      </div>
+    )}
+  </div>
+));
+
+/** Pixels above and below what is in sight for which names are drawn too. */
+const MARGIN = 200;
+
+/** The tracks' names and switches: those in sight, renewed in steps. */
+export function TrackHeaders({ rows }: { rows: readonly Row[] }) {
+  const top = useStore(stage, (state) => Math.floor(state.top / MARGIN) * MARGIN);
+  const height = useStore(stage, (state) => state.height);
+  return (
+    <div className="tracks-headers">
+      {rows.filter((row) => row.top < top + height + 2 * MARGIN && row.top + row.height > top - MARGIN).map((row) => (
+        row.kind === 'caption'
+          ? <div key={row.track.id} className="tracks-header is-caption" style={{ top: row.top, height: row.height }}><b className="mv-cut" dir="auto">{row.track.name}</b></div>
+          : <TrackHeader key={row.track.id} {...row} />
+      ))}
+    </div>
+  );
+}

@@ -1,0 +1,70 @@
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../../src/core/model/clip';
+import type { Sequence, Track } from '../../../../../src/core/model/sequence';
+import type { Transition } from '../../../../../src/core/model/transitions';
+import { moveClips } from '../../../../model/editing/moveClips';
+import { allTracks } from '../../../../model/timeline/lookup';
+import { slideClip, slipClip } from '../../../../model/timeline/slipAndSlide';
+import { snapPoint } from '../../../../model/timeline/snap';
+import { rateStretch } from '../../../../model/timeline/speed';
+import { setTransitionDuration } from '../../../../model/timeline/transitions';
+import type { TrimKind, TrimSide } from '../../../../model/timeline/trim';
+import { trimLinkedClips } from '../../../../model/timeline/trim';
+import type { Row } from '../rows';
+import type { Plan } from './plan';
+
+/** Pixels within which an edge is drawn to another. */
+export const SNAP_PIXELS = 8;
+
+/** What a hand does with what it pressed: the frames that it went, and the way to the plan. */
+export type PlanOf = (frames: number) => Plan;
+
+export const planTrim = ({ id }: Clip, side: TrimSide, kind: TrimKind): PlanOf => (delta) => (
+  { label: t('Trim'), key: `${delta}`, edit: (context) => trimLinkedClips(context, { clipId: id, side, delta, kind }) }
+);
+
+export const planSlip = ({ id }: Clip): PlanOf => (delta) => ({ label: t('Slip'), key: `${delta}`, edit: (context) => slipClip(context, id, delta) });
+
+export const planSlide = ({ id }: Clip): PlanOf => (delta) => ({ label: t('Slide'), key: `${delta}`, edit: (context) => slideClip(context, id, delta) });
+
+export const planStretch = ({ id, duration }: Clip): PlanOf => (delta) => (
+  { label: t('Rate Stretch'), key: `${delta}`, edit: (context) => rateStretch(context, id, Math.max(1, duration + delta)) }
+);
+
+/** Both ends of a transition move, the pressed one under the pointer. */
+export const planTransitionLength = ({ id, duration }: Transition): PlanOf => (delta) => ({
+  label: t('Transition Duration'), key: `${delta}`, edit: ({ sequence }) => setTransitionDuration(sequence, id, Math.max(1, duration + 2 * delta)),
+});
+
+/** How many tracks of its kind lie between a track and the one at a height of the rows, or the nearest to it. */
+export function tracksTo(rows: readonly Row[], { id, kind }: Track, y: number): number {
+  const own = rows.filter((row) => row.kind === kind);
+  const under = own.find(({ top, height }) => y < top + height) ?? own.at(-1);
+  const [from, to] = [own.findIndex(({ track }) => track.id === id), own.indexOf(under!)];
+  return kind === 'video' ? from - to : to - from;
+}
+
+export interface Move {
+  clipIds: readonly string[];
+  /** With what comes along. */
+  lifts: ReadonlySet<string>;
+  deltaFrames: number;
+  deltaTracks: number;
+  /** Closes the holes and makes room, in place of replacing what is there. */
+  isRearranging: boolean;
+  /** Frames within which the earliest clip snaps. */
+  snapThreshold: number;
+}
+
+export function planMove(sequence: Sequence, { lifts, isRearranging, ...move }: Move): Plan {
+  const { deltaFrames, deltaTracks, snapThreshold } = move;
+  const starts = allTracks(sequence).flatMap(({ clips, locked }) => (locked ? [] : clips.filter(({ id }) => lifts.has(id)).map(({ start }) => start)));
+  return {
+    label: t('Move Clips'),
+    key: `${deltaFrames} ${deltaTracks} ${isRearranging}`,
+    edit: (context) => moveClips(context, { ...move, mode: isRearranging ? 'rearrange' : 'overwrite' }),
+    puts: isRearranging ? 'between' : 'over',
+    snapped: snapThreshold ? snapPoint(sequence, Math.min(...starts) + deltaFrames, snapThreshold, { ignoreClipIds: [...lifts] }) : undefined,
+    lifts,
+  };
+}

@@ -1,0 +1,110 @@
+import type { PointerEvent } from 'react';
+import type { Project } from '../../../../../src/core/model/project';
+import { expandSelection } from '../../../../model/timeline/links';
+import type { Movement } from '../../../../ui';
+import { EdgeScroll, useDrag } from '../../../../ui';
+import { getState } from '../../../core/store/store';
+import { RULER_HEIGHT, TRACK_HEADER_WIDTH } from '../geometry';
+import type { Scene } from '../scene';
+import { Lanes, presentScene } from '../scene';
+import { stage } from '../stage';
+import type { ClipThing } from '../things';
+import { showSnap } from '../view';
+import type { PlanOf } from './clipPlans';
+import { planMove, SNAP_PIXELS, tracksTo } from './clipPlans';
+import type { Plan } from './plan';
+import { carryOut, preview } from './plan';
+
+/** Pixels that the pointer travels before a press becomes a drag. */
+const THRESHOLD = 3;
+const STILL = { x: TRACK_HEADER_WIDTH, y: RULER_HEIGHT };
+
+export const isDrag = ({ dx, dy }: Movement): boolean => Math.max(Math.abs(dx), Math.abs(dy)) >= THRESHOLD;
+
+interface ClipDrag {
+  /** What the hand does now. Nothing when that isn't there any more. */
+  read(scene: Scene, lanes: Lanes, movement: Movement): Plan | undefined;
+  /** Given, clips follow the hand. */
+  carries?: ReadonlySet<string>;
+  /** After a press without a movement. */
+  onClick?(): void;
+}
+
+/** Follows a hand that edits clips: shows what would come of it, and changes the project once, when it lets go. */
+export function useClipDrag() {
+  const follow = useDrag();
+  return (event: PointerEvent<HTMLElement>, { read, carries, onClick }: ClipDrag) => {
+    const lanes = new Lanes(event.currentTarget);
+    let last: Movement | undefined;
+    let shown: { on: Project; key: string; placed: readonly string[] } | undefined;
+
+    const draw = () => {
+      const scene = last && presentScene();
+      if (!scene) return;
+      const plan = read(scene, lanes, last!);
+      const { project } = getState();
+      if (!plan) {
+        shown = undefined;
+        stage.set({ drag: null });
+      } else if (shown?.key !== plan.key || shown.on !== project) {
+        const { view, placed } = preview(scene, plan);
+        shown = { on: project, key: plan.key, placed };
+        stage.set({ drag: view });
+      }
+      showSnap(plan?.snapped ?? null);
+      if (carries) stage.set({ carried: { ids: carries, x: last!.dx, y: last!.dy, isRefused: shown?.placed.length === 0 } });
+    };
+
+    const edge = new EdgeScroll(lanes.scrolled, STILL, draw);
+    follow(event, {
+      onMove(movement) {
+        if (!last && !isDrag(movement)) return;
+        last = movement;
+        edge.follow(movement, carries !== undefined);
+        draw();
+      },
+      onEnd(movement) {
+        edge.stop();
+        stage.set({ drag: null, carried: null });
+        showSnap(null);
+        if (!movement) return;
+        if (!last && !isDrag(movement)) {
+          onClick?.();
+          return;
+        }
+        const scene = presentScene();
+        const plan = scene && read(scene, lanes, movement);
+        if (plan) carryOut(plan);
+      },
+    });
+  };
+}
+
+/** Drags by which a clip's ends, its source or its speed follow the hand along the film. */
+export function dragAlong(plan: PlanOf, pressedAt: number): ClipDrag {
+  return {
+    read(_, lanes, { x }) {
+      const frames = lanes.frame(x) - pressedAt;
+      return frames === 0 ? undefined : plan(frames);
+    },
+  };
+}
+
+/** Drags clips to another place, and to the track of their kind that is under the pointer. */
+export function dragClips({ track }: ClipThing, clipIds: readonly string[], pressedAt: number, onClick: () => void): ClipDrag | undefined {
+  const scene = presentScene();
+  if (!scene) return undefined;
+  const lifts = new Set(expandSelection(scene.sequence, clipIds));
+  return {
+    carries: lifts,
+    onClick,
+    read({ rows, view, sequence }, lanes, { x, y, ctrlKey }) {
+      const deltaFrames = lanes.frame(x) - pressedAt;
+      const deltaTracks = tracksTo(rows, track, lanes.place({ x, y }).y);
+      if (deltaFrames === 0 && deltaTracks === 0) return undefined;
+      return planMove(sequence, {
+        clipIds, lifts, deltaFrames, deltaTracks, isRearranging: ctrlKey, snapThreshold: Math.round(SNAP_PIXELS * view.scale),
+      });
+    },
+  };
+}

@@ -1,0 +1,133 @@
+import type { Row } from '../rows';
+import type { Lane } from './blocks';
+import { blocksOf, landingsOf } from './blocks';
+import type { Lacks } from './clipPixels';
+import { fillBlock, land, outline, placeMedia } from './clipPixels';
+import type { LanesView } from './lanesView';
+import { Palette } from './palette';
+import { Pixels } from './pixels';
+import { Wishes } from './wishes';
+import { Words } from './words';
+import { writeBlocks } from './writeBlocks';
+
+const look = ({ project, sequence, scale, scroll, top, width, height, selected, lifted }: LanesView) =>
+  [project.items, project.settings, sequence.display, sequence.settings, scale, scroll, top, width, height, selected, lifted];
+
+/** Whether only rows can differ. */
+function isSameView(one: LanesView, other: LanesView): boolean {
+  const before = look(one);
+  return look(other).every((value, at) => value === before[at]);
+}
+
+/**
+ * The lanes with their clips on a canvas the size of what is in sight. Boxes, pictures and waveforms fill one buffer, which
+ * the canvas gets at once; words and keyframes follow. Only rows that changed are drawn anew.
+ */
+export class LanesPicture {
+  private readonly context: CanvasRenderingContext2D;
+  private readonly words: Words;
+  private readonly wishes = new Wishes((row) => {
+    this.incomplete.add(row);
+    this.changed();
+  });
+  private pixels = new Pixels(1, 1);
+  private palette: Palette | undefined;
+  private drawn: LanesView | undefined;
+  /** Rows that got what they lacked. */
+  private readonly incomplete = new Set<string>();
+
+  /**
+   * `changed`: a file's picture or sound arrived, to be seen with the next drawing. `only`: the clips that are drawn, over
+   * nothing.
+   */
+  constructor(private readonly canvas: HTMLCanvasElement, private readonly changed: () => void, private readonly only?: ReadonlySet<string>) {
+    this.context = canvas.getContext('2d', { alpha: only !== undefined, willReadFrequently: true })!;
+    this.words = new Words(this.context);
+  }
+
+  /** After a change of theme, font or size of the page's pixels. */
+  forgetLook(): void {
+    this.palette = undefined;
+    this.drawn = undefined;
+  }
+
+  dispose(): void {
+    this.wishes.keepOnly(new Set());
+  }
+
+  draw(view: LanesView): void {
+    const ratio = devicePixelRatio;
+    const { drawn } = this;
+    this.drawn = view;
+    this.fit(view, ratio);
+    const palette = this.palette ??= this.readLook(ratio);
+    const visible = view.rows.filter(({ top, height }) => top < view.top + view.height && top + height > view.top);
+    this.wishes.keepOnly(new Set(visible.map(({ track }) => track.id)));
+
+    const before = drawn && isSameView(drawn, view) ? new Map(drawn.rows.map((row) => [row.track.id, row])) : undefined;
+    const isOld = (row: Row) => {
+      const { id } = row.track;
+      const old = before?.get(id);
+      return old?.track === row.track && old.top === row.top && drawn?.landing.get(id) === view.landing.get(id) && !this.incomplete.has(id);
+    };
+    const rows = visible.filter((row) => !isOld(row));
+    this.incomplete.clear();
+    if (!before) this.pixels.fill(this.only ? 0 : palette.packed(palette.token('panel')), { left: 0, top: 0, right: this.pixels.width, bottom: this.pixels.height });
+    const blocks = rows.map((row) => this.fillRow(view, palette, row, ratio));
+    this.hand(before ? rows : undefined, view, ratio);
+    for (const row of blocks) writeBlocks({ context: this.context, words: this.words, ratio }, ...row);
+  }
+
+  private fit({ width, height }: LanesView, ratio: number): void {
+    const [across, down] = [Math.max(1, Math.round(width * ratio)), Math.max(1, Math.round(height * ratio))];
+    if (this.pixels.width === across && this.pixels.height === down) return;
+    Object.assign(this.canvas, { width: across, height: down });
+    this.pixels = new Pixels(across, down);
+    this.forgetLook();
+  }
+
+  private readLook(ratio: number): Palette {
+    const { fontWeight, fontSize, fontFamily } = getComputedStyle(this.canvas);
+    this.context.font = `${fontWeight} ${Number.parseFloat(fontSize) * ratio}px ${fontFamily}`;
+    this.context.textBaseline = 'middle';
+    this.words.forget();
+    return new Palette(this.canvas, ratio);
+  }
+
+  /** Hands the rows, or everything, to the canvas. */
+  private hand(rows: readonly Row[] | undefined, view: LanesView, ratio: number): void {
+    const { image, width, height } = this.pixels;
+    if (!rows) this.context.putImageData(image, 0, 0);
+    for (const row of rows ?? []) {
+      const top = Math.round((row.top - view.top) * ratio);
+      this.context.putImageData(image, 0, 0, 0, Math.max(0, top), width, Math.min(height, top + Math.round(row.height * ratio)) - Math.max(0, top));
+    }
+  }
+
+  /** Fills a row, and answers the boxes that get words. */
+  private fillRow(view: LanesView, palette: Palette, row: Row, ratio: number): ReturnType<typeof blocksOf> {
+    const { pixels } = this;
+    const top = Math.round((row.top - view.top) * ratio);
+    const bottom = top + Math.round(row.height * ratio);
+    const color = palette.lane(row.kind);
+    const across = { left: 0, right: pixels.width };
+    const lane: Lane = { view, palette, row, color, ratio, top, bottom };
+    const lacks: Lacks = new Map();
+    const [things, transitions] = blocksOf(lane, this.only);
+    if (!this.only) {
+      pixels.fill(palette.packed(color), { ...across, top, bottom });
+      pixels.fill(palette.packed(palette.token('line')), { ...across, top: bottom - Math.round(ratio), bottom });
+    }
+    for (const block of things) {
+      if (!this.only && block.clip && view.lifted.has(block.clip.id)) outline(pixels, block);
+      else {
+        fillBlock(pixels, block);
+        placeMedia(pixels, lane, block, lacks);
+      }
+    }
+    for (const block of transitions) fillBlock(pixels, block);
+    for (const box of landingsOf(lane)) land(pixels, palette, box, ratio);
+    this.wishes.renew(row.track.id, lacks);
+    return [this.only ? things : things.filter(({ clip }) => !clip || !view.lifted.has(clip.id)), transitions];
+  }
+}

@@ -1,0 +1,55 @@
+import { requestThumbnail } from '../../../../media/strips/thumbnails';
+import type { Queued } from '../../../../media/strips/workQueue';
+import { WorkQueue } from '../../../../media/strips/workQueue';
+import type { Sprite } from './pixels';
+
+/** Which end of a clip a picture stands at: there it is whole, and fades towards the middle. "tile": one of many. */
+export type StripPlace = 'head' | 'tail' | 'tile';
+
+export interface StripRequest {
+  path: string;
+  seconds: number;
+  /** Of the picture's pixels. */
+  height: number;
+  /** The colour of the clip's box, which shines through. */
+  ground: string;
+  place: StripPlace;
+}
+
+const OPACITY = 0.55;
+/** Share of the width from which on it fades. */
+const WHOLE = 0.7;
+
+const queue = new WorkQueue<Sprite>(6, { bytes: 24 << 20, sizeOf: ({ colors }) => colors.byteLength });
+
+const keyOf = ({ path, seconds, height, ground, place }: StripRequest) => `${seconds.toFixed(2)} ${height} ${ground} ${place} ${path}`;
+
+async function spriteOf({ path, seconds, height, ground, place }: StripRequest): Promise<Sprite | null> {
+  const url = await requestThumbnail(path, seconds).value;
+  if (url === null) return null;
+  const image = new Image();
+  image.src = url;
+  await image.decode();
+  const width = Math.max(1, Math.round(height * image.width / image.height));
+  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
+  context.fillStyle = ground;
+  context.fillRect(0, 0, width, height);
+  context.globalAlpha = OPACITY;
+  context.drawImage(image, 0, 0, width, height);
+  if (place !== 'tile') {
+    const [from, to] = place === 'head' ? [width * WHOLE, width] : [width * (1 - WHOLE), 0];
+    const fade = context.createLinearGradient(from, 0, to, 0);
+    fade.addColorStop(0, `${ground}00`);
+    fade.addColorStop(1, ground);
+    context.globalAlpha = 1;
+    context.fillStyle = fade;
+    context.fillRect(0, 0, width, height);
+  }
+  return { width, height, colors: new Uint32Array(context.getImageData(0, 0, width, height).data.buffer) };
+}
+
+/** A thumbnail as it looks in a clip's box; null for a file without pictures. */
+export const requestStripSprite = (request: StripRequest): Queued<Sprite | null> => queue.ask(keyOf(request), () => spriteOf(request));
+
+/** One that is there already; undefined when it has to be asked for. */
+export const knownStripSprite = (request: StripRequest): Sprite | null | undefined => queue.known(keyOf(request));

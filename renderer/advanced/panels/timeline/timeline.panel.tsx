@@ -1,0 +1,4 @@
+import type { PanelViews } from '../../core/registry/panels';
+import { TimelinePanel } from './TimelinePanel';
+
+export default { timeline: TimelinePanel } satisfies PanelViews;

@@ -1,0 +1,172 @@
+import type { FocusEvent, MouseEvent, PointerEvent } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
+import { marksOfClip } from '../../../model/editing/sourceMarks';
+import { addEditAt } from '../../../model/timeline/addEdit';
+import { expandSelection } from '../../../model/timeline/links';
+import { allTracks } from '../../../model/timeline/lookup';
+import { dispatch } from '../../core/registry/commands';
+import { dialogRegistry } from '../../core/registry/dialogs';
+import { panelRegistry } from '../../core/registry/panels';
+import { activeSequence, mutate } from '../../core/store/edits';
+import { selectClips, setSelection } from '../../core/store/selection';
+import { getState, set } from '../../core/store/store';
+import { openContextMenu, openDialog } from '../../core/store/windows';
+import { revealPanel } from '../../core/workspace/revealPanel';
+import { planSlide, planSlip, planStretch, planTransitionLength, planTrim } from './drags/clipPlans';
+import { dragAlong, dragClips, useClipDrag } from './drags/useClipDrag';
+import { useMarquee } from './drags/useMarquee';
+import { usePan } from './drags/usePan';
+import { usePlayheadDrag } from './drags/usePlayheadDrag';
+import { Lanes, presentScene } from './scene';
+import type { ClipThing, Thing } from './things';
+import { thingAt } from './things';
+import { zoomBy } from './view';
+
+const ZOOM = 1.5;
+
+/** The element on which something happened, or the one around it that fits. */
+const around = ({ target }: { target: EventTarget }, selector: string): HTMLElement | null =>
+  (target instanceof Element ? target.closest<HTMLElement>(selector) : null);
+
+function thingUnder({ currentTarget, clientX, clientY }: MouseEvent<HTMLElement>): Thing | undefined {
+  const scene = presentScene();
+  const { x, y } = new Lanes(currentTarget).place({ x: clientX, y: clientY });
+  return scene && thingAt(scene.rows, scene.view, x, y);
+}
+
+/** The clip with what is selected together with it. */
+function withPartners({ id }: Clip): string[] {
+  const sequence = activeSequence();
+  return sequence?.linkedSelection ? expandSelection(sequence, [id]) : [id];
+}
+
+/** Selects what lies before or behind a clip, on its track or on all. */
+function selectFrom({ clip, track }: ClipThing, isForward: boolean, everywhere: boolean): void {
+  const tracks = everywhere ? allTracks(activeSequence()!) : [track];
+  selectClips(tracks.flatMap(({ clips }) => clips.filter(({ start }) => (isForward ? start >= clip.start : start <= clip.start)).map(({ id }) => id)));
+}
+
+function openInSource(clip: Clip): void {
+  const scene = presentScene();
+  if (!scene || !clip.itemId || !scene.project.items[clip.itemId]) return;
+  const marks = marksOfClip(scene, clip);
+  set(({ source }) => ({ source: { ...source, itemId: clip.itemId!, ...marks, playhead: marks.inPoint } }));
+  if (panelRegistry.get('source-monitor')) revealPanel('source-monitor');
+}
+
+/** Selects what a button on the lanes stands for. */
+function choose(event: { target: EventTarget }): void {
+  const { thing: id, kind } = around(event, '[data-thing]')?.dataset ?? {};
+  const sequence = activeSequence();
+  if (id === undefined || !sequence) return;
+  const { clipIds } = getState().selection;
+  const ids = kind === 'clip' ? { clipIds: clipIds.includes(id) ? clipIds : [id], focusedClipId: id } : { clipIds: [], focusedClipId: null };
+  setSelection({ ...ids, transitionIds: kind === 'transition' ? [id] : [], cueIds: kind === 'cue' ? [id] : [] });
+}
+
+/** What a hand and the keyboard do to the tracks, heard in one place. */
+export function useLaneEvents() {
+  const dragClip = useClipDrag();
+  const dragPlayhead = usePlayheadDrag();
+  const drawMarquee = useMarquee();
+  const pan = usePan();
+
+  const pressClip = (event: PointerEvent<HTMLElement>, thing: ClipThing) => {
+    const { tool, selection } = getState();
+    const { clip, track, near } = thing;
+    const frame = new Lanes(event.currentTarget).frame(event.clientX);
+    const partners = withPartners(clip);
+    const isOneOfSeveral = !event.shiftKey && selection.clipIds.includes(clip.id);
+    if (!isOneOfSeveral) selectClips(partners, event.shiftKey);
+    setSelection({ transitionIds: [], cueIds: [] });
+
+    switch (tool) {
+      case 'razor':
+        mutate(t('Razor'), (project, sequence) => sequence && addEditAt({ project, sequence }, frame, track.id, event.shiftKey));
+        break;
+      case 'track-select-forward': selectFrom(thing, true, event.shiftKey); break;
+      case 'track-select-backward': selectFrom(thing, false, event.shiftKey); break;
+      case 'ripple-edit': dragClip(event, dragAlong(planTrim(clip, near ?? 'out', 'ripple'), frame)); break;
+      case 'rolling-edit': dragClip(event, dragAlong(planTrim(clip, near ?? 'out', 'rolling'), frame)); break;
+      case 'slip': dragClip(event, dragAlong(planSlip(clip), frame)); break;
+      case 'slide': dragClip(event, dragAlong(planSlide(clip), frame)); break;
+      case 'rate-stretch': dragClip(event, dragAlong(planStretch(clip), frame)); break;
+      default:
+        if (near) dragClip(event, dragAlong(planTrim(clip, near, 'normal'), frame));
+        else {
+          const drag = dragClips(thing, getState().selection.clipIds, frame, () => { if (isOneOfSeveral) selectClips(partners); });
+          if (drag) dragClip(event, drag);
+        }
+    }
+  };
+
+  const pressEmpty = (event: PointerEvent<HTMLElement>) => {
+    const { tool } = getState();
+    if (tool === 'hand') pan(event);
+    else if (tool === 'zoom') zoomBy(event.altKey ? ZOOM : 1 / ZOOM);
+    else {
+      setSelection({ clipIds: [], focusedClipId: null, transitionIds: [], cueIds: [] });
+      drawMarquee(event);
+    }
+  };
+
+  return {
+    onPointerDown(event: PointerEvent<HTMLElement>) {
+      if (around(event, '.tracks-ruler')) {
+        dragPlayhead(event);
+        return;
+      }
+      if (event.button !== 0 || !around(event, '.tracks-lanes')) return;
+      const thing = thingUnder(event);
+      if (thing?.kind === 'clip') pressClip(event, thing);
+      else if (thing?.kind === 'transition') {
+        setSelection({ clipIds: [], focusedClipId: null, cueIds: [], transitionIds: [thing.transition.id] });
+        dragClip(event, dragAlong(planTransitionLength(thing.transition), new Lanes(event.currentTarget).frame(event.clientX)));
+      } else if (thing?.kind === 'cue') setSelection({ cueIds: [thing.cue.id] });
+      else pressEmpty(event);
+    },
+
+    onDoubleClick(event: MouseEvent<HTMLElement>) {
+      const markerId = around(event, '[data-marker]')?.dataset.marker;
+      if (markerId !== undefined) {
+        void dispatch('markers.editMarker', { markerId });
+        return;
+      }
+      const thing = around(event, '.tracks-lanes') ? thingUnder(event) : undefined;
+      if (thing?.kind === 'clip') openInSource(thing.clip);
+      if (thing?.kind === 'transition' && dialogRegistry.get('transition-duration')) openDialog('transition-duration', { transitionId: thing.transition.id });
+    },
+
+    onContextMenu(event: MouseEvent<HTMLElement>) {
+      if (around(event, '.tracks-headers')) return;
+      const frame = new Lanes(event.currentTarget).frame(event.clientX);
+      if (around(event, '.tracks-ruler')) {
+        openContextMenu('timeline-ruler', event, { frame });
+        return;
+      }
+      const thing = thingUnder(event);
+      switch (thing?.kind) {
+        case 'clip': {
+          const { clip: { id: clipId, itemId }, track } = thing;
+          if (!getState().selection.clipIds.includes(clipId)) selectClips([clipId]);
+          openContextMenu('timeline-clip', event, { clipId, trackId: track.id, itemId });
+          break;
+        }
+        case 'transition': openContextMenu('timeline-transition', event, { transitionId: thing.transition.id, trackId: thing.track.id }); break;
+        case 'cue': openContextMenu('caption-cue', event, { cueId: thing.cue.id, trackId: thing.trackId, frame }); break;
+        case 'lane': openContextMenu('timeline-empty', event, { trackId: thing.row.track.id, frame }); break;
+        default:
+      }
+    },
+
+    /** Keys and screen readers click without a pointer, which has selected already where it pressed. */
+    onClick(event: MouseEvent<HTMLElement>) {
+      if (event.detail === 0) choose(event);
+    },
+
+    onFocus(event: FocusEvent<HTMLElement>) {
+      if (event.target.matches(':focus-visible')) choose(event);
+    },
+  };
+}

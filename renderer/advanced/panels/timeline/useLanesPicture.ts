@@ -1,0 +1,64 @@
+import { useCallback } from 'react';
+import type { Selection } from '../../core/state/selection';
+import { activeOf } from '../../core/store/edits';
+import { getState, subscribe } from '../../core/store/store';
+import { LanesPicture } from './picture/lanesPicture';
+import type { LanesView } from './picture/lanesView';
+import { rowsOf } from './rows';
+import { stage } from './stage';
+
+const selections = new WeakMap<Selection, ReadonlySet<string>>();
+
+/** The same set for as long as nothing else is selected. */
+function selectedIds(selection: Selection): ReadonlySet<string> {
+  const ids = selections.get(selection) ?? new Set([...selection.clipIds, ...selection.transitionIds, ...selection.cueIds]);
+  selections.set(selection, ids);
+  return ids;
+}
+
+const NOTHING: ReadonlySet<string> = new Set();
+const NOWHERE: LanesView['landing'] = new Map();
+
+/** What the lanes show now, with what is being dragged; null leaves that out. */
+export function presentView(drag = stage.get().drag): LanesView | undefined {
+  const { project, selection, timelineView: { scale, scroll } } = getState();
+  const { top, width, height } = stage.get();
+  const sequence = drag?.sequence ?? activeOf(project);
+  return sequence ? {
+    project, sequence, rows: rowsOf(sequence), scale, top, width, height,
+    // Whole pixels of the display: else boxes would change their widths while they scroll.
+    scroll: Math.round(scroll * devicePixelRatio) / devicePixelRatio,
+    selected: selectedIds(selection), lifted: drag?.lifted ?? NOTHING, landing: drag?.landing ?? NOWHERE,
+  } : undefined;
+}
+
+/** Draws the lanes on the canvas that gets the `ref`, at most once for each frame of the display. */
+export function useLanesPicture(): (canvas: HTMLCanvasElement | null) => (() => void) | undefined {
+  return useCallback((canvas: HTMLCanvasElement | null) => {
+    if (!canvas) return undefined;
+    let frame = 0;
+    const draw = () => {
+      frame = 0;
+      const view = presentView();
+      if (view && view.width > 0) picture.draw(view);
+    };
+    const wake = () => { frame ||= requestAnimationFrame(draw); };
+    const picture = new LanesPicture(canvas, wake);
+    const lookAgain = () => {
+      picture.forgetLook();
+      wake();
+    };
+    const theme = new MutationObserver(lookAgain);
+    theme.observe(document.documentElement, { attributes: true });
+    document.fonts.addEventListener('loadingdone', lookAgain);
+    const ends = [subscribe(wake), stage.subscribe(wake)];
+    wake();
+    return () => {
+      for (const end of ends) end();
+      theme.disconnect();
+      document.fonts.removeEventListener('loadingdone', lookAgain);
+      cancelAnimationFrame(frame);
+      picture.dispose();
+    };
+  }, []);
+}

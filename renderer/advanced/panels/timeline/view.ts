@@ -1,0 +1,29 @@
+import type { TimelineViewState } from '../../core/state/timeline';
+import { getState, set } from '../../core/store/store';
+import { withinScales } from './geometry';
+
+const change = (patch: Partial<TimelineViewState>): void => set(({ timelineView }) => ({ timelineView: { ...timelineView, ...patch } }));
+
+/** Scrolls along the film, to pixels of the present scale. */
+export function scrollTo(scroll: number): void {
+  const to = Math.max(0, scroll);
+  if (to !== getState().timelineView.scroll) change({ scroll: to });
+}
+
+/** Shows `factor` times as many frames on each pixel. The place in pixels stays. */
+export function zoomBy(factor: number): void {
+  const { scale } = getState().timelineView;
+  const next = withinScales(scale * factor);
+  if (next !== scale) change({ scale: next });
+}
+
+/** Shows the film from a frame on. */
+export function showFrom(frame: number, scale: number): void {
+  const next = withinScales(scale);
+  change({ scale: next, scroll: Math.max(0, frame) / next });
+}
+
+/** The frame at which something snaps; null for none. */
+export function showSnap(snapIndicator: number | null): void {
+  if (snapIndicator !== getState().timelineView.snapIndicator) change({ snapIndicator });
+}
