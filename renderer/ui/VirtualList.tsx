@@ -12,6 +12,8 @@ export interface VirtualListProps extends Omit<ComponentProps<'div'>, 'children'
   count: number;
   columns?: number;
   handle?: Ref<VirtualListHandle>;
+  /** Stays above the entries while they scroll, and moves sideways with them. */
+  head?: ReactNode;
   /** Draws one entry; all entries are equally high. */
   children(index: number): ReactNode;
 }
@@ -30,9 +32,10 @@ interface Visible {
 }
 
 /** A scrolling list that draws only the rows in sight, so that a list of ten thousand is as quick as one of ten. */
-export function VirtualList({ count, columns = 1, handle, children, className, ...rest }: VirtualListProps) {
+export function VirtualList({ count, columns = 1, handle, head, children, className, ...rest }: VirtualListProps) {
   const scroller = useRef<HTMLDivElement>(null);
   const drawn = useRef<HTMLDivElement>(null);
+  const headBox = useRef<HTMLDivElement>(null);
   const [{ row, first, end }, setVisible] = useState<Visible>({ row: ROW_GUESS, first: 0, end: 24 });
   const rows = Math.ceil(count / columns);
 
@@ -53,8 +56,9 @@ export function VirtualList({ count, columns = 1, handle, children, className, .
       const box = scroller.current;
       if (!box) return;
       const top = Math.floor(index / columns) * row;
+      const room = box.clientHeight - (headBox.current?.offsetHeight ?? 0);
       if (top < box.scrollTop) box.scrollTop = top;
-      else if (top + row > box.scrollTop + box.clientHeight) box.scrollTop = top + row - box.clientHeight;
+      else if (top + row > box.scrollTop + room) box.scrollTop = top + row - room;
       flushSync(look);
     },
   }), [columns, row]);
@@ -63,6 +67,7 @@ export function VirtualList({ count, columns = 1, handle, children, className, .
   const shown = Array.from({ length: Math.max(0, Math.min(count, end * columns) - from) }, (_, index) => from + index);
   return (
     <div ref={scroller} className={classes('mv-virtual', className)} onScroll={look} {...rest}>
+      {head && <div ref={headBox} className="mv-virtual__head">{head}</div>}
       <div style={{ height: rows * row }}>
         <div
           ref={drawn} className="mv-virtual__rows"

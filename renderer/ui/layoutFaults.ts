@@ -1,7 +1,7 @@
 /**
  * For tests: what the eye would find wrong in the page, as sentences. It also runs inside a page that it was sent to, so it
- * uses nothing from outside. Panels that scroll sideways, and texts that are cut off without an ellipsis, stick out of their
- * control or lie on one another. Pictures and the clips of the timeline are meant to be cut.
+ * uses nothing from outside. Panels that scroll sideways, but for tables, and texts that are cut off without an ellipsis,
+ * stick out of their control or lie on one another. Pictures and the clips of the timeline are meant to be cut.
  */
 export function layoutFaults(): string[] {
   interface Words { element: Element; left: number; top: number; right: number; bottom: number }
@@ -11,7 +11,7 @@ export function layoutFaults(): string[] {
   for (const element of document.querySelectorAll('body *')) {
     if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true }) || element.closest('svg, canvas, .mv-sr, .mv-tip, .timeline-area, .tracks-ruler, .mv-tile__picture, .player-stage')) continue;
     const { overflowX, textOverflow } = getComputedStyle(element);
-    if (overflowX !== 'visible' && textOverflow !== 'ellipsis' && element.scrollWidth > element.clientWidth + 1) tell('wider than its place', element);
+    if (overflowX !== 'visible' && element.role !== 'grid' && textOverflow !== 'ellipsis' && element.scrollWidth > element.clientWidth + 1) tell('wider than its place', element);
     const hasWords = [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim());
     if (!hasWords || element.matches('option, select')) continue;
     const range = document.createRange();

@@ -5,6 +5,7 @@ import { matchedFrame } from '../../model/editing/sourceMarks';
 import type { FrameRange } from '../../model/timeline/gaps';
 import { nextGap, previousGap, sequenceGaps } from '../../model/timeline/gaps';
 import { allTracks, clipAt, editPoints } from '../../model/timeline/lookup';
+import { openedFirst } from '../core/project/openInSource';
 import { activeSequence, setPlayhead } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { getState, set } from '../core/store/store';
@@ -52,8 +53,6 @@ export function goToEditPoint(direction: Direction): void {
   if (found.length) setPlayhead(direction === 'next' ? Math.min(...found) : Math.max(...found));
 }
 
-const MOST_OPEN = 12;
-
 /** Shows the frame under the playhead in the Source Monitor. `reverse`: the Program Monitor keeps the focus. */
 export function matchFrame(reverse = false): void {
   const sequence = activeSequence();
@@ -72,7 +71,7 @@ export function matchFrame(reverse = false): void {
       // Marks belong to the item that they were set on.
       ...itemId !== source.itemId && { itemId, inPoint: null, outPoint: null },
       playhead: frame,
-      openItemIds: [itemId, ...source.openItemIds.filter((id) => id !== itemId)].slice(0, MOST_OPEN),
+      openItemIds: openedFirst(source, itemId),
     },
     focusedPanel: reverse ? 'program-monitor' : 'source-monitor',
   }));

@@ -1,11 +1,11 @@
 import { useState } from 'react';
 import type { CSSProperties, ReactNode } from 'react';
+import { useSteadyPicture } from '../../media/strips/steadyPicture';
 import { useThumbnail } from '../../media/strips/thumbnails';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { useStore } from '../store/useStore';
 import { usePlayheadThumbnail } from './playheadThumbnail';
 import type { Shot } from './shots';
-import { useSteadyPicture } from './steadyPicture';
 
 /** The playhead, which stands still here while the film plays: pictures for tiles would hold up those of the film. */
 function useRestingPlayhead(): number {

@@ -13,7 +13,7 @@ import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
 import { shotOf } from './shots';
-import { useShot } from './steadyPicture';
+import { useShot } from './shotPicture';
 import { TileList } from './TileList';
 import { TransitionTile } from './TransitionTile';
 

@@ -2,6 +2,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { AudioStreamInfo, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
+import { addItemToBin } from '../timeline/items';
 
 /** Frames per second by which imported items count. */
 const FPS = 30;
@@ -144,14 +145,14 @@ export async function readMedia(project: Project, paths: readonly string[], sour
   return result;
 }
 
-/** Files items in the root bin, without those whose file came in by another road meanwhile. Answers the new ones. */
-export function addMedia(project: Project, items: readonly ProjectItem[]): ProjectItem[] {
+/**
+ * Files items in a bin, the root bin unless another is named, without those whose file came in by another road meanwhile.
+ * Answers the new ones.
+ */
+export function addMedia(project: Project, items: readonly ProjectItem[], binId?: string): ProjectItem[] {
   const known = pathsOf(project);
   const added = items.filter(({ media }) => !known.has(media?.path ?? ''));
-  for (const item of added) {
-    project.items[item.id] = item;
-    project.items[project.rootBinId]?.children?.push(item.id);
-  }
+  for (const item of added) addItemToBin({ project }, item, binId);
   return added;
 }
 

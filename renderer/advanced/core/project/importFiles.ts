@@ -9,6 +9,7 @@ import { mutate, projectCheckpoint } from '../store/edits';
 import { setStatus, toast } from '../store/notices';
 import { getState } from '../store/store';
 import { addRecentImports } from './recents';
+import { targetBin } from './targetBin';
 
 const VIDEOS = ['mp4', 'mov', 'mkv', 'mxf', 'avi', 'webm', 'm4v'];
 const IMAGES = ['png', 'jpg', 'jpeg', 'tif', 'tiff', 'dpx', 'exr', 'gif'];
@@ -35,7 +36,7 @@ export async function importFiles(paths?: readonly string[]): Promise<void> {
   if (projectCheckpoint().session !== session) return;
   let count = 0;
   mutate(t('Import'), (project) => {
-    count = addMedia(project, added).length;
+    count = addMedia(project, added, targetBin(project)).length;
     return count > 0;
   });
   if (count > 0) {

@@ -1,0 +1,40 @@
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../../../src/core/model/project';
+import { listOfflineItems } from '../../../../model/housekeeping/offlineItems';
+import type { ToolbarProps } from '../../../../ui';
+import { Button, classes, Toolbar } from '../../../../ui';
+import { commandExists, dispatch } from '../../../core/registry/commands';
+import { relinkItem } from '../../../media/ingest/itemFiles';
+
+const tool = (label: string, run: () => void): ToolbarProps['items'][number] => ({
+  key: label, control: <Button variant="ghost" size="sm" onClick={run}>{label}</Button>, menu: [{ label, run }],
+});
+
+const command = (id: string, label: string) => (commandExists(id) ? [tool(label, () => void dispatch(id))] : []);
+
+interface StatusLineProps {
+  project: Project;
+  /** How many items are listed. */
+  children: number;
+  /** The one that is selected, if it is one. */
+  itemId?: string;
+}
+
+/** How much there is, and what can be done to a selected item. */
+export function StatusLine({ project, children, itemId }: StatusLineProps) {
+  const count = listOfflineItems(project).length;
+  return (
+    <Toolbar
+      label={t('Selected item')} className="browse-foot" items={[
+        { key: 'items', control: <span>{t('{children} item(s)', { children })}</span>, keep: true },
+        { key: 'offline', control: <span className={classes(count > 0 && 'is-offline')}>{t('{count} offline', { count })}</span>, keep: true },
+        'space',
+        ...itemId === undefined ? [] : [
+          tool(t('Link Media…'), () => void relinkItem(itemId)),
+          ...command('clip.modify.interpretFootage', t('Interpret Footage…')),
+          ...command('file.properties.selection', t('Properties…')),
+        ],
+      ]}
+    />
+  );
+}

@@ -1,0 +1,120 @@
+import '../../../longTexts';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { ProjectItem } from '../../../../../src/core/model/project';
+import { clearPage } from '../../../../ui/testing';
+import { dragDataOf } from '../../../core/dragData';
+import { mutate, undo } from '../../../core/store/edits';
+import { getState, set } from '../../../core/store/store';
+import { openSampleFilm } from '../../../sampleFilm';
+import { expectUsable, showPanel } from '../../../showPanel';
+import { projectListColumns } from './columns';
+
+beforeEach(async () => {
+  openSampleFilm({ 'sx:dialog.open': () => ['/films/proxy.mp4'] });
+  set({ projectView: 'list', projectSort: { column: 'name', ascending: true } });
+  mutate('Setup', (project) => {
+    const root = project.items[project.rootBinId]!;
+    const film = project.activeSequenceId!;
+    const more: (Partial<ProjectItem> & Pick<ProjectItem, 'id' | 'kind' | 'name'>)[] = [
+      { id: 'days', kind: 'bin', name: 'Days', children: ['day 1'] }, { id: 'day 1', kind: 'bin', name: 'Day 1', parentId: 'days', children: [] },
+      { id: 'film', kind: 'sequence', name: 'Fine cut', sequenceId: film }, { id: 'gone', kind: 'media', name: 'Night.mov', offline: true, label: 'mango', rating: 2 },
+      { id: 'other film', kind: 'sequence', name: 'Rough cut', sequenceId: 'other' },
+    ];
+    project.sequences.other = { ...project.sequences[film]!, id: 'other' };
+    for (const item of more) project.items[item.id] = { parentId: project.rootBinId, createdAt: 0, ...item };
+    Object.assign(project.items['second take']!, { name: 'Second take.mov', rating: 5, comment: 'Best light', proxyPath: '/films/small.mp4' });
+    root.children!.push('days', 'film', 'gone', 'other film');
+  });
+  await showPanel('project');
+});
+afterEach(clearPage);
+
+const row = (name: string) => page.getByRole('row').filter({ hasText: name });
+const nameOf = (item: string) => page.getByText(item, { exact: true });
+const names = () => [...document.querySelectorAll('.data-table__row > :first-child')].map(({ textContent }) => textContent);
+const ids = () => getState().selection.itemIds;
+
+test('everybody can use the list and the tiles', async () => {
+  await userEvent.click(nameOf('Second take.mov'));
+  await expectUsable('project');
+  for (const view of ['icon', 'freeform'] as const) {
+    set({ projectView: view });
+    await page.getByRole('listbox').getByRole('option').first().hover();
+    await expectUsable('project', `project-${view}`);
+  }
+  set({ currentBinId: 'day 1', projectView: 'list' });
+  await expectUsable('project', 'project-empty');
+});
+
+test('a click on a heading sorts by what its column shows, and one more the other way round', async () => {
+  await page.viewport(1400, 600);
+  for (const [index, { heading, id }] of projectListColumns.entries()) {
+    if (id === 'name') continue;
+    for (const direction of ['ascending', 'descending']) {
+      await page.getByRole('columnheader', { name: heading }).getByRole('button').click();
+      expect([document.querySelector('[aria-sort]')?.textContent, document.querySelector('[aria-sort]')?.ariaSort]).toEqual([heading, direction]);
+      const shown = [...document.querySelectorAll('.data-table__row')].slice(1).map(({ children }) => {
+        const cell = children[index]!;
+        const text = cell.querySelector('[role="img"]')?.ariaLabel ?? cell.textContent;
+        return id === 'rating' ? '*'.repeat(cell.querySelectorAll('.is-lit').length) : text.replace('—', '');
+      });
+      const filled = shown.filter(Boolean).toSorted();
+      if (direction === 'descending') filled.reverse();
+      expect([id, shown]).toEqual([id, [...filled, ...shown.filter((text) => !text)]]);
+      expect(names()[0]).toBe('Days');
+    }
+  }
+});
+
+test('rows are selected with the mouse and the keyboard, and opened where they belong', async () => {
+  await userEvent.click(nameOf('Night.mov'));
+  await userEvent.click(nameOf('Fine cut'), { modifiers: ['Shift'] });
+  expect(ids()).toEqual(['gone', 'film']);
+  await userEvent.keyboard('{ArrowDown}');
+  expect(ids()).toEqual(['gone']);
+  await userEvent.keyboard('{Home}{Enter}');
+  expect([getState().currentBinId, names()]).toEqual(['days', ['Day 1']]);
+  await page.getByRole('navigation').getByRole('button').first().click();
+
+  await userEvent.dblClick(nameOf('Rough cut'));
+  expect([getState().project.activeSequenceId, getState().history.undoLabel]).toEqual(['other', t('Open Sequence')]);
+  set({ source: { ...getState().source, inPoint: 5, openItemIds: ['take', 'second take'] }, playback: { playing: true, rate: 1, target: 'source' } });
+  await userEvent.dblClick(nameOf('Second take.mov'));
+  expect(getState()).toMatchObject({
+    focusedPanel: 'source-monitor', source: { itemId: 'second take', inPoint: null, openItemIds: ['second take', 'take'] }, playback: { playing: false },
+  });
+});
+
+test('stars and proxies are set in the row, each in a step', async () => {
+  await page.viewport(1400, 600);
+  const rating = () => getState().project.items['second take']!.rating;
+  const star = (value: number) => row('Second take.mov').getByRole('button', { name: t('Rate {star}', { star: value }) }).click();
+  await star(3);
+  expect(rating()).toBe(3);
+  await star(3);
+  expect([rating(), getState().history.undoLabel]).toEqual([0, t('Rating')]);
+  await row('Second take.mov').getByRole('button', { name: t('Proxy') }).click();
+  await expect.poll(() => getState().project.items['second take']!.proxyPath).toBe('/films/proxy.mp4');
+  undo();
+  expect(getState().project.items['second take']!.proxyPath).toBe('/films/small.mp4');
+});
+
+test('a row can be dragged away with its item, and files from the media browser into the bin', async () => {
+  const dropped: unknown[] = [];
+  const target = document.body.appendChild(document.createElement('div'));
+  target.style.cssText = 'position:fixed;right:0;bottom:0;width:60px;height:40px;z-index:9';
+  target.addEventListener('dragover', (event) => event.preventDefault());
+  target.addEventListener('drop', ({ dataTransfer }) => dropped.push(dragDataOf(dataTransfer!), dataTransfer!.getData('application/x-corvel-item')));
+  await userEvent.dragAndDrop(nameOf('Night.mov'), page.elementLocator(target));
+  expect([dropped, ids()]).toEqual([[{ kind: 'item', value: 'gone' }, 'gone'], ['gone']]);
+});
+
+test('a right press opens the menu of the row or of the bin', async () => {
+  await userEvent.click(nameOf('Night.mov'), { button: 'right' });
+  expect([getState().contextMenu, ids()]).toMatchObject([{ surface: 'project-item', target: { itemId: 'gone' } }, ['gone']]);
+  await userEvent.keyboard('{Escape}');
+  await userEvent.click(document.querySelector('.browse-foot')!, { button: 'right' });
+  expect(getState().contextMenu).toMatchObject({ surface: 'project-empty', target: { binId: getState().project.rootBinId } });
+});

@@ -1,0 +1,88 @@
+import { useMemo, useState } from 'react';
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { ProjectItem } from '../../../../../src/core/model/project';
+import { rational } from '../../../../../src/core/time/rational';
+import { Button, EmptyState, SearchField, SelectField } from '../../../../ui';
+import { dragDataOf } from '../../../core/dragData';
+import { importFiles } from '../../../core/project/importFiles';
+import { dispatch } from '../../../core/registry/commands';
+import type { PanelViews } from '../../../core/registry/panels';
+import type { AppState } from '../../../core/store/appState';
+import { activeOf } from '../../../core/store/edits';
+import { set } from '../../../core/store/store';
+import { useApp } from '../../../core/store/useApp';
+import { openContextMenu } from '../../../core/store/windows';
+import '../browse.css';
+import { binProject } from './binProject';
+import { Breadcrumbs } from './Breadcrumbs';
+import { projectListColumns } from './columns';
+import { ItemTable } from './ItemTable';
+import { ItemTiles } from './ItemTiles';
+import { listedItems, shownBin, sortItems } from './listedItems';
+import './project.css';
+import { StatusLine } from './StatusLine';
+
+type View = AppState['projectView'];
+
+const VIEWS: readonly { value: View; label: string }[] = [
+  { value: 'list', label: t('List View') },
+  { value: 'icon', label: t('Icon View') },
+  { value: 'freeform', label: t('Freeform') },
+];
+
+const UNKNOWN_RATE = rational(25);
+
+const NO_ITEMS: readonly ProjectItem[] = [];
+
+/** The bins of the project and what lies in them. */
+function ProjectPanel() {
+  const project = useApp(binProject);
+  const binId = useApp((state) => state.currentBinId);
+  const view = useApp((state) => state.projectView);
+  const { column, ascending } = useApp((state) => state.projectSort);
+  const timebase = useApp((state) => activeOf(state.project)?.settings.timebase) ?? UNKNOWN_RATE;
+  const selected = useApp((state) => state.selection.itemIds);
+  const [search, setSearch] = useState('');
+
+  const bin = shownBin(project, binId);
+  const facts = useMemo(() => ({ project, timebase }), [project, timebase]);
+  const items = useMemo(() => {
+    const { text } = projectListColumns.find(({ id }) => id === column) ?? projectListColumns[0]!;
+    return bin ? sortItems(listedItems(project, bin, search), (item) => text(item, facts), ascending) : NO_ITEMS;
+  }, [project, bin, search, facts, column, ascending]);
+  const itemId = selected.length === 1 && project.items[selected[0]!] ? selected[0] : undefined;
+
+  const importButton = <Button variant="primary" onClick={() => void dispatch('file.import')}>{t('Import…')}</Button>;
+  return (
+    <div
+      className="browse" onContextMenu={(event) => openContextMenu('project-empty', event, { binId: bin?.id })}
+      onDragOver={(event) => { if (dragDataOf(event.dataTransfer)?.kind === 'files') event.preventDefault(); }}
+      onDrop={(event) => {
+        const dragged = dragDataOf(event.dataTransfer);
+        if (dragged?.kind === 'files') void importFiles(dragged.value);
+      }}
+    >
+      <div className="browse-bar">
+        <Breadcrumbs project={project} bin={bin} />
+        <Button variant="ghost" size="sm" tip={t('New Bin (Ctrl+/)')} onClick={() => void dispatch('file.new.bin')}>{t('New Bin')}</Button>
+        <Button size="sm" tip={t('Import (Ctrl+I)')} onClick={() => void dispatch('file.import')}>{t('Import…')}</Button>
+      </div>
+      <div className="browse-bar">
+        <SearchField label={t('Search')} placeholder={t('Search bin…')} value={search} onChange={({ target }) => setSearch(target.value)} />
+        <SelectField
+          label={t('View')} hideLabel size="sm" className="project-view" options={VIEWS} value={view}
+          onChange={({ target }) => set({ projectView: target.value as View })}
+        />
+      </div>
+      {items.length === 0 && (search ? <EmptyState title={t('No match for “{query}”', { query: search })} /> : (
+        <EmptyState icon="folder-open" title={t('This bin is empty')} text={t('Import media, or drag files in from the Media Browser.')}>
+          {importButton}
+        </EmptyState>
+      ))}
+      {items.length > 0 && (view === 'list' ? <ItemTable items={items} facts={facts} /> : <ItemTiles items={items} />)}
+      <StatusLine project={project} itemId={itemId}>{items.length}</StatusLine>
+    </div>
+  );
+}
+
+export default { project: ProjectPanel } satisfies PanelViews;

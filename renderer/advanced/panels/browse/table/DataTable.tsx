@@ -1,0 +1,156 @@
+import { memo, useEffect, useEffectEvent, useId, useRef } from 'react';
+import type { CSSProperties, DragEvent, MouseEvent, ReactNode, SyntheticEvent } from 'react';
+import type { VirtualListHandle } from '../../../../ui';
+import { classes, EditorIcon, useKeys, VirtualList } from '../../../../ui';
+import { useApp } from '../../../core/store/useApp';
+import type { PanelId } from '../../../core/workspace/panels';
+import { pick, rowAfter } from './picking';
+import './table.css';
+
+export interface TableColumn<Row> {
+  id: string;
+  heading: string;
+  /** A length, as stylesheets write it. */
+  width: string;
+  /** `isAt`: the keyboard is on the row, so its controls can be reached with Tab. */
+  cell(row: Row, isAt: boolean): ReactNode;
+}
+
+export interface TableSort {
+  column: string;
+  ascending: boolean;
+}
+
+export interface DataTableProps<Row> {
+  /** Name for screen readers. */
+  label: string;
+  /** Whose keys move through the rows. */
+  panel: PanelId;
+  /** The same list at every drawing, so that rows in sight aren't drawn again as others come. */
+  columns: readonly TableColumn<Row>[];
+  rows: readonly Row[];
+  keyOf(row: Row): string;
+  /** Keys; that of the last one has the keyboard. */
+  selected: readonly string[];
+  onSelect(keys: string[]): void;
+  /** A double press, or Enter. */
+  onOpen(row: Row): void;
+  /** The place is the pointer's, or the row's lower left corner. */
+  onMenu?(row: Row, place: Pick<MouseEvent, 'clientX' | 'clientY' | 'preventDefault'>): void;
+  onDrag?(row: Row, event: DragEvent): void;
+  /** With `onSort`, the headings are buttons. */
+  sort?: TableSort;
+  onSort?(sort: TableSort): void;
+}
+
+interface TableRowProps<Row> extends Pick<DataTableProps<Row>, 'columns'> {
+  id: string;
+  row: Row;
+  /** Counted from 1, the headings among them. */
+  place: number;
+  isSelected: boolean;
+  isAt: boolean;
+  isDraggable: boolean;
+}
+
+const TableRow = memo(<Row,>({ id, row, columns, place, isSelected, isAt, isDraggable }: TableRowProps<Row>) => (
+  <div
+    id={id} role="row" aria-rowindex={place} aria-selected={isSelected} className={classes('data-table__row', isAt && 'is-at')} draggable={isDraggable}
+  >
+    {columns.map((column) => <div key={column.id} role="gridcell" className="mv-cut">{column.cell(row, isAt)}</div>)}
+  </div>
+)) as <Row>(props: TableRowProps<Row>) => ReactNode;
+
+const isOnControl = ({ target }: SyntheticEvent): boolean => target instanceof Element && target.closest('button') !== null;
+
+/** Facts in columns, thousands of rows of them. It draws only what is in sight. */
+export function DataTable<Row>({
+  label, panel, columns, rows, keyOf, selected, onSelect, onOpen, onMenu, onDrag, sort, onSort,
+}: DataTableProps<Row>) {
+  const id = useId();
+  const list = useRef<VirtualListHandle>(null);
+  const hasKeys = useApp((state) => state.focusedPanel === panel);
+  const chosen = new Set(selected);
+  const last = selected.at(-1);
+  const at = last === undefined ? -1 : rows.findIndex((row) => keyOf(row) === last);
+
+  // What was selected elsewhere comes into sight, and stays where it is when it was pressed here.
+  const reveal = useEffectEvent(() => { if (at >= 0) list.current?.reveal(at); });
+  // React is still busy with this drawing, and the list draws at once.
+  useEffect(() => queueMicrotask(reveal), [last]);
+
+  const rowUnder = ({ target }: SyntheticEvent): Row | undefined => {
+    const place = target instanceof Element ? target.closest('.data-table__row')?.ariaRowIndex : null;
+    return place ? rows[Number(place) - 2] : undefined;
+  };
+  const press = (event: MouseEvent) => {
+    const row = rowUnder(event);
+    if (row === undefined) return;
+    const key = keyOf(row);
+    if (event.button === 0) onSelect(pick(selected, key, event));
+    else if (!chosen.has(key)) onSelect([key]);
+  };
+
+  useKeys('panel', (event) => {
+    if (event.ctrlKey || event.metaKey || event.altKey) return false;
+    const row = rows[at];
+    const target = rows[rowAfter(event.key, at, rows.length) ?? -1];
+    if (target) {
+      const key = keyOf(target);
+      onSelect(event.shiftKey ? [...selected.filter((other) => other !== key), key] : [key]);
+    } else if (row && event.key === 'Enter') onOpen(row);
+    else if (row && (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey))) {
+      const { left = 0, bottom = 0 } = document.getElementById(`${id}-${at}`)?.getBoundingClientRect() ?? {};
+      onMenu?.(row, { clientX: left, clientY: bottom, preventDefault: () => undefined });
+    } else return false;
+    return true;
+  }, hasKeys);
+
+  const heading = (column: TableColumn<Row>) => {
+    const isSorting = column.id === sort?.column;
+    return (
+      <div key={column.id} role="columnheader" aria-sort={isSorting ? (sort.ascending ? 'ascending' : 'descending') : undefined}>
+        {onSort ? (
+          <button type="button" onClick={() => onSort({ column: column.id, ascending: !isSorting || !sort.ascending })}>
+            <span className="mv-cut">{column.heading}</span>
+            {isSorting && <EditorIcon name={sort.ascending ? 'caret-up' : 'caret-down'} size={10} />}
+          </button>
+        ) : column.heading}
+      </div>
+    );
+  };
+
+  return (
+    <VirtualList
+      handle={list} count={rows.length} className="data-table" role="grid" aria-label={label} aria-rowcount={rows.length + 1} aria-multiselectable
+      tabIndex={0} aria-activedescendant={at < 0 ? undefined : `${id}-${at}`}
+      style={{ '--columns': columns.map(({ width }) => width).join(' ') } as CSSProperties}
+      head={<div role="row" aria-rowindex={1} className="data-table__head">{columns.map(heading)}</div>}
+      onPointerDown={press}
+      onDoubleClick={(event) => {
+        const row = rowUnder(event);
+        if (row !== undefined && !isOnControl(event)) onOpen(row);
+      }}
+      onContextMenu={(event) => {
+        const row = rowUnder(event);
+        if (row === undefined || !onMenu) return;
+        event.stopPropagation();
+        onMenu(row, event);
+      }}
+      onDragStart={(event) => {
+        const row = rowUnder(event);
+        if (row !== undefined) onDrag?.(row, event);
+      }}
+    >
+      {(index) => {
+        const row = rows[index];
+        return row !== undefined && (
+          <TableRow
+            key={keyOf(row)} id={`${id}-${index}`} row={row} columns={columns} place={index + 2} isSelected={chosen.has(keyOf(row))} isAt={index === at}
+            isDraggable={onDrag !== undefined}
+          />
+        );
+      }}
+    </VirtualList>
+  );
+}
