@@ -1,10 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
-import type { Sequence } from '../../../src/core/model/sequence';
 import { SoundMixer } from '../../audio/soundMixer';
-import type { OpenFile } from '../../bridge/exportFile';
-import { openFile } from '../../bridge/exportFile';
 import { openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
@@ -12,48 +9,27 @@ import { mediaSource } from '../../media/reading/mediaSource';
 import { soundReader } from '../../media/reading/soundService';
 import { setItemMedia } from '../../model/editing/setItemMedia';
 import { readMedia } from '../../model/media/media';
+import type { FileFilter } from '../core/host/hostApi';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
-import { activeOf, currentProject, mutate, projectCheckpoint, touchProject } from '../core/store/edits';
+import { mutate, projectCheckpoint, touchProject } from '../core/store/edits';
 import { setStatus, toast } from '../core/store/notices';
-import type { AafImport } from '../interchange/aaf/readAaf';
 import { readAaf } from '../interchange/aaf/readAaf';
 import { aafIdentification, writeAaf } from '../interchange/aaf/writeAaf';
 import { writeOmf } from '../interchange/omf/writeOmf';
+import { askForExport, writeText, writeWhole } from '../interchange/shared/exportFile';
+import type { TimelineImport } from '../interchange/shared/fileItems';
+import { leftBehind } from '../interchange/shared/leftBehind';
+import { readOtio } from '../interchange/timelines/readOtio';
+import { headTransitions, writeOtio } from '../interchange/timelines/writeOtio';
+
+const AAF = { name: 'AAF', extensions: ['aaf'] };
+const OTIO = { name: 'OpenTimelineIO', extensions: ['otio'] };
 
 const company = async (): Promise<string> => (await invokeMain<{ company: string }>('app:info')).company;
 
-/** What an export writes, as it is now, and where the person wants it. */
-interface Wanted {
-  project: Project;
-  sequence: Sequence;
-  path: string;
-}
-
-async function askForExport(title: string, type: string, ending: string): Promise<Wanted | undefined> {
-  const project = currentProject();
-  const sequence = activeOf(project);
-  const path = sequence && await host.dialog.save({
-    title, defaultPath: `${sequence.name}.${ending}`, filters: [{ name: type, extensions: [ending] }],
-  });
-  return path ? { project, sequence: sequence!, path } : undefined;
-}
-
-/** Writes a file whole or not at all. Replacing an older one was agreed to. */
-async function writeWhole<Result>(path: string, write: (file: OpenFile) => Promise<Result>): Promise<Result> {
-  const file = await openFile(path);
-  try {
-    const result = await write(file);
-    await file.finish(true);
-    return result;
-  } catch (error) {
-    await file.discard();
-    throw error;
-  }
-}
-
 async function exportAaf(): Promise<void> {
-  const wanted = await askForExport(t('Export AAF'), 'AAF', 'aaf');
+  const wanted = await askForExport(t('Export AAF'), AAF);
   if (!wanted) return;
   const { project, sequence, path } = wanted;
   const { bytes, asMarkers } = writeAaf(project, sequence, aafIdentification(await company()));
@@ -63,7 +39,7 @@ async function exportAaf(): Promise<void> {
 }
 
 async function exportOmf(): Promise<void> {
-  const wanted = await askForExport(t('Export OMF'), 'OMF', 'omf');
+  const wanted = await askForExport(t('Export OMF'), { name: 'OMF', extensions: ['omf'] });
   if (!wanted) return;
   const { project, sequence, path } = wanted;
   toast('info', t('Exporting the sound as OMF…'), t('Every source file’s sound goes inside the file.'));
@@ -80,6 +56,14 @@ async function exportOmf(): Promise<void> {
   }
 }
 
+async function exportOtio(): Promise<void> {
+  const wanted = await askForExport(t('Export OpenTimelineIO'), OTIO);
+  if (!wanted) return;
+  const { project, sequence, path } = wanted;
+  await writeText(path, writeOtio(project, sequence));
+  toast('success', t('OpenTimelineIO exported.'), leftBehind(sequence, { transitions: headTransitions(sequence).length }));
+}
+
 /** Looks into the files that an imported timeline names. Answers how many are not there. */
 async function readFiles(paths: readonly string[]): Promise<number> {
   const { session } = projectCheckpoint();
@@ -94,16 +78,17 @@ async function readFiles(paths: readonly string[]): Promise<number> {
   return new Set(paths).size - added.length;
 }
 
-async function importAaf(): Promise<void> {
-  const [path] = await host.dialog.open({ title: t('Import AAF'), filters: [{ name: 'AAF', extensions: ['aaf'] }] });
+/** Brings a file's timeline in as one step and shows it. `read` changes the project that it gets. */
+async function importTimeline(title: string, filter: FileFilter, read: (project: Project, bytes: Uint8Array) => TimelineImport): Promise<void> {
+  const [path] = await host.dialog.open({ title, filters: [filter] });
   if (!path) return;
   const { session } = projectCheckpoint();
   const bytes = new Uint8Array(await (await fetch(await openMediaUrl(path))).arrayBuffer());
   if (projectCheckpoint().session !== session) return;
-  let found: Pick<AafImport, 'missing' | 'skipped'> | undefined;
+  let found: Pick<TimelineImport, 'missing' | 'skipped'> | undefined;
   try {
-    mutate(t('Import AAF'), (project) => {
-      const { sequence, ...rest } = readAaf(project, bytes);
+    mutate(title, (project) => {
+      const { sequence, ...rest } = read(project, bytes);
       project.activeSequenceId = sequence.id;
       found = rest;
     });
@@ -121,5 +106,9 @@ async function importAaf(): Promise<void> {
 export default {
   'file.export.aaf': { run: exportAaf },
   'file.export.omf': { run: exportOmf },
-  'file.importAaf': { run: importAaf },
+  'file.export.otio': { run: exportOtio },
+  'file.importAaf': { run: () => importTimeline(t('Import AAF'), AAF, readAaf) },
+  'file.importOtio': {
+    run: () => importTimeline(t('Import OpenTimelineIO'), OTIO, (project, bytes) => readOtio(project, new TextDecoder().decode(bytes))),
+  },
 } satisfies Commands;

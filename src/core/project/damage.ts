@@ -20,8 +20,9 @@ const mask = record({ points: list(list(number)) }, {
   ...each(text, 'id name kind'), ...each(number, 'feather opacity expansion'), inverted: flag, keyframes: mapOf(keyframes),
   matte: record({ file: text }, each(number, 'rate start count width height')),
 });
-const effect = record({ id: text, effectId: text, params: mapOf(param) }, { name: text, enabled: flag, masks: list(mask) });
-const effects = list(effect);
+export const params = mapOf(param);
+const effect = record({ id: text, effectId: text, params }, { name: text, enabled: flag, masks: list(mask) });
+export const effects = list(effect);
 const inserts = list(maybe(effect));
 
 const marker = record({ start: number }, { ...each(text, 'id kind name comment color'), duration: number });
@@ -41,7 +42,7 @@ const clip = record({ id: text, name: text, ...each(number, 'start duration inPo
 
 const transition = record({ id: text, effectId: text, ...each(number, 'start duration') }, {
   ...each(text, 'trackId kind alignment side borderColor antiAliasQuality movriOut'),
-  ...each(number, 'cutAt startSlider endSlider borderWidth'), ...each(flag, 'showActualSources reverse'), params: mapOf(param),
+  ...each(number, 'cutAt startSlider endSlider borderWidth'), ...each(flag, 'showActualSources reverse'), params,
 });
 
 const sends = list(maybe(record({}, { ...each(text, 'id submixId'), ...each(number, 'level pan'), ...each(flag, 'prefader enabled') })));

@@ -5,9 +5,9 @@ import { expect, test } from 'vitest';
 import { createProject } from '../../../../src/core/model/project';
 import { applyEdit } from '../../../model/store/edit';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';
+import type { TimelineImport } from '../shared/fileItems';
 import type { Cut } from './fixtures/listing';
 import { clipText, markerText, readListing, transitionText } from './fixtures/listing';
-import type { AafImport } from './readAaf';
 import { AafImportError, readAaf } from './readAaf';
 
 const fixture = (name: string) => readFileSync(path.join(import.meta.dirname, 'fixtures', name));
@@ -44,7 +44,7 @@ test('files are found by their foreign addresses, and what is left out is told o
 test('an edit brings in a sequence, with items only for files that the project lacks', () => {
   let project = freeze(createProject(), true);
   const imports = [0, 1].map(() => {
-    let result: AafImport | undefined;
+    let result: TimelineImport | undefined;
     project = applyEdit(project, (draft) => { result = readAaf(draft, fixture('gains.aaf')); })!;
     return result!;
   });

@@ -1,8 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
-import type { Sequence } from '../../../../src/core/model/sequence';
-import { addItemToBin, addSequence } from '../../../model/timeline/items';
-import { sequenceDuration } from '../../../model/timeline/lookup';
+import type { TimelineImport } from '../shared/fileItems';
+import { addTimeline } from '../shared/fileItems';
 import type { DecodedAafFile } from './objects/aafFile';
 import { decodeAafFile } from './objects/aafFile';
 import { AafContent } from './reading/aafContent';
@@ -11,14 +10,6 @@ import { SequenceReader } from './reading/sequenceReader';
 /** Why a file can't be brought in, for the person. */
 export class AafImportError extends Error {
   override name = 'AafImportError';
-}
-
-export interface AafImport {
-  sequence: Sequence;
-  /** Files of the items that the import made. What is known of them is still to be read. */
-  missing: string[];
-  /** What was left out or simplified. */
-  skipped: string[];
 }
 
 function decoded(bytes: Uint8Array): DecodedAafFile {
@@ -30,15 +21,12 @@ function decoded(bytes: Uint8Array): DecodedAafFile {
 }
 
 /** Brings a file's sequence into the project, with an item for each file that the project doesn't know. */
-export function readAaf(project: Project, bytes: Uint8Array): AafImport {
+export function readAaf(project: Project, bytes: Uint8Array): TimelineImport {
   const file = decoded(bytes);
   const content = new AafContent(file);
   const composition = content.topComposition(file.header);
   if (!composition) throw new AafImportError(t('The AAF file holds no sequence.'));
   const reader = new SequenceReader(project, content, composition);
   const sequence = reader.read();
-  const context = { project, sequence };
-  for (const item of reader.added) addItemToBin(context, item);
-  addSequence(context, sequence, sequenceDuration(sequence));
-  return { sequence, missing: reader.added.map(({ media }) => media!.path), skipped: [...reader.skipped] };
+  return addTimeline(project, sequence, reader.files, reader.skipped);
 }

@@ -1,30 +1,25 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Clip, Marker } from '../../../../../src/core/model/clip';
 import { createClip, createMarker, defaultClipSpeed } from '../../../../../src/core/model/clip';
-import { newId } from '../../../../../src/core/model/ids';
-import type { Project, ProjectItem } from '../../../../../src/core/model/project';
+import type { Project } from '../../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../../src/core/model/sequence';
-import type { Transition, TransitionAlignment } from '../../../../../src/core/model/transitions';
+import type { Transition } from '../../../../../src/core/model/transitions';
 import type { Rational } from '../../../../../src/core/time/rational';
 import { rational } from '../../../../../src/core/time/rational';
 import { interpretedSpeed } from '../../../../audio/mix/sourcePath';
-import { baseName } from '../../../../bridge/files';
-import { clipEnd } from '../../../../model/timeline/lookup';
-import { forReading } from '../../../../model/timeline/reading';
-import { createTransition, transitionStart } from '../../../../model/timeline/transitions';
 import { AUDIBLE_DB } from '../../shared/clipLevel';
+import { FileItems } from '../../shared/fileItems';
 import { sourceFrames } from '../../shared/fileLength';
+import { jointOf } from '../../shared/joint';
+import { FASTEST, LONGEST_SECONDS } from '../../shared/limits';
 import type { AafObject } from '../objects/aafObject';
 import { aafEditRate, FRAME_RATE_COMMENT } from '../writing/aafExport';
-import type { AafContent, SourceFile } from './aafContent';
+import type { AafContent } from './aafContent';
 import { componentsOf, isA } from './aafContent';
 import type { SlotClip, SlotTransition } from './slotReader';
-import { LONGEST_SECONDS, readSlot } from './slotReader';
+import { readSlot } from './slotReader';
 import { indirectOf, numberOf, rateOf, textOf } from './values';
-
-/** Frames a second that a sequence may have. */
-const FASTEST = 1000;
 
 const isSameRate = (a: Rational, b: Rational): boolean => a.num * b.den === b.num * a.den;
 
@@ -51,18 +46,16 @@ function exactRate(composition: AafObject, rate: Rational): Rational {
 
 /** Makes a sequence of a composition, and items for the files that the project doesn't know. Changes nothing in the project. */
 export class SequenceReader {
-  readonly added: ProjectItem[] = [];
+  readonly files: FileItems;
   readonly skipped = new Set<string>();
   private readonly slots: readonly AafObject[];
   private readonly timebase: Rational;
-  private readonly items: Map<string, ProjectItem>;
   private readonly note = (text: string): void => void this.skipped.add(text);
 
   constructor(project: Project, private readonly content: AafContent, private readonly composition: AafObject) {
     this.slots = composition.objs('Slots');
     this.timebase = exactRate(composition, timebaseOf(content, this.slots));
-    const known = Object.values(forReading(project.items)).toReversed();
-    this.items = new Map(known.flatMap((item) => (item.media ? [[item.media.path, item]] : [])));
+    this.files = new FileItems(project, this.timebase);
   }
 
   read(): Sequence {
@@ -106,7 +99,7 @@ export class SequenceReader {
   }
 
   private clipOf({ file, from, to, start, end, speed, gainDb }: SlotClip, rate: Rational, kind: Track['kind']): Clip {
-    const item = this.itemOf(file);
+    const item = this.files.itemOf(file);
     // The item may be interpreted at another rate than that of its file.
     const pace = interpretedSpeed(item, this.timebase);
     const skipped = this.frames(speed < 0 ? to - end : start - from, rate) * Math.abs(speed);
@@ -126,41 +119,10 @@ export class SequenceReader {
     return clip;
   }
 
-  private itemOf({ path, name }: SourceFile): ProjectItem {
-    const known = this.items.get(path);
-    if (known) return known;
-    const fileName = baseName(path);
-    const item: ProjectItem = {
-      id: newId('item'),
-      kind: 'media',
-      name: name || fileName,
-      parentId: null,
-      frameRate: this.timebase,
-      createdAt: Date.now(),
-      media: { path, fileName, container: fileName.split('.').at(-1) ?? fileName, sizeBytes: 0, durationSeconds: 0, audio: [] },
-    };
-    this.items.set(path, item);
-    this.added.push(item);
-    return item;
-  }
-
-  private transitionOf(span: SlotTransition, rate: Rational, { id, kind, clips }: Track): Transition | undefined {
+  private transitionOf(span: SlotTransition, rate: Rational, track: Track): Transition | undefined {
     const [start, end, cutAt] = [span.start, span.end, span.cut].map((frame) => Math.max(0, Math.round(this.frames(frame, rate)))) as
       [number, number, number];
-    const isJoined = [clips.some((clip) => clipEnd(clip) === cutAt), clips.some((clip) => clip.start === cutAt)];
-    if (end <= start || !isJoined.includes(true)) return undefined;
-    const duration = end - start;
-    const alignments: TransitionAlignment[] = ['center-at-cut', 'start-at-cut', 'end-at-cut'];
-    return createTransition({
-      effectId: kind === 'audio' ? 'constant-power' : 'cross-dissolve',
-      trackId: id,
-      kind,
-      start,
-      duration,
-      alignment: alignments.find((alignment) => transitionStart(cutAt, duration, alignment) === start) ?? 'custom',
-      side: isJoined[0] && isJoined[1] ? 'both' : isJoined[0] ? 'outgoing' : 'incoming',
-      cutAt,
-    });
+    return jointOf(track, { start, end, cutAt });
   }
 
   private markersOf(slot: AafObject): Marker[] {

@@ -1,5 +1,6 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Rational } from '../../../../../src/core/time/rational';
+import { LONGEST_SECONDS } from '../../shared/limits';
 import type { AafObject } from '../objects/aafObject';
 import type { AafContent, SourceFile } from './aafContent';
 import { componentsOf, isA } from './aafContent';
@@ -30,9 +31,6 @@ export interface SlotContent {
   clips: SlotClip[];
   transitions: SlotTransition[];
 }
-
-/** Seconds: no sequence is longer, but for the numbers in damaged files. */
-export const LONGEST_SECONDS = 30 * 24 * 3600;
 
 /** Reads what lies in a picture or sound slot. A transition lies over the clips around it, which meet at its cut. */
 export function readSlot(content: AafContent, slot: AafObject, rate: Rational, note: (text: string) => void): SlotContent {

@@ -1,0 +1,38 @@
+import type { Project } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import type { OpenFile } from '../../../bridge/exportFile';
+import { openFile } from '../../../bridge/exportFile';
+import type { FileFilter } from '../../core/host/hostApi';
+import { host } from '../../core/host/hostAdapter';
+import { activeOf, currentProject } from '../../core/store/edits';
+
+/** What an export writes, as it is now, and where the person wants it. */
+export interface Wanted {
+  project: Project;
+  sequence: Sequence;
+  path: string;
+}
+
+/** Asks where the active sequence goes. Nothing without one, or when the person changes their mind. */
+export async function askForExport(title: string, filter: FileFilter): Promise<Wanted | undefined> {
+  const project = currentProject();
+  const sequence = activeOf(project);
+  const path = sequence && await host.dialog.save({ title, defaultPath: `${sequence.name}.${filter.extensions[0]}`, filters: [filter] });
+  return path ? { project, sequence: sequence!, path } : undefined;
+}
+
+/** Writes a file whole or not at all. Replacing an older one was agreed to. */
+export async function writeWhole<Result>(path: string, write: (file: OpenFile) => Promise<Result>): Promise<Result> {
+  const file = await openFile(path);
+  try {
+    const result = await write(file);
+    await file.finish(true);
+    return result;
+  } catch (error) {
+    await file.discard();
+    throw error;
+  }
+}
+
+export const writeText = (path: string, text: string): Promise<void> =>
+  writeWhole(path, (file) => file.write(0, new TextEncoder().encode(text)));

@@ -1,0 +1,162 @@
+import { readFileSync } from 'node:fs';
+import path from 'node:path';
+import fc from 'fast-check';
+import { freeze } from 'immer';
+import { expect, test } from 'vitest';
+import { effectById } from '../../../../src/core/catalogue/effectRegistry';
+import type { Clip } from '../../../../src/core/model/clip';
+import { createMarker } from '../../../../src/core/model/clip';
+import { createEffectInstance } from '../../../../src/core/model/effects';
+import type { MediaInfo } from '../../../../src/core/model/media';
+import type { Project } from '../../../../src/core/model/project';
+import { createProject } from '../../../../src/core/model/project';
+import type { Sequence, Track } from '../../../../src/core/model/sequence';
+import type { Rational } from '../../../../src/core/time/rational';
+import { rational } from '../../../../src/core/time/rational';
+import { applyEdit } from '../../../model/store/edit';
+import { allTracks, clipEnd } from '../../../model/timeline/lookup';
+import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { applyTransition } from '../../../model/timeline/transitions';
+import { parseOtio } from './otioFile';
+import { readOtio } from './readOtio';
+import { writeOtio } from './writeOtio';
+
+const fixture = (name: string) => readFileSync(path.join(import.meta.dirname, 'fixtures', `${name}.otio`), 'utf8');
+
+/** Tracks that hold something, with their clips as "name start-end@inPoint" and their transitions as "start-end|cut". */
+const cutOf = (sequence: Sequence): string[][] => allTracks(sequence).map(({ clips, transitions }) => [
+  ...clips.map((clip) => `${clip.name} ${clip.start}-${clipEnd(clip)}@${clip.inPoint}`),
+  ...transitions.map(({ start, duration, cutAt }) => `${start}-${start + duration}|${cutAt}`),
+]).filter((track) => track.length > 0);
+
+test.each([
+  ['simple_cut', [['Clip-001 0-3@3', 'Clip-002 3-9@2', 'Clip-003 9-13@0', 'Clip-004 13-19@0']]],
+  ['transition', [['Clip-001 0-3@3', 'Clip-002 3-9@2', 'Clip-003 9-13@2', 'Clip-004 13-19@0', '7-12|9']]],
+  // The third track shows itself from frame -7 on.
+  ['multiple_track', [['Clip-001 0-3@3', 'Clip-002 3-9@2', 'Clip-004 13-19@0'], ['Clip-003 7-16@0'], ['Clip-005 7-16@0']]],
+  ['nested_example', []],
+])('timelines of other programs come in to the frame: %s', (name, cut) => {
+  const project = createProject();
+  const { sequence, missing } = readOtio(project, fixture(name));
+  expect(cutOf(sequence)).toEqual(cut);
+  expect([sequence.settings.timebase, sequence.settings.frameWidth, sequence.settings.audioSampleRate]).toEqual([rational(24), 1920, 48_000]);
+  expect(missing).toEqual(name === 'nested_example' ? [] : ['titles', 'wind-up', 'credits', 'punchline'].map((file) => `/folder/${file}.mov`)
+    .sort((a, b) => missing.indexOf(a) - missing.indexOf(b)));
+});
+
+/** A timeline with these things on one track. */
+const timelineOf = (...children: unknown[]) => JSON.stringify({ OTIO_SCHEMA: 'Timeline.1', tracks: { OTIO_SCHEMA: 'Stack.1', children: [{ OTIO_SCHEMA: 'Track.1', kind: 'Video', children }] } });
+const range = (start: unknown, duration: unknown, rate: unknown = 25) => ({ start_time: { value: start, rate }, duration: { value: duration, rate } });
+const clipOf = (source_range: unknown, fields: object = {}, target_url = 'file:///C:/Media/a%20b.mov') =>
+  ({ OTIO_SCHEMA: 'Clip.2', source_range, media_references: { DEFAULT_MEDIA: { OTIO_SCHEMA: 'ExternalReference.1', target_url } }, ...fields });
+const speed = (time_scalar: number) => ({ effects: [{ OTIO_SCHEMA: 'LinearTimeWarp.1', time_scalar }] });
+
+test.each([
+  [29.97, [30_000, 1001]], [23.976, [24_000, 1001]], [60_000 / 1001, [60_000, 1001]], [24, [24, 1]], [48_000, [25, 1]],
+])('clips at %d frames a second make a sequence of %o', (rate, [num, den]) => {
+  const { sequence } = readOtio(createProject(), timelineOf(clipOf(range(0, rate * 2, rate))));
+  expect(sequence.settings.timebase).toEqual({ num, den });
+});
+
+test('clips keep their place beside what has no file, play at their speed, and share an item', () => {
+  const nested = { OTIO_SCHEMA: 'Stack.1', children: [clipOf(range(0, 5)), { OTIO_SCHEMA: 'Track.1', children: [clipOf(range(0, 4)), clipOf(range(0, 3))] }] };
+  const generator = { media_references: { DEFAULT_MEDIA: { OTIO_SCHEMA: 'GeneratorReference.1' } } };
+  const project = createProject();
+  const { sequence, missing, skipped } = readOtio(project, timelineOf(
+    clipOf(range(0, 100), speed(-2)), nested, clipOf(range(0, 10), generator), clipOf(range(11, 100, 50), speed(0)),
+  ));
+  expect(sequence.videoTracks[0]!.clips.map(({ start, duration, inPoint, inFraction, speed: { rate, reverse } }) =>
+    [start, duration, inPoint + (inFraction ?? 0), rate, reverse])).toEqual([[0, 50, 0, 2, true], [67, 50, 5.5, 1, false]]);
+  expect([missing, skipped]).toEqual([['C:\\Media\\a b.mov'], ['Nested timelines were left out', 'A clip whose media could not be found was left out']]);
+  expect(project.items[project.rootBinId]!.children!.map((id) => project.items[id]!.name)).toEqual(['a b.mov', 'Imported timeline']);
+});
+
+const unread = { id: 'fx', effectId: 'gaussian-blur', params: { radius: null } };
+test.each([
+  ['a list cut short', fixture('simple_cut').slice(0, 3000), /^Not an OTIO file: /],
+  ['a number that is none', timelineOf(clipOf(range(0, 'NaN'))), 'tracks.children.0.children.0.source_range.duration.value'],
+  ['another kind of file', '{"OTIO_SCHEMA":"SerializableCollection.1"}', 'Not an OTIO timeline (expected a Timeline at the top).'],
+  ['a gap that runs back', timelineOf({ OTIO_SCHEMA: 'Gap.1', source_range: range(0, -1e6) }), 'children.0.source_range.duration.value'],
+  ['a clip long before its media', timelineOf(clipOf(range(-1e6, 10), { name: 'Take 1' })), 'The clip “Take 1” begins before its media.'],
+  ['a clip without a length', timelineOf(clipOf(null)), 'children.0.source_range'],
+  ['effects of another shape', timelineOf(clipOf(range(0, 5), { metadata: { movri: { effects: [unread] } } })), 'movri.effects.0.params.radius'],
+  ['a track without its clips', '{"OTIO_SCHEMA":"Timeline.1","tracks":{"children":[{"OTIO_SCHEMA":"Track.1"}]}}', 'tracks.children.0.children'],
+])('%s is refused with the reason and leaves the project as it was', (_what, text, reason) => {
+  const project = createProject();
+  const before = JSON.stringify(project);
+  expect(() => readOtio(project, text)).toThrow(reason);
+  expect(JSON.stringify(project)).toBe(before);
+});
+
+test('of foreign effects only known ones come in, with all that they need', () => {
+  const effects = [{ id: 'a', effectId: 'gaussian-blur', params: { blurriness: 7 } }, { id: 'b', effectId: 'from-elsewhere', params: {} }];
+  const { sequence } = readOtio(createProject(), timelineOf(clipOf(range(0, 5), { metadata: { movri: { effects } } })));
+  const blur = createEffectInstance(effectById('gaussian-blur')!);
+  expect(sequence.videoTracks[0]!.clips[0]!.effects).toEqual([{ ...blur, id: 'a', params: { ...blur.params, blurriness: 7 } }]);
+});
+
+const MEDIA: MediaInfo = { path: '/films/Mädchen & Söhne #1.mov', fileName: '', container: 'mov', sizeBytes: 1, durationSeconds: 4000, audio: [] };
+const streamAt = (frameRate: Rational) => ({ index: 0, codec: '', width: 1920, height: 1080, frameRate, pixelAspect: rational(1), fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 4000 });
+
+/** What comes back of a track. Fractions lose their last digits on the way. */
+const promised = ({ name, clips, transitions }: Track) => ({
+  name,
+  clips: clips.map((clip: Clip) => ({
+    ...clip,
+    id: undefined,
+    sourceDuration: undefined,
+    inFraction: clip.inFraction?.toFixed(6),
+    speed: [clip.speed.rate.toFixed(9), clip.speed.reverse],
+    markers: clip.markers?.map((marker) => ({ ...marker, id: undefined })),
+  })),
+  transitions: transitions.map((transition) => ({ ...transition, id: undefined, trackId: undefined })),
+});
+
+const spans = fc.array(fc.record({
+  gap: fc.constantFrom(0, 0, 7, 1000), length: fc.integer({ min: 30, max: 5000 }), inPoint: fc.integer({ min: 0, max: 9000 }),
+  rate: fc.constantFrom(1, 1, 2, 0.3, 1.1, 1 / 3), reverse: fc.boolean(), inFraction: fc.constantFrom(undefined, undefined, 0.3),
+  itemId: fc.constantFrom('same rate', 'fast', 'interpreted'),
+}), { minLength: 1, maxLength: 12 });
+
+test.each([[25, 1], [30_000, 1001], [24, 1]])('a timeline comes back as it went out, at %d/%d frames a second', (num, den) => {
+  const timebase = rational(num, den);
+  fc.assert(fc.property(spans, (clips) => {
+    let end = 0;
+    const track = clips.map(({ gap, length, inFraction, ...fields }, i) => {
+      const start = end + gap;
+      end = start + length;
+      return testClip(start, end, { ...fields, kind: 'video', name: `Clip ${i}`, linkId: `link ${i}`, enabled: i % 3 > 0, ...inFraction && { inFraction } });
+    });
+    track[0]!.effects = [createEffectInstance(effectById('gaussian-blur')!)];
+    track[0]!.markers = [createMarker({ name: 'Look', comment: 'here', start: 3, duration: 2 })];
+    const context = testTimeline({ V1: track, A1: [] });
+    const { project, sequence } = context;
+    Object.assign(sequence.settings, { timebase, frameWidth: 1080, frameHeight: 1920, audioSampleRate: 44_100 });
+    for (const [id, rate] of [['same rate', timebase], ['fast', rational(50)], ['interpreted', rational(60)]] as const) {
+      addTestItem(context, { id, name: id, media: { ...MEDIA, video: streamAt(rate) }, ...id === 'interpreted' && { interpret: { frameRate: rational(25) } } });
+    }
+    const [video] = sequence.videoTracks;
+    video!.name = 'Bild';
+    for (const clip of track) applyTransition(sequence, { effectId: 'band-wipe', trackId: video!.id, cutAt: clipEnd(clip), durationFrames: 11 });
+    sequence.markers = [createMarker({ name: 'Chapter', start: 12, duration: 30 })];
+
+    let back: Sequence | undefined;
+    const edited = applyEdit<Project>(freeze(project, true), (draft) => {
+      const { sequence: read, missing } = readOtio(draft, writeOtio(project, sequence));
+      expect(missing).toEqual([]);
+      back = read;
+    })!;
+    const read = edited.sequences[back!.id]!;
+    expect(read.videoTracks.map(promised)).toEqual(sequence.videoTracks.map(promised));
+    expect(read.settings).toEqual(sequence.settings);
+    expect(read.markers.map(({ name, start, duration }) => [name, start, duration])).toEqual([['Chapter', 12, 30]]);
+  }), { numRuns: 60 });
+});
+
+test('of clips that lie over each other the later one begins where the earlier one ends', () => {
+  const context = testTimeline({ V1: [testClip(10, 60, { name: 'a' }), testClip(30, 50, { name: 'b' }), testClip(40, 90, { name: 'c', inPoint: 5 }), testClip(100, 110, { name: 'd' })] });
+  const { children } = parseOtio(writeOtio(context.project, context.sequence)).tracks!.children![0]!;
+  expect(children!.map(({ OTIO_SCHEMA, name, source_range: shown }) => [OTIO_SCHEMA, name, shown!.start_time.value, shown!.duration.value])).toEqual([
+    ['Gap.1', '', 0, 10], ['Clip.2', 'a', 0, 50], ['Clip.2', 'c', 25, 30], ['Gap.1', '', 0, 10], ['Clip.2', 'd', 0, 10],
+  ]);
+});

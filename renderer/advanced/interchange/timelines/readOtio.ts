@@ -1,0 +1,183 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { effectById } from '../../../../src/core/catalogue/effectRegistry';
+import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
+import type { Clip, Marker } from '../../../../src/core/model/clip';
+import { createClip, createMarker, defaultClipSpeed } from '../../../../src/core/model/clip';
+import type { EffectInstance } from '../../../../src/core/model/effects';
+import { createEffectInstance } from '../../../../src/core/model/effects';
+import { defaultParamValues } from '../../../../src/core/model/params';
+import type { Project } from '../../../../src/core/model/project';
+import type { Sequence, Track } from '../../../../src/core/model/sequence';
+import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import type { Transition } from '../../../../src/core/model/transitions';
+import type { Rational } from '../../../../src/core/time/rational';
+import { rational } from '../../../../src/core/time/rational';
+import { interpretedSpeed } from '../../../audio/mix/sourcePath';
+import { setSourceStart } from '../../../model/time/clipSpeed';
+import { trimTo } from '../../../model/timeline/cutting';
+import { clipEnd } from '../../../model/timeline/lookup';
+import { sourceFrames } from '../shared/fileLength';
+import type { TimelineImport } from '../shared/fileItems';
+import { addTimeline, FileItems } from '../shared/fileItems';
+import { fileUrlToPath } from '../shared/fileUrl';
+import { jointOf } from '../shared/joint';
+import { FASTEST } from '../shared/limits';
+import type { OtioItem, OtioMarker, OtioTime, OtioTimeline, OurMetadata } from './otioFile';
+import { clipRange, isA, OtioFormatError, parseOtio, referenceOf } from './otioFile';
+
+/** The rate of the first clip. Sound may count its samples. */
+function rateOf(tracks: readonly OtioItem[]): number {
+  const rates = tracks.flatMap(({ children }) => children!).filter((item) => isA(item, 'Clip')).map((clip) => clipRange(clip)!.duration.rate);
+  return rates.find((rate) => rate >= 1 && rate <= FASTEST) ?? 25;
+}
+
+/** Rates come as decimal numbers: 29.97 stands for 30000/1001. */
+const timebaseOf = (rate: number): Rational => (Number.isInteger(rate) ? rational(rate) : rational(Math.round(rate * 1001), 1001));
+
+/** The effects of our own files, as far as this version knows them. */
+const knownEffects = (stored: readonly EffectInstance[]): EffectInstance[] => stored.flatMap((effect) => {
+  const definition = effectById(effect.effectId);
+  return definition ? createEffectInstance(definition, { ...effect, params: { ...defaultParamValues(definition), ...effect.params } }) : [];
+});
+
+/** What a transition of our own files shows, if this version knows it. */
+function knownTransition(kind: Track['kind'], { effectId, params }: OurMetadata): Pick<Transition, 'effectId' | 'params'> | undefined {
+  const definition = getTransition(effectId ?? '');
+  return definition?.kind === kind ? { effectId: definition.id, params: { ...defaultParamValues(definition), ...params } } : undefined;
+}
+
+/** The speed of a clip, negative backwards. */
+function timeScalar({ effects }: OtioItem): number {
+  const warp = effects?.find((effect) => isA(effect, 'LinearTimeWarp'));
+  return warp?.time_scalar || 1;
+}
+
+/** Makes a sequence of a timeline, and items for the files that the project doesn't know. Changes nothing in the project. */
+class TimelineReader {
+  readonly files: FileItems;
+  readonly skipped = new Set<string>();
+  private readonly tracks: readonly OtioItem[];
+  /** The frames of the sequence, as the file counts them. */
+  private readonly rate: number;
+  private readonly timebase: Rational;
+
+  constructor(project: Project, private readonly timeline: OtioTimeline) {
+    this.tracks = (timeline.tracks?.children ?? []).filter(({ children }) => children);
+    this.rate = rateOf(this.tracks);
+    this.timebase = timebaseOf(this.rate);
+    this.files = new FileItems(project, this.timebase);
+  }
+
+  read(): Sequence {
+    const { name, metadata, tracks } = this.timeline;
+    const { width, height, sampleRate } = metadata?.movri ?? {};
+    const tracksOf = (kind: string) => this.tracks.filter((track) => track.kind === kind);
+    const [video, audio] = [tracksOf('Video'), tracksOf('Audio')];
+    const sequence = createSequence(
+      name || t('Imported timeline'),
+      defaultSequenceSettings({
+        timebase: this.timebase, frameWidth: width ?? 1920, frameHeight: height ?? 1080, audioSampleRate: sampleRate ?? 48_000,
+      }),
+      Math.max(1, video.length),
+      Math.max(1, audio.length),
+    );
+    for (const [i, track] of video.entries()) this.fill(sequence.videoTracks[i]!, track);
+    for (const [i, track] of audio.entries()) this.fill(sequence.audioTracks[i]!, track);
+    sequence.markers = this.markersOf(tracks?.markers);
+    return sequence;
+  }
+
+  /** Frames of the sequence, with fractions. */
+  private frames({ value, rate }: OtioTime): number {
+    return rate === this.rate ? value : value * this.timebase.num / (rate * this.timebase.den);
+  }
+
+  /** Whole frames that something takes on its track. */
+  private lengthOf(item: OtioItem): number {
+    if (isA(item, 'Clip')) return Math.max(1, Math.round(this.frames(clipRange(item)!.duration) / Math.abs(timeScalar(item))));
+    if (item.source_range) return Math.round(this.frames(item.source_range.duration));
+    const lengths = (item.children ?? []).map((child) => this.lengthOf(child));
+    return isA(item, 'Stack') ? Math.max(0, ...lengths) : lengths.reduce((sum, length) => sum + length, 0);
+  }
+
+  private fill(track: Track, source: OtioItem): void {
+    track.name = source.name || track.name;
+    if (source.enabled === false) track[track.kind === 'video' ? 'hidden' : 'muted'] = true;
+    // A track may show a part of itself, or begin later than its first clip.
+    const shown = source.source_range;
+    let position = shown ? -Math.round(this.frames(shown.start_time)) : 0;
+    const end = shown ? Math.round(this.frames(shown.duration)) : Infinity;
+    const joints: { item: OtioItem; cutAt: number }[] = [];
+    for (const item of source.children!) {
+      if (isA(item, 'Transition')) {
+        joints.push({ item, cutAt: position });
+        continue;
+      }
+      const length = this.lengthOf(item);
+      const [from, to] = [Math.max(0, position), Math.min(end, position + length)];
+      const clip = from < to && this.clipOf(item, position, length, track.kind);
+      if (clip) {
+        if (from !== clip.start || to !== clipEnd(clip)) trimTo(clip, from, to);
+        track.clips.push(clip);
+      }
+      position += length;
+    }
+    track.transitions = joints.flatMap(({ item, cutAt }) => this.transitionOf(item, cutAt, track) ?? []);
+  }
+
+  private transitionOf({ in_offset: before, out_offset: after, metadata }: OtioItem, cutAt: number, track: Track): Transition | undefined {
+    const start = Math.max(0, cutAt - Math.round(this.frames(before!)));
+    return jointOf(track, { start, end: cutAt + Math.round(this.frames(after!)), cutAt }, knownTransition(track.kind, metadata?.movri ?? {}));
+  }
+
+  private clipOf(source: OtioItem, start: number, duration: number, kind: Track['kind']): Clip | undefined {
+    if (source.children) this.skipped.add(t('Nested timelines were left out'));
+    if (!isA(source, 'Clip')) return undefined;
+    const reference = referenceOf(source);
+    if (!reference?.target_url || !isA(reference, 'ExternalReference')) {
+      this.skipped.add(t('A clip whose media could not be found was left out'));
+      return undefined;
+    }
+    const { available_range: available, name, target_url: url } = reference;
+    const { itemId, linkId, effects } = source.metadata?.movri ?? {};
+    const item = this.files.itemOf({
+      path: fileUrlToPath(url),
+      name: name || source.name || undefined,
+      durationFrames: available ? Math.round(this.frames(available.duration)) : undefined,
+      itemId: itemId ?? undefined,
+    });
+    // The item may be interpreted at another rate than that of its file.
+    const pace = interpretedSpeed(item, this.timebase);
+    const speed = timeScalar(source);
+    const inPoint = (this.frames(clipRange(source)!.start_time) - (available ? this.frames(available.start_time) : 0)) / pace;
+    if (Math.round(inPoint) < 0) throw new OtioFormatError(t('The clip “{name}” begins before its media.', { name: source.name || item.name }));
+    const clip = createClip({
+      itemId: item.id,
+      kind,
+      start,
+      duration,
+      name: source.name || item.name,
+      enabled: source.enabled !== false,
+      speed: { ...defaultClipSpeed(), rate: Math.abs(speed) / pace, reverse: speed < 0 },
+      effects: knownEffects(effects ?? []),
+      ...linkId && { linkId },
+    });
+    setSourceStart(clip, Math.max(0, inPoint));
+    if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);
+    if (source.markers?.length) clip.markers = this.markersOf(source.markers);
+    return clip;
+  }
+
+  private markersOf(markers: readonly OtioMarker[] | null | undefined): Marker[] {
+    return (markers ?? []).map(({ name, comment, marked_range: { start_time: start, duration } }) => createMarker({
+      name: name ?? '', comment: comment ?? '', start: Math.round(this.frames(start)), duration: Math.round(this.frames(duration)),
+    }));
+  }
+}
+
+/** Brings the timeline of an OpenTimelineIO file into the project, with an item for each file that the project doesn't know. */
+export function readOtio(project: Project, contents: string): TimelineImport {
+  const reader = new TimelineReader(project, parseOtio(contents));
+  const sequence = reader.read();
+  return addTimeline(project, sequence, reader.files, reader.skipped);
+}

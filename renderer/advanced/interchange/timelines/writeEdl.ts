@@ -1,0 +1,138 @@
+import type { Clip } from '../../../../src/core/model/clip';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
+import type { Sequence, Track } from '../../../../src/core/model/sequence';
+import { FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
+import type { Rational } from '../../../../src/core/time/rational';
+import { framesToTimecode, padDigits } from '../../../../src/core/time/timecode';
+import { interpretedSpeed, sourceSpeed } from '../../../audio/mix/sourcePath';
+import { pieceStart } from '../../../model/time/clipSpeed';
+import { clipEnd } from '../../../model/timeline/lookup';
+import { startTimecode } from '../../../model/timeline/multicamSequence';
+import { clipsInARow } from '../shared/clipsInARow';
+import type { Segment } from '../shared/fitTransitions';
+import { fitTransitions, segmentsOf } from '../shared/fitTransitions';
+
+export type ReelSource = 'tape-name' | 'file-name' | 'source-name';
+
+export interface EdlOptions {
+  /** Absent: the sequence's name. */
+  title?: string;
+  /** The video track in the list, by its place. Absent: the first. */
+  videoTrackIndex?: number;
+  /** The audio tracks, by their places and in the order of the list. Absent: the first. */
+  audioTracks?: readonly number[];
+  /** Absent: as the sequence shows its times. Only where its rate has drop-frame timecode. */
+  dropFrame?: boolean;
+  /** Absent: the name of the tape, else of the file, else of the item. */
+  reelNameFrom?: ReelSource;
+  /** False leaves them out. */
+  includeTransitions?: boolean;
+  includeAudioEvents?: boolean;
+}
+
+/** Whether a rate has drop-frame timecode. */
+export const canDropFrames = ({ num, den }: Rational): boolean =>
+  FRAME_RATE_PRESETS.some(({ rate, dropFrameCapable }) => dropFrameCapable && rate.num === num && rate.den === den);
+
+export const edlTimecode = (frames: number, timebase: Rational, dropFrame = false): string =>
+  framesToTimecode(Math.max(0, Math.round(frames)), timebase, dropFrame);
+
+/** A name of a tape as old machines take it: eight capital letters and digits. "AX" is their word for no tape. */
+function reelName(item: ProjectItem | undefined, from: ReelSource): string {
+  const file = item?.media?.fileName;
+  const name = { 'tape-name': item?.tapeName || file || item?.name, 'file-name': file, 'source-name': item?.name }[from];
+  return (name ?? '').replace(/[^a-z\d]/gi, '').slice(0, 8).toUpperCase() || 'AX';
+}
+
+const oneLine = (name: string): string => name.replace(/\s+/g, ' ');
+
+interface EdlEvent {
+  item: ProjectItem | undefined;
+  /** "V", "A1" */
+  track: string;
+  /** "C", or how a transition begins the event and how many frames it takes. */
+  edit: string;
+  source: [from: number, to: number];
+  record: [from: number, to: number];
+}
+
+/** Collects the lines of a list. */
+class EventList {
+  readonly lines: string[] = [];
+  private count = 0;
+  private readonly timebase: Rational;
+
+  constructor(private readonly project: Project, sequence: Sequence, private readonly dropFrame: boolean, private readonly reelNameFrom: ReelSource) {
+    this.timebase = sequence.settings.timebase;
+  }
+
+  /** `segments` of a track, each with the transition into it. */
+  add(track: string, segments: readonly Segment[]): void {
+    for (const [i, { clip, joint, before }] of segments.entries()) {
+      // A clip ends where the next one begins to show.
+      const record: EdlEvent['record'] = [clip.start - before, clipEnd(clip) - (segments[i + 1]?.before ?? 0)];
+      const event: EdlEvent = { item: this.itemOf(clip), track, edit: 'C', source: this.source(clip, record), record };
+      this.count += 1;
+      if (joint) {
+        const { effectId } = joint.transition;
+        const outgoing = segments[i - 1]!.clip;
+        const [cut] = record;
+        this.write({ ...event, item: this.itemOf(outgoing), source: this.source(outgoing, [cut, cut]), record: [cut, cut] });
+        const length = Math.min(joint.fit.length, record[1] - cut);
+        this.write({ ...event, edit: `${(effectId === 'cross-dissolve' ? 'D' : 'W001').padEnd(4)} ${padDigits(length, 3)}` });
+        this.note('FROM CLIP NAME', this.itemOf(outgoing)?.name);
+        this.note('TO CLIP NAME', event.item?.name);
+        this.note('EFFECT NAME', effectId.replaceAll('-', ' ').toUpperCase());
+      } else {
+        this.write(event);
+        this.note('FROM CLIP NAME', event.item?.name);
+      }
+      const speed = sourceSpeed(clip, event.item, this.timebase);
+      this.note('MOTION EFFECT', speed === 1 ? undefined : `SPEED ${(speed * 100).toFixed(1)}%`);
+      this.note('EFFECTS', clip.effects.filter(({ fixed }) => !fixed).map(({ name, effectId }) => name || effectId).join(', '));
+    }
+  }
+
+  private itemOf(clip: Clip): ProjectItem | undefined {
+    return this.project.items[clip.itemId ?? ''];
+  }
+
+  /** What a clip plays between two frames of the sequence, by the clock of its tape. */
+  private source(clip: Clip, [from, to]: EdlEvent['record']): EdlEvent['source'] {
+    const item = this.itemOf(clip);
+    // Other programs take the file as it was recorded, whatever rate it is interpreted at here.
+    const recorded = item && { ...item, interpret: { ...item.interpret, frameRate: undefined } };
+    const begin = pieceStart(clip, from - clip.start, to - from) * interpretedSpeed(item, this.timebase);
+    const first = (recorded ? startTimecode(recorded, this.timebase) : 0) + Math.round(begin);
+    return [first, first + Math.round((to - from) * sourceSpeed(clip, item, this.timebase))];
+  }
+
+  private write({ item, track, edit, source, record }: EdlEvent): void {
+    const times = [...source, ...record].map((frames) => edlTimecode(frames, this.timebase, this.dropFrame));
+    const reel = reelName(item, this.reelNameFrom);
+    this.lines.push(`${padDigits(this.count, 3)}  ${[reel.padEnd(8), track.padEnd(5), edit.padEnd(8), ...times].join(' ')}`);
+  }
+
+  private note(name: string, text: string | undefined): void {
+    if (text) this.lines.push(`* ${name}: ${oneLine(text)}`);
+  }
+}
+
+/** An edit decision list: the cuts of one video track and of some audio tracks, as text. */
+export function writeEdl(project: Project, sequence: Sequence, options: EdlOptions = {}): string {
+  const { timebase, displayFormat } = sequence.settings;
+  const {
+    title = sequence.name, videoTrackIndex = 0, audioTracks = [0], reelNameFrom = 'tape-name', includeTransitions = true, includeAudioEvents = true,
+  } = options;
+  const dropFrame = (options.dropFrame ?? displayFormat === 'timecode-drop') && canDropFrames(timebase);
+  const events = new EventList(project, sequence, dropFrame, reelNameFrom);
+  const rowOf = (track: Track) => ({ ...track, clips: clipsInARow(track.clips) });
+  const picture = sequence.videoTracks[videoTrackIndex];
+  if (picture) {
+    const row = rowOf(picture);
+    events.add('V', segmentsOf(row.clips, includeTransitions ? fitTransitions(project, sequence, row).fitted : new Map()));
+  }
+  const sound = includeAudioEvents ? audioTracks.flatMap((index) => sequence.audioTracks[index] ?? []) : [];
+  for (const [i, track] of sound.entries()) events.add(`A${i + 1}`, segmentsOf(rowOf(track).clips, new Map()));
+  return [`TITLE: ${oneLine(title)}`, `FCM: ${dropFrame ? 'DROP FRAME' : 'NON-DROP FRAME'}`, ...events.lines, ''].join('\n');
+}
