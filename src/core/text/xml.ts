@@ -4,7 +4,11 @@ const ENTITIES = new Map(Object.entries({
 
 /** Text for an element or a quoted attribute. Characters that XML has no form for are left out. */
 export const escapeXml = (text: string): string => text.replace(/[^\t\n\r\u0020-\ufffd]/g, '')
-  .replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;');
+  .replaceAll('&', '&amp;').replaceAll('<', '&lt;').replaceAll('>', '&gt;').replaceAll('"', '&quot;').replaceAll("'", '&apos;');
+
+/** ` name="value"` for each. */
+export const xmlAttributes = (values: Readonly<Record<string, string | number>>): string =>
+  Object.entries(values).map(([name, value]) => ` ${name}="${escapeXml(String(value))}"`).join('');
 
 /** The text that was escaped, here or in another program. References to anything else stay as written. */
 export const unescapeXml = (text: string): string =>

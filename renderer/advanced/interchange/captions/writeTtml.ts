@@ -1,5 +1,5 @@
 import type { CaptionCue, CaptionStyle } from '../../../../src/core/model/captions';
-import { escapeXml } from '../../../../src/core/text/xml';
+import { escapeXml, xmlAttributes } from '../../../../src/core/text/xml';
 import type { Rational } from '../../../../src/core/time/rational';
 import { nominalFps, rational } from '../../../../src/core/time/rational';
 import { framesToTimecode } from '../../../../src/core/time/timecode';
@@ -7,14 +7,10 @@ import { byStart } from '../../../model/timeline/cutting';
 
 const NAMESPACE = 'http://www.w3.org/ns/ttml';
 
-/** ` name="value"` for each. */
-const attributes = (values: Readonly<Record<string, string | number>>): string =>
-  Object.entries(values).map(([name, value]) => ` ${name}="${escapeXml(String(value))}"`).join('');
-
 function paragraph({ start, duration, text, align }: CaptionCue, timebase: Rational): string {
   const times = { begin: framesToTimecode(start, timebase), end: framesToTimecode(start + duration, timebase) };
   const lines = text.split('\n').map(escapeXml).join('<br/>');
-  return `      <p${attributes(align ? { ...times, 'tts:textAlign': align } : times)}>${lines}</p>`;
+  return `      <p${xmlAttributes(align ? { ...times, 'tts:textAlign': align } : times)}>${lines}</p>`;
 }
 
 /** Timecode is that of the sequence, without dropped numbers. */
@@ -26,12 +22,12 @@ export function writeTtml(cues: readonly CaptionCue[], timebase: Rational, style
   const colors = { 'tts:color': style?.color ?? '#ffffff', 'tts:backgroundColor': style?.backgroundColor ?? 'transparent' };
   return `<?xml version="1.0" encoding="UTF-8"?>
 <tt xmlns="${NAMESPACE}" xmlns:tts="${NAMESPACE}#styling"
-    xmlns:ttp="${NAMESPACE}#parameter"${attributes({ ...rate, 'ttp:timeBase': 'smpte', 'xml:lang': 'en' })}>
+    xmlns:ttp="${NAMESPACE}#parameter"${xmlAttributes({ ...rate, 'ttp:timeBase': 'smpte', 'xml:lang': 'en' })}>
   <head>
     <styling>
-      <style xml:id="base"${attributes(font)}
-            ${attributes(colors)}
-            ${attributes({ 'tts:textAlign': style?.align ?? 'center' })}/>
+      <style xml:id="base"${xmlAttributes(font)}
+            ${xmlAttributes(colors)}
+            ${xmlAttributes({ 'tts:textAlign': style?.align ?? 'center' })}/>
     </styling>
   </head>
   <body>

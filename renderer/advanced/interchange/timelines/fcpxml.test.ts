@@ -1,0 +1,70 @@
+import { expect, test } from 'vitest';
+import { createMarker } from '../../../../src/core/model/clip';
+import type { MediaInfo } from '../../../../src/core/model/media';
+import { rational } from '../../../../src/core/time/rational';
+import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { writeFcpxml } from './writeFcpxml';
+
+const video = { index: 0, codec: '', width: 1920, height: 1080, frameRate: rational(25), pixelAspect: rational(1), fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 60 };
+const sound = { index: 1, codec: '', channels: 2, sampleRate: 44_100, layout: 'stereo', durationSeconds: 60 };
+const media: MediaInfo = { path: '/films/a b.mov', fileName: 'a b.mov', container: 'mov', sizeBytes: 1, durationSeconds: 60, video, audio: [sound] };
+
+function film() {
+  const context = testTimeline({
+    V1: [testClip(50, 100, { itemId: 'take', inPoint: 10, enabled: false }), testClip(100, 150, { itemId: 'title' })],
+    V2: [testClip(60, 80, { itemId: 'take', enabled: false })],
+    A1: [testClip(50, 100, { itemId: 'take', inPoint: 10 })], A2: [], A3: [testClip(120, 200, { itemId: 'song' })],
+  });
+  addTestItem(context, { id: 'take', name: `Tom & "Jerry's" <1>`, media });
+  addTestItem(context, { id: 'title', kind: 'graphic' });
+  addTestItem(context, { id: 'song', name: 'Song', media: { ...media, path: 'C:\\song.wav', video: undefined } });
+  context.sequence.markers = [createMarker({ start: 75 }), createMarker({ start: 210, duration: 5, comment: 'End' })];
+  return context;
+}
+
+test('what lies on other tracks hangs on the clip or gap under it, in that one\'s own time', () => {
+  const { project, sequence } = film();
+  const name = 'Tom &amp; &quot;Jerry&apos;s&quot; &lt;1&gt;';
+  expect(writeFcpxml(project, sequence).split('\n')).toEqual(`<?xml version="1.0" encoding="UTF-8"?>
+<!DOCTYPE fcpxml>
+<fcpxml version="1.9">
+  <resources>
+    <format id="r1" name="FFVideoFormat1080p25" frameDuration="1/25s" width="1920" height="1080" colorSpace="1-1-1 (Rec. 709)"/>
+    <asset id="r2" name="${name}" uid="take" start="0s" hasVideo="1" hasAudio="1" format="r1" duration="1500/25s" audioSources="1" audioChannels="2" audioRate="44100">
+      <media-rep kind="original-media" src="file:///films/a%20b.mov"/>
+    </asset>
+    <asset id="r3" name="Song" uid="song" start="0s" hasVideo="0" hasAudio="1" format="r1" duration="1500/25s" audioSources="1" audioChannels="2" audioRate="44100">
+      <media-rep kind="original-media" src="file:///C:/song.wav"/>
+    </asset>
+  </resources>
+  <library>
+    <event name="Test">
+      <project name="Film">
+        <sequence format="r1" duration="200/25s" tcStart="0s" tcFormat="NDF" audioLayout="stereo" audioRate="48k">
+          <spine>
+            <gap name="Gap" offset="0/25s" start="0s" duration="50/25s"/>
+            <asset-clip ref="r2" name="${name}" offset="50/25s" start="10/25s" duration="50/25s" srcEnable="video" tcFormat="NDF" enabled="0">
+              <asset-clip lane="1" ref="r2" name="${name}" offset="20/25s" start="0/25s" duration="20/25s" srcEnable="video"/>
+              <asset-clip lane="-1" ref="r2" name="${name}" offset="10/25s" start="10/25s" duration="50/25s" srcEnable="audio" audioRole="dialogue"/>
+              <marker start="35/25s" duration="1/25s" value="Marker"/>
+            </asset-clip>
+            <gap name="Gap" offset="100/25s" start="0s" duration="111/25s">
+              <asset-clip lane="-3" ref="r3" name="Song" offset="20/25s" start="0/25s" duration="80/25s" audioRole="dialogue"/>
+              <marker start="110/25s" duration="5/25s" value="End"/>
+            </gap>
+          </spine>
+        </sequence>
+      </project>
+    </event>
+  </library>
+</fcpxml>
+`.split('\n'));
+});
+
+test('times are fractions at NTSC rates, and sound rates that the format lacks stay away', () => {
+  const { project, sequence } = film();
+  Object.assign(sequence.settings, { timebase: rational(30_000, 1001), displayFormat: 'timecode-drop', audioSampleRate: 22_050 });
+  const text = writeFcpxml(project, sequence);
+  expect(text).toContain('name="FFVideoFormat1080p30" frameDuration="1001/30000s"');
+  expect(text).toContain('<sequence format="r1" duration="200200/30000s" tcStart="0s" tcFormat="DF" audioLayout="stereo">');
+});

@@ -1,0 +1,149 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip, Marker } from '../../../../src/core/model/clip';
+import { countUpTo } from '../../../../src/core/model/bisect';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { xmlAttributes } from '../../../../src/core/text/xml';
+import type { Rational } from '../../../../src/core/time/rational';
+import { nominalFps } from '../../../../src/core/time/rational';
+import { interpretedSpeed } from '../../../audio/mix/sourcePath';
+import { sourceStart } from '../../../model/time/clipSpeed';
+import { allTracks, clipEnd, sequenceDuration } from '../../../model/timeline/lookup';
+import { clipsInARow } from '../shared/clipsInARow';
+import { itemSequenceFrames } from '../shared/fileLength';
+import { pathToFileUrl } from '../shared/fileUrl';
+
+/** Frames as the fraction of a second that the format asks for. */
+export const fcpxmlTime = (frames: number, { num, den }: Rational): string => `${frames * den}/${num}s`;
+
+/** An element on lines of its own, two spaces further in for each one around it. */
+function element(name: string, attributes: Readonly<Record<string, string | number>>, inside?: readonly string[]): string[] {
+  const tag = `${name}${xmlAttributes(attributes)}`;
+  return inside?.length ? [`<${tag}>`, ...inside.map((line) => `  ${line}`), `</${name}>`] : [`<${tag}/>`];
+}
+
+/** The sound rates that the format knows. */
+const AUDIO_RATES = [32_000, 44_100, 48_000, 88_200, 96_000, 176_400, 192_000];
+
+/** A clip or a gap of the spine, with what hangs on it. */
+interface SpineItem {
+  /** Frames of the sequence. */
+  start: number;
+  end: number;
+  /** Where its own time begins: what hangs on it is placed by that. */
+  ownStart: number;
+  name: 'asset-clip' | 'gap';
+  attributes: Readonly<Record<string, string | number>>;
+  clips: string[];
+  markers: string[];
+}
+
+/** Whether a clip plays a file: the format has no others. */
+export const hasFile = ({ items }: Project) => ({ itemId }: Clip): boolean => Boolean(items[itemId ?? '']?.media?.path);
+
+class FcpxmlWriter {
+  private readonly timebase: Rational;
+  private readonly format: { tcFormat: 'DF' | 'NDF' };
+  /** Ids by those of the items. */
+  private readonly assets = new Map<string, string>();
+
+  constructor(private readonly project: Project, private readonly sequence: Sequence) {
+    this.timebase = sequence.settings.timebase;
+    this.format = { tcFormat: sequence.settings.displayFormat === 'timecode-drop' ? 'DF' : 'NDF' };
+    for (const clip of allTracks(sequence).flatMap(({ clips }) => clips)) {
+      if (hasFile(project)(clip) && !this.assets.has(clip.itemId!)) this.assets.set(clip.itemId!, `r${this.assets.size + 2}`);
+    }
+  }
+
+  document(): string {
+    const { frameWidth, frameHeight, audioSampleRate } = this.sequence.settings;
+    const format = {
+      id: 'r1', name: `FFVideoFormat${frameHeight}p${nominalFps(this.timebase)}`, frameDuration: fcpxmlTime(1, this.timebase),
+      width: frameWidth, height: frameHeight, colorSpace: '1-1-1 (Rec. 709)',
+    };
+    const resources = [...element('format', format), ...[...this.assets].flatMap(([itemId, id]) => this.asset(this.project.items[itemId]!, id))];
+    const sequence = element('sequence', {
+      format: 'r1', duration: this.time(sequenceDuration(this.sequence)), tcStart: '0s', ...this.format, audioLayout: 'stereo',
+      ...AUDIO_RATES.includes(audioSampleRate) && { audioRate: `${audioSampleRate / 1000}k` },
+    }, element('spine', {}, this.spine()));
+    const event = element('event', { name: this.project.name }, element('project', { name: this.sequence.name }, sequence));
+    const root = element('fcpxml', { version: '1.9' }, [...element('resources', {}, resources), ...element('library', {}, event)]);
+    return ['<?xml version="1.0" encoding="UTF-8"?>', '<!DOCTYPE fcpxml>', ...root, ''].join('\n');
+  }
+
+  private time(frames: number): string {
+    return fcpxmlTime(frames, this.timebase);
+  }
+
+  private asset(item: ProjectItem, id: string): string[] {
+    const { path, video, audio: [sound] } = item.media!;
+    const hasAudio = sound ? 1 : 0;
+    return element('asset', {
+      id, name: item.name, uid: item.id, start: '0s', hasVideo: video ? 1 : 0, hasAudio, format: 'r1',
+      duration: this.time(itemSequenceFrames(item, this.timebase)), audioSources: hasAudio, audioChannels: sound?.channels ?? 0,
+      audioRate: sound?.sampleRate ?? 48_000,
+    }, element('media-rep', { kind: 'original-media', src: pathToFileUrl(path) }));
+  }
+
+  private spine(): string[] {
+    const [main, ...above] = this.sequence.videoTracks;
+    const items = this.spineItems(main?.clips ?? []);
+    const ends = items.map(({ end }) => end);
+    const under = (frame: number) => items[countUpTo(ends, frame, (end) => end)]!;
+    const hang = (clips: readonly Clip[], lane: number) => {
+      for (const clip of clipsInARow(clips).filter(hasFile(this.project))) {
+        const parent = under(clip.start);
+        const attributes = this.clipAttributes(clip, parent.ownStart + clip.start - parent.start, lane < 0 ? 'audio' : 'video');
+        parent.clips.push(...element('asset-clip', { lane, ...attributes, ...lane < 0 && { audioRole: 'dialogue' } }));
+      }
+    };
+    for (const [i, { clips }] of above.entries()) hang(clips, i + 1);
+    for (const [i, { clips }] of this.sequence.audioTracks.entries()) hang(clips, -i - 1);
+    for (const marker of this.sequence.markers) {
+      const parent = under(marker.start);
+      parent.markers.push(...this.marker(marker, parent.ownStart + marker.start - parent.start));
+    }
+    return items.flatMap(({ name, attributes, clips, markers }) => element(name, attributes, [...clips, ...markers]));
+  }
+
+  /** The clips of the first track, and gaps wherever there is none, as far as anything reaches. */
+  private spineItems(clips: readonly Clip[]): SpineItem[] {
+    const items: SpineItem[] = [];
+    const addGap = (start: number, end: number) => {
+      if (end <= start) return;
+      const attributes = { name: 'Gap', offset: this.time(start), start: '0s', duration: this.time(end - start) };
+      items.push({ start, end, ownStart: 0, name: 'gap', attributes, clips: [], markers: [] });
+    };
+    let position = 0;
+    for (const clip of clipsInARow(clips).filter(hasFile(this.project))) {
+      addGap(position, clip.start);
+      position = clipEnd(clip);
+      const attributes = { ...this.clipAttributes(clip, clip.start, 'video'), ...this.format, ...!clip.enabled && { enabled: 0 } };
+      items.push({ start: clip.start, end: position, ownStart: this.startOf(clip), name: 'asset-clip', attributes, clips: [], markers: [] });
+    }
+    const lastMarker = Math.max(0, ...this.sequence.markers.map(({ start }) => start + 1));
+    addGap(position, Math.max(sequenceDuration(this.sequence), lastMarker));
+    return items;
+  }
+
+  /** Where a clip begins in its file. */
+  private startOf(clip: Clip): number {
+    return Math.round(sourceStart(clip) * interpretedSpeed(this.project.items[clip.itemId!], this.timebase));
+  }
+
+  private clipAttributes(clip: Clip, offset: number, srcEnable: 'video' | 'audio'): Record<string, string> {
+    const { id, name, media } = this.project.items[clip.itemId!]!;
+    return {
+      ref: this.assets.get(id)!, name: name || clip.name, offset: this.time(offset), start: this.time(this.startOf(clip)), duration: this.time(clip.duration),
+      // Picture and sound of a file lie on tracks of their own, where neither brings the other.
+      ...media!.video && media!.audio.length > 0 && { srcEnable },
+    };
+  }
+
+  private marker({ name, comment, duration }: Marker, start: number): string[] {
+    return element('marker', { start: this.time(start), duration: this.time(Math.max(1, duration)), value: name || comment || t('Marker') });
+  }
+}
+
+/** The text of a Final Cut Pro XML file, version 1.9, which refers to the media where it lies. */
+export const writeFcpxml = (project: Project, sequence: Sequence): string => new FcpxmlWriter(project, sequence).document();
