@@ -87,18 +87,23 @@ test('a film goes back to its file, and a copy of it leaves it alone', async () 
   expect(readFileSync(at('Film.corvel'), 'utf8')).toBe(before);
 });
 
-test('a cut goes out as AAF and OMF, and comes back in', async () => {
+test('a cut goes out as AAF, OMF and OpenTimelineIO, and comes back in', async () => {
   const program = await open(answering());
   const told = (text: string | RegExp) => program.page.getByText(text).first().waitFor();
-  for (const [item, ending, message] of [['AAF…', 'aaf', 'AAF exported.'], ['OMF…', 'omf', 'OMF exported: 1 tracks, 3 clips.']] as const) {
+  for (const [item, ending, message] of [
+    ['AAF…', 'aaf', 'AAF exported.'], ['OMF…', 'omf', 'OMF exported: 1 tracks, 3 clips.'], ['OpenTimelineIO…', 'otio', 'OpenTimelineIO exported.'],
+  ] as const) {
     writeFileSync(at('answer'), at(`Cut.${ending}`));
     await choose(program, 'File', 'Export', item);
     await told(message);
     expect(existsSync(at(`Cut.${ending}`))).toBe(true);
   }
-  writeFileSync(at('answer'), at('Cut.aaf'));
-  await choose(program, 'File', 'Import AAF…');
-  await told('Timeline imported.');
-  const film = await saved(program, /"videoTracks"[^]*"videoTracks"/);
-  expect([Object.keys(film.project.sequences).length, layout(film, 'A1')]).toEqual([2, ['0-50@0', '50-100@50', '100-150@100']]);
+  for (const [i, [item, ending]] of ([['Import AAF…', 'aaf'], ['Import OpenTimelineIO…', 'otio']] as const).entries()) {
+    writeFileSync(at('answer'), at(`Cut.${ending}`));
+    await choose(program, 'File', item);
+    await program.page.getByText('Timeline imported.').nth(i).waitFor();
+  }
+  const { project } = await saved(program, /(?:"videoTracks"[^]*){3}/);
+  const cuts = Object.values(project.sequences).map((sequence) => layout({ project, sequence }, 'A1'));
+  expect(cuts).toEqual(Array.from({ length: 3 }, () => ['0-50@0', '50-100@50', '100-150@100']));
 });

@@ -2,6 +2,10 @@ import { aafIdentification, writeAaf } from '../renderer/advanced/interchange/aa
 import { readAaf } from '../renderer/advanced/interchange/aaf/readAaf';
 import { captionFileFormats, readCaptions, writeCaptions } from '../renderer/advanced/interchange/captions/captionFormats';
 import { writeOmf } from '../renderer/advanced/interchange/omf/writeOmf';
+import { readOtio } from '../renderer/advanced/interchange/timelines/readOtio';
+import { writeEdl } from '../renderer/advanced/interchange/timelines/writeEdl';
+import { writeFcpxml } from '../renderer/advanced/interchange/timelines/writeFcpxml';
+import { writeOtio } from '../renderer/advanced/interchange/timelines/writeOtio';
 import { filmOf, mixerHere } from '../renderer/audio/testing/films';
 import { noise } from '../renderer/audio/testing/signals';
 import type { ReadSound } from '../renderer/audio/types';
@@ -34,7 +38,7 @@ function middleOf(run: () => void): number {
   return times.sort((a, b) => a - b)[RUNS >> 1]!;
 }
 
-function aafFigures(): InterchangeFigure[] {
+function cutFigures(): InterchangeFigure[] {
   const project = longFilm();
   const sequence = project.sequences[project.activeSequenceId!]!;
   const audio = [{ index: 0, codec: '', channels: 2, sampleRate: RATE, layout: 'stereo', durationSeconds: 600 }];
@@ -42,9 +46,15 @@ function aafFigures(): InterchangeFigure[] {
   project.items.item_take = { id: 'item_take', kind: 'media', name: 'Take', parentId: project.rootBinId, createdAt: 0, media };
   const write = () => writeAaf(project, sequence, aafIdentification('Movri')).bytes;
   const file = write();
+  const timeline = writeOtio(project, sequence);
+  const everyTrack = { audioTracks: sequence.audioTracks.map((_track, i) => i) };
   return [
     { name: 'write a cut of 4,000 clips as AAF', ms: middleOf(write), limit: 2000 },
     { name: 'read it back', ms: middleOf(() => readAaf(createProject(), file)), limit: 3000 },
+    { name: 'write it as OpenTimelineIO', ms: middleOf(() => writeOtio(project, sequence)), limit: 500 },
+    { name: 'read it back', ms: middleOf(() => readOtio(createProject(), timeline)), limit: 500 },
+    { name: 'write it as an edit decision list', ms: middleOf(() => writeEdl(project, sequence, everyTrack)), limit: 500 },
+    { name: 'write it as Final Cut Pro XML', ms: middleOf(() => writeFcpxml(project, sequence)), limit: 500 },
   ];
 }
 
@@ -86,4 +96,4 @@ function captionFigures(): InterchangeFigure[] {
 }
 
 /** How fast cuts and captions go to other programs and come back, and what that takes. */
-export const interchangeFigures = async (): Promise<InterchangeFigure[]> => [...aafFigures(), ...await omfFigures(), ...captionFigures()];
+export const interchangeFigures = async (): Promise<InterchangeFigure[]> => [...cutFigures(), ...await omfFigures(), ...captionFigures()];

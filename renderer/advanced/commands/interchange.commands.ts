@@ -17,8 +17,8 @@ import { setStatus, toast } from '../core/store/notices';
 import { readAaf } from '../interchange/aaf/readAaf';
 import { aafIdentification, writeAaf } from '../interchange/aaf/writeAaf';
 import { writeOmf } from '../interchange/omf/writeOmf';
-import { askForExport, writeText, writeWhole } from '../interchange/shared/exportFile';
 import type { TimelineImport } from '../interchange/shared/fileItems';
+import { askForExport, readBytes, writeText, writeWhole } from '../interchange/shared/files';
 import { leftBehind } from '../interchange/shared/leftBehind';
 import { readOtio } from '../interchange/timelines/readOtio';
 import { headTransitions, writeOtio } from '../interchange/timelines/writeOtio';
@@ -83,7 +83,7 @@ async function importTimeline(title: string, filter: FileFilter, read: (project:
   const [path] = await host.dialog.open({ title, filters: [filter] });
   if (!path) return;
   const { session } = projectCheckpoint();
-  const bytes = new Uint8Array(await (await fetch(await openMediaUrl(path))).arrayBuffer());
+  const bytes = await readBytes(path);
   if (projectCheckpoint().session !== session) return;
   let found: Pick<TimelineImport, 'missing' | 'skipped'> | undefined;
   try {

@@ -2,6 +2,7 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { OpenFile } from '../../../bridge/exportFile';
 import { openFile } from '../../../bridge/exportFile';
+import { openMediaUrl } from '../../../bridge/files';
 import type { FileFilter } from '../../core/host/hostApi';
 import { host } from '../../core/host/hostAdapter';
 import { activeOf, currentProject } from '../../core/store/edits';
@@ -32,6 +33,11 @@ export async function writeWhole<Result>(path: string, write: (file: OpenFile) =
     await file.discard();
     throw error;
   }
+}
+
+/** What a chosen file holds. */
+export async function readBytes(path: string): Promise<Uint8Array> {
+  return new Uint8Array(await (await fetch(await openMediaUrl(path))).arrayBuffer());
 }
 
 export const writeText = (path: string, text: string): Promise<void> =>
