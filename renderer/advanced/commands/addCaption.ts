@@ -2,11 +2,11 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { newId } from '../../../src/core/model/ids';
 import { captionStyleFor } from '../../model/captions/captionStyle';
 import { sortByStart } from '../../model/timeline/cutting';
+import { editSequence } from '../core/commands/editSequence';
 import { requireSequence, sequenceFps } from '../core/commands/subjects';
 import { activeSequence } from '../core/store/edits';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
-import { editSequence } from './editSequence';
 
 /** Adds a caption of two seconds at the playhead, to the track that the Captions panel shows or the first. */
 export function addCaption(): void {

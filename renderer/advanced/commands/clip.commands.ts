@@ -9,6 +9,7 @@ import { addFrameHold, insertFrameHoldSegment } from '../../model/timeline/frame
 import { findClip } from '../../model/timeline/lookup';
 import { nestClips } from '../../model/timeline/nesting';
 import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe } from '../../model/timeline/timeRemapping';
+import { editAndSelect, editSelection, editSequence } from '../core/commands/editSequence';
 import { requireSelection, requireSequence } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
@@ -18,7 +19,6 @@ import { toast } from '../core/store/notices';
 import { selectClips } from '../core/store/selection';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
-import { editAndSelect, editSelection, editSequence } from './editSequence';
 
 /** Opens a dialog for the selected clips. */
 const opensClipDialog = (dialog: string, props?: Readonly<Record<string, unknown>>): CommandHandler =>

@@ -6,6 +6,7 @@ import { removeUnusedItems } from '../../model/housekeeping/usedItems';
 import { allTracks, clipEnd } from '../../model/timeline/lookup';
 import { deleteClips } from '../../model/timeline/removal';
 import { removeTransition } from '../../model/timeline/transitions';
+import { editAndSelect, editSequence } from '../core/commands/editSequence';
 import { focusedClip, requireSelection, requireSequence } from '../core/commands/subjects';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
@@ -15,7 +16,6 @@ import { setStatus, toast } from '../core/store/notices';
 import { clearSelection, selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
-import { editAndSelect, editSequence } from './editSequence';
 
 /** The items that a command is for: those selected, while the Project panel has the focus. */
 const focusedItems = (): string[] | undefined => (getState().focusedPanel === 'project' ? getState().selection.itemIds : undefined);

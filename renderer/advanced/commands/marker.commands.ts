@@ -3,6 +3,7 @@ import type { Marker } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
 import { sortByStart } from '../../model/timeline/cutting';
 import { clipAt, clipEnd } from '../../model/timeline/lookup';
+import { editSequence } from '../core/commands/editSequence';
 import { focusedClip, requireSequence, selectedClips } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
@@ -11,7 +12,6 @@ import { setStatus, toast } from '../core/store/notices';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 import { seek } from '../media/transport';
-import { editSequence } from './editSequence';
 import type { Direction } from './navigation';
 
 interface Marks {

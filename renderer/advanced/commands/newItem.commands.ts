@@ -1,7 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { newId } from '../../../src/core/model/ids';
-import { addItemToBin } from '../../model/timeline/items';
 import { overwriteEdit } from '../../model/editing/sourceEdit';
+import { addItemToBin } from '../../model/timeline/items';
+import { editSequence } from '../core/commands/editSequence';
 import { startNewProject } from '../core/project/projectFiles';
 import { DEFAULT_SEQUENCE_PRESET, sequenceSettingsFor } from '../core/project/sequencePresets';
 import { targetBin } from '../core/project/targetBin';
@@ -12,7 +13,6 @@ import { addSequence, mutate } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
-import { editSequence } from './editSequence';
 
 /** A sequence of the clip's own size and rate, with the clip in it. */
 function sequenceFromClip(): void {

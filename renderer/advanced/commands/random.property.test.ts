@@ -10,13 +10,13 @@ import { expandSelection } from '../../model/timeline/links';
 import { allTracks, clipEnd } from '../../model/timeline/lookup';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { applyTransition, clipsAtCut } from '../../model/timeline/transitions';
+import { editSelection } from '../core/commands/editSequence';
 import type { Commands } from '../core/registry/commands';
 import { commandEnabled, commandExists, commandRegistry, dispatch } from '../core/registry/commands';
 import { panelRegistry } from '../core/registry/panels';
 import { activeSequence, currentProject, replaceProject, setPlayhead, touchProject, undo } from '../core/store/edits';
 import { selectClips } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
-import { editSelection } from './editSequence';
 
 commandRegistry.add(import.meta.glob<Commands>('./*.commands.ts', { eager: true, import: 'default' }));
 /** What a drag of the selected clips does with Ctrl held. */

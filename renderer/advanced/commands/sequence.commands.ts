@@ -6,6 +6,7 @@ import { makeSubsequence } from '../../model/timeline/nesting';
 import { extractInOut, liftInOut, rippleDeleteGap } from '../../model/timeline/removal';
 import { applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
 import { extendEditToPlayhead } from '../../model/timeline/trimToPlayhead';
+import { editSequence } from '../core/commands/editSequence';
 import { requireSelection, requireSequence, sequenceFps, targetedTrackIds } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { activeSequence, touchProject } from '../core/store/edits';
@@ -13,7 +14,6 @@ import { toast } from '../core/store/notices';
 import { getState, set } from '../core/store/store';
 import { enterTrimMode, openDialog } from '../core/store/windows';
 import { addCaption } from './addCaption';
-import { editSequence } from './editSequence';
 import { goToGap, matchFrame } from './navigation';
 
 /** Opens a dialog for the open sequence. */

@@ -2,15 +2,15 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { moveClips } from '../../model/editing/moveClips';
 import { expandSelection } from '../../model/timeline/links';
 import { sequenceDuration } from '../../model/timeline/lookup';
-import { trimEditToPlayhead } from '../../model/timeline/trimToPlayhead';
 import { asymmetricalTrim, linkedEdges } from '../../model/timeline/trim';
+import { trimEditToPlayhead } from '../../model/timeline/trimToPlayhead';
+import { editSelection, editSequence } from '../core/commands/editSequence';
 import { requireSequence } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import type { TimelineViewState } from '../core/state/timeline';
 import { activeSequence, touchProject } from '../core/store/edits';
 import { selectClips } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
-import { editSelection, editSequence } from './editSequence';
 import { clipUnderPlayhead } from './navigation';
 
 /** Frames of a large step. */

@@ -1,9 +1,9 @@
-import type { EditContext, EditResult } from '../../model/timeline/edit';
-import { requireSelection, requireSequence } from '../core/commands/subjects';
-import { mutate } from '../core/store/edits';
-import { toast } from '../core/store/notices';
-import { selectClips } from '../core/store/selection';
-import { getState } from '../core/store/store';
+import type { EditContext, EditResult } from '../../../model/timeline/edit';
+import { mutate } from '../store/edits';
+import { toast } from '../store/notices';
+import { selectClips } from '../store/selection';
+import { getState } from '../store/store';
+import { requireSelection, requireSequence } from './subjects';
 
 /** What an edit did, or whether it did anything. */
 type Outcome = Partial<EditResult> | false | void;
