@@ -41,6 +41,8 @@ export const SHOTS = {
   camcorder: { file: 'Camcorder.MTS', rate: '50', size: [1920, 1080], seconds: 6, codec: [...H264, '-c:a', 'ac3', '-f', 'mpegts'] },
   action: { file: 'Action camera.mp4', rate: '60000/1001', size: [2704, 1520], seconds: 6, turn: 180, codec: [...H264, ...AAC] },
   slowMotion: { file: 'Slow motion.mp4', rate: '120', size: [1280, 720], seconds: 4, codec: [...H264, ...AAC] },
+  master: { file: 'Master.mov', rate: '30000/1001', size: [1920, 1080], seconds: 4, codec: ['-c:v', 'prores_ks', '-profile:v', '2', '-pix_fmt', 'yuv422p10le', '-c:a', 'pcm_s24le'] },
+  broadcast: { file: 'Broadcast.mxf', rate: '50', size: [1280, 720], seconds: 4, codec: ['-c:v', 'dnxhd', '-profile:v', 'dnxhr_sq', '-pix_fmt', 'yuv422p', '-c:a', 'pcm_s24le'] },
   phone: { file: 'Long phone film.mp4', rate: '30', size: [1280, 720], seconds: 240, darkFrom: 120, codec: [...H264, ...AAC] },
 } as const satisfies Record<string, Shot>;
 

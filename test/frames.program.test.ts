@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, expect, test } from 'vitest';
@@ -9,9 +9,10 @@ import { addItem } from '../renderer/model/simple/addItem';
 import { newProject } from '../renderer/model/simple/project';
 import { addText } from '../renderer/model/simple/titles/simpleText';
 import type { ShapeId } from '../src/core/model/project';
+import { exportedFilm } from './exportedFilm';
 import type { Shot } from './footage';
 import { beepsIn, makeShot, numbersOn, rateOf, SHOTS } from './footage';
-import { closePrograms, startProgram, until } from './program';
+import { closePrograms } from './program';
 
 /** Films at every rate leave the program frame by frame in their places. */
 
@@ -50,32 +51,10 @@ async function makeProject(shape: ShapeId, width: number, height: number): Promi
   return file;
 }
 
-async function exportSmall(project: string, name: string): Promise<string> {
-  const program = await startProgram({ args: [project], env: { HOME: home }, settings: { onboardingDone: true } });
-  const { page } = program;
-  await until(async () => {
-    await page.evaluate(() => window.dispatchEvent(new CustomEvent('vyk:export')));
-    return page.getByText(`0:${RATES.length * SECONDS} long, about`).isVisible();
-  }, 'the film');
-  await page.getByRole('radio', { name: 'Small file' }).click();
-  await page.getByLabel('File name').fill(name);
-  await page.getByRole('button', { name: 'Export', exact: true }).click();
-  const list = path.join(program.userData, 'exports.json');
-  const found = await until(() => {
-    try {
-      return (JSON.parse(readFileSync(list, 'utf8')) as { path: string }[])[0];
-    } catch {
-      return undefined;
-    }
-  }, 'the export', 150_000);
-  return found.path;
-}
-
 test.each<[string, ShapeId, number, number]>([
   ['landscape', '16:9', 1280, 720], ['portrait', '9:16', 720, 1280],
 ])('every frame and beep of a %s film is in its place', async (name, shape, width, height) => {
-  mkdirSync(path.join(home, 'Videos'), { recursive: true });
-  const film = await exportSmall(await makeProject(shape, width, height), name);
+  const film = await exportedFilm(home, await makeProject(shape, width, height), name);
   const frames = await numbersOn(film);
   expect(frames.length).toBe(RATES.length * FRAMES);
   for (const [i, rate] of RATES.entries()) {

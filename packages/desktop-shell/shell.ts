@@ -98,8 +98,9 @@ export class DesktopShell {
     const target = await this.openTarget(options, start.url);
     const pipe = this.pipe!;
     const { sessionId } = await pipe.send('Target.attachToTarget', { targetId: target.targetId, flatten: true });
-    const window = new ShellWindow({
+    const window: ShellWindow = new ShellWindow({
       pipe, openExternal: this.options.openExternal, systemTheme: (dark) => this.setDark(dark),
+      frame: () => this.frameOf(window),
     }, target.targetId, String(sessionId), options.answer);
     const pageStart: PageStart = {
       key: randomBytes(16).toString('hex'), platform: process.platform, requests: [...options.requests], devtools: this.options.devtools,
@@ -168,6 +169,11 @@ export class DesktopShell {
     if (dark === this.dark) return;
     this.dark = dark;
     this.onDarkMode?.(dark);
+  }
+
+  private async frameOf(window: ShellWindow): Promise<{ hints: WindowHints; id: number } | null> {
+    const [hints, id] = await Promise.all([this.hints, this.frames.get(window)]);
+    return hints && id ? { hints, id } : null;
   }
 
   /** Tells the window manager what the browser cannot, and answers its number for the window. */

@@ -4,6 +4,7 @@ import type { DebugPipe } from './debugPipe';
 import type { HostMessage, PageMessage, PageRequest } from './messages';
 import { HELD_FILES_KEY } from './messages';
 import { decode, encode } from './wire';
+import type { WindowHints } from './x11/windowHints';
 
 /** Answers one request of a page. What it throws reaches the page as the error's message. */
 export type Answer = (name: string, payload: unknown, from: ShellWindow) => unknown;
@@ -13,6 +14,8 @@ export interface WindowHost {
   pipe: DebugPipe;
   openExternal: (url: string) => void;
   systemTheme: (dark: boolean) => void;
+  /** The window as its manager knows it, or null where there is none that could be asked. */
+  frame: () => Promise<{ hints: WindowHints; id: number } | null>;
 }
 
 interface Bounds {
@@ -81,11 +84,15 @@ export class ShellWindow {
   }
 
   async isFullScreen(): Promise<boolean> {
-    return (await this.state()) === 'fullscreen';
+    const frame = await this.host.frame();
+    return frame ? frame.hints.isFullScreen(frame.id) : (await this.state()) === 'fullscreen';
   }
 
-  setFullScreen(full: boolean): Promise<void> {
-    return this.setBounds({ windowState: full ? 'fullscreen' : 'normal' });
+  /** The window manager does it in silence; the browser itself would write over the page how to leave. */
+  async setFullScreen(full: boolean): Promise<void> {
+    const frame = await this.host.frame();
+    if (frame) await frame.hints.setFullScreen(frame.id, full);
+    else await this.setBounds({ windowState: full ? 'fullscreen' : 'normal' });
   }
 
   /** Changes size, place or state, in the desktop's units. */

@@ -85,14 +85,14 @@ export class Bench {
     return { frames: sequenceDuration(film.sequence) };
   }
 
-  /** Plays some seconds of the film in real time. */
-  playback(seconds: number, start = 0): Promise<PlayedFrames> {
+  /** Plays some seconds of the film in real time, at a share of its size. */
+  playback(seconds: number, start = 0, scale = 1): Promise<PlayedFrames> {
     return this.withPlayer(async (player, { settings }) => {
       const fps = settings.timebase.num / settings.timebase.den;
       await player.show(start);
       const begun = performance.now();
       return player.play(start, start + Math.round(seconds * fps), { clock: () => start + (performance.now() - begun) / 1000 * fps });
-    });
+    }, scale);
   }
 
   /** Draws frames from all over the film at half size, one after the other. */

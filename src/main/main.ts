@@ -16,6 +16,7 @@ import { argOf, filesFromArgv } from './arguments';
 import { readUnfinishedWork } from './closeQuestion';
 import type { MainContext } from './context';
 import { createDesktop, openLink } from './desktop';
+import { DecodedMedia } from './host/media/decodedMedia';
 import { Languages } from './language';
 import { COMPANY, COPYRIGHT, IS_DEVELOPMENT, MAKER_SITE, NAME, ORIGIN, PAGES, PRODUCT, RESOURCES, VERSION } from './product';
 import type { RequestHandlers } from './requests';
@@ -67,7 +68,7 @@ const shell = new DesktopShell({
   profile: path.join(userData, 'window'),
   className: 'movri-video-editor',
   environment: crashReporter.dumpEnvironment,
-  routes: [media.serveMedia, serveApp(PAGES)],
+  routes: [new DecodedMedia(media).serveDecoded, media.serveMedia, serveApp(PAGES)],
   // The microphone for voice-overs, and texts for the clipboard. Full screen needs no permission.
   permissions: ['audioCapture', 'clipboardSanitizedWrite'],
   openExternal: openLink,

@@ -33,6 +33,8 @@ function fromPq(signal: Color): Color {
 /** FFmpeg's names of the ways in which light is stored. */
 const LIGHT: Readonly<Record<string, (signal: Color) => Color>> = { 'arib-std-b67': fromHlg, smpte2084: fromPq };
 
+export const HDR_TRANSFERS: readonly string[] = Object.keys(LIGHT);
+
 export const isHdr = (transfer: string | undefined): transfer is string => transfer !== undefined && transfer in LIGHT;
 
 /** A colour of such a film as other films store it, 0 to 1. */

@@ -17,12 +17,12 @@ const BACKGROUND = 10;
 
 const guard = process.platform === 'linux' ? programPath('setpriv') : null;
 
-/** Starts a program that ends with this process, even when this process is killed. */
-export function startProgram(command: string, args: readonly string[], stdio: StdioOptions): ChildProcess {
+/** Starts a program, in a folder if one is given, that ends with this process, even when this process is killed. */
+export function startProgram(command: string, args: readonly string[], stdio: StdioOptions, cwd?: string): ChildProcess {
   const env = environmentOf(command);
   return guard
-    ? spawn(guard, ['--pdeathsig', 'KILL', '--', command, ...args], { stdio, env })
-    : spawn(command, args, { stdio, env, windowsHide: true });
+    ? spawn(guard, ['--pdeathsig', 'KILL', '--', command, ...args], { stdio, env, cwd })
+    : spawn(command, args, { stdio, env, cwd, windowsHide: true });
 }
 
 export interface RunOptions {

@@ -54,11 +54,15 @@ export class MediaFiles {
     return `${this.origin}/media/${token}/${encodeURIComponent(path.basename(file))}`;
   }
 
+  /** The file behind an address of the window's. */
+  fileAt(url: URL): string | undefined {
+    return this.paths.get(MEDIA_PATH.exec(url.pathname)?.[1] ?? '');
+  }
+
   /** Serves the files with byte ranges. An answer ends, and its file closes, as soon as the page gives up on it. */
   readonly serveMedia: Route = async (request, url, reply) => {
-    const token = MEDIA_PATH.exec(url.pathname)?.[1];
-    if (!token) return false;
-    const file = this.paths.get(token);
+    if (!MEDIA_PATH.test(url.pathname)) return false;
+    const file = this.fileAt(url);
     if (!file) {
       reply.writeHead(404).end();
       return true;

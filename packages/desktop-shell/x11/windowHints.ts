@@ -4,10 +4,12 @@ import { X11Connection } from './connection';
 
 /** Bits and places of WM_NORMAL_HINTS. */
 const MINIMUM_SIZE = { flag: 1 << 4, width: 5, height: 6, fields: 18 } as const;
+const REMOVE = 0;
 const ADD = 1;
 /** As a program's own wish, not a person's. */
 const FROM_APPLICATION = 1;
 const DECORATIONS = 2;
+const FULL_SCREEN = '_NET_WM_STATE_FULLSCREEN';
 
 const waits = [0, 50, 100, 200, 400, 800];
 const sleep = (milliseconds: number) => new Promise((resolve) => { setTimeout(resolve, milliseconds); });
@@ -51,18 +53,26 @@ export class WindowHints {
   /** Keeps a dialog above its window. */
   async setOwner(dialog: number, owner: number): Promise<void> {
     await this.connection.setNumbers(dialog, 'WM_TRANSIENT_FOR', 'WINDOW', [owner]);
-    await this.addStates(dialog, '_NET_WM_STATE_MODAL');
+    await this.changeStates(dialog, ADD, '_NET_WM_STATE_MODAL');
+  }
+
+  async setFullScreen(window: number, full: boolean): Promise<void> {
+    await this.changeStates(window, full ? ADD : REMOVE, FULL_SCREEN);
+  }
+
+  async isFullScreen(window: number): Promise<boolean> {
+    return (await this.connection.numbers(window, '_NET_WM_STATE')).includes(await this.connection.atom(FULL_SCREEN));
   }
 
   /** Without a frame, above all other windows, and not in the task bar. */
   async makeFloating(window: number): Promise<void> {
     await this.connection.setNumbers(window, '_MOTIF_WM_HINTS', '_MOTIF_WM_HINTS', [DECORATIONS, 0, 0, 0, 0]);
-    await this.addStates(window, '_NET_WM_STATE_ABOVE', '_NET_WM_STATE_STICKY');
-    await this.addStates(window, '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER');
+    await this.changeStates(window, ADD, '_NET_WM_STATE_ABOVE', '_NET_WM_STATE_STICKY');
+    await this.changeStates(window, ADD, '_NET_WM_STATE_SKIP_TASKBAR', '_NET_WM_STATE_SKIP_PAGER');
   }
 
-  private async addStates(window: number, first: string, second?: string): Promise<void> {
+  private async changeStates(window: number, action: number, first: string, second?: string): Promise<void> {
     const states = [await this.connection.atom(first), second ? await this.connection.atom(second) : 0];
-    await this.connection.askManager(window, '_NET_WM_STATE', [ADD, ...states, FROM_APPLICATION]);
+    await this.connection.askManager(window, '_NET_WM_STATE', [action, ...states, FROM_APPLICATION]);
   }
 }

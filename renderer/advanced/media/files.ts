@@ -1,3 +1,4 @@
+import { SoundMixer } from '../../audio/soundMixer';
 import type { ReadSound } from '../../audio/types';
 import { openMediaUrl } from '../../bridge/files';
 import { SourceFrameCache } from '../../media/frames/sourceFrameCache';
@@ -11,11 +12,15 @@ export const projectFrames = new SourceFrameCache(openMediaUrl);
 /** Reads the sound of files, for this editor's mixer. */
 export const readSound: ReadSound = soundReader(openMediaUrl);
 
-// Pictures belong to the project and go with it, before the next one is drawn; never when a monitor closes.
+/** The mixer of the open project, for all that is played and measured. Exports have one of their own. */
+export const projectMixer = new SoundMixer(readSound);
+
+// Pictures and sounds belong to the project and go with it, before the next one is drawn; never when a monitor closes.
 let { session } = projectCheckpoint();
 subscribe(() => {
   const now = projectCheckpoint().session;
   if (now === session) return;
   session = now;
   projectFrames.dispose();
+  projectMixer.dispose();
 });

@@ -4,7 +4,7 @@ import { createSequence, defaultSequenceSettings } from '../../../src/core/model
 import { rational } from '../../../src/core/time/rational';
 import { replaceProject } from '../core/store/edits';
 import { getState, set } from '../core/store/store';
-import { scrub, seek } from './transport';
+import { seek } from './transport';
 
 const playheads = () => [getState().playhead, getState().source.playhead];
 
@@ -13,13 +13,16 @@ beforeEach(() => {
   const sequence = createSequence('Cut', defaultSequenceSettings());
   project.sequences[sequence.id] = sequence;
   project.activeSequenceId = sequence.id;
-  project.items.clip = { id: 'clip', kind: 'media', name: 'clip', parentId: project.rootBinId, createdAt: 0, durationFrames: 100, frameRate: rational(50) };
+  project.items.clip = {
+    id: 'clip', kind: 'media', name: 'clip', parentId: project.rootBinId, createdAt: 0, durationFrames: 100, frameRate: rational(50),
+    media: { path: '/clip.wav', fileName: 'clip.wav', container: 'wav', sizeBytes: 1, durationSeconds: 2, audio: [{ index: 0, codec: '', channels: 1, sampleRate: 48_000, layout: '', durationSeconds: 2 }] },
+  };
   replaceProject(project);
   set({ source: { ...getState().source, itemId: 'clip' }, monitor: { ...getState().monitor, gang: false } });
 });
 
 test('the program goes beyond its last clip, the source stops on its last frame', () => {
-  scrub(40.6);
+  seek(40.6);
   seek(1000, 'source');
   expect(playheads()).toEqual([41, 99]);
   seek(-5);

@@ -1,12 +1,13 @@
 import '../longTexts';
 import axe from 'axe-core';
-import { useState } from 'react';
 import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { createProject } from '../../../src/core/model/project';
+import type { Project } from '../../../src/core/model/project';
 import type { Preferences } from '../../../src/core/project/preferences';
+import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
+import { walkTo } from '../../ui';
 import { layoutFaults } from '../../ui/layoutFaults';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { panelRegistry } from '../core/registry/panels';
@@ -20,30 +21,22 @@ import { chooseWorkspace } from '../core/workspace/workspaces';
 import '../found';
 import { EditorShell } from './EditorShell';
 
-/** A picture that is drawn once. */
-function Picture() {
-  const [number] = useState(Math.random);
-  return (
-    <canvas
-      data-number={number} style={{ width: '100%', height: '100%' }}
-      ref={(canvas) => {
-        const gl = canvas?.getContext('webgl2');
-        gl?.clearColor(1, 0, 0, 1);
-        gl?.clear(gl.COLOR_BUFFER_BIT);
-      }}
-    />
-  );
+/** A film that is red all over. */
+function redFilm(): Project {
+  const context = testTimeline({ V1: [testClip(0, 100, { itemId: 'red' })] });
+  addTestItem(context, { id: 'red', kind: 'color-matte', color: '#ff0000' });
+  return Object.assign(context.project, { name: 'Road trip, August' });
 }
 
 /** Panels that aren't built yet, so that every frame is full. */
 const STAND_INS = Object.fromEntries(Object.keys(PANEL_TITLES).filter((id) => !panelRegistry.get(id)).map((id) => [
-  id, id === 'program-monitor' ? Picture : () => <input aria-label={id} style={{ width: '100%' }} />,
+  id, () => <input aria-label={id} style={{ width: '100%' }} />,
 ]));
 panelRegistry.add({ 'shell.browser.test.tsx': STAND_INS });
 
 beforeEach(async () => {
   await page.viewport(1440, 900);
-  openForTest(createProject('Road trip, August'), { 'sx:prefs.load': () => getState().prefs, 'sx:prefs.save': () => null });
+  openForTest(redFilm(), { 'sx:prefs.load': () => getState().prefs, 'sx:prefs.save': () => null });
   chooseWorkspace('editing');
   set({ dialogs: [], contextMenu: null, toasts: [] });
   show(<EditorShell onSimple={() => undefined} onBack={() => undefined} />);
@@ -101,7 +94,10 @@ async function colorAt({ x, y }: { x: number; y: number }): Promise<number[]> {
 }
 
 test('a monitor keeps its picture while it is maximised, docked elsewhere and brought back', async () => {
-  const canvas = document.querySelector('canvas')!;
+  await expect.poll(() => document.querySelector('.monitor canvas')).not.toBe(null);
+  const canvas = document.querySelector('.monitor canvas')!;
+  const isRed = () => colorAt(pointOn(canvas)).then(([red, green]) => red === 255 && green === 0);
+  await expect.poll(isRed).toBe(true);
   const steps: Record<string, () => unknown> = {
     maximised: () => userEvent.click(button(t('Maximize frame')).nth(2)),
     restored: () => userEvent.click(button(t('Restore frame'))),
@@ -112,12 +108,12 @@ test('a monitor keeps its picture while it is maximised, docked elsewhere and br
     const before = canvas.getBoundingClientRect().width;
     await take();
     await expect.poll(() => canvas.getBoundingClientRect().width).not.toBe(before);
-    expect([step, canvas.isConnected, await colorAt(pointOn(canvas))]).toEqual([step, true, [255, 0, 0, 255]]);
+    expect([step, canvas.isConnected, await isRed()]).toEqual([step, true, true]);
   }
 });
 
 test('the menu bar by keyboard, and a panel\'s own menu', async () => {
-  (document.querySelector('[role="menubar"] button') as HTMLElement).focus();
+  walkTo(document.querySelector<HTMLElement>('[role="menubar"] button'));
   await userEvent.keyboard('{ArrowDown}{ArrowLeft}');
   const opened = () => document.querySelector('[role="menubar"] [aria-expanded="true"]')?.textContent;
   expect(opened()).toBe(t('Help'));

@@ -21,13 +21,13 @@ const SHAPES: readonly { value: number | null; label: string }[] = [
 
 export function CropGroup({ project, clip }: TabProps) {
   const isCropping = useStore((state) => state.crop);
-  const shape = useStore((state) => state.cropShape);
+  const shape = useStore((state) => state.cropShape[clip.id] ?? null);
   const size = usePictureSize(itemOf(project, clip.itemId));
-  const chooseShape = (cropShape: number | null) => {
-    simpleStore.set({ cropShape });
+  const chooseShape = (next: number | null) => {
+    simpleStore.set({ cropShape: { ...simpleStore.get().cropShape, [clip.id]: next } });
     setCropping(true);
-    if (cropShape === null || !size) return;
-    editClip(clip, t('Crop'), (draft) => setCrop(draft, cropToShape(size.width, size.height, cropShape)));
+    if (next === null || !size) return;
+    editClip(clip, t('Crop'), (draft) => setCrop(draft, cropToShape(size.width, size.height, next)));
   };
   return (
     <Group

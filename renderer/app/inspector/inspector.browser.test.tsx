@@ -112,6 +112,34 @@ test('the picture follows a slider before the project changes, and Escape takes 
   expect(simpleStore.get().undoLabel).toBeUndefined();
 });
 
+test('what is changed on a clip\'s picture is brought into the player; its sound and what is seen already move nothing', async () => {
+  const playhead = () => simpleStore.get().playhead;
+  const clip = main(1);
+  pick(clip);
+  await radio('Audio').click();
+  await page.getByRole('switch', { name: 'Mute this clip' }).click();
+  expect(playhead()).toBe(0);
+  await radio('Color').click();
+  await radio('Mono').click();
+  expect(playhead()).toBe(clip.start + clip.duration / 2);
+  simpleStore.set({ playhead: clip.start + 3 });
+  await radio('Warm').click();
+  expect(playhead()).toBe(clip.start + 3);
+  await radio('Edit').click();
+  await button('Put on top of the video').click();
+  const { start, duration } = now(clip);
+  expect([playhead() >= start, playhead() < start + duration]).toEqual([true, true]);
+});
+
+test('a crop shape is its own clip\'s', async () => {
+  pick(main(0));
+  await radio('1:1').click();
+  pick(main(1));
+  await expect.element(radio('Free')).toBeChecked();
+  pick(main(0));
+  await expect.element(radio('1:1')).toBeChecked();
+});
+
 test('typed text lands in its own title, whatever is done next', async () => {
   const [first, second] = [title(0), title(1)];
   pick(first);

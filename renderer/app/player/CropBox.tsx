@@ -37,7 +37,7 @@ function commitCrop(label: string, clipId: string, crop: CropPercents): void {
 
 /** The part of a clip's picture that is kept, to be moved and resized over the whole picture. */
 export function CropBox({ project, clip, width, height }: CropProps) {
-  const shape = useStore((state) => state.cropShape);
+  const shape = useStore((state) => state.cropShape[clip.id] ?? null);
   const size = usePictureSize(itemOf(project, clip.itemId));
   const [live, setLive] = useState<CropPercents | null>(null);
   const startDrag = useDrag();

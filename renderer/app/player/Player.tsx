@@ -15,7 +15,7 @@ import { titleAt } from './drawnTitles';
 import { PictureHandles } from './PictureHandles';
 import './player.css';
 import { openPreview, resizePreview } from './preview';
-import { thumbnailOf } from './projectThumbnail';
+import { thumbnailOf } from '../../render/projectThumbnail';
 import { TransportBar } from './TransportBar';
 
 /** Pixels of the stage left free around the picture. */

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../src/core/model/clip';
 import { pretendMain } from '../../bridge/testing';
@@ -85,6 +85,22 @@ test('an edit shows at once, also one that is only tried', async () => {
   await shows(0);
   simpleStore.commit('Slip', start(6));
   await shows(6);
+});
+
+test('where whole pictures come too slowly, a hand that moves gets small ones, and a whole one once it rests', async () => {
+  await shows(0);
+  const whole = picture().width;
+  const { requestAnimationFrame: next } = window;
+  vi.spyOn(window, 'requestAnimationFrame').mockImplementation((draw) => next((time) => setTimeout(draw, 60, time + 60)));
+  const widths: number[] = [];
+  for (let x = 0; x < 30; x++) {
+    previewEdit((film) => { seqOf(film).videoTracks[0]!.clips[0]!.inPoint = x; });
+    await new Promise((wait) => { setTimeout(wait, 30); });
+    widths.push(picture().width);
+  }
+  vi.restoreAllMocks();
+  expect(widths.at(-1)).toBeLessThan(whole * 0.6);
+  await vi.waitFor(() => expect(picture().width).toBeGreaterThan(whole * 0.9));
 });
 
 test('a prepared film is seen and heard from its editing copy', async () => {

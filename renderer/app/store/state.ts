@@ -44,8 +44,8 @@ export interface SimpleState {
   playing: boolean;
   library: 'media' | 'audio' | 'text' | 'transitions' | 'filters';
   crop: boolean;
-  /** Width over height that the crop box keeps; null is free. */
-  cropShape: number | null;
+  /** Width over height that the crop box keeps, by the id of its clip; null or absent is free. */
+  cropShape: Readonly<Record<string, number | null>>;
   /** Pixels a second, 2 to 600. */
   zoom: number;
   snap: boolean;

@@ -5,10 +5,10 @@ import { reportMistake } from '../../bridge/faults';
 import { buildFrameGraph } from '../../model/frameGraph/buildFrameGraph';
 import { drawnSides } from '../../model/frameGraph/sides';
 import { sourcesOf } from '../../model/frameGraph/sources';
+import type { Detail } from '../reading/forwardFrames';
 import { FrameRequestStream } from './frameRequestStream';
 import { neededDetail } from './sides';
 import { SourceFrameCache } from './sourceFrameCache';
-import type { Detail } from './stillPicture';
 import { isStill } from './stillPicture';
 
 /** What is drawn: one version of a sequence, and the pixels of the picture made of it. */
@@ -28,6 +28,8 @@ export interface ComingFrame {
   isReady: boolean;
   /** Resolves then. */
   arrival: Promise<void>;
+  /** Whether a picture still waits for its decoder. */
+  isQueued: () => boolean;
   release: () => void;
 }
 
@@ -36,6 +38,7 @@ interface Fetch {
   done: Promise<void>;
   /** Coming frames that wait for it. */
   users: number;
+  isQueued: () => boolean;
   /** Tells the decoder that nobody does any more. */
   cancel: () => void;
 }
@@ -90,6 +93,7 @@ export class FrameFeed {
       paths: new Set([...sources.values()].flatMap((source) => SourceFrameCache.pathOf(source) ?? [])),
       isReady: false,
       arrival: Promise.resolve(),
+      isQueued: () => fetches.some((fetch) => fetch.isQueued()),
       release: () => {
         for (const fetch of fetches) if (--fetch.users === 0) fetch.cancel();
         free();
@@ -120,6 +124,18 @@ export class FrameFeed {
     for (const path of spare.slice(0, Math.max(0, spare.length - SPARE_STREAMS))) this.closeStream(path);
   }
 
+  /**
+   * Gives up the frames before this one that no decoder has begun with: one that is slower than the film would otherwise
+   * always be at frames whose time has passed.
+   */
+  skipTo(due: number): void {
+    for (const [frame, { isQueued, release }] of this.coming) {
+      if (frame >= due || !isQueued()) continue;
+      release();
+      this.coming.delete(frame);
+    }
+  }
+
   close(): void {
     this.dropOutside(0, 0);
     for (const path of this.streams.keys()) this.closeStream(path);
@@ -129,8 +145,9 @@ export class FrameFeed {
   private fetch(project: Project, key: string, source: FrameSource, graph: FrameGraph): Fetch | undefined {
     const path = SourceFrameCache.pathOf(source);
     if (path === undefined) return undefined;
-    if (isStill(path)) return { done: this.frames.still(path, detailOf(graph, path)), users: 1, cancel: () => undefined };
-    if (this.frames.frameFor(source)) return undefined;
+    const detail = detailOf(graph, path);
+    if (isStill(path)) return { done: this.frames.still(path, detail), users: 1, isQueued: () => false, cancel: () => undefined };
+    if (this.frames.has(source, detail)) return undefined;
     const running = this.fetches.get(key);
     if (running) {
       running.users += 1;
@@ -141,8 +158,9 @@ export class FrameFeed {
       if (this.fetches.get(key) === fetch) this.fetches.delete(key);
     };
     const fetch: Fetch = {
-      done: this.decode(project, path, source, seconds).finally(forget),
+      done: this.decode(project, path, source, seconds, detail).finally(forget),
       users: 1,
+      isQueued: () => this.streams.get(path)?.isQueued(seconds) === true,
       cancel: () => {
         forget();
         this.streams.get(path)?.forget(seconds);
@@ -152,15 +170,15 @@ export class FrameFeed {
     return fetch;
   }
 
-  private async decode(project: Project, path: string, source: FrameSource, seconds: number): Promise<void> {
+  private async decode(project: Project, path: string, source: FrameSource, seconds: number, detail: Detail): Promise<void> {
     const reader = await this.frames.reader(path).catch((error: unknown) => reportMistake('Opening a film', error));
-    if (!reader?.facts.hasVideo || !reader.facts.decodable) return;
+    if (!reader?.showsPicture) return;
     const keep = (frame: VideoFrame, at: number) => this.frames.put(path, SourceFrameCache.frameAt(project, source, at), frame);
     const stream = this.streams.get(path) ?? new FrameRequestStream(reader, this.options.keepPassed ? keep : undefined);
     this.streams.delete(path);
     this.streams.set(path, stream);
-    const frame = await stream.request(seconds);
-    if (frame) this.frames.put(path, source.sourceFrame, frame);
+    const frame = await stream.request(seconds, detail);
+    if (frame) this.frames.put(path, source.sourceFrame, frame, reader.savesPixels ? detail : undefined);
   }
 
   private closeStream(path: string): void {
@@ -169,7 +187,7 @@ export class FrameFeed {
   }
 }
 
-/** A photo that a frame shows more than once is decoded for its largest place. */
+/** A picture that a frame shows more than once is decoded for its largest place. */
 function detailOf(graph: FrameGraph, path: string): Detail {
   const places = drawnSides(graph).filter(({ side }) => SourceFrameCache.pathOf(side.source) === path).map(neededDetail);
   return { width: Math.max(...places.map(({ width }) => width)), height: Math.max(...places.map(({ height }) => height)) };

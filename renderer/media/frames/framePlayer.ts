@@ -28,6 +28,9 @@ const NEAR_MS = 25;
 /** Milliseconds for which a decoder may work at a picture while newer ones are wished for. */
 const PATIENCE_MS = 150;
 
+/** Milliseconds that a display frame takes at most; a hidden window has none. */
+const PAINT_MS = 100;
+
 const wait = (milliseconds: number): Promise<unknown> => new Promise((resolve) => { setTimeout(resolve, milliseconds); });
 const nextPaint = (): Promise<unknown> => new Promise((resolve) => { requestAnimationFrame(resolve); });
 
@@ -38,12 +41,16 @@ export class FramePlayer {
   private readonly feed: FrameFeed;
   private readonly drawn = new FramePictures();
   private shot: Shot | undefined;
+  /** Comes into force with the next picture: edits that follow a hand would drop every decoding before it ends. */
+  private nextShot: Shot | undefined;
   private run: object | undefined;
   private wish: number | undefined;
   private showing: Promise<void> | undefined;
   private lastShown = 0;
   /** The frame that the picture on the screen is nearest to. */
   private shownNear = -Infinity;
+  /** While the last picture isn't on the display yet. */
+  private painting: Promise<void> | undefined;
 
   /** `lookahead`: frames fetched before they are due. */
   constructor(private readonly frames: SourceFrameCache, readonly screen: GpuCompositor, private readonly lookahead = 6) {
@@ -56,8 +63,8 @@ export class FramePlayer {
 
   /** What is drawn from now on, also while playing. Draws nothing by itself. */
   setShot(shot: Shot): void {
-    this.shot = shot;
-    this.feed.show(shot);
+    this.nextShot = shot;
+    if (!this.showing || this.isPlaying) this.takeShot();
   }
 
   /** Asks again for pictures that couldn't be had. Draws nothing by itself. */
@@ -71,7 +78,7 @@ export class FramePlayer {
    * remembered. Pictures that can't be had are left out.
    */
   show(frame: number): Promise<void> {
-    if (!this.shot || this.isPlaying) return Promise.resolve();
+    if (!(this.shot ?? this.nextShot) || this.isPlaying) return Promise.resolve();
     this.wish = frame;
     this.showing ??= this.grantWishes().finally(() => { this.showing = undefined; });
     return this.showing;
@@ -80,6 +87,7 @@ export class FramePlayer {
   /** Plays the frames from `start` up to `end`. Ends early when stopped. */
   async play(start: number, end: number, { clock, onFrame }: PlayOptions): Promise<PlayedFrames> {
     this.stop();
+    this.takeShot();
     const run = {};
     this.run = run;
     const played = { shown: 0, dropped: 0, seconds: 0 };
@@ -113,13 +121,21 @@ export class FramePlayer {
 
   dispose(): void {
     this.stop();
-    this.shot = undefined;
+    this.shot = this.nextShot = undefined;
     this.feed.close();
+  }
+
+  private takeShot(): void {
+    if (!this.nextShot) return;
+    this.shot = this.nextShot;
+    this.nextShot = undefined;
+    this.feed.show(this.shot);
   }
 
   /** Fetches the frames up to `end` and draws the newest that is ready from `first` to `due`, if any. */
   private drawNewest(first: number, due: number, end: number): number | undefined {
     this.feed.dropOutside(Math.max(first, due - this.lookahead), end);
+    this.feed.skipTo(due);
     for (let frame = due; frame < end; frame++) this.feed.want(frame);
     for (let frame = due; frame >= first; frame--) {
       const coming = this.feed.get(frame);
@@ -132,6 +148,9 @@ export class FramePlayer {
 
   private async grantWishes(): Promise<void> {
     while (this.wish !== undefined && this.shot && !this.isPlaying) {
+      // Pictures that nobody would see make all others late.
+      if (this.painting) await this.painting;
+      this.takeShot();
       const frame = this.wish;
       this.wish = undefined;
       const isStepBack = frame < this.lastShown && this.lastShown - frame <= BEHIND;
@@ -140,6 +159,7 @@ export class FramePlayer {
       for (let other = first; other < frame; other++) this.feed.want(other);
       this.feed.dropOutside(first, frame + 1);
       await this.drawWhenReady(frame, coming);
+      if (this.nextShot) this.wish ??= frame;
     }
   }
 
@@ -152,15 +172,17 @@ export class FramePlayer {
       await Promise.race([coming.arrival, wait(NEAR_MS)]);
       // Left too early, no decoder would ever get anywhere.
       const mayLeave = hasDrawn || performance.now() - begun > PATIENCE_MS;
-      if (this.isPlaying || (this.wish !== undefined && mayLeave && !coming.isReady)) return;
+      const isOutdated = this.wish !== undefined || this.nextShot !== undefined;
+      if (this.isPlaying || (isOutdated && mayLeave && !coming.isReady)) return;
       if (this.feed.get(frame) !== coming) {
-        // An edit came meanwhile.
+        // Files have come back meanwhile.
         this.wish ??= frame;
         return;
       }
     }
     this.draw(coming, this.frames.frameFor);
     this.lastShown = this.shownNear = frame;
+    this.painting = Promise.race([nextPaint(), wait(PAINT_MS)]).then(() => { this.painting = undefined; });
   }
 
   /** Whether there was something nearer to draw. */

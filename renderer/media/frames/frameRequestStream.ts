@@ -1,12 +1,18 @@
 import { reportMistake } from '../../bridge/faults';
-import type { ForwardFrames, Way } from '../reading/forwardFrames';
+import type { Detail, FilmFrames, Way } from '../reading/forwardFrames';
 import type { MediaReader } from '../reading/mediaReader';
 
 type Answer = (frame: VideoFrame | undefined) => void;
 
+/** Who waits for a frame, and what the picture is for. */
+interface Wish {
+  answers: Answer[];
+  detail?: Detail;
+}
+
 /** A decoder and the time that it stands at or is on its way to. */
 interface Run {
-  frames: ForwardFrames;
+  frames: FilmFrames;
   at: number;
   isBusy: boolean;
   /** Milliseconds on the window's clock. */
@@ -25,7 +31,7 @@ const IDLE_MS = 3000;
  * it is needed, so that neighbouring frames cost one decode each.
  */
 export class FrameRequestStream {
-  private readonly askers = new Map<number, Answer[]>();
+  private readonly wishes = new Map<number, Wish>();
   private readonly served = new Set<number>();
   private runs: Run[] = [];
   private scheduled: ReturnType<typeof setTimeout> | undefined;
@@ -41,11 +47,11 @@ export class FrameRequestStream {
    * The frame on screen at a time, in seconds, or the one answered before when that can't be decoded. The caller closes
    * it. Nothing from a closed stream, or when the file gave no frame yet.
    */
-  request(timestamp: number): Promise<VideoFrame | undefined> {
+  request(timestamp: number, detail?: Detail): Promise<VideoFrame | undefined> {
     const time = Math.max(0, timestamp);
     if (this.isClosed) return Promise.resolve(undefined);
     return new Promise((answer) => {
-      this.askers.set(time, [...this.askers.get(time) ?? [], answer]);
+      this.wishes.set(time, { answers: [...this.wishes.get(time)?.answers ?? [], answer], detail });
       // Requests that come together are served in the order of the film, also those of a reversed clip.
       this.scheduled ??= setTimeout(() => {
         this.scheduled = undefined;
@@ -56,7 +62,12 @@ export class FrameRequestStream {
 
   /** Whether a request for this time waits. */
   has(timestamp: number): boolean {
-    return this.askers.has(Math.max(0, timestamp));
+    return this.wishes.has(Math.max(0, timestamp));
+  }
+
+  /** Whether a request for this time waits that no decoder has begun with. */
+  isQueued(timestamp: number): boolean {
+    return this.has(timestamp) && !this.served.has(Math.max(0, timestamp));
   }
 
   /** Answers whoever waits for this time with nothing. A decoder on its way there stops for the next request. */
@@ -71,13 +82,13 @@ export class FrameRequestStream {
     clearTimeout(this.sweeping);
     for (const run of this.runs) if (!run.isBusy) run.frames.close();
     this.runs = [];
-    for (const time of this.askers.keys()) this.answer(time, undefined);
+    for (const time of this.wishes.keys()) this.answer(time, undefined);
     this.last?.close();
     this.last = undefined;
   }
 
   private serve(): void {
-    const waiting = [...this.askers.keys()].filter((time) => !this.served.has(time)).sort((a, b) => a - b);
+    const waiting = [...this.wishes.keys()].filter((time) => !this.served.has(time)).sort((a, b) => a - b);
     for (const time of waiting) {
       const run = this.runFor(time);
       if (run && !run.isBusy) void this.decode(run, time);
@@ -100,7 +111,7 @@ export class FrameRequestStream {
     run.isBusy = true;
     run.at = time;
     this.served.add(time);
-    const way = { isWanted: () => this.askers.has(time), onPassed: this.onPassed };
+    const way = { detail: this.wishes.get(time)?.detail, isWanted: () => this.wishes.has(time), onPassed: this.onPassed };
     const frame = await run.frames.at(time, way).catch((error: unknown) => reportMistake('Decoding a frame', error));
     run.isBusy = false;
     run.at = run.frames.position ?? time;
@@ -121,8 +132,8 @@ export class FrameRequestStream {
   }
 
   private answer(time: number, frame: VideoFrame | undefined): void {
-    const [first, ...others] = this.askers.get(time) ?? [];
-    this.askers.delete(time);
+    const [first, ...others] = this.wishes.get(time)?.answers ?? [];
+    this.wishes.delete(time);
     for (const answer of others) answer(frame?.clone());
     if (first) first(frame);
     else frame?.close();

@@ -110,6 +110,31 @@ test('the picture ends on the newest wish, and follows an edit at once', async (
   expect(numberOn(canvas)).toBe(22);
 });
 
+test('edits that follow a hand are seen on the way, though decoders are slower than the hand', async () => {
+  const { player, canvas, film: { project, sequence }, cache } = await openPlayer();
+  const reader = await cache.reader('numbered.mp4');
+  const forwardFrames = reader.forwardFrames.bind(reader);
+  vi.spyOn(reader, 'forwardFrames').mockImplementation(() => {
+    const frames = forwardFrames();
+    const at = frames.at.bind(frames);
+    return Object.assign(frames, { at: async (...asked: Parameters<typeof at>) => {
+      await new Promise((wait) => { setTimeout(wait, 40); });
+      return at(...asked);
+    } });
+  });
+  const [lane, ...others] = sequence.videoTracks;
+  const seen = new Set<number>();
+  for (let inPoint = 0; inPoint < 40; inPoint++) {
+    const clips = lane!.clips.map((clip) => ({ ...clip, inPoint }));
+    player.setShot({ project, sequence: { ...sequence, videoTracks: [{ ...lane!, clips }, ...others] }, width: 160, height: 90 });
+    void player.show(0);
+    await new Promise((wait) => { setTimeout(wait, 20); });
+    seen.add(numberOn(canvas));
+  }
+  expect(seen.size).toBeGreaterThan(5);
+  await vi.waitFor(() => expect(numberOn(canvas)).toBe(39));
+});
+
 test('a film plays by its clock and stops where it is told', async () => {
   const { player, canvas } = await openPlayer();
   const frames: number[] = [];

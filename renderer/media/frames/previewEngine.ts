@@ -8,11 +8,16 @@ import { lutPathsOf, openProjectFiles, videoEffectsOf } from '../../render/files
 import { loadFonts } from '../../render/overlay/fonts';
 import type { PlayedFrames } from './framePlayer';
 import { FramePlayer } from './framePlayer';
+import { HandPace, REST_MS } from './handPace';
 import type { SourceFrameCache } from './sourceFrameCache';
 
 /** Frames fetched before they are due while the film plays. */
 const LOOKAHEAD = 8;
 const LOUDEST = 2;
+/** Pixels across of a picture that is drawn while a hand moves, where larger ones come too slowly. */
+const SMALL = 480;
+
+const nextFrame = (): Promise<number> => new Promise((resolve) => { requestAnimationFrame(resolve); });
 
 /** The colour tables and background mattes that a film draws with. */
 function* effectFilesOf(project: Project): Generator<string> {
@@ -22,10 +27,18 @@ function* effectFilesOf(project: Project): Generator<string> {
   }
 }
 
-/** Draws a film onto one canvas, frame by frame or in real time with its sound. The picture follows the sound. */
+/**
+ * Draws a film onto one canvas, frame by frame or in real time with its sound. The picture follows the sound. While a hand
+ * moves a control, an edge or the playhead, it follows the hand: in fewer pixels where it has to, and whole once that rests.
+ */
 export class PreviewEngine {
   private readonly player: FramePlayer;
   private film: Film | undefined;
+  /** Of the whole picture. */
+  private size = { width: 0, height: 0 };
+  private isSmall = false;
+  private readonly pace = new HandPace();
+  private resting: ReturnType<typeof setTimeout> | undefined;
   private volume = 1;
   private sound: { playback: SoundPlayback; context: AudioContext } | undefined;
   private snippets: AudioContext | undefined;
@@ -54,7 +67,8 @@ export class PreviewEngine {
     if (this.film?.project !== project) this.openEffectFiles(project);
     if (this.film?.project.id !== project.id) void this.player.screen.compile(project);
     this.film = { project, sequence };
-    this.player.setShot({ project, sequence, width, height });
+    this.size = { width, height };
+    this.setShot();
   }
 
   /** Draws again after files have gone or come back. */
@@ -70,14 +84,17 @@ export class PreviewEngine {
   }
 
   /** Draws a frame as soon as its pictures are there. Of several wishes at once the newest is granted. */
-  show(frame: number): Promise<void> {
+  async show(frame: number): Promise<void> {
     this.shownFrame = frame;
-    return this.player.show(frame);
+    this.drawSmall(this.pace.wantsSmall(performance.now()));
+    if (!this.isSmall) void this.measure();
+    await this.player.show(frame);
   }
 
   /** Plays the frames from `start` up to `end` and calls `onFrame` with each that is due. Resolves when that ends. */
   async play(start: number, end: number, onFrame: (frame: number) => void): Promise<PlayedFrames> {
     this.stop();
+    this.drawSmall(false);
     const film = this.film;
     if (!film) return { shown: 0, dropped: 0, seconds: 0 };
     const context = new AudioContext({ sampleRate: film.sequence.settings.audioSampleRate, latencyHint: 'playback' });
@@ -127,9 +144,32 @@ export class PreviewEngine {
 
   dispose(): void {
     this.stop();
+    clearTimeout(this.resting);
     this.player.dispose();
     this.player.screen.dispose();
     void this.snippets?.close().catch(faultIn('Closing the sound'));
+  }
+
+  private setShot(): void {
+    if (!this.film) return;
+    const { width, height } = this.size;
+    const scale = this.isSmall ? Math.min(0.5, SMALL / width) : 1;
+    this.player.setShot({ ...this.film, width: Math.ceil(width * scale), height: Math.ceil(height * scale) });
+  }
+
+  /** Small pictures give way to a whole one when no other was wished for. */
+  private drawSmall(isSmall: boolean): void {
+    clearTimeout(this.resting);
+    if (isSmall) this.resting = setTimeout(() => void this.show(this.shownFrame), REST_MS);
+    if (isSmall === this.isSmall) return;
+    this.isSmall = isSmall;
+    this.setShot();
+  }
+
+  /** How long the display's frames take while a whole picture is drawn: the graphics card works on when all was said. */
+  private async measure(): Promise<void> {
+    const [start] = [await nextFrame(), await nextFrame()];
+    this.pace.drewWhole((await nextFrame() - start) / 2);
   }
 
   private openEffectFiles(project: Project): void {

@@ -3,7 +3,7 @@ import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph
 import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { DrawnSide } from '../../model/frameGraph/sides';
 import { drawnSides } from '../../model/frameGraph/sides';
-import type { Detail } from './stillPicture';
+import type { Detail } from '../reading/forwardFrames';
 
 /** The largest value that a number has anywhere in its clip. */
 function largest({ params }: EffectInstance, id: string, fallback: number): number {

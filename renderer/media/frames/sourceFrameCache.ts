@@ -3,9 +3,9 @@ import type { Project } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
 import { reportMistake } from '../../bridge/faults';
 import { fileSeconds } from '../../model/time/itemTime';
+import type { Detail } from '../reading/forwardFrames';
 import { MediaReader } from '../reading/mediaReader';
-import type { Detail } from './stillPicture';
-import { covers, decodeStill, isStill } from './stillPicture';
+import { decodeStill, isStill } from './stillPicture';
 
 /** Answers the address under which the window reads a file. */
 export type FileAddress = (path: string) => Promise<string>;
@@ -15,11 +15,18 @@ interface Entry {
   /** Counted at the item's rate; 0 for photos. */
   frame: number;
   picture: DecodedFrame;
+  /** It has as many pixels as anyone needs who needs no more than this. */
+  detail: Detail;
   bytes: number;
   close: () => void;
 }
 
 const keyOf = (path: string, frame: number): string => (isStill(path) ? path : `${path}#${frame}`);
+
+/** Of pictures that have all the pixels of their file. */
+const WHOLE: Detail = { width: Infinity, height: Infinity };
+
+const covers = (given: Detail, wanted: Detail): boolean => given.width >= wanted.width && given.height >= wanted.height;
 
 const DEFAULT_BYTES = 192 << 20;
 /** The rate of an item that tells none. */
@@ -92,6 +99,12 @@ export class SourceFrameCache {
     return entry.picture;
   };
 
+  /** Whether a source's picture is there, with enough pixels. */
+  has(source: FrameSource, wanted: Detail): boolean {
+    const entry = this.entries.get(SourceFrameCache.keyFor(source) ?? '');
+    return entry !== undefined && covers(entry.detail, wanted);
+  }
+
   /** The picture nearest to a source's, and how many frames lie between them. */
   nearestTo(source: FrameSource): { picture: DecodedFrame; distance: number } | undefined {
     const path = SourceFrameCache.pathOf(source);
@@ -119,27 +132,31 @@ export class SourceFrameCache {
     };
   }
 
-  /** Takes over a decoded frame. Where the cache has that picture already, somebody may be using it: the new one goes. */
-  put(path: string, sourceFrame: number, frame: VideoFrame): void {
+  /**
+   * Takes over a decoded frame that was made for an area, or has all its pixels. Where the cache has as good a picture,
+   * somebody may be using it: the new one goes.
+   */
+  put(path: string, sourceFrame: number, frame: VideoFrame, detail = WHOLE): void {
     const key = keyOf(path, sourceFrame);
-    if (this.entries.has(key)) {
+    const known = this.entries.get(key);
+    if (known && covers(known.detail, detail)) {
       frame.close();
       return;
     }
+    this.remove(key);
     const { displayWidth: width, displayHeight: height } = frame;
     const picture = { data: new Uint8Array(0), image: frame, width, height, at: performance.now() };
-    this.add(key, { path, frame: sourceFrame, picture, bytes: frame.codedWidth * frame.codedHeight * 1.5, close: () => frame.close() });
+    this.add(key, { path, frame: sourceFrame, picture, detail, bytes: frame.codedWidth * frame.codedHeight * (frame.format === 'RGBA' ? 4 : 1.5), close: () => frame.close() });
   }
 
   /** Decodes a photo so that it covers an area. One that can't be read stays without a picture. */
   async still(path: string, wanted: Detail): Promise<void> {
     const known = this.entries.get(path);
-    if (this.broken.has(path) || (known && covers(known.picture, wanted))) return;
+    if (this.broken.has(path) || (known && covers(known.detail, wanted))) return;
     const running = this.decoding.get(path);
     if (running) {
       await running.done;
-      const isEnough = running.wanted.width >= wanted.width && running.wanted.height >= wanted.height;
-      if (!isEnough) await this.still(path, wanted);
+      if (!covers(running.wanted, wanted)) await this.still(path, wanted);
       return;
     }
     const done = this.decode(path, wanted);
@@ -166,7 +183,8 @@ export class SourceFrameCache {
     try {
       const picture = await decodeStill(await this.urlFor(path), wanted);
       this.remove(path);
-      this.add(path, { path, frame: 0, picture, bytes: picture.width * picture.height * 4, close: () => picture.image.close() });
+      const detail = picture.isWhole ? WHOLE : picture;
+      this.add(path, { path, frame: 0, picture, detail, bytes: picture.width * picture.height * 4, close: () => picture.image.close() });
     } catch (error) {
       reportMistake('Decoding a photo', error);
       this.broken.add(path);

@@ -1,15 +1,10 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
+import type { Detail } from '../reading/forwardFrames';
 
 const STILL = /\.(jpe?g|png|webp|gif|bmp|hei[cf]|avif)$/i;
 
 /** Whether a path names a still picture. */
 export const isStill = (path: string): boolean => STILL.test(path);
-
-/** Pixels that a picture should cover. */
-export interface Detail {
-  width: number;
-  height: number;
-}
 
 /** A decoded photo, upright. */
 export interface StillPicture extends DecodedFrame {
@@ -20,9 +15,6 @@ export interface StillPicture extends DecodedFrame {
 
 /** How much larger than wanted a picture may stay: below this, making it smaller gains nothing. */
 const SLACK = 1.25;
-
-export const covers = ({ width, height, isWhole }: DecodedFrame & { isWhole?: boolean }, wanted: Detail): boolean =>
-  isWhole === true || (width >= wanted.width && height >= wanted.height);
 
 async function decoded(url: string): Promise<ImageBitmap> {
   const response = await fetch(url);

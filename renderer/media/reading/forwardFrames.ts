@@ -24,11 +24,29 @@ function uprightFrame(sample: VideoSample): VideoFrame {
   return upright;
 }
 
+/** Pixels that a picture should cover. */
+export interface Detail {
+  width: number;
+  height: number;
+}
+
 export interface Way {
+  /** What the picture is for; absent: all its pixels. Only decoders that can save work by it give smaller ones. */
+  detail?: Detail;
   /** Asked between frames. Once false, the decoder stays where it is and answers nothing. */
   isWanted?: () => boolean;
   /** Gets some of the frames that a decoder passes on its way from a key frame, with their times, to keep or to close. */
   onPassed?: (frame: VideoFrame, seconds: number) => void;
+}
+
+/** Frames of one film, wherever they are decoded. */
+export interface FilmFrames {
+  /** Seconds at which the frame begins that was answered last. */
+  readonly position: number | undefined;
+  /** The frame on screen at a time, in seconds from the file's beginning. The caller closes it. One call at a time. */
+  at(seconds: number, way?: Way): Promise<VideoFrame | undefined>;
+  /** Frames handed out stay open. */
+  close(): void;
 }
 
 /** Seconds of film between the passed frames that are handed out. */
@@ -38,7 +56,7 @@ const PASSED_EVERY = 0.2;
  * One decoder that runs forwards through a file and always stands at a frame. Times that rise cost one decode each; it
  * starts anew for a step back, and where a key frame lies between.
  */
-export class ForwardFrames {
+export class ForwardFrames implements FilmFrames {
   private track: InputVideoTrack | undefined;
   /** Seconds on the file's clock at which the file and its first frame begin. */
   private fileBeginning = 0;

@@ -1,6 +1,11 @@
 import type { Input, InputFormat, InputVideoTrack } from 'mediabunny';
 import { EncodedPacketSink, MATROSKA, MP4, QTFF, WEBM } from 'mediabunny';
+import type { MediaInfo } from '../../../src/core/model/media';
 import type { MediaFacts } from '../../model/media/media';
+import { kindOf } from '../../model/media/media';
+import { foreignFacts, foreignInfo } from './foreignFacts';
+import { ForeignFrames } from './foreignFrames';
+import type { Detail, FilmFrames } from './forwardFrames';
 import { ForwardFrames } from './forwardFrames';
 import { beginningOf, endOf, MediaFile } from './mediaFile';
 import { readSamples } from './soundService';
@@ -32,11 +37,20 @@ async function frameRateOf(track: InputVideoTrack): Promise<number> {
 /** Files with a list of their tracks. In others, only tracks in formats that the window knows are found. */
 const LISTING: readonly InputFormat[] = [MP4, QTFF, MATROSKA, WEBM];
 
-async function factsOf(input: Input): Promise<MediaFacts> {
+interface Found {
+  facts: MediaFacts;
+  /** Whether the window decodes the picture, and as it is meant: HDR films would be grey. */
+  decodesPicture: boolean;
+  /** False when the file may hold more than the facts say. */
+  knowsAllTracks: boolean;
+}
+
+async function lookInto(input: Input): Promise<Found> {
   const video = await input.getPrimaryVideoTrack();
   const audio = await input.getPrimaryAudioTrack();
   const rate = video && await frameRateOf(video).catch(() => 0);
-  return {
+  const decodesPicture = video !== null && await video.canDecode() && !await video.hasHighDynamicRange();
+  const facts: MediaFacts = {
     duration: Math.max(...await Promise.all((await input.getTracks()).map(endOf))) - await beginningOf(input),
     hasVideo: video !== null,
     hasAudio: audio !== null,
@@ -47,20 +61,47 @@ async function factsOf(input: Input): Promise<MediaFacts> {
     audioCodec: await audio?.getCodec() ?? null,
     sampleRate: await audio?.getSampleRate() ?? 0,
     channels: await audio?.getNumberOfChannels() ?? 0,
-    // The window would show HDR films grey. Their copies have the light of all others.
-    decodable: (await video?.canDecode() ?? true) && (await audio?.canDecode() ?? true) && !await video?.hasHighDynamicRange(),
+    decodable: (video === null || decodesPicture) && (await audio?.canDecode() ?? true),
   };
+  return { facts, decodesPicture, knowsAllTracks: LISTING.includes(await input.getFormat()) };
 }
 
-/** The window's way to read a media file by itself. Times are seconds from the file's beginning. Pictures belong to whoever asked. */
+/** Whether a file ending on a film may have a picture or a sound that the window overlooks. */
+const mayHoldMore = (url: string, { facts, knowsAllTracks }: Found): boolean =>
+  !knowsAllTracks && kindOf(url) === 'video' && !(facts.hasVideo && facts.hasAudio);
+
+const hasSameTracks = ({ hasVideo, hasAudio }: MediaFacts, { video, audio }: MediaInfo): boolean =>
+  hasVideo === (video !== undefined) && hasAudio === audio.length > 0;
+
+/**
+ * The way to a media file: the window reads it by itself, and has FFmpeg decode what it can't. Times are seconds from the
+ * file's beginning. Pictures belong to whoever asked.
+ */
 export class MediaReader {
-  /** `knowsAllTracks`: false when the file may hold more than the facts say. */
-  private constructor(private readonly file: MediaFile, readonly facts: MediaFacts, readonly knowsAllTracks: boolean) {}
+  /** `savesPixels`: pictures have no more pixels than their {@link Detail} asks for. */
+  private constructor(
+    private readonly file: MediaFile, readonly facts: MediaFacts, private readonly openFrames?: () => FilmFrames, readonly savesPixels = false,
+  ) {}
 
   /** Opens a file by an address that serves byte ranges. Fails when it holds nothing that can be read. */
   static async open(url: string): Promise<MediaReader> {
     const file = new MediaFile(url);
-    return file.read(async (input) => new MediaReader(file, await factsOf(input), LISTING.includes(await input.getFormat())));
+    const own = await file.read(lookInto).catch(() => undefined);
+    const ownFrames = own?.decodesPicture ? () => new ForwardFrames(file) : undefined;
+    if (own && (ownFrames || !own.facts.hasVideo) && !mayHoldMore(url, own)) return new MediaReader(file, own.facts, ownFrames);
+    const info = await foreignInfo(url).catch((error: unknown) => {
+      if (!own?.facts.hasVideo) throw error;
+      return undefined;
+    });
+    const facts = own && (!info || hasSameTracks(own.facts, info)) ? own.facts : foreignFacts(info!);
+    const picture = info?.video;
+    if (ownFrames || !picture) return new MediaReader(file, facts, ownFrames);
+    return new MediaReader(file, facts, () => new ForeignFrames(url, picture), true);
+  }
+
+  /** Whether there are pictures to be had. */
+  get showsPicture(): boolean {
+    return this.openFrames !== undefined;
   }
 
   get url(): string {
@@ -68,10 +109,10 @@ export class MediaReader {
   }
 
   /** The frame on screen at a time. Fails when the file has no picture. */
-  async frameAt(seconds: number): Promise<VideoFrame | undefined> {
+  async frameAt(seconds: number, detail?: Detail): Promise<VideoFrame | undefined> {
     const frames = this.forwardFrames();
     try {
-      return await frames.at(seconds);
+      return await frames.at(seconds, { detail });
     } finally {
       frames.close();
     }
@@ -88,8 +129,9 @@ export class MediaReader {
   }
 
   /** A decoder of its own, for whoever wants frames again and again. */
-  forwardFrames(): ForwardFrames {
-    return new ForwardFrames(this.file);
+  forwardFrames(): FilmFrames {
+    if (!this.openFrames) throw new Error('no picture');
+    return this.openFrames();
   }
 
   /**

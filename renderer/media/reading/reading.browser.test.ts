@@ -1,6 +1,6 @@
 import { expect, test, vi } from 'vitest';
 import { pretendMain } from '../../bridge/testing';
-import { addressOf, numberOn, readFile } from '../testing/files';
+import { addressOf, numberOn, readFile, serveFile } from '../testing/files';
 import { MediaReader } from './mediaReader';
 import { mediaSource } from './mediaSource';
 import { answerSound } from './soundFile';
@@ -26,25 +26,22 @@ test('files that hold no media, or don\'t exist, can\'t be opened', async () => 
   await expect(MediaReader.open('/nowhere.mp4')).rejects.toThrow();
 });
 
-const HELPERS_VIDEO = { width: 720, height: 576, pixelAspect: { num: 64, den: 45 }, frameRate: { num: 25, den: 1 }, codec: 'mpeg2video' };
-const HELPERS_SOUND = { codec: 'mp2', channels: 2, sampleRate: 48_000 };
+const FOREIGN_VIDEO = { width: 720, height: 576, pixelAspect: { num: 64, den: 45 }, frameRate: { num: 25, den: 1 }, codec: 'mpeg2video' };
+const FOREIGN_SOUND = { codec: 'mp2', channels: 2, sampleRate: 48_000 };
 
-/** Beside each file: what the window reads of it, and what the helper finds. */
+/** Beside each file: what the window reads of it, and what FFmpeg finds. */
 test.each([
-  ['a film whose picture the window overlooks', 'old.mpg', 'old.mpg', { video: HELPERS_VIDEO, audio: [HELPERS_SOUND] }, { hasVideo: true, width: 1024, height: 576, decodable: false }],
-  ['a film ending on a song', 'song.mpg', 'old.mpg', { audio: [HELPERS_SOUND] }, { hasVideo: false, audioCodec: 'mp3', decodable: true }],
-  ['a film that the helper can\'t read either', 'old.mpg', 'old.mpg', null, 'no helper'],
-  ['a song', 'song.mp3', 'old.mpg', null, { hasVideo: false, decodable: true }],
-  ['a silent film whose tracks are listed', 'silent.mp4', 'turned.mp4', null, { hasVideo: true, hasAudio: false, decodable: true }],
-])('imports know what is in %s', async (_, path, read, helpers, expected) => {
-  pretendMain({
-    'media:url': () => addressOf(read),
-    helper: () => {
-      if (!helpers) throw new Error('no helper');
-      return { durationSeconds: 2, ...helpers };
-    },
-  });
-  const found = await mediaSource.readFacts(path).catch(({ message }: Error) => message);
+  ['a film whose picture the window overlooks', 'old.mpg', 'old.mpg', { video: FOREIGN_VIDEO, audio: [FOREIGN_SOUND] }, { hasVideo: true, width: 1024, height: 576, decodable: false }],
+  ['a film ending on a song', 'song.mpg', 'old.mpg', { audio: [FOREIGN_SOUND] }, { hasVideo: false, audioCodec: 'mp3', decodable: true }],
+  ['a film that FFmpeg can\'t read either', 'old.mpg', 'old.mpg', undefined, 'FFmpeg can\'t read it'],
+  ['a song', 'song.mp3', 'old.mpg', undefined, { hasVideo: false, decodable: true }],
+  ['a silent film whose tracks are listed', 'silent.mp4', 'turned.mp4', undefined, { hasVideo: true, hasAudio: false, decodable: true }],
+  ['a file of which the window understands nothing', 'film.mxf', '', { video: FOREIGN_VIDEO, audio: [] }, { hasVideo: true, hasAudio: false, decodable: false }],
+])('imports know what is in %s', async (_, name, read, info, expected) => {
+  const file = read ? await (await fetch(await addressOf(read))).blob() : new Blob(['unheard of']);
+  const url = serveFile(file, name, info && { durationSeconds: 2, ...info });
+  pretendMain({ 'media:url': () => url });
+  const found = await mediaSource.readFacts(name).catch(({ message }: Error) => message);
   if (typeof expected === 'string') expect(found).toBe(expected);
   else expect(found).toMatchObject(expected);
 });

@@ -1,8 +1,8 @@
-import { memo, useState } from 'react';
+import { memo } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
 import { remappedSourceFrame } from '../../model/time/sourceMoment';
 import './strips.css';
-import { useThumbnail } from './thumbnails';
+import { useNearestThumbnail } from './thumbnails';
 
 /** Pixels that a picture of the strip takes at most. */
 const TILE = 96;
@@ -18,11 +18,8 @@ const secondsAt = (clip: Clip, share: number, fps: number): number =>
   Math.round(remappedSourceFrame(clip, clip.start + share * clip.duration) / fps * 2) / 2;
 
 const Tile = memo(({ path, seconds, left, width }: { path: string; seconds: number; left: number; width: number }) => {
-  const picture = useThumbnail(path, seconds);
-  // The old picture stays until the new one is there.
-  const [shown, setShown] = useState(picture);
-  if (picture && picture !== shown) setShown(picture);
-  return <i style={{ left, width, backgroundImage: shown ? `url(${shown})` : undefined }} />;
+  const picture = useNearestThumbnail(path, seconds);
+  return <i style={{ left, width, backgroundImage: picture ? `url(${picture})` : undefined }} />;
 });
 
 interface FilmStripProps extends Part {

@@ -1,6 +1,10 @@
+import { createElement } from 'react';
 import { beforeEach, expect, test } from 'vitest';
+import { createClip } from '../../../src/core/model/clip';
 import { pretendMain } from '../../bridge/testing';
+import { clearPage, show } from '../../ui/testing';
 import { addressOf } from '../testing/files';
+import { FilmStrip } from './FilmStrip';
 import { requestSoundLevels } from './soundLevels';
 import { drawThumbnail, thumbnailAt } from './thumbnails';
 
@@ -22,6 +26,15 @@ test('files have thumbnails at any time, and sounds have none', async () => {
   expect(await sizeOf(await thumbnailAt('numbered.mp4', 99))).toEqual([192, 108]);
   expect(await sizeOf(await thumbnailAt('turned.mp4'))).toEqual([61, 108]);
   expect(await Promise.all(['voice.webm', 'foreign.mp4', 'gone.mp4'].map((path) => thumbnailAt(path)))).toEqual([null, null, null]);
+});
+
+test('where a strip has no picture of its own yet, the nearest known one stands', async () => {
+  const [early, late] = [await thumbnailAt('numbered.mp4', 0.2), await thumbnailAt('numbered.mp4', 1.7)];
+  const clip = createClip({ kind: 'video', duration: 60 });
+  const strip = show(createElement(FilmStrip, { path: 'numbered.mp4', clip, width: 384, isStill: false, fps: 30, from: 0, to: 384 }));
+  const pictures = [...strip.querySelectorAll('i')].map((tile) => tile.style.backgroundImage);
+  expect(pictures).toEqual([early, early, late, late].map((picture) => `url("${picture}")`));
+  clearPage();
 });
 
 test('a sound has 200 levels a second, and a silent film none', async () => {

@@ -1,3 +1,4 @@
+import { useSyncExternalStore } from 'react';
 import { openMediaUrl } from '../../bridge/files';
 import { useLoaded } from '../../ui';
 import { isStill } from '../frames/stillPicture';
@@ -35,22 +36,56 @@ async function photoThumbnail(path: string): Promise<string> {
 
 async function filmThumbnail(path: string, seconds: number): Promise<string | null> {
   const reader = await mediaReaderFor(path);
-  const { hasVideo, decodable, duration } = reader.facts;
-  if (!hasVideo || !decodable) return null;
-  const frame = await reader.frameAt(Math.min(Math.max(0, seconds), Math.max(0, duration - BEFORE_END)));
+  if (!reader.showsPicture) return null;
+  const time = Math.min(Math.max(0, seconds), Math.max(0, reader.facts.duration - BEFORE_END));
+  const frame = await reader.frameAt(time, { width: 0, height: HEIGHT });
   if (!frame) return null;
   const thumbnail = drawThumbnail(frame, frame.displayWidth, frame.displayHeight);
   frame.close();
   return thumbnail;
 }
 
+/** The pictures that are there, by their file and their seconds in it. */
+const made = new Map<string, Map<number, string>>();
+const watchers = new Set<() => void>();
+
+async function remember(path: string, seconds: number, making: Promise<string | null>): Promise<string | null> {
+  const picture = await making;
+  if (picture === null) return null;
+  const pictures = made.get(path) ?? new Map<number, string>();
+  made.set(path, pictures.set(seconds, picture));
+  for (const watcher of watchers) watcher();
+  return picture;
+}
+
+function nearestMade(path: string, seconds: number): string | null {
+  let nearest: string | null = null;
+  let closest = Infinity;
+  for (const [at, picture] of made.get(path) ?? []) {
+    if (Math.abs(at - seconds) < closest) [nearest, closest] = [picture, Math.abs(at - seconds)];
+  }
+  return nearest;
+}
+
 /** A file's picture at a time as the address of a small JPEG; null for one without a picture that can be decoded. */
 export const requestThumbnail = (path: string, seconds: number): Queued<string | null> => (isStill(path)
-  ? queue.ask(path, () => photoThumbnail(path))
-  : queue.ask(`${path}@${seconds.toFixed(2)}`, () => filmThumbnail(path, seconds)));
+  ? queue.ask(path, () => remember(path, 0, photoThumbnail(path)))
+  : queue.ask(`${path}@${seconds.toFixed(2)}`, () => remember(path, seconds, filmThumbnail(path, seconds))));
 
 export const thumbnailAt = (path: string, seconds = 1): Promise<string | null> => requestThumbnail(path, seconds).value;
 
 /** The same for a component; null until it is there. Pictures that nobody looks at any more are not made. */
 export const useThumbnail = (path: string | null | undefined, seconds = 1): string | null =>
   useLoaded(path ? `${path}@${seconds.toFixed(2)}` : null, () => requestThumbnail(path ?? '', seconds));
+
+const watch = (watcher: () => void) => {
+  watchers.add(watcher);
+  return () => { watchers.delete(watcher); };
+};
+const watchNothing = () => () => undefined;
+
+/** The same, with the file's nearest picture standing in until its own is there. */
+export function useNearestThumbnail(path: string, seconds: number): string | null {
+  const own = useThumbnail(path, seconds);
+  return useSyncExternalStore(own ? watchNothing : watch, () => own ?? nearestMade(path, seconds));
+}

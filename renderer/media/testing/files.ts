@@ -38,18 +38,24 @@ export async function addressOf(path: string): Promise<string> {
 
 export const testCache = (bytes?: number): SourceFrameCache => new SourceFrameCache(addressOf, bytes);
 
-/** Reads a file of the page's own memory, whose addresses don't serve the ranges that a reader asks for. */
-export async function readFile(file: Blob): Promise<MediaReader> {
+/**
+ * The address of a file in the page's own memory, which serves ranges, and what FFmpeg finds in it: without anything it
+ * can't read the file.
+ */
+export function serveFile(file: Blob, name = 'film', info?: unknown): string {
   const { fetch } = globalThis;
-  const url = `/exported-${Math.random()}`;
+  const url = `/served-${Math.random()}/${name}`;
   globalThis.fetch = async (input, init) => {
+    if (input === `${url}?facts=`) return info ? Response.json(info) : new Response('FFmpeg can\'t read it', { status: 422 });
     if (input !== url) return fetch(input, init);
     const range = /bytes=(\d+)-(\d+)/.exec(new Headers(init?.headers).get('Range') ?? '');
     if (!range) return new Response(null, { headers: { 'Content-Length': String(file.size) } });
     return new Response(file.slice(Number(range[1]), Number(range[2]) + 1), { status: 206 });
   };
-  return MediaReader.open(url);
+  return url;
 }
+
+export const readFile = (file: Blob): Promise<MediaReader> => MediaReader.open(serveFile(file));
 
 /** The number that a picture of a numbered film shows. */
 export function numberOn(picture: CanvasImageSource): number {

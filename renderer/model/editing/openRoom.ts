@@ -1,6 +1,6 @@
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { insertGap, shiftTrack } from '../timeline/cutting';
-import { partLinks } from './partLinks';
+import { partLinks } from '../timeline/partLinks';
 
 /** Opens room at a frame on several tracks. What was linked across it is parted there. */
 export function openRoom(sequence: Sequence, tracks: readonly Track[], at: number, length: number): void {

@@ -28,9 +28,9 @@ import { slideClip, slipClip } from './slipAndSlide';
 import { rateStretch, setClipSpeed } from './speed';
 import { addTestItem, testTimeline } from './testTimeline';
 import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe } from './timeRemapping';
-import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
 import type { TrimKind } from './trim';
 import { asymmetricalTrim, trimClip, trimLinkedClips } from './trim';
+import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
 
 /** Frames of each medium. */
 const MEDIA = 160;
@@ -63,9 +63,10 @@ function layScenes(context: EditContext, index: number, scenes: readonly Scene[]
     video.clips.push(picture);
     audio.clips.push(sound);
     if (isBent) {
-      for (const [time, percent] of [[0, 100], [duration >> 1, 200]] as const) setSpeedKeyframe(picture, time, percent);
+      for (const [time, percent] of [[0, 20], [duration >> 1, 200]] as const) setSpeedKeyframe(picture, time, percent);
       if (kind === 'eased ramp') smoothSpeedKeyframe(picture, duration >> 1, 6);
       applyTimeRemapDuration(context, picture.id, false);
+      end = Math.max(end, clipEnd(picture));
     }
     if (kind === 'held') picture.frameHold = { ...HOLD, frame: 60 };
     if (kind === 'cameras') enableMulticam(picture, 2);

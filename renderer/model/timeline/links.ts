@@ -1,7 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence } from '../../../src/core/model/sequence';
-import type { FrameRange } from './gaps';
 import type { PlacedClip } from './lookup';
 import { allTracks, placedClip } from './lookup';
 import { forReading } from './reading';
@@ -66,24 +65,17 @@ export function expandSelection(sequence: Sequence, ids: readonly string[]): str
 
 /**
  * Runs an edit that may cut clips in pieces, and gives what lies right of each cut a link of its own: one new id for
- * each old one, shared by picture and sound. Without it, deleting one half would delete the other. An edit that takes out
- * a range names it: then a picture's head and its sound's tail part too.
+ * each old one, shared by picture and sound. Without it, deleting one half would delete the other.
  */
-export function relinkPieces<T>(sequence: Sequence, edit: () => T, range?: FrameRange): T {
+export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
   const clipsBefore = allTracks(forReading(sequence)).flatMap((track) => track.clips);
   const known = new Set(clipsBefore.map((clip) => clip.id));
   const links = new Set(clipsBefore.map((clip) => clip.linkId));
-  /** Of each link that was cut, what lies right of each cut: where it starts and its new id. */
-  const cuts = new Map<string, Map<number, string>>();
-  if (range) {
-    const [from, to] = range;
-    for (const { linkId, start, duration } of clipsBefore) {
-      if (linkId && start < to && start + duration > from) cuts.set(linkId, new Map([[from, newId('link')]]));
-    }
-  }
   const result = edit();
 
-  for (const { clips } of range ? [] : allTracks(forReading(sequence))) {
+  /** Of each link that was cut, what lies right of each cut: where it starts and its new id. */
+  const cuts = new Map<string, Map<number, string>>();
+  for (const { clips } of allTracks(forReading(sequence))) {
     for (const { id, linkId, start } of clips) {
       if (!linkId || !links.has(linkId) || known.has(id)) continue;
       const pieces = cuts.get(linkId) ?? new Map<number, string>();

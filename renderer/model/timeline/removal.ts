@@ -7,9 +7,10 @@ import type { FrameRange } from './gaps';
 import { mergedRanges, roomAt, sequenceGaps, trackGaps } from './gaps';
 import { relinkPieces } from './links';
 import { allTracks, clipEnd, editedTracks, syncLockedTracks, trackById } from './lookup';
+import { partLinks } from './partLinks';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
-import { rippleTracks } from './ripple';
+import { gapStays, rippleTracks } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const withoutRange = (label: string): EditResult =>
@@ -20,12 +21,15 @@ export const liftInOut = trackEdit((context: EditContext): EditResult => {
   const range = inOutRange(context);
   if (!range) return withoutRange(t('Lift'));
   const { sequence } = context;
-  const removed = relinkPieces(sequence, () => editedTracks(sequence).flatMap((track) => {
-    const cleared = clearRange(track, ...range, false);
-    reconcileTransitions(track);
-    return cleared;
-  }), range);
-  return { ...editResult(t('Lift')), removed };
+  const result = editResult(t('Lift'));
+  relinkPieces(sequence, () => {
+    for (const track of editedTracks(sequence)) {
+      result.removed.push(...clearRange(track, ...range, false));
+      reconcileTransitions(track);
+    }
+    partLinks(sequence, [range]);
+  });
+  return result;
 });
 
 /** Takes the marked range out of the targeted and the sync-locked tracks and closes it on the latter. */
@@ -36,14 +40,15 @@ export const extractInOut = trackEdit((context: EditContext): EditResult => {
   const [from, to] = range;
   const closing = new Set(syncLockedTracks(sequence));
   const tracks = [...new Set([...editedTracks(sequence), ...closing])];
-  const removed = relinkPieces(sequence, () => keepTransitions(tracks, () =>
-    tracks.flatMap((track) => clearRange(track, from, to, closing.has(track)))), range);
+  const result = editResult(t('Extract'));
+  relinkPieces(sequence, () => keepTransitions(tracks, () => {
+    for (const track of tracks) result.removed.push(...clearRange(track, from, to, closing.has(track)));
+    partLinks(sequence, [[from, from]]);
+  }));
   shiftMarkers(sequence, to, from - to);
   Object.assign(sequence, { playhead: from, inPoint: null, outPoint: null });
-  return { ...editResult(t('Extract')), removed };
+  return result;
 });
-
-const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays.');
 
 /** A hole and the tracks in which it is. */
 interface Hole {

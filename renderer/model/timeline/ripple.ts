@@ -1,3 +1,4 @@
+import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { shiftTrack } from './cutting';
 import { roomAt } from './gaps';
@@ -52,6 +53,9 @@ export function withLinked(sequence: Sequence, starts: readonly RippleFrom[]): R
 export const rippleLimit = (starts: readonly RippleFrom[], delta: number): number =>
   // Adding 0 turns a negative zero into 0.
   (delta < 0 ? -Math.min(-delta, ...starts.map(({ track, frame }) => roomAt(track, frame))) + 0 : delta);
+
+/** Tells the person that what follows couldn't close up. */
+export const gapStays = (): string => t('Clips on other sync-locked tracks are in the way: a gap stays.');
 
 /**
  * Moves clips on several tracks by one common amount, and with them what is linked to them on others, so that all stay in

@@ -56,6 +56,17 @@ test.each<[string, ClipSpeedRequest | number, string[], string[]]>([
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
 });
 
+test('linked clips that follow each other on a track make room for each other, and a gap that stays is told', () => {
+  const row = testTimeline({ V1: [clip('a', 0, 40, { linkId: 'l' }), clip('b', 40, 80, { linkId: 'l' }), clip('c', 80, 200)] });
+  expect(setClipSpeed(row, ['a'], { speed: 0.5 }).warnings).toBeUndefined();
+  expect(layout(row, 'V1')).toEqual(['0-80@0', '80-120@0', '120-200@40']);
+  const held = testTimeline({
+    V1: [clip('a', 0, 40), clip('b', 40, 80, { linkId: 'l' })], A1: [clip('music', 0, 30), clip('d', 40, 80, { linkId: 'l' })],
+  });
+  expect(setClipSpeed(held, ['a'], { speed: 2, rippleTrailing: true }).warnings).toHaveLength(1);
+  expect([layout(held, 'V1'), layout(held, 'A1')]).toEqual([['0-20@0', '30-70@0'], ['0-30@0', '30-70@0']]);
+});
+
 test('a clip sped up and back again ends with its source', () => {
   const context = testTimeline({ V1: [clip('a', 0, 105, { sourceDuration: 105 })] });
   setClipSpeed(context, ['a'], { speed: 10 });

@@ -12,7 +12,7 @@ import { linkedGroup, linkPartners, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, placedClip } from './lookup';
 import { takeOver, trackEdit } from './plainTracks';
-import { rippleLimit, withLinked } from './ripple';
+import { gapStays, rippleLimit, withLinked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 /** What is absent stays as it is. */
@@ -82,8 +82,8 @@ function roomAround({ clip, track }: PlacedClip, group: ReadonlySet<Clip>): Fram
 }
 
 /**
- * Changes the first clip of a group to `after`, and the others along with it as `speedOf` says. False when one of them
- * would lose its place: then nothing changes.
+ * Changes the first clip of a group to `after`, and the others along with it as `speedOf` says. Answers why less was done
+ * than that; nothing at all when one of them would lose its place.
  */
 function changeSpeed(
   sequence: Sequence,
@@ -91,42 +91,41 @@ function changeSpeed(
   after: Clip,
   speedOf: (clip: Clip) => ClipSpeed,
   surroundings: Surroundings,
-): boolean {
-  const [first, ...partners] = group as [PlacedClip, ...PlacedClip[]];
-  const growth = after.duration - first.clip.duration;
+): string | undefined {
+  const before = group[0]!.clip;
+  const growth = after.duration - before.duration;
   const members = new Set(group.map(({ clip }) => clip));
+  const tracks = new Set(group.map(({ track }) => track));
   const rooms = group.map((placed) => roomAround(placed, members));
 
   const following = surroundings === 'ripple'
     ? withLinked(sequence, group.map(({ clip, track }) => ({ track, frame: clipEnd(clip), fixed: true })))
     : [];
-  if (!following) return false;
-  const own = new Set(group.map(({ track }) => track));
-  const allowed = rippleLimit(following.filter(({ track }) => !own.has(track)), growth);
-  // A frame of each clip stays.
-  const shift = Math.max(allowed, ...(growth < 0 ? rooms.map(([from, to]) => from + 1 - to) : []));
+  const allowed = rippleLimit(following?.filter(({ track }) => !tracks.has(track)) ?? [], growth);
+  // Closing up, what follows leaves a frame of each clip.
+  const shift = growth < 0 ? Math.max(allowed, ...rooms.map(([from, to]) => from + 1 - to)) : allowed;
 
-  const changed = [after, ...partners.map(({ clip }) => alongside(clip, first.clip, after, speedOf(clip)))];
-  for (const [i, clip] of changed.entries()) {
-    const end = clipEnd(group[i]!.clip);
+  const changed = group.map(({ clip }, i) => {
+    if (clip === before) return after;
     const [from, to] = rooms[i]!;
-    const limit = surroundings === 'ripple' ? to + shift : surroundings === 'overwrite' ? Math.max(to, end + growth) : to;
-    if (clip === after) continue;
-    const [start, stop] = [Math.max(from, clip.start), Math.min(limit, clipEnd(clip))];
-    if (stop <= start) return false;
-    trimTo(clip, start, stop);
-  }
+    const limit = { stay: to, ripple: to + shift, overwrite: Math.max(to, clipEnd(clip) + growth) }[surroundings];
+    const partner = alongside(clip, before, after, speedOf(clip));
+    const [start, end] = [Math.max(from, partner.start), Math.min(limit, clipEnd(partner))];
+    if (start < end) trimTo(partner, start, end);
+    return start < end ? partner : undefined;
+  });
+  if (!following || changed.includes(undefined)) return t('A linked clip would have no room at this speed.');
 
+  for (const track of tracks) track.clips = track.clips.filter((clip) => !members.has(clip));
   for (const { track, frame } of following) shiftTrack(track, frame, shift);
+  for (const { clip, track } of surroundings === 'overwrite' ? group : []) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
   for (const [i, { clip, track }] of group.entries()) {
-    if (surroundings === 'overwrite') clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
     takeOver(clip, clip, changed[i]!);
+    track.clips.push(clip);
   }
-  for (const { track } of group) sortClips(track);
-  return true;
+  for (const track of tracks) sortClips(track);
+  return surroundings === 'ripple' && shift !== growth ? gapStays() : undefined;
 }
-
-const noRoom = (): string => t('A linked clip would have no room at this speed.');
 
 /** Gives clips another speed, length or direction. */
 export const setClipSpeed = trackEdit((
@@ -155,7 +154,8 @@ export const setClipSpeed = trackEdit((
         interpolation: request.interpolation ?? speed.interpolation,
       });
       const after = atSpeed(first.clip, { ...speedOf(first.clip), rate }, first.clip.start, duration);
-      if (!changeSpeed(sequence, group, after, speedOf, request.rippleTrailing ? 'ripple' : 'overwrite')) result.warnings = [noRoom()];
+      const warning = changeSpeed(sequence, group, after, speedOf, request.rippleTrailing ? 'ripple' : 'overwrite');
+      if (warning) result.warnings = [warning];
     }
   }));
   return result;
@@ -178,6 +178,6 @@ export const rateStretch = trackEdit((
   const rate = playableSpan(clip) / duration;
   const after = atSpeed(clip, { ...clip.speed, rate }, side === 'in' ? clipEnd(clip) - duration : clip.start, duration);
   const speedOf = ({ speed }: Clip) => ({ ...speed, rate: rateAlongside(speed.rate, clip.speed.rate, rate) });
-  const isDone = keepTransitions(group.map(({ track }) => track), () => changeSpeed(sequence, group, after, speedOf, 'stay'));
-  return isDone ? result : { ...result, warnings: [noRoom()] };
+  const warning = keepTransitions(group.map(({ track }) => track), () => changeSpeed(sequence, group, after, speedOf, 'stay'));
+  return warning ? { ...result, warnings: [warning] } : result;
 });

@@ -13,7 +13,7 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { allTracks, clipEnd, clipNeighbours, placedClip } from './lookup';
 import { trackEdit } from './plainTracks';
-import { rippleTracks } from './ripple';
+import { gapStays, rippleTracks } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 const existingEffect = (clip: Clip): EffectInstance | undefined =>
@@ -69,6 +69,7 @@ export const applyTimeRemapDuration = trackEdit((
   clipId: string,
   ripple = true,
 ): EditResult => {
+  const result = editResult(t('Time Remapping'));
   const placed = placedClip(sequence, clipId);
   if (placed && hasSpeedRamp(placed.clip)) {
     const { clip, track } = placed;
@@ -77,10 +78,10 @@ export const applyTimeRemapDuration = trackEdit((
     keepTransitions(ripple ? allTracks(sequence) : [track], () => {
       if (ripple && change > 0) rippleTracks(sequence, [follow], change);
       takeRampLength(clip);
-      if (ripple && change < 0) rippleTracks(sequence, [follow], change);
+      if (ripple && change < 0 && rippleTracks(sequence, [follow], change) !== change) result.warnings = [gapStays()];
       const { next } = clipNeighbours(track, clip);
       clip.duration = Math.min(clip.duration, (next?.start ?? Infinity) - clip.start);
     });
   }
-  return editResult(t('Time Remapping'));
+  return result;
 });

@@ -7,9 +7,9 @@ import { slideClip, slipClip } from './slipAndSlide';
 import type { TestClip } from './testTimeline';
 import { layout, testClip, testTimeline } from './testTimeline';
 import { applyTransition } from './transitions';
-import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
 import type { TrimKind, TrimSide } from './trim';
 import { asymmetricalTrim, linkedEdges, trimClip, trimLimit, trimLinkedClips } from './trim';
+import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
 const trim = (context: EditContext, clipId: string, side: TrimSide, delta: number, kind: TrimKind, rippleSyncLocked?: boolean) =>

@@ -52,6 +52,11 @@ function tellSaved(taken: TakenProject, path: string, key: string, name: string)
   setStatus(isNewer ? t('Saved {target}; newer changes remain unsaved', { target: path }) : t('Saved {target}', { target: path }));
 }
 
+let takeThumbnail: () => string | null = () => null;
+
+/** Says where the small picture comes from that the list of projects shows. */
+export const setThumbnailSource = (take: () => string | null): void => { takeThumbnail = take; };
+
 /** What became of a project that was left while it was being stored. */
 let left = { reason: '', isCopied: false };
 
@@ -67,7 +72,7 @@ const editor: SavedEditor<TakenProject> = {
     });
   },
   copyKept: () => { left.isCopied = true; },
-  thumbnail: () => Promise.resolve(null),
+  thumbnail: async () => takeThumbnail(),
   complain(reason) {
     left.reason = reason;
     toast('error', t('Could not save the project.'), reason);

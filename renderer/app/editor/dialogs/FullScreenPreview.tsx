@@ -1,5 +1,7 @@
 import { useEffect, useEffectEvent, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { faultIn } from '../../../bridge/faults';
+import { invokeMain } from '../../../bridge/invoke';
 import { getPreview, togglePlay } from '../../player/transport';
 
 /** The picture alone on the whole screen. A press plays or pauses. */
@@ -7,10 +9,17 @@ export function FullScreenPreview({ onClose }: { onClose(): void }) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const close = useEffectEvent(onClose);
   useEffect(() => {
-    // Refused, the picture still fills the window.
-    void document.documentElement.requestFullscreen().catch(() => undefined);
-    const left = () => { if (!document.fullscreenElement) close(); };
-    document.addEventListener('fullscreenchange', left);
+    // Not the page's own full screen, over which the browser writes an address.
+    const setFullScreen = (full: boolean) => void invokeMain('sx:window.setFullScreen', [full]).catch(faultIn('sx:window.setFullScreen'));
+    setFullScreen(true);
+    let wasFull = false;
+    /** The desktop has ways of its own to leave. */
+    const look = () => {
+      const isFull = window.innerWidth >= screen.width && window.innerHeight >= screen.height;
+      if (wasFull && !isFull) close();
+      wasFull = isFull;
+    };
+    window.addEventListener('resize', look);
     let frame = 0;
     const copy = () => {
       const picture = getPreview()?.canvas;
@@ -24,8 +33,8 @@ export function FullScreenPreview({ onClose }: { onClose(): void }) {
     copy();
     return () => {
       cancelAnimationFrame(frame);
-      document.removeEventListener('fullscreenchange', left);
-      if (document.fullscreenElement) void document.exitFullscreen().catch(() => undefined);
+      window.removeEventListener('resize', look);
+      setFullScreen(false);
     };
   }, []);
   return (

@@ -1,9 +1,9 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Sequence } from '../../../src/core/model/sequence';
-import type { FrameRange } from '../timeline/gaps';
-import { mergedRanges } from '../timeline/gaps';
-import { allTracks, clipEnd } from '../timeline/lookup';
+import type { FrameRange } from './gaps';
+import { mergedRanges } from './gaps';
+import { allTracks, clipEnd } from './lookup';
 
 /** The places of clips, those that touch or overlap as one. */
 export const rangesOf = (clips: readonly Clip[]): FrameRange[] => mergedRanges(clips.map((clip) => [clip.start, clipEnd(clip)]));

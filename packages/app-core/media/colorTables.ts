@@ -1,0 +1,24 @@
+import { rmSync } from 'node:fs';
+import { mkdtemp, writeFile } from 'node:fs/promises';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { HDR_TRANSFERS, sdrTable } from './hdr';
+
+let folder: Promise<string> | undefined;
+
+async function writeTables(): Promise<string> {
+  const made = await mkdtemp(path.join(tmpdir(), 'movri-colors-'));
+  process.once('exit', () => rmSync(made, { recursive: true, force: true }));
+  await Promise.all(HDR_TRANSFERS.map((transfer) => writeFile(path.join(made, `${transfer}.cube`), sdrTable(transfer))));
+  return made;
+}
+
+/**
+ * A folder with the colour tables of HDR films, each named after their way to store light. An FFmpeg that runs there finds
+ * them without a path in its filters. It lasts as long as this process.
+ */
+export function sdrTableFolder(): Promise<string> {
+  folder ??= writeTables();
+  folder.catch(() => { folder = undefined; });
+  return folder;
+}

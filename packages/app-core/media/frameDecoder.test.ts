@@ -1,0 +1,93 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import type { Shot } from '../../../test/footage';
+import { FORMATS, makeShot, SHOTS } from '../../../test/footage';
+import type { PictureRequest } from './decodeArgs';
+import { FrameDecoder } from './frameDecoder';
+import { knownMedia } from './knownMedia';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'movri-frames-'));
+const [width, height] = [320, 180];
+const small = { size: [width, height], seconds: 3 } as const;
+const shots: readonly Shot[] = [
+  ...['24000/1001', '25', '30000/1001', '50', '60000/1001'].map((rate) => ({ ...SHOTS.master, ...small, rate, file: `${rate.replace('/', '-')}.mov` })),
+  { ...SHOTS.broadcast, ...small },
+  // The others are variations of these.
+  ...FORMATS.filter(({ file }) => /mpg|avi|wmv|ts|ogv|MOD|mkv/.test(file)),
+];
+
+beforeAll(() => Promise.all(shots.map((shot) => makeShot(folder, shot))), 60_000);
+const decoder = new FrameDecoder();
+afterEach(() => decoder.closeAll());
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+async function requestFor({ file }: Pick<Shot, 'file'>): Promise<PictureRequest> {
+  const source = await knownMedia.picture(path.join(folder, file));
+  return { source, width, height, frameRate: source.video.frameRate };
+}
+
+/** The number in the strip along a picture's upper edge. */
+const numberOn = (picture: Buffer): number => Array.from({ length: 16 }, (_, bit) =>
+  (picture[(5 * width + (bit + 0.5) * width / 16) * 4]! > 125 ? 2 ** bit : 0)).reduce((sum, value) => sum + value);
+
+test.each(shots)('each frame of $file is found, near and far', async (shot) => {
+  const request = await requestFor(shot);
+  const wanted = [0, 1, 2, 17, 18, 48, 3, 2, 31, 32, 7, 49];
+  const found: number[] = [];
+  for (const frame of wanted) found.push(numberOn(await decoder.decode({ ...request, frame })));
+  expect(found).toEqual(wanted);
+});
+
+/** The FFmpegs that this process runs, by their arguments. */
+const running = () => readdirSync('/proc').filter((id) => Number(id)).flatMap((id) => {
+  try {
+    const [name = '', ...args] = readFileSync(`/proc/${id}/cmdline`, 'utf8').split('\0');
+    return path.basename(name) === 'ffmpeg' && args.some((arg) => arg.includes(folder)) ? [Number(id)] : [];
+  } catch {
+    return [];
+  }
+});
+
+test('frames in a row come out of one program, which stands still between them and ends when nobody wants more', async () => {
+  const request = await requestFor(shots[0]!);
+  await decoder.decode({ ...request, frame: 0 });
+  const [program] = running();
+  for (const frame of [1, 2, 9, 9 + 48]) {
+    // Long enough to decode the whole film.
+    await new Promise((resolve) => { setTimeout(resolve, 100); });
+    expect([numberOn(await decoder.decode({ ...request, frame })), running()]).toEqual([frame, [program]]);
+  }
+  decoder.sweep(60_000);
+  expect(running()).toEqual([program]);
+  decoder.sweep(-1);
+  await expect.poll(running).toEqual([]);
+});
+
+test('an FFmpeg that is killed in mid-film is replaced unseen', async () => {
+  const request = await requestFor(shots[1]!);
+  await decoder.decode({ ...request, frame: 20 });
+  for (const id of running()) process.kill(id, 'SIGKILL');
+  for (const frame of [21, 22, 40]) expect(numberOn(await decoder.decode({ ...request, frame }))).toBe(frame);
+});
+
+test('frames that a film doesn\'t have fail, or are its last', async () => {
+  const request = await requestFor(shots[1]!);
+  await expect(decoder.decode({ ...request, frame: 75 })).rejects.toThrow('decoder ended before the requested frame');
+  expect(numberOn(await decoder.decode({ ...request, holdsLast: true, frame: 75 }))).toBe(74);
+  await expect(decoder.decode({ ...request, frame: 40 }, 0)).rejects.toThrow('decode timed out for frame 40 of 25.mov');
+});
+
+test('a picture keeps the colours of its film', async () => {
+  const film = path.join(folder, 'red.mov');
+  // BT.709, as all HD films are, without saying so.
+  execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=red:s=1280x720:r=25:d=0.2,format=rgb24,scale=out_color_matrix=bt709,format=yuv422p10le', '-c:v', 'prores_ks', film]);
+  const source = await knownMedia.picture(film);
+  const request = { source, width: 64, height: 36, frameRate: source.video.frameRate, frame: 1 };
+  const [red, green, blue] = await decoder.decode(request);
+  expect([red! > 245, green! < 5, blue! < 5]).toEqual([true, true, true]);
+  const planes = await decoder.decode({ ...request, pixels: 'yuv420p' });
+  expect([0, 64 * 36, 64 * 36 * 1.25].map((at) => planes[at]!).map((value, i) => Math.abs(value - [63, 102, 240][i]!) <= 1)).toEqual([true, true, true]);
+});

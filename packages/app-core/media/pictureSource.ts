@@ -1,0 +1,82 @@
+import type { MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
+import { inputArgs } from './inputArgs';
+import { lastLine, run } from './run';
+import type { MediaTools } from './tools';
+import { DEFAULT_TOOLS } from './tools';
+
+/** What FFmpeg has to be told of a file so that it shows exactly the frame that is asked for, in its own colours. */
+export interface PictureSource {
+  path: string;
+  video: VideoStreamInfo;
+  /** Seconds on FFmpeg's clock for the file at which it begins: time 0 for everybody else. */
+  beginning: number;
+  /** Seconds before a frame at which decoding has to begin: see {@link leadInOf}. */
+  leadIn: number;
+  /** The file doesn't say how its colours are stored. */
+  isUntagged: boolean;
+}
+
+interface ProbedPart {
+  best_effort_timestamp_time?: string;
+  color_space?: string;
+  pts_time?: string;
+  flags?: string;
+}
+
+interface ProbedPicture {
+  format?: { start_time?: string };
+  frames?: ProbedPart[];
+  packets?: ProbedPart[];
+}
+
+/** Some entries of the picture's first packets. */
+async function probePicture({ path, video }: MediaInfo, packets: number, entries: string, tools: MediaTools): Promise<ProbedPicture> {
+  const { code, stdout, stderr } = await run(tools.ffprobe, [
+    '-v', 'error', '-select_streams', String(video!.index), '-read_intervals', `%+#${packets}`, '-show_entries', entries,
+    '-print_format', 'json', ...inputArgs(path),
+  ]);
+  if (code !== 0) throw new Error(lastLine(stderr));
+  return JSON.parse(stdout.toString()) as ProbedPicture;
+}
+
+/** Films without an index, by FFmpeg's names. */
+const WITHOUT_INDEX = /^mpeg(ts)?$/;
+/** Packets that show how far key frames lie apart. */
+const MEASURED_PACKETS = 600;
+/** Seconds by which FFmpeg may miss a place in such a film. */
+const MISSED = 0.7;
+
+/**
+ * Films without an index are entered anywhere between two key frames and show nothing before the second, so decoding has
+ * to begin earlier than that. 0 for all others.
+ */
+async function leadInOf(info: MediaInfo, tools: MediaTools): Promise<number> {
+  if (!WITHOUT_INDEX.test(info.container)) return 0;
+  const { packets = [] } = await probePicture(info, MEASURED_PACKETS, 'packet=pts_time,flags', tools);
+  const timed = packets.map(({ pts_time: time, flags }) => ({ time: Number(time), isKey: flags?.startsWith('K') })).filter(({ time }) => time >= 0);
+  const places = [...timed.filter(({ isKey }) => isKey).map(({ time }) => time), Math.max(0, ...timed.map(({ time }) => time))];
+  return MISSED + Math.max(0, ...places.slice(1).map((time, i) => time - places[i]!));
+}
+
+/** Packets after which every decoder has given its first frame. */
+const FIRST_PACKETS = 8;
+/** Seconds of sound before the first picture that only its encoder needs. */
+const SOUND_AHEAD = 0.1;
+
+/** Looks at the first frames of a file with a picture. */
+export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Promise<PictureSource> {
+  const { path, video } = info;
+  if (!video) throw new Error(`${info.fileName} has no picture`);
+  const [{ format, frames: [first] = [] }, leadIn] = await Promise.all([
+    probePicture(info, FIRST_PACKETS, 'format=start_time:frame=best_effort_timestamp_time,color_space', tools),
+    leadInOf(info, tools),
+  ]);
+  const ahead = Number(first?.best_effort_timestamp_time) - Number(format?.start_time);
+  return {
+    path,
+    video,
+    beginning: ahead > 0 && ahead < SOUND_AHEAD ? ahead : 0,
+    leadIn,
+    isUntagged: !first?.color_space || first.color_space === 'unknown',
+  };
+}

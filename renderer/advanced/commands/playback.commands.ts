@@ -1,0 +1,47 @@
+import type { CommandHandler, Commands } from '../core/registry/commands';
+import { host } from '../core/host/hostAdapter';
+import { getState, set } from '../core/store/store';
+import type { TargetName, TransportTarget } from '../media/transport';
+import { activeTransportTarget, playAround, playInToOut, playToOut, seek, stop, toggle, transportTarget } from '../media/transport';
+import type { Direction } from './navigation';
+import { goToEditPoint } from './navigation';
+
+/** Acts on the monitor in use. */
+const transport = (run: (target: TargetName) => void): CommandHandler => ({ run: () => run(activeTransportTarget()) });
+
+/** Moves the playhead of the monitor in use. */
+const goesTo = (frameOf: (target: TransportTarget) => number): CommandHandler => transport((name) => {
+  const target = transportTarget(name);
+  if (target) seek(frameOf(target), name);
+});
+
+const many = () => getState().prefs.playback.stepForwardBackMany;
+
+/** The clip in the source monitor has no edits but its ends. */
+const goesToEdit = (direction: Direction): CommandHandler => transport((name) => {
+  const source = name === 'source' ? transportTarget(name) : null;
+  if (name === 'program') goToEditPoint(direction);
+  else if (source) seek(direction === 'next' ? source.end : source.start, name);
+});
+
+async function toggleFullScreen(): Promise<void> {
+  host.window.setFullScreen(!await host.window.isFullScreen());
+}
+
+export default {
+  'playback.playStop': transport(toggle),
+  'playback.playInToOut': transport(playInToOut),
+  'playback.playFromPlayheadToOut': transport(playToOut),
+  'playback.playAroundPlayhead': transport(playAround),
+  'playback.shuttleStop': { run: stop },
+  'playback.stepForward': goesTo(({ frame }) => frame + 1),
+  'playback.stepBack': goesTo(({ frame }) => frame - 1),
+  'playback.stepForwardFive': goesTo(({ frame }) => frame + many()),
+  'playback.stepBackFive': goesTo(({ frame }) => frame - many()),
+  'playback.goToStart': goesTo(({ start }) => start),
+  'playback.goToEnd': goesTo(({ end }) => end),
+  'playback.goToNextEdit': goesToEdit('next'),
+  'playback.goToPreviousEdit': goesToEdit('previous'),
+  'playback.loop': { run: () => set(({ monitor }) => ({ monitor: { ...monitor, loop: !monitor.loop } })) },
+  'playback.toggleFullScreen': { run: toggleFullScreen },
+} satisfies Commands;

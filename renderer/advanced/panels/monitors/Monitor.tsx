@@ -1,0 +1,25 @@
+import { getState, set } from '../../core/store/store';
+import { openContextMenu } from '../../core/store/windows';
+import { MonitorToolbar } from './MonitorToolbar';
+import { MonitorTransportBar } from './MonitorTransportBar';
+import './monitors.css';
+import type { MonitorKind } from './kinds';
+import { panelOf } from './kinds';
+import { PictureArea } from './PictureArea';
+
+/** A picture of the open project, with the controls that play it. */
+export function Monitor({ kind }: { kind: MonitorKind }) {
+  const panel = panelOf(kind);
+  const surface = kind === 'source' ? 'source-monitor' : 'program-monitor';
+  return (
+    <div
+      className="monitor" onContextMenu={(event) => openContextMenu(surface, event, { kind })}
+      // Commands act on the monitor in use, also when it is used by keyboard.
+      onFocus={() => { if (getState().focusedPanel !== panel) set({ focusedPanel: panel }); }}
+    >
+      <MonitorToolbar kind={kind} />
+      <PictureArea kind={kind} />
+      <MonitorTransportBar kind={kind} />
+    </div>
+  );
+}

@@ -1,0 +1,58 @@
+import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import http from 'node:http';
+import type { AddressInfo } from 'node:net';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { MediaFiles } from '../../../../packages/app-core/pages/media';
+import { makeShot, SHOTS } from '../../../../test/footage';
+import { DecodedMedia } from './decodedMedia';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'movri-decoded-'));
+const files = new MediaFiles('http://editor');
+const decoded = new DecodedMedia(files);
+const server = http.createServer((request, reply) => void (async () => {
+  const url = new URL(request.url ?? '', 'http://editor');
+  if (!await decoded.serveDecoded(request, url, reply)) reply.writeHead(404).end();
+})());
+
+let film = '';
+beforeAll(async () => {
+  film = await makeShot(folder, { ...SHOTS.master, size: [320, 180], seconds: 1 });
+  await new Promise<void>((resolve) => { server.listen(0, '127.0.0.1', resolve); });
+});
+afterAll(() => {
+  server.close();
+  rmSync(folder, { recursive: true, force: true });
+});
+
+async function ask(file: string, question: string): Promise<Response> {
+  const { pathname } = new URL((await files.mediaUrl(file))!);
+  return fetch(`http://127.0.0.1:${(server.address() as AddressInfo).port}${pathname}${question}`);
+}
+
+const SIZE = 'width=160&height=90&num=30000&den=1001';
+
+test('the address of a film answers what it holds and how it looks', async () => {
+  expect(await (await ask(film, '?facts=')).json()).toMatchObject({ video: { codec: 'prores', width: 320 }, audio: [{ codec: 'pcm_s24le' }] });
+  const picture = await ask(film, `?frame=7&run=a&${SIZE}`);
+  expect([picture.headers.get('x-content-type-options'), (await picture.arrayBuffer()).byteLength]).toEqual(['nosniff', 160 * 90 * 1.5]);
+  expect((await (await ask(film, `?frame=8&run=a&alpha=&${SIZE}`)).arrayBuffer()).byteLength).toBe(160 * 90 * 4);
+  expect((await ask(film, '?end=a')).status).toBe(200);
+});
+
+test.each([
+  '?frame=-1&width=160&height=90&num=25&den=1', '?frame=1.5&width=160&height=90&num=25&den=1', '?frame=1&width=1e9&height=90&num=25&den=1',
+  '?frame=1&width=160,crop&height=90&num=25&den=1', '?frame=1&width=160&height=90&num=25&den=0', '?frame=1&width=160&height=90&num=90000&den=1',
+])('%s is refused', async (question) => {
+  const reply = await ask(film, question);
+  expect([reply.status, await reply.text()]).toEqual([422, expect.stringMatching(/^no such (frame|width|den|rate)$/)]);
+});
+
+test('what can\'t be read says why; other questions and unknown addresses are left to others', async () => {
+  const letter = path.join(folder, 'letter.mxf');
+  writeFileSync(letter, 'Dear Anna');
+  const reply = await ask(letter, '?facts=');
+  expect([reply.status, await reply.text()]).toEqual([422, expect.stringMatching(/^ffprobe failed for letter.mxf: .*Invalid data/)]);
+  expect([(await ask(film, '')).status, (await ask(film, '?other=')).status]).toEqual([404, 404]);
+});
