@@ -81,6 +81,8 @@ test('an edit shows at once, also one that is only tried', async () => {
   await shows(0);
   previewEdit(start(12));
   await shows(12);
+  previewEdit(start(0), 30);
+  await shows(30);
   previewEdit(null);
   await shows(0);
   simpleStore.commit('Slip', start(6));

@@ -19,8 +19,8 @@ interface OpenPreview {
 
 let open: OpenPreview | undefined;
 let volume = 1;
-/** The film with an edit that isn't made yet, and the film that it was tried on. */
-const trial = createStore<{ on?: Project; shown?: Project }>({});
+/** The film with an edit that isn't made yet, the film that it was tried on, and the frame to show if not the playhead's. */
+const trial = createStore<{ on?: Project; shown?: Project; frame?: number }>({});
 
 /** The one preview, while there is a player with a picture. */
 export const getPreview = (): PreviewEngine | undefined => open?.engine;
@@ -35,15 +35,15 @@ function draw(): void {
   const state = simpleStore.get();
   const { project } = state;
   if (!open || !project) return;
-  const { on, shown: tried } = trial.get();
-  if (on && on !== project) trial.set({ on: undefined, shown: undefined });
+  const { on, shown: tried, frame = state.playhead } = trial.get();
+  if (on && on !== project) trial.set({ on: undefined, shown: undefined, frame: undefined });
   const film = on === project && tried ? tried : project;
   const length = filmLength(seqOf(film));
   if (length === 0) return;
   const cropped = croppedClip(state);
   const shown = cropped ? withWholePicture(film, cropped) : film;
   open.engine.setProject(shown, seqOf(shown), open.width, open.height);
-  if (!state.playing) void open.engine.show(Math.min(state.playhead, length - 1));
+  if (!state.playing) void open.engine.show(Math.min(on === project ? frame : state.playhead, length - 1));
 }
 
 /**
@@ -102,13 +102,13 @@ export function resizePreview(width: number, height: number): void {
 }
 
 /**
- * Shows the film as an edit would leave it, while a person still moves a control. Null, or a change of the film, shows it
- * as it is.
+ * Shows the film as an edit would leave it, while a person still moves a control: the playhead's frame, or another. Null,
+ * or a change of the film, shows it as it is.
  */
-export function previewEdit(edit: Edit<Project> | null): void {
+export function previewEdit(edit: Edit<Project> | null, frame?: number): void {
   const { project } = simpleStore.get();
   const shown = edit && project ? applyEdit(project, edit) : undefined;
-  trial.set(shown && project ? { on: project, shown } : { on: undefined, shown: undefined });
+  trial.set(shown && project ? { on: project, shown, frame } : { on: undefined, shown: undefined, frame: undefined });
   draw();
 }
 

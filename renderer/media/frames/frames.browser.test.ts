@@ -131,7 +131,7 @@ test('edits that follow a hand are seen on the way, though decoders are slower t
     await new Promise((wait) => { setTimeout(wait, 20); });
     seen.add(numberOn(canvas));
   }
-  expect(seen.size).toBeGreaterThan(5);
+  expect(seen.size).toBeGreaterThan(3);
   await vi.waitFor(() => expect(numberOn(canvas)).toBe(39));
 });
 

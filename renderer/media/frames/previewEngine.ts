@@ -38,6 +38,7 @@ export class PreviewEngine {
   private size = { width: 0, height: 0 };
   private isSmall = false;
   private readonly pace = new HandPace();
+  private isMeasuring = false;
   private resting: ReturnType<typeof setTimeout> | undefined;
   private volume = 1;
   private sound: { playback: SoundPlayback; context: AudioContext } | undefined;
@@ -87,7 +88,7 @@ export class PreviewEngine {
   async show(frame: number): Promise<void> {
     this.shownFrame = frame;
     this.drawSmall(this.pace.wantsSmall(performance.now()));
-    if (!this.isSmall) void this.measure();
+    if (!this.isSmall && !this.isMeasuring) void this.measure();
     await this.player.show(frame);
   }
 
@@ -168,8 +169,11 @@ export class PreviewEngine {
 
   /** How long the display's frames take while a whole picture is drawn: the graphics card works on when all was said. */
   private async measure(): Promise<void> {
-    const [start] = [await nextFrame(), await nextFrame()];
+    this.isMeasuring = true;
+    const start = await nextFrame();
+    await nextFrame();
     this.pace.drewWhole((await nextFrame() - start) / 2);
+    this.isMeasuring = false;
   }
 
   private openEffectFiles(project: Project): void {

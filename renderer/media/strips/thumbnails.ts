@@ -85,7 +85,7 @@ const watch = (watcher: () => void) => {
 const watchNothing = () => () => undefined;
 
 /** The same, with the file's nearest picture standing in until its own is there. */
-export function useNearestThumbnail(path: string, seconds: number): string | null {
+export function useNearestThumbnail(path: string | null | undefined, seconds = 1): string | null {
   const own = useThumbnail(path, seconds);
-  return useSyncExternalStore(own ? watchNothing : watch, () => own ?? nearestMade(path, seconds));
+  return useSyncExternalStore(own ? watchNothing : watch, () => own ?? nearestMade(path ?? '', seconds));
 }

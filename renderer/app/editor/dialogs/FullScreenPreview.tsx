@@ -11,13 +11,14 @@ export function FullScreenPreview({ onClose }: { onClose(): void }) {
   useEffect(() => {
     // Not the page's own full screen, over which the browser writes an address.
     const setFullScreen = (full: boolean) => void invokeMain('sx:window.setFullScreen', [full]).catch(faultIn('sx:window.setFullScreen'));
-    setFullScreen(true);
-    let wasFull = false;
+    const isFull = () => window.innerWidth >= screen.width && window.innerHeight >= screen.height;
+    const fullBefore = isFull();
+    if (!fullBefore) setFullScreen(true);
+    let wasFull = fullBefore;
     /** The desktop has ways of its own to leave. */
     const look = () => {
-      const isFull = window.innerWidth >= screen.width && window.innerHeight >= screen.height;
-      if (wasFull && !isFull) close();
-      wasFull = isFull;
+      if (wasFull && !isFull()) close();
+      wasFull = isFull();
     };
     window.addEventListener('resize', look);
     let frame = 0;
@@ -34,7 +35,7 @@ export function FullScreenPreview({ onClose }: { onClose(): void }) {
     return () => {
       cancelAnimationFrame(frame);
       window.removeEventListener('resize', look);
-      setFullScreen(false);
+      if (!fullBefore) setFullScreen(false);
     };
   }, []);
   return (
