@@ -12,3 +12,14 @@ export const rulerStep = (zoom: number): number =>
 /** How wide the lanes are, in pixels: never narrower than the room for them. */
 export const lanesWidth = (filmSeconds: number, zoom: number, room: number): number =>
   Math.max((filmSeconds + SECONDS_AFTER_FILM) * zoom, room);
+
+/** Pixels beside what is brought into sight, and of a clip that are enough to notice it. */
+const MARGIN = 40;
+const SEEN = 60;
+
+/** How far the lanes have to be scrolled to show a stretch; nothing while enough of it is in sight. All in pixels. */
+export function scrollToShow(start: number, end: number, left: number, room: number): number | undefined {
+  if (Math.min(end, left + room) - Math.max(start, left) >= Math.min(SEEN, end - start)) return undefined;
+  const isAhead = end > left + room && end - start <= room - 2 * MARGIN;
+  return isAhead ? end + MARGIN - room : Math.max(0, start - MARGIN);
+}

@@ -5,7 +5,7 @@ import { newTextLane, seqOf } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { testFilm } from '../../model/simple/testFilm';
 import { lanesOf } from './lanes';
-import { lanesWidth, rulerStep } from './scale';
+import { lanesWidth, rulerStep, scrollToShow } from './scale';
 import { snapPoint } from './snapping';
 
 test.each([[2, 60], [60, 2], [80, 1], [600, 1], [16, 5], [0.01, 600]])('at %i pixels a second the ruler counts %i seconds', (zoom, seconds) => {
@@ -14,6 +14,13 @@ test.each([[2, 60], [60, 2], [80, 1], [600, 1], [16, 5], [0.01, 600]])('at %i pi
 
 test('the lanes reach beyond the film and fill the room', () => {
   expect([lanesWidth(40, 60, 900), lanesWidth(0, 2, 900)]).toEqual([3600, 900]);
+});
+
+test.each([
+  ['in sight', 1100, 1300, undefined], ['half in sight', 1900, 2300, undefined], ['ahead', 1950, 2300, 1340], ['behind', 300, 500, 260],
+  ['behind, at the start', 10, 500, 0], ['longer than the room', 2500, 9000, 2460],
+])('what is added %s', (_, start, end, left) => {
+  expect(scrollToShow(start, end, 1000, 1000)).toBe(left);
 });
 
 test('an edge is drawn to what is nearest within reach', () => {

@@ -4,20 +4,11 @@ import type { Clip } from '../../../src/core/model/clip';
 import { clipEnd } from '../../model/timeline/lookup';
 import { zoomToFit } from '../editing/commands';
 import type { LaneView } from './lanes';
+import { scrollToShow } from './scale';
 import { RULER_HEIGHT } from './scene';
 
 /** Pixels left for the lane above the film's main one. */
 const ROOM_ABOVE = 40;
-/** Pixels beside what was brought into sight, and of a clip that is enough to notice it. */
-const MARGIN = 40;
-const SEEN = 60;
-
-/** How far to scroll so that a stretch is in sight; nothing when enough of it is. All in pixels. */
-export function scrollToShow(start: number, end: number, left: number, room: number): number | undefined {
-  if (Math.min(end, left + room) - Math.max(start, left) >= Math.min(SEEN, end - start)) return undefined;
-  const isAhead = end > left + room && end - start <= room - 2 * MARGIN;
-  return isAhead ? end + MARGIN - room : Math.max(0, start - MARGIN);
-}
 
 interface Film {
   lanes: readonly LaneView[];
@@ -54,12 +45,14 @@ export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selectio
   const showSelected = useEffectEvent(() => showLaneOf(selection.at(-1)));
   const showAdded = useEffectEvent(() => {
     const clips = lanes.flatMap(({ track }) => track.clips);
-    const before = known.current;
-    known.current = new Set(clips.map(({ id }) => id));
-    const added = before ? clips.filter(({ id }) => !before.has(id)) : [];
+    const ids = new Set(clips.map(({ id }) => id));
+    const before = known.current ?? ids;
+    known.current = ids;
+    const isNew = ({ id }: Clip) => !before.has(id);
+    const added = clips.filter(isNew);
     if (!area.current || !added.length) return;
     showLaneOf(added[0]?.id);
-    const isOfFilm = lanes.some(({ kind, track }) => kind === 'main' && track.clips.some((clip) => added.includes(clip)));
+    const isOfFilm = lanes.some(({ kind, track }) => kind === 'main' && track.clips.some(isNew));
     if (isOfFilm && wasWhole.current && !isWhole) {
       zoomToFit(area.current.clientWidth);
       return;

@@ -32,7 +32,8 @@ const PATIENCE_MS = 150;
 const PAINT_MS = 100;
 
 const wait = (milliseconds: number): Promise<unknown> => new Promise((resolve) => { setTimeout(resolve, milliseconds); });
-const nextPaint = (): Promise<unknown> => new Promise((resolve) => { requestAnimationFrame(resolve); });
+/** When the display's next frame begins, in milliseconds. */
+export const nextPaint = (): Promise<number> => new Promise((resolve) => { requestAnimationFrame(resolve); });
 
 /** Shows a sequence on one compositor: single frames when asked, and ranges in real time. */
 export class FramePlayer {

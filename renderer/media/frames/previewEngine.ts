@@ -7,7 +7,7 @@ import { GpuCompositor } from '../../render/compositor';
 import { lutPathsOf, openProjectFiles, videoEffectsOf } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
 import type { PlayedFrames } from './framePlayer';
-import { FramePlayer } from './framePlayer';
+import { FramePlayer, nextPaint } from './framePlayer';
 import { HandPace, REST_MS } from './handPace';
 import type { SourceFrameCache } from './sourceFrameCache';
 
@@ -16,8 +16,6 @@ const LOOKAHEAD = 8;
 const LOUDEST = 2;
 /** Pixels across of a picture that is drawn while a hand moves, where larger ones come too slowly. */
 const SMALL = 480;
-
-const nextFrame = (): Promise<number> => new Promise((resolve) => { requestAnimationFrame(resolve); });
 
 /** The colour tables and background mattes that a film draws with. */
 function* effectFilesOf(project: Project): Generator<string> {
@@ -170,9 +168,9 @@ export class PreviewEngine {
   /** How long the display's frames take while a whole picture is drawn: the graphics card works on when all was said. */
   private async measure(): Promise<void> {
     this.isMeasuring = true;
-    const start = await nextFrame();
-    await nextFrame();
-    this.pace.drewWhole((await nextFrame() - start) / 2);
+    const start = await nextPaint();
+    await nextPaint();
+    this.pace.drewWhole((await nextPaint() - start) / 2);
     this.isMeasuring = false;
   }
 
