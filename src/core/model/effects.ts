@@ -67,6 +67,8 @@ export interface EffectPreset {
   /** How keyframes are fitted to the clip that the preset is applied to. */
   type: 'scale' | 'anchor-in' | 'anchor-out';
   effects: EffectInstance[];
+  /** Frames of the clip that the effects come from. Absent: keyframes stay at their times. */
+  duration?: number;
   createdAt: number;
 }
 

@@ -124,7 +124,7 @@ const project = record({ id: text, name: text, rootBinId: text, items: mapOf(ite
   activeSequenceId: text, settings: record({}, { scratchDisks: mapOf(text), ingest: record({}), labels: list(record({})), labelDefaults: mapOf(text) }),
   graphics: mapOf(graphic), textStyles: mapOf(record({}, { name: text, textStyle, appearance })),
   captionStyles: mapOf(record({}, { ...each(text, 'name fontFamily color'), fontSize: number })),
-  transcripts: mapOf(record({})), effectPresets: mapOf(record({ effects }, { name: text })),
+  transcripts: mapOf(record({})), effectPresets: mapOf(record({ effects }, { name: text, duration: number })),
   movri: record({}, each(text, 'shape mode fit template')),
 });
 

@@ -1,0 +1,31 @@
+import { expect, test } from 'vitest';
+import type { AnimatedParam } from '../../../src/core/model/animation';
+import type { Clip } from '../../../src/core/model/clip';
+import type { EffectPreset } from '../../../src/core/model/effects';
+import { animated, newEffect } from '../effects/effects';
+import { testClip, testTimeline } from '../timeline/testTimeline';
+import { applyEffectPreset, presetOf } from './effectPresets';
+
+const blur = newEffect('gaussian-blur', undefined, { blurriness: animated([0, 0], [20, 50], [99, 0]) });
+const echo = newEffect('delay');
+const source = testClip(0, 100, { effects: [blur, echo] });
+
+test.each<[EffectPreset['type'], number[]]>([
+  ['scale', [0, 40, 198]], ['anchor-in', [0, 20, 99]], ['anchor-out', [100, 120, 199]],
+])('a preset of the type %s gives a clip twice as long keyframes at %j, and each clip the effects of its kind', (type, times) => {
+  const context = testTimeline({ V1: [testClip(0, 200, { id: 'picture' })], A1: [testClip(0, 200, { id: 'sound' })] });
+  const preset = presetOf(source, source.effects, { name: 'Soft', type });
+  expect(applyEffectPreset(context, preset, ['picture', 'sound', 'gone']).warnings).toBeUndefined();
+  const [picture, sound] = [context.sequence.videoTracks[0]!.clips[0]!, context.sequence.audioTracks[0]!.clips[0]!];
+  const ids = ({ effects }: Clip) => effects.map(({ effectId }) => effectId);
+  expect([ids(picture), ids(sound)]).toEqual([['gaussian-blur'], ['delay']]);
+  expect((picture.effects[0]!.params.blurriness as AnimatedParam).keyframes.map(({ time }) => time)).toEqual(times);
+  expect(picture.effects[0]!.id).not.toBe(blur.id);
+});
+
+test('a preset without effects for the clips says so', () => {
+  const context = testTimeline({ V1: [testClip(0, 10, { id: 'picture' })] });
+  const preset = presetOf(source, [echo], { name: 'Echo', type: 'scale' });
+  expect(applyEffectPreset(context, preset, ['picture']).warnings).toHaveLength(1);
+  expect(context.sequence.videoTracks[0]!.clips[0]!.effects).toEqual([]);
+});

@@ -1,0 +1,33 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
+import type { EffectInstance, EffectPreset } from '../../../src/core/model/effects';
+import { newId } from '../../../src/core/model/ids';
+import { shiftKeyframes, stretchKeyframes } from '../simple/keyframeTimes';
+import type { EditContext, EditResult } from '../timeline/edit';
+import { editResult } from '../timeline/edit';
+import { placedClip } from '../timeline/lookup';
+import { copiesFor } from './attributes';
+
+/** Keeps effects of a clip, to be put on others. */
+export const presetOf = ({ duration }: Clip, effects: readonly EffectInstance[], { name, type }: Pick<EffectPreset, 'name' | 'type'>): EffectPreset =>
+  ({ id: newId('preset'), name, type, effects: deepCopy([...effects]), duration, createdAt: Date.now() });
+
+/** Puts a preset's effects on the clips, each on those of its kind. Keyframes are fitted to each clip as the preset says. */
+export function applyEffectPreset({ sequence }: EditContext, preset: EffectPreset, clipIds: readonly string[]): EditResult {
+  const { name, type, effects } = preset;
+  let count = 0;
+  for (const id of new Set(clipIds)) {
+    const placed = placedClip(sequence, id);
+    if (!placed) continue;
+    const { clip } = placed;
+    const copies = copiesFor(placed, effects);
+    const { duration = clip.duration } = preset;
+    if (type === 'scale') stretchKeyframes({ ...clip, effects: copies }, clip.duration / duration);
+    if (type === 'anchor-out') shiftKeyframes({ ...clip, effects: copies }, duration - clip.duration);
+    clip.effects.push(...copies);
+    count += copies.length;
+  }
+  const result = editResult(t('Apply {name}', { name }));
+  return count ? result : { ...result, warnings: [t('Nothing in {name} is for the selected clips.', { name })] };
+}
