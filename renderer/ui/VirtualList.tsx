@@ -1,4 +1,4 @@
-import { useEffect, useImperativeHandle, useRef, useState } from 'react';
+import { useEffect, useImperativeHandle, useLayoutEffect, useRef, useState } from 'react';
 import type { ComponentProps, ReactNode, Ref } from 'react';
 import { flushSync } from 'react-dom';
 import { classes } from './classes';
@@ -49,7 +49,7 @@ export function VirtualList({ count, columns = 1, handle, head, children, classN
     return () => watcher.disconnect();
   }, []);
   // Other entries may be higher or lower than what was measured before. To measure at every drawing would cost a layout each.
-  useEffect(look, [count, columns]);
+  useLayoutEffect(look, [count, columns]);
 
   useImperativeHandle(handle, () => ({
     reveal(index) {

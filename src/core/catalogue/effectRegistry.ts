@@ -1,4 +1,4 @@
-import { t } from '../../../packages/app-core/i18n/translator';
+import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import type { EffectDef, EffectInstance } from '../model/effects';
 import type { ParamDef } from '../model/params';
 import { AMPLITUDE_EFFECTS } from './effects/audioAmplitude';
@@ -78,12 +78,12 @@ export function effectDefinitionFor(instance: Pick<EffectInstance, 'effectId' | 
   return instance.effectId === 'node-grade' ? nodeGradeDef(instance) : videoEffectById(instance.effectId);
 }
 
-/** Effects whose name, in the user's language, or English category contains the query. */
+/** Effects whose name or category contains the query: what is shown, and the English category. */
 export function searchEffects(query: string): EffectDef[] {
   const wanted = query.trim().toLowerCase();
   if (!wanted) return [];
   return ALL_EFFECTS.filter(({ name, category }) =>
-    name.toLowerCase().includes(wanted) || category.toLowerCase().includes(wanted));
+    [name, category, translateValue(category)].some((text) => text.toLowerCase().includes(wanted)));
 }
 
 export interface EffectGroup {
@@ -95,11 +95,11 @@ export interface EffectGroup {
 
 const FIXED_CATEGORIES = ['Fixed', 'Audio Fixed'];
 
-/** What the effect browser shows: video before audio, groups and effects by name. */
+/** What the effect browser shows: video before audio, groups and effects by the names that it shows. */
 export function effectGroups(): EffectGroup[] {
   const rank = ({ kind }: EffectGroup) => (kind === 'video' ? 0 : 1);
   return groupsOf(ALL_EFFECTS)
     .flatMap((effects) => (effects[0] ? [{ name: effects[0].category, kind: effects[0].kind, effects }] : []))
     .filter((group) => !FIXED_CATEGORIES.includes(group.name))
-    .sort((a, b) => rank(a) - rank(b) || a.name.localeCompare(b.name));
+    .sort((a, b) => rank(a) - rank(b) || translateValue(a.name).localeCompare(translateValue(b.name)));
 }

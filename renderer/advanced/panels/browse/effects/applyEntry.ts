@@ -1,0 +1,25 @@
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import { applyEffect } from '../../../../model/editing/applyEffect';
+import { applyEffectPreset } from '../../../../model/editing/effectPresets';
+import { placeTransition } from '../../../../model/editing/placeTransition';
+import { editSequence } from '../../../core/commands/editSequence';
+import { selectedClips } from '../../../core/commands/subjects';
+import { toast } from '../../../core/store/notices';
+import { getState } from '../../../core/store/store';
+import type { Entry } from './entries';
+
+/** Puts an effect or a preset on the selected clips, a transition at their cuts. */
+export function applyEntry({ id, name, type }: Entry): void {
+  const { transitionDefaults, project } = getState();
+  const clipIds = selectedClips().map((clip) => clip.id);
+  const preset = project.effectPresets[id];
+  if (type !== 'transition' && clipIds.length === 0) {
+    toast('warning', t('Select a clip to apply an effect to.'));
+    return;
+  }
+  editSequence(t('Apply {name}', { name }), (context) => {
+    if (type === 'transition') return placeTransition(context, id, clipIds, transitionDefaults);
+    if (type === 'effect') return applyEffect(context, id, clipIds);
+    return preset ? applyEffectPreset(context, preset, clipIds) : false;
+  });
+}
