@@ -1,6 +1,7 @@
-import { readdirSync, readFileSync, writeFileSync } from 'node:fs';
+import { mkdirSync, readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { DirectoryEntry } from '../../core/host/directoryEntry';
 import { defaultPreferences } from '../../core/project/preferences';
 import { TestContext } from '../services/testContext';
 import { HostRequests } from './hostRequests';
@@ -107,4 +108,19 @@ test('the editor learns where it runs', async () => {
   expect(info).toMatchObject({ engine: 'Chrome/142.0', runtime: process.versions.node, paths: { scratch: context.at('data/Scratch') } });
   expect((info as { memoryBytes: number }).memoryBytes).toBeGreaterThan(2 ** 28);
   expect((info as { ffmpeg: { encoders: string[] } }).ffmpeg.encoders).toContain('aac');
+});
+
+test('a folder is listed with folders first, without hidden files and broken links, and its faults are told', async () => {
+  for (const name of ['media/Zoo/in.mov', 'media/take 1.mov', 'media/.hidden.mov']) {
+    mkdirSync(path.dirname(context.at(name)), { recursive: true });
+    writeFileSync(context.at(name), 'film');
+  }
+  symlinkSync(context.at('media/Zoo'), context.at('media/a link'));
+  symlinkSync(context.at('media/gone'), context.at('media/broken'));
+  const entries = await ask('media.listDirectory', context.at('media')) as DirectoryEntry[];
+  expect(entries.map(({ name, directory }) => [name, directory])).toEqual([['Zoo', true], ['a link', false], ['take 1.mov', false]]);
+  expect(entries[2]).toMatchObject({ path: context.at('media/take 1.mov'), sizeBytes: 4 });
+  await expect(ask('media.listDirectory', 'media')).rejects.toThrow('not an absolute path');
+  await expect(ask('media.listDirectory', context.at('gone'))).rejects.toThrow('no such file or directory');
+  expect(path.isAbsolute(await ask('media.homeDirectory') as string)).toBe(true);
 });

@@ -1,6 +1,7 @@
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { dialogServices } from './dialogs';
+import { folderServices } from './folders';
 import { HostRequests } from './hostRequests';
 import { infoServices } from './info';
 import { preferenceServices } from './preferences';
@@ -14,6 +15,7 @@ export function createHost(context: MainContext): { handlers: RequestHandlers; i
     handlers: requests.handlers({
       ...infoServices(context),
       ...dialogServices(context),
+      ...folderServices(),
       ...projectFileServices(context),
       ...preferenceServices(context),
       ...windowServices(context),

@@ -1,5 +1,6 @@
 import type { ExportJob, ExportJobRequest } from '../../../../src/core/export/exportJob';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import type { DirectoryEntry } from '../../../../src/core/host/directoryEntry';
 import type { HostInfo } from '../../../../src/core/host/hostInfo';
 import type { HostRequest, HostResponse } from '../../../../src/core/host/renderRequest';
 import type { MediaInfo } from '../../../../src/core/model/media';
@@ -46,15 +47,6 @@ export interface WaveformPeaks {
   peaks: Float32Array;
   bucketsPerSecond: number;
   durationSeconds: number;
-}
-
-export interface DirectoryEntry {
-  name: string;
-  path: string;
-  directory: boolean;
-  sizeBytes: number;
-  /** Milliseconds since the epoch. */
-  modifiedAt: number;
 }
 
 type Listener<Event> = (event: Event) => void;
