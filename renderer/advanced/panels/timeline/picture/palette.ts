@@ -51,6 +51,7 @@ const hex = (packed: number): string =>
 /** The theme's colours for a picture that no stylesheet reaches. */
 export class Palette {
   private readonly styles: CSSStyleDeclaration;
+  private readonly tokens = new Map<string, string>();
   private readonly packedColors = new Map<string, number>();
   private readonly tones = new Map<string, Tone>();
   private readonly sample = new OffscreenCanvas(1, 1).getContext('2d', { willReadFrequently: true })!;
@@ -60,9 +61,11 @@ export class Palette {
     this.styles = getComputedStyle(element);
   }
 
-  /** A token of the theme, such as "accent". */
+  /** A token of the theme, such as "accent". Asking the styles each time would take a fifth of a frame. */
   token(name: string): string {
-    return this.styles.getPropertyValue(`--mv-${name}`).trim();
+    const known = this.tokens.get(name) ?? this.styles.getPropertyValue(`--mv-${name}`).trim();
+    this.tokens.set(name, known);
+    return known;
   }
 
   /** Any colour of CSS, in the order of a picture's bytes. */
