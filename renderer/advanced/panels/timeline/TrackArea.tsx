@@ -1,8 +1,9 @@
-import { useLayoutEffect, useRef } from 'react';
+import { useLayoutEffect, useRef, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { useElementSize, useKeys, useStore } from '../../../ui';
 import { useSequence } from '../../core/store/useApp';
 import { Carried, Marquee } from './Carried';
+import { dropTarget } from './drags/dropTarget';
 import { LaneButtons } from './LaneButtons';
 import { Playhead, SnapLine } from './Playhead';
 import { rowsHeight, rowsOf } from './rows';
@@ -20,6 +21,7 @@ export function TrackArea() {
   const wheel = useWheel(scroller);
   const picture = useLanesPicture();
   const events = useLaneEvents();
+  const [drops] = useState(dropTarget);
   const isDragging = useStore(stage, ({ drag, carried }) => drag !== null || carried !== null);
   // While something is in the hand, no key changes the film under it.
   useKeys('panel', ({ key }) => key !== 'Escape', isDragging);
@@ -28,7 +30,7 @@ export function TrackArea() {
   if (!sequence) return null;
   const rows = rowsOf(sequence);
   return (
-    <div ref={wheel} className="tracks-area" dir="ltr" {...events}>
+    <div ref={wheel} className="tracks-area" dir="ltr" {...events} {...drops}>
       <Ruler />
       <div ref={scroller} className="tracks-rows" onScroll={({ currentTarget }) => stage.set({ top: currentTarget.scrollTop })}>
         <div className="tracks-sheet" style={{ height: rowsHeight(rows) }}>

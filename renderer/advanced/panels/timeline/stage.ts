@@ -10,11 +10,15 @@ export interface DragView {
   lifted: ReadonlySet<string>;
   /** Boxes that would be filled, by track. What lies below darkens. */
   landing: ReadonlyMap<string, readonly FrameRange[]>;
+  /** Drawn as selected, in place of what is. */
+  selected?: ReadonlySet<string>;
 }
 
 /** Where the clips in the hand are, in pixels from their places. */
 export interface Carried {
   ids: ReadonlySet<string>;
+  /** Of the clip that was pressed. */
+  kind: 'video' | 'audio';
   x: number;
   y: number;
   /** They can't land there. */

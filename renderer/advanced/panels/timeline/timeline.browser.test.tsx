@@ -6,11 +6,11 @@ import type { Project } from '../../../../src/core/model/project';
 import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, pointOn, show } from '../../../ui/testing';
-import '../../found';
 import { activeSequence } from '../../core/store/edits';
 import { clearSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
+import '../../found';
 import { testFilm } from './testFilm';
 import { TimelinePanel } from './TimelinePanel';
 

@@ -28,7 +28,7 @@ export function presentView(drag = stage.get().drag): LanesView | undefined {
     project, sequence, rows: rowsOf(sequence), scale, top, width, height,
     // Whole pixels of the display: else boxes would change their widths while they scroll.
     scroll: Math.round(scroll * devicePixelRatio) / devicePixelRatio,
-    selected: selectedIds(selection), lifted: drag?.lifted ?? NOTHING, landing: drag?.landing ?? NOWHERE,
+    selected: drag?.selected ?? selectedIds(selection), lifted: drag?.lifted ?? NOTHING, landing: drag?.landing ?? NOWHERE,
   } : undefined;
 }
 

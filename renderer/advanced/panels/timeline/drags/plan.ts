@@ -1,7 +1,6 @@
 import type { EditContext, EditResult } from '../../../../model/timeline/edit';
 import type { FrameRange } from '../../../../model/timeline/gaps';
 import { clipEnd, trackOfClip } from '../../../../model/timeline/lookup';
-import { mutate } from '../../../core/store/edits';
 import type { Scene } from '../scene';
 import type { DragView } from '../stage';
 import { tryOut } from './tryOut';
@@ -19,12 +18,15 @@ export interface Plan {
   snapped?: number;
   /** Clips that are in the hand. */
   lifts?: ReadonlySet<string>;
+  /** The clip that gets something, all that there is to show. */
+  takes?: string;
 }
 
 const NOTHING: ReadonlySet<string> = new Set();
 
-/** Shows what a plan would do, and answers the clips that it would put down. */
-export function preview({ project, sequence }: Scene, { edit, puts, lifts = NOTHING }: Plan): { view: DragView; placed: readonly string[] } {
+/** What is seen of a plan before it is carried out, and the clips that it would put down. */
+export function preview({ project, sequence }: Scene, { edit, puts, lifts = NOTHING, takes }: Plan): { view: DragView; placed: readonly string[] } {
+  if (takes !== undefined) return { view: { sequence, lifted: lifts, landing: new Map(), selected: new Set([takes]) }, placed: [takes] };
   const { after, result } = tryOut(project, sequence, edit);
   const landing = new Map<string, FrameRange[]>();
   const placed = puts && result ? result.created : [];
@@ -33,15 +35,4 @@ export function preview({ project, sequence }: Scene, { edit, puts, lifts = NOTH
     if (id !== undefined) landing.set(id, [...landing.get(id) ?? [], [clip.start, clipEnd(clip)]]);
   }
   return { view: { sequence: puts === 'over' ? sequence : after, lifted: lifts, landing }, placed: placed.map(({ id }) => id) };
-}
-
-/** Makes it one step. Answers the ids of the clips that it made; nothing when it changed nothing. */
-export function carryOut({ label, edit }: Plan): string[] | undefined {
-  let created: string[] = [];
-  const isStep = mutate(label, (project, sequence) => {
-    if (!sequence) return false;
-    created = (edit({ project, sequence }) ?? { created: [] }).created.map(({ id }) => id);
-    return true;
-  });
-  return isStep ? created : undefined;
 }

@@ -3,21 +3,23 @@ import type { Project } from '../../../../../src/core/model/project';
 import { expandSelection } from '../../../../model/timeline/links';
 import type { Movement } from '../../../../ui';
 import { EdgeScroll, useDrag } from '../../../../ui';
+import { editSequence } from '../../../core/commands/editSequence';
 import { getState } from '../../../core/store/store';
 import { RULER_HEIGHT, TRACK_HEADER_WIDTH } from '../geometry';
 import type { Scene } from '../scene';
 import { Lanes, presentScene } from '../scene';
+import type { Carried } from '../stage';
 import { stage } from '../stage';
 import type { ClipThing } from '../things';
 import { showSnap } from '../view';
 import type { PlanOf } from './clipPlans';
 import { planMove, SNAP_PIXELS, tracksTo } from './clipPlans';
 import type { Plan } from './plan';
-import { carryOut, preview } from './plan';
+import { preview } from './plan';
 
 /** Pixels that the pointer travels before a press becomes a drag. */
 const THRESHOLD = 3;
-const STILL = { x: TRACK_HEADER_WIDTH, y: RULER_HEIGHT };
+export const STILL = { x: TRACK_HEADER_WIDTH, y: RULER_HEIGHT };
 
 export const isDrag = ({ dx, dy }: Movement): boolean => Math.max(Math.abs(dx), Math.abs(dy)) >= THRESHOLD;
 
@@ -25,7 +27,7 @@ interface ClipDrag {
   /** What the hand does now. Nothing when that isn't there any more. */
   read(scene: Scene, lanes: Lanes, movement: Movement): Plan | undefined;
   /** Given, clips follow the hand. */
-  carries?: ReadonlySet<string>;
+  carries?: Pick<Carried, 'ids' | 'kind'>;
   /** After a press without a movement. */
   onClick?(): void;
 }
@@ -52,7 +54,7 @@ export function useClipDrag() {
         stage.set({ drag: view });
       }
       showSnap(plan?.snapped ?? null);
-      if (carries) stage.set({ carried: { ids: carries, x: last!.dx, y: last!.dy, isRefused: shown?.placed.length === 0 } });
+      if (carries) stage.set({ carried: { ...carries, x: last!.dx, y: last!.dy, isRefused: shown?.placed.length === 0 } });
     };
 
     const edge = new EdgeScroll(lanes.scrolled, STILL, draw);
@@ -74,7 +76,7 @@ export function useClipDrag() {
         }
         const scene = presentScene();
         const plan = scene && read(scene, lanes, movement);
-        if (plan) carryOut(plan);
+        if (plan) editSequence(plan.label, plan.edit);
       },
     });
   };
@@ -96,7 +98,7 @@ export function dragClips({ track }: ClipThing, clipIds: readonly string[], pres
   if (!scene) return undefined;
   const lifts = new Set(expandSelection(scene.sequence, clipIds));
   return {
-    carries: lifts,
+    carries: { ids: lifts, kind: track.kind },
     onClick,
     read({ rows, view, sequence }, lanes, { x, y, ctrlKey }) {
       const deltaFrames = lanes.frame(x) - pressedAt;

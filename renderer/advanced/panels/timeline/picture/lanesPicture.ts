@@ -1,5 +1,5 @@
 import type { Row } from '../rows';
-import type { Lane } from './blocks';
+import type { Block, Lane } from './blocks';
 import { blocksOf, landingsOf } from './blocks';
 import type { Lacks } from './clipPixels';
 import { fillBlock, land, outline, placeMedia } from './clipPixels';
@@ -76,6 +76,7 @@ export class LanesPicture {
     const blocks = rows.map((row) => this.fillRow(view, palette, row, ratio));
     this.hand(before ? rows : undefined, view, ratio);
     for (const row of blocks) writeBlocks({ context: this.context, words: this.words, ratio }, ...row);
+    if (this.only) this.castShadows(blocks.flatMap(([things]) => things), palette, ratio);
   }
 
   private fit({ width, height }: LanesView, ratio: number): void {
@@ -92,6 +93,16 @@ export class LanesPicture {
     this.context.textBaseline = 'middle';
     this.words.forget();
     return new Palette(this.canvas, ratio);
+  }
+
+  /** Under what is drawn already. */
+  private castShadows(blocks: readonly Block[], palette: Palette, ratio: number): void {
+    const { context } = this;
+    Object.assign(context, { globalCompositeOperation: 'destination-over', shadowColor: palette.token('scrim'), shadowBlur: 14 * ratio, shadowOffsetY: 4 * ratio });
+    for (const { box: { left, top, right, bottom }, tone } of blocks) {
+      context.fillStyle = tone.ground;
+      context.fillRect(left, top, right - left, bottom - top);
+    }
   }
 
   /** Hands the rows, or everything, to the canvas. */

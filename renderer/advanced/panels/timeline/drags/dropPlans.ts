@@ -1,0 +1,73 @@
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import { applyEffect } from '../../../../model/editing/applyEffect';
+import { dragToTimeline } from '../../../../model/editing/sourceEdit';
+import { effectDefinition } from '../../../../model/effects/effects';
+import type { EditContext } from '../../../../model/timeline/edit';
+import { clipAt, nearestEditPoint } from '../../../../model/timeline/lookup';
+import { snapPoint } from '../../../../model/timeline/snap';
+import { applyTransition } from '../../../../model/timeline/transitions';
+import type { DragData } from '../../../../ui';
+import { sequenceFps } from '../../../core/commands/subjects';
+import type { DraggedEffect, DragValues } from '../../../core/dragData';
+import { getState } from '../../../core/store/store';
+import type { TrackRow } from '../rows';
+import type { Scene } from '../scene';
+import { SNAP_PIXELS } from './clipPlans';
+import type { Plan } from './plan';
+
+/** Where something is dropped. */
+export interface DropPlace {
+  row: TrackRow;
+  frame: number;
+  /** Between what is there, in place of over it. */
+  isInserting: boolean;
+}
+
+/** Puts an item down. On a track for sound it brings its sound alone. `isMarked`: the part that the source monitor marks. */
+function planItem({ project, sequence, view }: Scene, itemId: string, isMarked: boolean, { row: { kind, track }, frame, isInserting }: DropPlace): Plan | undefined {
+  if (!project.items[itemId]) return undefined;
+  const { source } = getState();
+  const { inPoint, outPoint, takeVideo, takeAudio } = isMarked ? source : { inPoint: null, outPoint: null, takeVideo: true, takeAudio: true };
+  const snapped = snapPoint(sequence, frame, SNAP_PIXELS * view.scale);
+  const at = snapped ?? frame;
+  const place = kind === 'video' ? { videoTrackId: track.id } : { audioTrackIds: [track.id] };
+  const taken = { takeVideo: takeVideo && kind === 'video', takeAudio: takeAudio && (kind === 'audio' || takeVideo) };
+  return {
+    label: t('Drag to Timeline'),
+    key: `${track.id} ${at} ${isInserting}`,
+    snapped: at,
+    puts: isInserting ? 'between' : 'over',
+    edit: (context) => dragToTimeline(context, { itemId, inPoint, outPoint, ...taken }, { at, mode: isInserting ? 'insert' : 'overwrite', ...place }),
+  };
+}
+
+function planTransition({ id }: DraggedEffect, { row: { track }, frame }: DropPlace): Plan | undefined {
+  const cutAt = nearestEditPoint(track, frame);
+  if (cutAt === undefined || track.locked) return undefined;
+  const { videoDurationSeconds, audioDurationSeconds } = getState().transitionDefaults;
+  const seconds = track.kind === 'video' ? videoDurationSeconds : audioDurationSeconds;
+  const request = { effectId: id, trackId: track.id, cutAt, durationFrames: Math.max(1, Math.round(seconds * sequenceFps())) };
+  return {
+    label: track.kind === 'video' ? t('Apply Video Transition') : t('Apply Audio Transition'),
+    key: `${track.id} ${cutAt}`,
+    snapped: cutAt,
+    edit: ({ sequence }: EditContext) => { applyTransition(sequence, request); },
+  };
+}
+
+function planEffect({ id }: DraggedEffect, { row: { track }, frame }: DropPlace): Plan | undefined {
+  const clip = track.locked ? undefined : clipAt(track, frame);
+  return clip && {
+    label: t('Apply {name}', { name: effectDefinition(id).name }), key: clip.id, takes: clip.id, edit: (context) => applyEffect(context, id, [clip.id]),
+  };
+}
+
+/** What a drag from another panel does at a place. Nothing where it can't land. */
+export function planDrop(scene: Scene, { kind, value }: DragData<DragValues>, place: DropPlace): Plan | undefined {
+  switch (kind) {
+    case 'item': return planItem(scene, value, false, place);
+    case 'source': return planItem(scene, value, true, place);
+    case 'effect': return value.kind === place.row.kind ? (value.transition ? planTransition : planEffect)(value, place) : undefined;
+    default: return undefined;
+  }
+}

@@ -1,0 +1,74 @@
+import type { DragEvent } from 'react';
+import { EdgeScroll } from '../../../../ui';
+import { editAndSelect } from '../../../core/commands/editSequence';
+import { dragDataOf } from '../../../core/dragData';
+import { getState } from '../../../core/store/store';
+import { rowAt } from '../rows';
+import type { Scene } from '../scene';
+import { Lanes, presentScene } from '../scene';
+import { stage } from '../stage';
+import { showSnap } from '../view';
+import { planDrop } from './dropPlans';
+import type { Plan } from './plan';
+import { preview } from './plan';
+import { STILL } from './useClipDrag';
+
+interface Offer {
+  scene: Scene;
+  plan: Plan;
+}
+
+function offerFor({ dataTransfer, currentTarget, clientX, clientY, ctrlKey, metaKey }: DragEvent<HTMLElement>): Offer | undefined {
+  const lanes = new Lanes(currentTarget);
+  const data = dragDataOf(dataTransfer);
+  const scene = data && presentScene();
+  const { x, y } = lanes.place({ x: clientX, y: clientY });
+  const row = scene && x >= 0 ? rowAt(scene.rows, y) : undefined;
+  if (!scene || !row || row.kind === 'caption') return undefined;
+  const plan = planDrop(scene, data!, { row, frame: lanes.frame(clientX), isInserting: ctrlKey || metaKey });
+  return plan && { scene, plan };
+}
+
+/** Lets things from other panels be dropped on the tracks, and shows what would come of it. */
+export function dropTarget() {
+  let shown: { key: string; on: unknown; canLand: boolean } | undefined;
+  let edge: EdgeScroll | undefined;
+
+  const clear = () => {
+    edge?.stop();
+    [shown, edge] = [undefined, undefined];
+    stage.set({ drag: null });
+    showSnap(null);
+  };
+
+  return {
+    onDragOver(event: DragEvent<HTMLElement>) {
+      if (!dragDataOf(event.dataTransfer)) return;
+      event.preventDefault();
+      edge ??= new EdgeScroll(new Lanes(event.currentTarget).scrolled, STILL, () => { shown = undefined; });
+      edge.follow({ x: event.clientX, y: event.clientY }, true);
+      const offer = offerFor(event);
+      const { project } = getState();
+      if (!offer) {
+        if (shown) stage.set({ drag: null });
+        shown = undefined;
+      } else if (shown?.key !== offer.plan.key || shown.on !== project) {
+        const { view, placed } = preview(offer.scene, offer.plan);
+        shown = { key: offer.plan.key, on: project, canLand: !offer.plan.puts || placed.length > 0 };
+        stage.set({ drag: view });
+      }
+      showSnap(offer?.plan.snapped ?? null);
+      event.dataTransfer.dropEffect = shown?.canLand ? 'copy' : 'none';
+    },
+    onDragLeave({ currentTarget, relatedTarget }: DragEvent<HTMLElement>) {
+      if (!(relatedTarget instanceof Node) || !currentTarget.contains(relatedTarget)) clear();
+    },
+    onDrop(event: DragEvent<HTMLElement>) {
+      if (!dragDataOf(event.dataTransfer)) return;
+      event.preventDefault();
+      const offer = offerFor(event);
+      clear();
+      if (offer) editAndSelect(offer.plan.label, offer.plan.edit);
+    },
+  };
+}
