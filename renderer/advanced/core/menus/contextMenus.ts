@@ -71,6 +71,7 @@ export const CONTEXT_MENUS = {
     entry('@transition-default', t('Set Selected as Default Transition')),
     entry('@transition-delete', t('Clear')),
   ],
+  'timeline-keyframe': [entry('@keyframe-remove', t('Remove Keyframe'))],
   'timeline-empty': [
     ...commands('edit.paste edit.pasteInsert'),
     MENU_SEPARATOR,

@@ -7,9 +7,9 @@ import { useStore } from '../../../ui';
 import type { Selection } from '../../core/state/selection';
 import type { TimelineViewState } from '../../core/state/timeline';
 import { useApp, useSelection } from '../../core/store/useApp';
+import { NARROWEST, spanOf, TRANSITION_HEIGHT } from './geometry';
 import { rowsOf } from './rows';
 import { stage } from './stage';
-import { NARROWEST, spanOf, TRANSITION_HEIGHT } from './things';
 
 /** Milliseconds for which the lanes lie still before their buttons are renewed. */
 const REST = 150;

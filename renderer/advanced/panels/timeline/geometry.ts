@@ -11,10 +11,28 @@ const COARSEST = 600;
 
 export const withinScales = (scale: number): number => Math.max(FINEST, Math.min(COARSEST, scale));
 
-type Zoomed = Pick<TimelineViewState, 'scale' | 'scroll'>;
+/** Pixels that things take at least, however short they are. */
+export const NARROWEST = { clip: 2, transition: 4, cue: 3 };
+/** Of a transition's block, at the top of its lane. */
+export const TRANSITION_HEIGHT = 14;
+/** Pixels of lane that are seen above and below a clip. */
+export const CLIP_GAP = 1;
+
+export type Zoomed = Pick<TimelineViewState, 'scale' | 'scroll'>;
 
 /** The frame at a place of the lanes, in pixels from their left edge. */
 export const frameAt = ({ scale, scroll }: Zoomed, x: number): number => Math.max(0, Math.round((x + scroll) * scale));
 
 /** Where a frame lies, in pixels from the lanes' left edge. */
 export const placeOf = ({ scale, scroll }: Zoomed, frame: number): number => frame / scale - scroll;
+
+/** Frames. */
+export interface Span {
+  start: number;
+  duration: number;
+}
+
+/** Pixels from the lanes' left edge. */
+export function spanOf(view: Zoomed, { start, duration }: Span, least: number): { left: number; width: number } {
+  return { left: placeOf(view, start), width: Math.max(least, duration / view.scale) };
+}

@@ -1,20 +1,23 @@
+import type { Keyframe } from '../../../../src/core/model/animation';
 import type { CaptionCue } from '../../../../src/core/model/captions';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
 import type { TrimSide } from '../../../model/timeline/trim';
-import type { TimelineViewState } from '../../core/state/timeline';
-import { placeOf } from './geometry';
-import type { Row } from './rows';
+import type { Span, Zoomed } from './geometry';
+import { NARROWEST, spanOf, TRANSITION_HEIGHT } from './geometry';
+import type { KeyLane } from './keyframes/lanes';
+import { boxOfLane, heightOf, keyLanesOf, keyValue } from './keyframes/lanes';
+import type { Row, TrackRow } from './rows';
 import { rowAt } from './rows';
+import type { Scene } from './scene';
 
 /** Pixels inside a clip's ends in which a press trims it. */
 const TRIM_ZONE = 8;
-/** Pixels that things take at least, however short they are. */
-export const NARROWEST = { clip: 2, transition: 4, cue: 3 };
-/** Of a transition's block, at the top of its lane. */
-export const TRANSITION_HEIGHT = 14;
-
+/** Of that, what keyframe lanes leave free. */
+const FREE_ZONE = 6;
+/** Pixels from a keyframe's middle within which it is grabbed. */
+const KEY_REACH = 6;
 export interface ClipThing {
   kind: 'clip';
   clip: Clip;
@@ -28,19 +31,9 @@ export type Thing =
   | ClipThing
   | { kind: 'transition'; transition: Transition; track: Track }
   | { kind: 'cue'; cue: CaptionCue; trackId: string }
+  | { kind: 'keyframe'; lane: KeyLane; key: Keyframe }
+  | { kind: 'key-lane'; lane: KeyLane; row: TrackRow }
   | { kind: 'lane'; row: Row };
-
-type Zoomed = Pick<TimelineViewState, 'scale' | 'scroll'>;
-
-interface Span {
-  start: number;
-  duration: number;
-}
-
-/** Pixels from the lanes' left edge. */
-export function spanOf(view: Zoomed, { start, duration }: Span, least: number): { left: number; width: number } {
-  return { left: placeOf(view, start), width: Math.max(least, duration / view.scale) };
-}
 
 /** The last of the items whose box covers a place. */
 function itemUnder<Item extends Span>(items: readonly Item[], view: Zoomed, x: number, least: number): Item | undefined {
@@ -50,15 +43,31 @@ function itemUnder<Item extends Span>(items: readonly Item[], view: Zoomed, x: n
   });
 }
 
-/** Near both ends of a narrow clip, the first counts. */
-function nearEnd(view: Zoomed, clip: Clip, x: number): TrimSide | undefined {
+/** The end that a place is near, within some pixels of it. Between both ends of a narrow clip, the first counts. */
+function endNear(view: Zoomed, clip: Clip, x: number, zone: number): TrimSide | undefined {
   const { left, width } = spanOf(view, clip, NARROWEST.clip);
-  if (x - left < TRIM_ZONE) return 'in';
-  return left + width - x < TRIM_ZONE ? 'out' : undefined;
+  if (x - left < zone) return 'in';
+  return left + width - x < zone ? 'out' : undefined;
 }
 
-/** What lies at a place of the lanes; pixels from their left edge, and from the first row's upper one. */
-export function thingAt(rows: readonly Row[], view: Zoomed, x: number, y: number): Thing | undefined {
+/** A keyframe lane that a place lies on, and the last keyframe of a row that is within reach of it. */
+function keysAt({ sequence, view }: Scene, row: TrackRow, x: number, y: number): { lane?: KeyLane; key?: Extract<Thing, { kind: 'keyframe' }> } {
+  const near = keyLanesOf(sequence, row).flatMap((lane) => {
+    const box = boxOfLane(view, row, lane);
+    return x > box.left - KEY_REACH && x < box.left + box.width + KEY_REACH ? [{ lane, box }] : [];
+  });
+  const keys = near.flatMap(({ lane, box: { left, top, width, height } }) => lane.keys.filter((key) => (
+    Math.abs(left + key.time / lane.duration * width - x) <= KEY_REACH && Math.abs(top + heightOf(lane.view, keyValue(key)) * height - y) <= KEY_REACH
+  )).map((key) => ({ kind: 'keyframe' as const, lane, key })));
+  return { lane: near.find(({ box }) => x >= box.left && x < box.left + box.width)?.lane, key: keys.at(-1) };
+}
+
+/**
+ * What lies at a place of the lanes; pixels from their left edge, and from the first row's upper one. `isKeying`: keyframes
+ * are there to be pressed, not only to be seen.
+ */
+export function thingAt(scene: Scene, x: number, y: number, isKeying: boolean): Thing | undefined {
+  const { rows, view } = scene;
   const row = x >= 0 ? rowAt(rows, y) : undefined;
   if (!row) return undefined;
   if (row.kind === 'caption') {
@@ -68,6 +77,10 @@ export function thingAt(rows: readonly Row[], view: Zoomed, x: number, y: number
   const { track } = row;
   const transition = y - row.top <= TRANSITION_HEIGHT ? itemUnder(track.transitions, view, x, NARROWEST.transition) : undefined;
   if (transition) return { kind: 'transition', transition, track };
+  const { lane, key } = isKeying ? keysAt(scene, row, x, y) : {};
+  if (key) return key;
   const clip = itemUnder(track.clips, view, x, NARROWEST.clip);
-  return clip ? { kind: 'clip', clip, track, near: nearEnd(view, clip, x) } : { kind: 'lane', row };
+  // A clip's ends can be trimmed beside its keyframes.
+  if (lane && !(clip && lane.clip && endNear(view, clip, x, FREE_ZONE))) return { kind: 'key-lane', lane, row };
+  return clip ? { kind: 'clip', clip, track, near: endNear(view, clip, x, TRIM_ZONE) } : { kind: 'lane', row };
 }

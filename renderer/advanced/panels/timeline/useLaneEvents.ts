@@ -18,6 +18,8 @@ import { dragAlong, dragClips, useClipDrag } from './drags/useClipDrag';
 import { useMarquee } from './drags/useMarquee';
 import { usePan } from './drags/usePan';
 import { usePlayheadDrag } from './drags/usePlayheadDrag';
+import { placeOfLane } from './keyframes/edits';
+import { useKeyframes } from './keyframes/useKeyframes';
 import { Lanes, presentScene } from './scene';
 import type { ClipThing, Thing } from './things';
 import { thingAt } from './things';
@@ -29,10 +31,12 @@ const ZOOM = 1.5;
 const around = ({ target }: { target: EventTarget }, selector: string): HTMLElement | null =>
   (target instanceof Element ? target.closest<HTMLElement>(selector) : null);
 
-function thingUnder({ currentTarget, clientX, clientY }: MouseEvent<HTMLElement>): Thing | undefined {
+const KEYING: ReadonlySet<string> = new Set(['selection', 'pen']);
+
+function thingUnder({ currentTarget, clientX, clientY }: MouseEvent<HTMLElement>, isKeying = KEYING.has(getState().tool)): Thing | undefined {
   const scene = presentScene();
   const { x, y } = new Lanes(currentTarget).place({ x: clientX, y: clientY });
-  return scene && thingAt(scene.rows, scene.view, x, y);
+  return scene && thingAt(scene, x, y, isKeying);
 }
 
 /** The clip with what is selected together with it. */
@@ -71,6 +75,7 @@ export function useLaneEvents() {
   const dragPlayhead = usePlayheadDrag();
   const drawMarquee = useMarquee();
   const pan = usePan();
+  const editKeyframes = useKeyframes();
 
   const pressClip = (event: PointerEvent<HTMLElement>, thing: ClipThing) => {
     const { tool, selection } = getState();
@@ -119,7 +124,8 @@ export function useLaneEvents() {
       }
       if (event.button !== 0 || !around(event, '.tracks-lanes')) return;
       const thing = thingUnder(event);
-      if (thing?.kind === 'clip') pressClip(event, thing);
+      if (thing?.kind === 'keyframe' || thing?.kind === 'key-lane') editKeyframes(event, thing);
+      else if (thing?.kind === 'clip') pressClip(event, thing);
       else if (thing?.kind === 'transition') {
         setSelection({ clipIds: [], focusedClipId: null, cueIds: [], transitionIds: [thing.transition.id] });
         dragClip(event, dragAlong(planTransitionLength(thing.transition), new Lanes(event.currentTarget).frame(event.clientX)));
@@ -145,8 +151,10 @@ export function useLaneEvents() {
         openContextMenu('timeline-ruler', event, { frame });
         return;
       }
-      const thing = thingUnder(event);
+      const pressed = thingUnder(event, true);
+      const thing = pressed?.kind === 'key-lane' ? thingUnder(event, false) : pressed;
       switch (thing?.kind) {
+        case 'keyframe': openContextMenu('timeline-keyframe', event, { ...placeOfLane(thing.lane), frame: thing.key.time }); break;
         case 'clip': {
           const { clip: { id: clipId, itemId }, track } = thing;
           if (!getState().selection.clipIds.includes(clipId)) selectClips([clipId]);

@@ -1,6 +1,6 @@
 import { useCallback } from 'react';
 import type { Selection } from '../../core/state/selection';
-import { activeOf } from '../../core/store/edits';
+import { activeOf, shownProject } from '../../core/store/edits';
 import { getState, subscribe } from '../../core/store/store';
 import { LanesPicture } from './picture/lanesPicture';
 import type { LanesView } from './picture/lanesView';
@@ -21,7 +21,10 @@ const NOWHERE: LanesView['landing'] = new Map();
 
 /** What the lanes show now, with what is being dragged; null leaves that out. */
 export function presentView(drag = stage.get().drag): LanesView | undefined {
-  const { project, selection, timelineView: { scale, scroll } } = getState();
+  const state = getState();
+  const { selection, timelineView: { scale, scroll } } = state;
+  // Also an edit that a hand is still making.
+  const project = shownProject(state);
   const { top, width, height } = stage.get();
   const sequence = drag?.sequence ?? activeOf(project);
   return sequence ? {

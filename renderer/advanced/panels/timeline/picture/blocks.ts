@@ -1,8 +1,7 @@
 import { getTransition } from '../../../../../src/core/catalogue/transitionRegistry';
 import type { Clip } from '../../../../../src/core/model/clip';
-import { placeOf } from '../geometry';
+import { CLIP_GAP, NARROWEST, placeOf, spanOf, TRANSITION_HEIGHT } from '../geometry';
 import type { Row } from '../rows';
-import { NARROWEST, spanOf, TRANSITION_HEIGHT } from '../things';
 import { clipColor, clipOpacity, clipWords } from './clipLook';
 import type { LanesView } from './lanesView';
 import type { Palette, Tone } from './palette';
@@ -31,8 +30,8 @@ export interface Lane {
   bottom: number;
 }
 
-/** Pixels of lane that are seen above and below a box. */
-const GAP = { clip: 1, cue: 3 };
+/** Pixels of lane that are seen above and below a caption. */
+const CUE_GAP = 3;
 
 /** Places what is in sight. Of several that would lie within the same pixels, one is drawn. */
 function place<Item extends { id: string; start: number; duration: number }>(
@@ -57,21 +56,21 @@ const between = ({ top, bottom, ratio }: Lane, gap: number): Pick<Box, 'top' | '
 /** The boxes that something would fill. */
 export const landingsOf = (lane: Lane): Box[] => (lane.view.landing.get(lane.row.track.id) ?? []).map(([from, to]) => {
   const [left, right] = [from, to].map((frame) => Math.round(placeOf(lane.view, frame) * lane.ratio)) as [number, number];
-  return { left, right, ...between(lane, GAP.clip) };
+  return { left, right, ...between(lane, CLIP_GAP) };
 });
 
 /** The clips or captions of a row, then what lies over them. `only`: the clips that are wanted. */
 export function blocksOf(lane: Lane, only?: ReadonlySet<string>): [things: Block[], transitions: Block[]] {
   const { view: { project, sequence: { display } }, palette, row, color: below, ratio, top } = lane;
   if (row.kind === 'caption') {
-    const cues = place(lane, only ? [] : row.track.cues, NARROWEST.cue, between(lane, GAP.cue), ({ text }, box, isSelected) => (
+    const cues = place(lane, only ? [] : row.track.cues, NARROWEST.cue, between(lane, CUE_GAP), ({ text }, box, isSelected) => (
       { box, tone: palette.tone({ color: 'cue', isSelected, opacity: 1, lane: below }), words: text.split('\n', 1)[0]! }
     ));
     return [cues, []];
   }
   const { track, kind } = row;
   const isNamed = kind === 'video' ? display.videoNames : display.audioNames;
-  const clips = place(lane, only ? track.clips.filter(({ id }) => only.has(id)) : track.clips, NARROWEST.clip, between(lane, GAP.clip), (clip, box, isSelected) => {
+  const clips = place(lane, only ? track.clips.filter(({ id }) => only.has(id)) : track.clips, NARROWEST.clip, between(lane, CLIP_GAP), (clip, box, isSelected) => {
     const tone = palette.tone({ color: clipColor(project, track, clip), isSelected, opacity: clipOpacity(track, clip), lane: below });
     return { box, tone, words: clipWords(project, clip, isNamed), clip };
   });

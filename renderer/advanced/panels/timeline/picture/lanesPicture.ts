@@ -3,6 +3,7 @@ import type { Block, Lane } from './blocks';
 import { blocksOf, landingsOf } from './blocks';
 import type { Lacks } from './clipPixels';
 import { fillBlock, land, outline, placeMedia } from './clipPixels';
+import { drawKeyframes } from './drawKeyframes';
 import type { LanesView } from './lanesView';
 import { Palette } from './palette';
 import { Pixels } from './pixels';
@@ -76,6 +77,7 @@ export class LanesPicture {
     const blocks = rows.map((row) => this.fillRow(view, palette, row, ratio));
     this.hand(before ? rows : undefined, view, ratio);
     for (const row of blocks) writeBlocks({ context: this.context, words: this.words, ratio }, ...row);
+    if (!this.only) for (const row of rows) drawKeyframes(this.context, palette, view, row, ratio);
     if (this.only) this.castShadows(blocks.flatMap(([things]) => things), palette, ratio);
   }
 

@@ -1,0 +1,66 @@
+import type { PointerEvent } from 'react';
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { Sequence } from '../../../../../src/core/model/sequence';
+import type { Movement } from '../../../../ui';
+import { useDrag } from '../../../../ui';
+import { mutate, previewEdit } from '../../../core/store/edits';
+import { isDrag } from '../drags/useClipDrag';
+import type { Point } from '../scene';
+import { Lanes, presentScene } from '../scene';
+import type { Thing } from '../things';
+import type { KeyPoint } from './edits';
+import { addKey, moveKey, placeOfLane, removeKey } from './edits';
+import type { KeyLane } from './lanes';
+import { boxOfLane, valueAt } from './lanes';
+
+/** The time and the value under a point of the page, as near as the lane has them. */
+function pointOnLane(lane: KeyLane, lanes: Lanes, point: Point): KeyPoint | undefined {
+  const scene = presentScene();
+  const row = scene?.rows.find(({ track }) => track.id === lane.track.id);
+  if (!scene || !row || row.kind === 'caption') return undefined;
+  const { left, top, width, height } = boxOfLane(scene.view, row, lane);
+  const { x, y } = lanes.place(point);
+  const time = Math.max(0, Math.round((x - left) / Math.max(1, width) * lane.duration));
+  return { time: lane.clip ? Math.min(lane.duration - 1, time) : time, value: valueAt(lane.view, (y - top) / Math.max(1, height)) };
+}
+
+/** Names the steps by what they change: a clip or a track. */
+const labels = ({ clip }: KeyLane) => (clip
+  ? { add: t('Add Keyframe'), move: t('Move Keyframe'), remove: t('Remove Keyframe') }
+  : { add: t('Add Track Keyframe'), move: t('Move Track Keyframe'), remove: t('Remove Track Keyframe') });
+
+/** Lets keyframes be added, moved and removed on the lanes. One that is moved shows in the monitors meanwhile. */
+export function useKeyframes() {
+  const follow = useDrag();
+  return (event: PointerEvent<HTMLElement>, thing: Extract<Thing, { kind: 'keyframe' | 'key-lane' }>) => {
+    const { lane } = thing;
+    const place = placeOfLane(lane);
+    const lanes = new Lanes(event.currentTarget);
+    if (thing.kind === 'key-lane') {
+      const point = pointOnLane(lane, lanes, { x: event.clientX, y: event.clientY });
+      if (point) mutate(labels(lane).add, (_, sequence) => addKey(sequence, place, point));
+      return;
+    }
+    const { time } = thing.key;
+    if (event.altKey) {
+      mutate(labels(lane).remove, (_, sequence) => removeKey(sequence, place, time));
+      return;
+    }
+    let isMoving = false;
+    const moved = (movement: Movement) => {
+      const point = pointOnLane(lane, lanes, movement);
+      return point && ((_: unknown, sequence: Sequence | null) => moveKey(sequence, place, time, point));
+    };
+    follow(event, {
+      onMove(movement) {
+        isMoving ||= isDrag(movement);
+        if (isMoving) previewEdit(moved(movement) ?? null);
+      },
+      onEnd(movement) {
+        previewEdit(null);
+        const edit = movement && isMoving ? moved(movement) : undefined;
+        if (edit) mutate(labels(lane).move, edit);
+      },
+    });
+  };
+}

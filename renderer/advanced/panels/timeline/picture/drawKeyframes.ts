@@ -1,0 +1,51 @@
+import { boxOfLane, heightOf, keyLanesOf, keyValue } from '../keyframes/lanes';
+import type { Row } from '../rows';
+import type { LanesView } from './lanesView';
+import type { Palette } from './palette';
+
+/** Pixels: half of a keyframe's width, and a line's. */
+const SIZE = 4.5;
+const LINE = 1.25;
+const DASHES = [4, 3];
+
+/** The values of a row's clips or of its track, as lines from keyframe to keyframe. Without at least two they rest on a dashed one. */
+export function drawKeyframes(context: CanvasRenderingContext2D, palette: Palette, view: LanesView, row: Row, ratio: number): void {
+  const lanes = row.kind === 'caption' ? [] : keyLanesOf(view.sequence, row);
+  if (row.kind === 'caption' || !lanes.length) return;
+  const [lines, resting, keys] = [new Path2D(), new Path2D(), new Path2D()];
+  for (const lane of lanes) {
+    const { left, top, width, height } = boxOfLane(view, row, lane);
+    if (left > view.width || left + width < 0 || (lane.clip && view.lifted.has(lane.clip.id))) continue;
+    const [from, to] = [Math.max(0, left), Math.min(view.width, left + width)];
+    const down = (value: number) => top - view.top + heightOf(lane.view, value) * height;
+    const points = lane.keys.map((key) => ({ x: left + key.time / lane.duration * width, y: down(keyValue(key)) }));
+    if (points.length > 1) {
+      lines.moveTo(from, points[0]!.y);
+      for (const { x, y } of points) lines.lineTo(x, y);
+      lines.lineTo(to, points.at(-1)!.y);
+    } else {
+      resting.moveTo(from, down(lane.resting));
+      resting.lineTo(to, down(lane.resting));
+    }
+    for (const { x, y } of points) {
+      if (x < -SIZE || x > view.width + SIZE) continue;
+      keys.moveTo(x, y - SIZE);
+      for (const [dx, dy] of [[SIZE, 0], [0, SIZE], [-SIZE, 0]] as const) keys.lineTo(x + dx, y + dy);
+      keys.closePath();
+    }
+  }
+  context.save();
+  context.scale(ratio, ratio);
+  context.beginPath();
+  context.rect(0, row.top - view.top, view.width, row.height);
+  context.clip();
+  Object.assign(context, { strokeStyle: palette.token('text'), lineWidth: LINE });
+  context.stroke(lines);
+  context.setLineDash(DASHES);
+  context.stroke(resting);
+  context.setLineDash([]);
+  Object.assign(context, { fillStyle: palette.token('text'), strokeStyle: palette.token('sunken'), lineWidth: 2 });
+  context.stroke(keys);
+  context.fill(keys);
+  context.restore();
+}
