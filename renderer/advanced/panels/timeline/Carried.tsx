@@ -25,7 +25,7 @@ function ClipsInHand({ carried: { ids, kind: pressed, x, y, isRefused }, kind }:
   return (
     <canvas
       ref={canvas} className={classes('tracks-carried', isRefused && 'is-refused')} aria-hidden
-      style={{ left: `${-100 * MARGIN}%`, width: `${100 * (1 + 2 * MARGIN)}%`, transform: `translate(${x}px, ${down}px)` }}
+      style={{ left: `${-100 * MARGIN}%`, transform: `translate(${x}px, ${down}px)` }}
     />
   );
 }

@@ -1,11 +1,27 @@
+import { useLayoutEffect } from 'react';
 import type { KeyboardEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { getState } from '../../core/store/store';
 import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
 import { scrub } from '../../media/transport';
 import { placeOf, TRACK_HEADER_WIDTH } from './geometry';
+import { stage } from './stage';
+import { scrollTo } from './view';
 
 const across = (x: number) => ({ transform: `translateX(${Math.round(TRACK_HEADER_WIDTH + x)}px)` });
+
+/** Pixels between the playhead and the right edge at which the film is turned like a page, and from the left edge after that. */
+const PAGE = { ahead: 20, behind: 40 };
+
+/** Keeps the playhead in sight while the film plays, in the way that the preferences choose. */
+function followPlayhead(): void {
+  const { playhead, timelineView: { scale, scroll }, prefs: { general: { timelinePlaybackAutoScroll: way } } } = getState();
+  const { width } = stage.get();
+  const at = playhead / scale;
+  if (way === 'smooth-scroll' && at - scroll > width / 2) scrollTo(at - width / 2);
+  else if (way !== 'no-scroll' && (at < scroll || at > scroll + width - PAGE.ahead)) scrollTo(at - PAGE.behind);
+}
 
 /** The line at the playhead, which arrow keys move when it has the focus. */
 export function Playhead() {
@@ -13,6 +29,8 @@ export function Playhead() {
   const view = useApp(({ timelineView }) => timelineView);
   const settings = useSequence()?.settings;
   const x = placeOf(view, playhead);
+  const isPlaying = useApp(({ playback: { playing, target } }) => playing && target !== 'source');
+  useLayoutEffect(() => { if (isPlaying) followPlayhead(); }, [playhead, isPlaying]);
   const step = (event: KeyboardEvent) => {
     const direction = Number(event.key === 'ArrowRight') - Number(event.key === 'ArrowLeft');
     if (!direction || event.ctrlKey || event.altKey || event.metaKey || event.shiftKey) return;

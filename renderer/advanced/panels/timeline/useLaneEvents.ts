@@ -13,11 +13,13 @@ import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openContextMenu, openDialog } from '../../core/store/windows';
 import { revealPanel } from '../../core/workspace/revealPanel';
+import { cursorFor } from './cursor';
 import { planSlide, planSlip, planStretch, planTransitionLength, planTrim } from './drags/clipPlans';
 import { dragAlong, dragClips, useClipDrag } from './drags/useClipDrag';
 import { useMarquee } from './drags/useMarquee';
 import { usePan } from './drags/usePan';
 import { usePlayheadDrag } from './drags/usePlayheadDrag';
+import { useWorkArea } from './drags/useWorkArea';
 import { placeOfLane } from './keyframes/edits';
 import { useKeyframes } from './keyframes/useKeyframes';
 import { Lanes, presentScene } from './scene';
@@ -73,6 +75,7 @@ function choose(event: { target: EventTarget }): void {
 export function useLaneEvents() {
   const dragClip = useClipDrag();
   const dragPlayhead = usePlayheadDrag();
+  const dragWorkArea = useWorkArea();
   const drawMarquee = useMarquee();
   const pan = usePan();
   const editKeyframes = useKeyframes();
@@ -118,6 +121,10 @@ export function useLaneEvents() {
 
   return {
     onPointerDown(event: PointerEvent<HTMLElement>) {
+      if (around(event, '.tracks-work-area')) {
+        dragWorkArea(event);
+        return;
+      }
       if (around(event, '.tracks-ruler')) {
         dragPlayhead(event);
         return;
@@ -131,6 +138,11 @@ export function useLaneEvents() {
         dragClip(event, dragAlong(planTransitionLength(thing.transition), new Lanes(event.currentTarget).frame(event.clientX)));
       } else if (thing?.kind === 'cue') setSelection({ cueIds: [thing.cue.id] });
       else pressEmpty(event);
+    },
+
+    onPointerMove(event: PointerEvent<HTMLElement>) {
+      const lanes = event.buttons === 0 ? around(event, '.tracks-lanes') : null;
+      if (lanes) lanes.style.cursor = cursorFor(thingUnder(event), getState().tool);
     },
 
     onDoubleClick(event: MouseEvent<HTMLElement>) {

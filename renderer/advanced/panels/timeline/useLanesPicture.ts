@@ -35,6 +35,9 @@ export function presentView(drag = stage.get().drag): LanesView | undefined {
   } : undefined;
 }
 
+/** Pixels that are drawn ahead while a film plays: it scrolls on and on, which then costs next to nothing. */
+const AHEAD = 128;
+
 /** Draws the lanes on the canvas that gets the `ref`, at most once for each frame of the display. */
 export function useLanesPicture(): (canvas: HTMLCanvasElement | null) => (() => void) | undefined {
   return useCallback((canvas: HTMLCanvasElement | null) => {
@@ -43,7 +46,11 @@ export function useLanesPicture(): (canvas: HTMLCanvasElement | null) => (() => 
     const draw = () => {
       frame = 0;
       const view = presentView();
-      if (view && view.width > 0) picture.draw(view);
+      if (!view || view.width === 0) return;
+      const ahead = getState().playback.playing ? AHEAD : 0;
+      const scroll = ahead ? Math.floor(view.scroll / ahead) * ahead : view.scroll;
+      picture.draw({ ...view, scroll, width: view.width + ahead });
+      canvas.style.transform = scroll === view.scroll ? '' : `translateX(${scroll - view.scroll}px)`;
     };
     const wake = () => { frame ||= requestAnimationFrame(draw); };
     const picture = new LanesPicture(canvas, wake);

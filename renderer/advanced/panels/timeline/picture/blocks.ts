@@ -1,8 +1,10 @@
 import { getTransition } from '../../../../../src/core/catalogue/transitionRegistry';
 import type { Clip } from '../../../../../src/core/model/clip';
+import { isThroughEdit } from '../../../../model/timeline/throughEdit';
+import type { EditorIconName } from '../../../../ui';
 import { CLIP_GAP, NARROWEST, placeOf, spanOf, TRANSITION_HEIGHT } from '../geometry';
 import type { Row } from '../rows';
-import { clipColor, clipOpacity, clipWords } from './clipLook';
+import { clipColor, clipIcon, clipOpacity, clipWords } from './clipLook';
 import type { LanesView } from './lanesView';
 import type { Palette, Tone } from './palette';
 import type { Box } from './pixels';
@@ -13,8 +15,12 @@ export interface Block {
   box: Box;
   tone: Tone;
   words: string;
+  /** Before the words. */
+  icon?: EditorIconName;
   /** Absent for transitions and captions. */
   clip?: Clip;
+  /** It goes on where the clip before stops: a dotted line stands for the cut. */
+  isGoingOn?: boolean;
 }
 
 /** How a row lies in the picture. */
@@ -72,8 +78,12 @@ export function blocksOf(lane: Lane, only?: ReadonlySet<string>): [things: Block
   const isNamed = kind === 'video' ? display.videoNames : display.audioNames;
   const clips = place(lane, only ? track.clips.filter(({ id }) => only.has(id)) : track.clips, NARROWEST.clip, between(lane, CLIP_GAP), (clip, box, isSelected) => {
     const tone = palette.tone({ color: clipColor(project, track, clip), isSelected, opacity: clipOpacity(track, clip), lane: below });
-    return { box, tone, words: clipWords(project, clip, isNamed), clip };
+    return { box, tone, words: clipWords(project, clip, isNamed), icon: clipIcon(project, clip), clip };
   });
+  if (display.throughEditsAsDotted) for (const [at, block] of clips.entries()) {
+    const before = clips[at - 1]?.clip;
+    if (before && isThroughEdit(before, block.clip!)) block.isGoingOn = true;
+  }
   const height = { top: top + Math.round(ratio), bottom: top + Math.round((1 + TRANSITION_HEIGHT) * ratio) };
   const transitions = place(lane, only ? [] : track.transitions, NARROWEST.transition, height, ({ effectId }, box, isSelected) => (
     { box, tone: palette.tone({ color: isSelected ? 'chosenTransition' : 'transition', isSelected: false, opacity: 1, lane: below }), words: getTransition(effectId)?.name ?? effectId }

@@ -2,6 +2,7 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../../../src/core/model/project';
 import type { Track } from '../../../../../src/core/model/sequence';
+import type { EditorIconName } from '../../../../ui';
 import type { Look } from './palette';
 
 /** Of clips that are switched off, and of those on tracks that are neither seen nor heard. */
@@ -34,3 +35,6 @@ export function clipWords({ items }: Project, { name, itemId, speed: { rate, rev
   const camera = multicam ? ` [MC ${multicam.angle + 1}]` : '';
   return (isNamed ? name : '') + speed + camera;
 }
+
+export const clipIcon = ({ items }: Project, { itemId, frameHold }: Clip): EditorIconName | undefined =>
+  (isMissing(items[itemId ?? '']) ? 'offline' : frameHold && 'frame-hold');

@@ -14,6 +14,9 @@ import { knownStripSprite, requestStripSprite } from './stripSprites';
 /** Collects what a drawing lacks, by name. */
 export type Lacks = Map<string, () => Queued<unknown>>;
 
+/** Edges that lie between two thin lines. */
+const HATCH = 8;
+
 /** Share that the colour of a landing place has in what lies there. */
 const COVERED = 0.7;
 
@@ -23,11 +26,16 @@ const inside = ({ box: { left, top, right, bottom }, tone: { edgeWidth } }: Bloc
 
 /** A block's box with its edge and round corners. */
 export function fillBlock(pixels: Pixels, block: Block): void {
-  const { box, tone: { box: color, edge, edgeWidth, corner: { width, colors } } } = block;
+  const { box, tone: { box: color, edge, edgeWidth, isHatched, corner: { width, colors } }, isGoingOn } = block;
   const { left, top, right, bottom } = box;
   pixels.fill(edge, box);
   if (right - left <= 2 * edgeWidth) return;
   pixels.fill(color, inside(block));
+  if (isHatched) pixels.hatch(edge, HATCH * edgeWidth, inside(block));
+  if (isGoingOn) {
+    for (let y = top; y < bottom; y += 4 * edgeWidth) pixels.fill(color, { left: left - edgeWidth, right: left + edgeWidth, top: y, bottom: Math.min(bottom, y + 2 * edgeWidth) });
+    return;
+  }
   if (right - left < 3 * width) return;
   for (const [at, shade] of colors.entries()) {
     const [x, y] = [at % width, Math.floor(at / width)];
@@ -111,7 +119,7 @@ function placeWaveform(pixels: Pixels, lane: Lane, block: Block, clip: Clip, lac
 /** What a clip's box shows of its media. */
 export function placeMedia(pixels: Pixels, lane: Lane, block: Block, lacks: Lacks): void {
   const { clip, box, tone } = block;
-  if (!clip || box.right - box.left <= 3 * tone.edgeWidth) return;
+  if (!clip || tone.isHatched || box.right - box.left <= 3 * tone.edgeWidth) return;
   const { row, view: { sequence: { display } } } = lane;
   if (row.kind === 'video' && display.videoThumbnails !== 'none') placePictures(pixels, lane, block, clip, lacks);
   if (row.kind === 'audio' && display.audioWaveform) placeWaveform(pixels, lane, block, clip, lacks);

@@ -4,6 +4,7 @@ import { blocksOf, landingsOf } from './blocks';
 import type { Lacks } from './clipPixels';
 import { fillBlock, land, outline, placeMedia } from './clipPixels';
 import { drawKeyframes } from './drawKeyframes';
+import { Icons } from './icons';
 import type { LanesView } from './lanesView';
 import { Palette } from './palette';
 import { Pixels } from './pixels';
@@ -29,6 +30,10 @@ export class LanesPicture {
   private readonly words: Words;
   private readonly wishes = new Wishes((row) => {
     this.incomplete.add(row);
+    this.changed();
+  });
+  private readonly icons = new Icons(() => {
+    this.drawn = undefined;
     this.changed();
   });
   private pixels = new Pixels(1, 1);
@@ -76,7 +81,7 @@ export class LanesPicture {
     if (!before) this.pixels.fill(this.only ? 0 : palette.packed(palette.token('panel')), { left: 0, top: 0, right: this.pixels.width, bottom: this.pixels.height });
     const blocks = rows.map((row) => this.fillRow(view, palette, row, ratio));
     this.hand(before ? rows : undefined, view, ratio);
-    for (const row of blocks) writeBlocks({ context: this.context, words: this.words, ratio }, ...row);
+    for (const row of blocks) writeBlocks({ context: this.context, words: this.words, icons: this.icons, ratio }, ...row);
     if (!this.only) for (const row of rows) drawKeyframes(this.context, palette, view, row, ratio);
     if (this.only) this.castShadows(blocks.flatMap(([things]) => things), palette, ratio);
   }
@@ -85,6 +90,7 @@ export class LanesPicture {
     const [across, down] = [Math.max(1, Math.round(width * ratio)), Math.max(1, Math.round(height * ratio))];
     if (this.pixels.width === across && this.pixels.height === down) return;
     Object.assign(this.canvas, { width: across, height: down });
+    Object.assign(this.canvas.style, { width: `${width}px`, height: `${height}px` });
     this.pixels = new Pixels(across, down);
     this.forgetLook();
   }

@@ -19,13 +19,15 @@ export type Look = keyof typeof LOOKS;
 export interface Tone {
   box: number;
   edge: number;
-  /** Waveforms, and the lines through what is missing. */
+  /** Waveforms. */
   mark: number;
   /** The box's colour and that of its words, for a canvas. */
   ground: string;
   text: string;
   /** Pixels of the edge. */
   edgeWidth: number;
+  /** Drawn through with thin lines. */
+  isHatched: boolean;
   /** The box's upper left corner, rounded over the lane. */
   corner: Sprite;
 }
@@ -109,6 +111,7 @@ export class Palette {
       ground: hex(seen(box)),
       text: hex(seen(text)),
       edgeWidth,
+      isHatched: color === 'missing',
       corner: this.round(edge, seen(box), this.packed(lane), edgeWidth),
     };
   }

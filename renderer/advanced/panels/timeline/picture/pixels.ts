@@ -48,6 +48,14 @@ export class Pixels {
     for (const side of [{ bottom: top + width }, { top: bottom - width }, { right: left + width }, { left: right - width }]) this.fill(color, { ...box, ...side });
   }
 
+  /** Thin diagonal lines, so many pixels apart. */
+  hatch(color: number, distance: number, { left, top, right, bottom }: Box): void {
+    for (let y = Math.max(0, top); y < bottom; y++) {
+      const first = left + (bottom - y) % distance;
+      for (let x = first < 0 ? first % distance : first; x < Math.min(right, this.width); x += distance) this.dot(color, x, y);
+    }
+  }
+
   /** Lays a colour over what is there, by a share from 0 to 1. */
   cover(color: number, share: number, { left, top, right, bottom }: Box): void {
     for (let y = Math.max(0, top); y < Math.min(this.height, bottom); y++) {

@@ -1,23 +1,26 @@
 import type { Block } from './blocks';
+import type { Icons } from './icons';
 import type { Words } from './words';
 
 /** What the words on the lanes are written with. */
 export interface Writing {
+  icons: Icons;
   context: CanvasRenderingContext2D;
   words: Words;
   /** The picture's pixels for each of the page. */
   ratio: number;
 }
 
-/** Pixels: of a line, around its words, and from the edge of the box. */
+/** Pixels: of a line, around its words, from the edge of the box, and of an icon. */
 const LINE = 14;
 const PADDING = 4;
 const MARGIN = 3;
+const ICON = 12;
 /** Share of the box's colour behind words. */
 const GROUND = 0.8;
 
 /** Writes on a box, between its edges or what lies over them, and in sight for as long as the box is. */
-function write({ context, words, ratio }: Writing, { box, tone, words: all }: Block, over: readonly Block[]): void {
+function write({ context, words, icons, ratio }: Writing, { box, tone, words: all, icon }: Block, over: readonly Block[]): void {
   const [line, padding, margin] = [LINE, PADDING, MARGIN].map((pixels) => pixels * ratio) as [number, number, number];
   const covering = over.filter((other) => other.box.left < box.right && other.box.right > box.left);
   const edges = { left: Math.max(0, box.left), right: box.right };
@@ -26,15 +29,18 @@ function write({ context, words, ratio }: Writing, { box, tone, words: all }: Bl
     else edges.right = Math.min(edges.right, left);
   }
   const left = edges.left + margin;
-  const text = words.cut(all, edges.right - left - margin - 2 * padding);
-  if (!text) return;
+  const drawing = icon && edges.right - left > 2 * line ? icons.get(icon, tone.text) : undefined;
+  const size = drawing ? ICON * ratio + padding : 0;
+  const text = words.cut(all, edges.right - left - margin - 2 * padding - size);
+  if (!text && !drawing) return;
   const top = Math.min(box.top + 2 * ratio, Math.round((box.top + box.bottom - line) / 2));
   context.globalAlpha = GROUND;
   context.fillStyle = tone.ground;
-  context.fillRect(left, top, words.width(text) + 2 * padding, line);
+  context.fillRect(left, top, size + words.width(text) + 2 * padding, line);
   context.globalAlpha = 1;
   context.fillStyle = tone.text;
-  context.fillText(text, left + padding, top + line / 2);
+  if (drawing) context.drawImage(drawing, left + padding, top + (line - ICON * ratio) / 2, ICON * ratio, ICON * ratio);
+  context.fillText(text, left + padding + size, top + line / 2);
 }
 
 /** Writes on the boxes of a row. */
