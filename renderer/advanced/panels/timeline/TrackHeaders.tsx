@@ -52,8 +52,19 @@ function SwitchButton({ track, name, tip, icon, letter }: SwitchButtonProps) {
   );
 }
 
-/** Below this height there is room for one line of controls. Pixels. */
-const ONE_LINE = 44;
+/** Heights from which on there is room for a second and a third line of controls. Pixels. */
+const TWO_LINES = 44;
+const THREE_LINES = 66;
+
+const KeyframeChoice = ({ track: { id, keyframeView = 'none' } }: { track: Track }) => (
+  <SelectField
+    label={t('Show keyframes')} hideLabel size="sm" className="tracks-keyframes" options={KEYFRAME_VIEWS} value={keyframeView} data-tip={t('Show Clip Keyframes')}
+    onChange={({ target }) => touchProject((_, sequence) => {
+      const track = sequence && trackById(sequence, id);
+      if (track) track.keyframeView = target.value;
+    })}
+  />
+);
 
 const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
   <div
@@ -65,7 +76,7 @@ const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
       <b className="mv-cut" dir="auto">{track.name}</b>
       <SwitchButton track={track} name="locked" tip={t('Toggle Track Lock')} icon="lock" />
     </div>
-    {height >= ONE_LINE && (
+    {height >= TWO_LINES && (
       <div>
         <SwitchButton track={track} name="syncLock" tip={t('Toggle Sync Lock')} icon="sync-lock" />
         {kind === 'video'
@@ -74,16 +85,10 @@ const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
               <SwitchButton track={track} name="muted" tip={t('Mute Track')} letter="M" />
               <SwitchButton track={track} name="solo" tip={t('Solo Track')} letter="S" />
             </>}
-        <SelectField
-          label={t('Show keyframes')} hideLabel size="sm" className="tracks-keyframes" options={KEYFRAME_VIEWS} value={track.keyframeView ?? 'none'}
-          data-tip={t('Show Clip Keyframes')}
-          onChange={({ target }) => touchProject((_, sequence) => {
-            const changed = sequence && trackById(sequence, track.id);
-            if (changed) changed.keyframeView = target.value;
-          })}
-        />
+        {height < THREE_LINES && <KeyframeChoice track={track} />}
       </div>
     )}
+    {height >= THREE_LINES && <div><KeyframeChoice track={track} /></div>}
   </div>
 ));
 
