@@ -62,8 +62,13 @@ async function finished(program: Program, count: number): Promise<{ path: string
   return list;
 }
 
-const leavesNothing = (program: Program) =>
-  until(() => readdirSync(path.join(program.userData, 'proxies')).length === 0, 'temporary files to go');
+/** Temporary files, of which not all exports need any. */
+function temporaryFiles({ userData }: Program): string[] {
+  const folder = path.join(userData, 'proxies');
+  return existsSync(folder) ? readdirSync(folder) : [];
+}
+
+const leavesNothing = (program: Program) => until(() => temporaryFiles(program).length === 0, 'temporary files to go');
 
 /** Each stream as "codec size frames", or "codec rate" for sound. */
 function streamsOf(file: string): string[] {
@@ -136,14 +141,13 @@ test('an original that the window can\'t decode is exported as sharp as it is', 
 test('closing the window during an export asks first, and leaves nothing unfinished', async () => {
   const program = await open('camera.avi');
   await exportTo(program, { destination: 'TV and archive', name: 'unfinished' });
-  const proxies = path.join(program.userData, 'proxies');
-  await until(() => existsSync(proxies) && readdirSync(proxies).length > 0, 'the export to begin');
+  const begun = () => readdirSync(videos).filter((name) => name.startsWith('unfinished'));
+  await until(() => begun().length > 0, 'the export to begin');
   await program.page.close({ runBeforeUnload: true });
   const question = await until(() => program.findWindow('zenity'), 'the question');
   const asked = readFileSync(`/proc/${program.xdotool('getwindowpid', question)}/cmdline`, 'utf8');
   expect(asked).toContain('An export is still running.');
   program.xdotool('windowfocus', '--sync', question, 'key', 'Tab', 'Return');
   expect(await program.ended()).toBe(0);
-  expect(readdirSync(proxies)).toEqual([]);
-  expect(readdirSync(videos).filter((name) => name.startsWith('unfinished'))).toEqual([]);
+  expect([...temporaryFiles(program), ...begun()]).toEqual([]);
 });

@@ -1,11 +1,14 @@
-import { readdir, writeFile } from 'node:fs/promises';
+import { readdir } from 'node:fs/promises';
 import path from 'node:path';
 import type { MediaInfo } from '../../src/core/model/media';
 import { makeFile } from '../app-core/files/partialFile';
 import type { Params } from '../app-core/helper/messages';
 import { isRecord } from '../app-core/helper/messages';
-import { isHdr, sdrTable } from '../app-core/media/hdr';
+import { sdrTableFolder } from '../app-core/media/colorTables';
 import { inputArgs } from '../app-core/media/inputArgs';
+import { colorFilters, FILM_COLOR_ARGS, lineFilters } from '../app-core/media/pictureFilters';
+import type { PictureSource } from '../app-core/media/pictureSource';
+import { pictureSource } from '../app-core/media/pictureSource';
 import { probeMedia } from '../app-core/media/probe';
 import { programPath, runFfmpeg, runProgram } from '../app-core/media/programs';
 import { numberIn, pathIn } from './checks';
@@ -51,19 +54,13 @@ export function readMediaJobSpec({ spec }: Params): MediaJobSpec {
   return { input: pathIn(spec.input, 'input'), output: pathIn(spec.output, 'output'), video: videoOf(spec.video), audio: audioOf(spec.audio) };
 }
 
-/**
- * VP9 that is quick to make and quick to seek in: the preview jumps about in it. `table`: the file that turns an HDR film's
- * colours into those of others.
- */
-function vp9Args(info: MediaInfo, quality: number, maxHeight: number, table?: string): string[] {
-  // Camcorders film odd and even lines at different moments, which shows as combs where something moves.
-  const lines = info.video!.fieldOrder === 'progressive' ? '' : 'bwdif=mode=send_frame:deint=interlaced,';
-  const size = `${lines}scale=-2:'min(${maxHeight},trunc(ih/2)*2)'`;
-  const filter = table ? `${size}:in_color_matrix=bt2020,format=gbrp10le,lut3d='${table}',scale=out_color_matrix=bt709:out_range=tv` : size;
-  const alpha = info.video?.hasAlpha ? ['-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'] : ['-pix_fmt', 'yuv420p'];
+/** VP9 that is quick to make and quick to seek in: the preview jumps about in it. */
+function vp9Args(source: PictureSource, quality: number, maxHeight: number): string[] {
+  const { video } = source;
+  const filters = [...lineFilters(video), ...colorFilters(source, `-2:'min(${maxHeight},trunc(ih/2)*2)'`, 'film')];
+  const alpha = video.hasAlpha ? ['-pix_fmt', 'yuva420p', '-auto-alt-ref', '0'] : ['-pix_fmt', 'yuv420p'];
   return [
-    '-map', `0:${info.video!.index}`, '-vf', filter, ...alpha,
-    ...table ? ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'] : [],
+    '-map', `0:${video.index}`, '-vf', filters.join(), ...alpha, ...FILM_COLOR_ARGS,
     '-c:v', 'libvpx-vp9', '-crf', String(quality), '-b:v', '0', '-deadline', 'realtime', '-cpu-used', '6',
     '-row-mt', '1', '-tile-columns', '2', '-g', '30',
   ];
@@ -129,20 +126,13 @@ export async function makeMedia({ input, output, video, audio }: MediaJobSpec, c
   const picture = video.encoder !== 'none' && info.video;
   const sound = audio.encoder !== 'none' && info.audio.length > 0;
   if (!picture && !sound) throw new Error(`${info.fileName} has nothing to convert`);
-  const convert = (partial: string, table?: string) => runFfmpeg([
-    ...inputArgs(input),
-    ...picture && video.encoder === 'libvpx-vp9' ? vp9Args(info, video.quality, video.maxHeight, table) : [],
-    ...sound ? audioArgs(info, audio) : [],
-    partial,
-  ], control.signal, (seconds) => control.report(Math.min(1, seconds / info.durationSeconds)));
-  return makeFile(output, (partial) => {
+  return makeFile(output, async (partial) => {
     if (video.encoder === 'gif' && picture) return makeGif(input, info, video.fps, partial, control);
-    const transfer = picture ? picture.colorTransfer : undefined;
-    if (!isHdr(transfer)) return convert(partial);
-    return withTemporaryFolder(async (folder) => {
-      const table = path.join(folder, 'sdr.cube');
-      await writeFile(table, sdrTable(transfer));
-      await convert(partial, table);
-    });
+    await runFfmpeg([
+      ...inputArgs(input),
+      ...picture && video.encoder === 'libvpx-vp9' ? vp9Args(await pictureSource(info), video.quality, video.maxHeight) : [],
+      ...sound ? audioArgs(info, audio) : [],
+      partial,
+    ], control.signal, (seconds) => control.report(Math.min(1, seconds / info.durationSeconds)), await sdrTableFolder());
   });
 }

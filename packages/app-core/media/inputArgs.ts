@@ -14,7 +14,7 @@ const FORMATS = [
 ].join();
 
 /** By their ending, FFmpeg takes these for one of many: "Photo %d.jpg" would show "Photo 1.jpg". */
-const PICTURE = /\.(jpe?g|png|webp|bmp|tiff?|dpx|exr)$/i;
+const PICTURE = /\.(jpe?g|png|webp|bmp|tiff?|dpx|exr|tga|psd)$/i;
 
 /**
  * The arguments by which FFmpeg and ffprobe open a file that comes from outside. Neither its name nor its content chooses a

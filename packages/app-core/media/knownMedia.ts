@@ -3,6 +3,7 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { PictureSource } from './pictureSource';
 import { pictureSource } from './pictureSource';
 import { probeMedia } from './probe';
+import type { SoundSource } from './soundDecoder';
 
 interface Known {
   /** Changes with the file. */
@@ -28,6 +29,12 @@ class KnownMedia {
     known.picture = looking;
     looking.catch((error: unknown) => { if (!isVerdict(error)) known.picture = undefined; });
     return looking;
+  }
+
+  async sound(file: string): Promise<SoundSource> {
+    const { audio, video } = await this.info(file);
+    const { beginning, leadIn } = video ? await this.picture(file) : { beginning: 0, leadIn: 0 };
+    return { path: file, audio, beginning, leadIn };
   }
 
   private async lookAt(file: string): Promise<Known> {

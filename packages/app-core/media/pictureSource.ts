@@ -4,14 +4,18 @@ import { lastLine, run } from './run';
 import type { MediaTools } from './tools';
 import { DEFAULT_TOOLS } from './tools';
 
-/** What FFmpeg has to be told of a file so that it shows exactly the frame that is asked for, in its own colours. */
-export interface PictureSource {
+/** How a time in a file is found. */
+export interface FilmClock {
   path: string;
-  video: VideoStreamInfo;
   /** Seconds on FFmpeg's clock for the file at which it begins: time 0 for everybody else. */
   beginning: number;
-  /** Seconds before a frame at which decoding has to begin: see {@link leadInOf}. */
+  /** Seconds before a time at which decoding has to begin: see {@link leadInOf}. */
   leadIn: number;
+}
+
+/** What FFmpeg has to be told of a file so that it shows exactly the frame that is asked for, in its own colours. */
+export interface PictureSource extends FilmClock {
+  video: VideoStreamInfo;
   /** The file doesn't say how its colours are stored. */
   isUntagged: boolean;
 }

@@ -32,12 +32,14 @@ export interface RunOptions {
   take?: (chunk: Buffer) => void | Promise<void>;
   /** Takes the error output as it comes. */
   hear?: (text: string) => void;
+  /** The folder that the program runs in. */
+  folder?: string;
 }
 
 /** Runs a program to its end beside the person's work, at low priority. Fails with the last thing the program said. */
-export async function runProgram(command: string, args: readonly string[], { signal, take, hear }: RunOptions = {}): Promise<void> {
+export async function runProgram(command: string, args: readonly string[], { signal, take, hear, folder }: RunOptions = {}): Promise<void> {
   signal?.throwIfAborted();
-  const child = startProgram(command, args, ['ignore', take ? 'pipe' : 'ignore', 'pipe']);
+  const child = startProgram(command, args, ['ignore', take ? 'pipe' : 'ignore', 'pipe'], folder);
   const kill = () => child.kill('SIGKILL');
   signal?.addEventListener('abort', kill);
   let said = '';
@@ -77,14 +79,16 @@ function reasonIn(said: string): string {
 const CUT_OFF = /^Error (?:writing trailer of|closing file) .*: (.+)$/m;
 
 /** Runs FFmpeg and reports the seconds of output that are written. */
-export async function runFfmpeg(args: readonly string[], signal: AbortSignal, reportSeconds: (seconds: number) => void): Promise<void> {
+export async function runFfmpeg(
+  args: readonly string[], signal?: AbortSignal, reportSeconds: (seconds: number) => void = () => {}, folder?: string,
+): Promise<void> {
   const take = (chunk: Buffer) => {
     const time = [...chunk.toString().matchAll(/^out_time_us=(\d+)$/gm)].at(-1);
     if (time) reportSeconds(Number(time[1]) / 1e6);
   };
   let said = '';
   const hear = (text: string) => { said = appendErrorText(said, text); };
-  await runProgram(DEFAULT_TOOLS.ffmpeg, ['-v', 'error', '-nostdin', '-y', '-progress', 'pipe:1', ...args], { signal, take, hear });
+  await runProgram(DEFAULT_TOOLS.ffmpeg, ['-v', 'error', '-nostdin', '-y', '-progress', 'pipe:1', ...args], { signal, take, hear, folder });
   const [, reason] = CUT_OFF.exec(said) ?? [];
   if (reason) throw new Error(reason);
 }

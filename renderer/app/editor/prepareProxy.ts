@@ -3,8 +3,8 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
+import { runMediaJob } from '../../bridge/mediaJob';
 import { createStore } from '../../model/store/store';
-import { runMediaJob } from '../export/mediaJob';
 import { simpleStore } from '../store/simpleStore';
 
 /** Lines of the tallest picture that the preview plays smoothly. */

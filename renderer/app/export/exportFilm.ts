@@ -3,12 +3,12 @@ import type { Project } from '../../../src/core/model/project';
 import type { MadeFile } from '../../bridge/exportFile';
 import { openMediaUrl } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
+import { runMediaJob } from '../../bridge/mediaJob';
 import type { VideoExportOptions } from '../../media/export/exportVideo';
 import { exportVideo } from '../../media/export/exportVideo';
 import { exportWav } from '../../media/export/exportWav';
 import { SourceFrameCache } from '../../media/frames/sourceFrameCache';
 import { filmLength, seqOf } from '../../model/simple/lanes';
-import { runMediaJob } from './mediaJob';
 import { withReadableOriginals } from './originals';
 import type { RunningExport } from './runExport';
 import { runExport } from './runExport';
@@ -32,7 +32,7 @@ const temporaryPath = async (job: RunningExport, ending: string): Promise<string
 
 function filmTo(path: string, project: Project, options: VideoExportOptions, job: RunningExport): Promise<MadeFile> {
   return withFrames(async (frames) => {
-    const film = await withReadableOriginals(project, frames, job, 'film');
+    const film = await withReadableOriginals(project, frames, job);
     const file = await job.openFile(path);
     await exportVideo({ project: film, sequence: seqOf(film) }, options, {
       frames, sink: file, onProgress: job.reportFrames, isCancelled: job.isCancelled,
@@ -62,9 +62,8 @@ export async function runVideoExport(project: Project, target: string, options: 
 export async function exportSoundOnly(project: Project, target: string, loudness?: number): Promise<void> {
   await runExport({ target, preset: t('Sound only, MP3'), total: 100 }, async (job) => {
     const { output: sound } = await withFrames(async (frames) => {
-      const film = await withReadableOriginals(project, frames, job, 'sound');
       const file = await job.openFile(await temporaryPath(job, 'wav'));
-      await exportWav({ project: film, sequence: seqOf(film) }, { loudness }, {
+      await exportWav({ project, sequence: seqOf(project) }, { loudness }, {
         frames, sink: file, onProgress: job.reportShare, isCancelled: job.isCancelled,
       });
       return file.finish();

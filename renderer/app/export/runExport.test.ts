@@ -1,8 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
+import { runMediaJob } from '../../bridge/mediaJob';
 import type { Answers, PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
 import { simpleStore } from '../store/simpleStore';
-import { runMediaJob } from './mediaJob';
 import type { RunningExport } from './runExport';
 import { runExport } from './runExport';
 

@@ -110,7 +110,7 @@ test('an export whose graphics card is lost fails and says so', async () => {
   contexts.mockRestore();
 });
 
-test('editing copies are used only where the original can\'t be decoded', async () => {
+test('exports are made of originals, not of their editing copies', async () => {
   const cache = testCache();
   const film = await filmOf(cache, { name: 'numbered.mp4', duration: 3 });
   for (const item of Object.values(film.project.items)) if (item.media) item.proxyPath = 'turned.mp4';

@@ -29,7 +29,7 @@ export async function* filmSound(
 ): AsyncGenerator<ChannelBuffer> {
   const mixer = new SoundMixer(soundReader(frames.urlFor));
   try {
-    const film = { ...edited, project: await withOriginals(edited.project, frames) };
+    const film = { ...edited, project: withOriginals(edited.project) };
     let gain = 1;
     if (loudness !== undefined) {
       const reading = await measureFilm(mixer, film, start, end, { signal, onProgress: onMeasured });

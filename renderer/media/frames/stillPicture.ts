@@ -1,10 +1,10 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
+import { kindOf } from '../../model/media/media';
 import type { Detail } from '../reading/forwardFrames';
-
-const STILL = /\.(jpe?g|png|webp|gif|bmp|hei[cf]|avif)$/i;
+import { decodePhoto } from '../reading/photo';
 
 /** Whether a path names a still picture. */
-export const isStill = (path: string): boolean => STILL.test(path);
+export const isStill = (path: string): boolean => kindOf(path) === 'photo';
 
 /** A decoded photo, upright. */
 export interface StillPicture extends DecodedFrame {
@@ -16,15 +16,9 @@ export interface StillPicture extends DecodedFrame {
 /** How much larger than wanted a picture may stay: below this, making it smaller gains nothing. */
 const SLACK = 1.25;
 
-async function decoded(url: string): Promise<ImageBitmap> {
-  const response = await fetch(url);
-  if (!response.ok) throw new Error(`${response.status}`);
-  return createImageBitmap(await response.blob(), { imageOrientation: 'from-image', premultiplyAlpha: 'none' });
-}
-
 /** Decodes the picture at an address with no more pixels than it takes to cover an area. */
 export async function decodeStill(url: string, wanted: Detail): Promise<StillPicture> {
-  const whole = await decoded(url);
+  const whole = await decodePhoto(url, { premultiplyAlpha: 'none' });
   const factor = Math.max(wanted.width / whole.width, wanted.height / whole.height);
   const facts = (image: ImageBitmap) => ({ data: new Uint8Array(0), image, width: image.width, height: image.height, at: performance.now() });
   if (factor * SLACK >= 1) return { ...facts(whole), isWhole: true };

@@ -1,5 +1,6 @@
-import type { InputTrack } from 'mediabunny';
-import { ALL_FORMATS, CustomSource, EncodedPacketSink, Input } from 'mediabunny';
+import type { InputFormat, InputTrack } from 'mediabunny';
+import { ALL_FORMATS, CustomSource, EncodedPacketSink, Input, MATROSKA, MP4, QTFF, WEBM } from 'mediabunny';
+import { kindOf } from '../../model/media/media';
 
 /** Of each file's bytes that stay in memory for the next read. */
 const CACHE_BYTES = 6 << 20;
@@ -43,6 +44,15 @@ const openInput = (url: string): Input => new Input({
     handleUnhandledError: () => undefined,
   }),
 });
+
+/** Files with a list of their tracks. In others, only tracks in formats that the window knows are found. */
+const LISTING: readonly InputFormat[] = [MP4, QTFF, MATROSKA, WEBM];
+
+/** Whether a file ending on a film may have a picture or a sound that the window overlooks. */
+export async function mayHoldMore(input: Input, url: string): Promise<boolean> {
+  if (LISTING.includes(await input.getFormat()) || kindOf(url) !== 'video') return false;
+  return !await input.getPrimaryVideoTrack() || !await input.getPrimaryAudioTrack();
+}
 
 /** Seconds of sound before the first picture that only its encoder needs. */
 const LEAD_IN = 0.1;

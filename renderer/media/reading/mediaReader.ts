@@ -1,13 +1,12 @@
-import type { Input, InputFormat, InputVideoTrack } from 'mediabunny';
-import { EncodedPacketSink, MATROSKA, MP4, QTFF, WEBM } from 'mediabunny';
+import type { Input, InputVideoTrack } from 'mediabunny';
+import { EncodedPacketSink } from 'mediabunny';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { MediaFacts } from '../../model/media/media';
-import { kindOf } from '../../model/media/media';
 import { foreignFacts, foreignInfo } from './foreignFacts';
 import { ForeignFrames } from './foreignFrames';
 import type { Detail, FilmFrames } from './forwardFrames';
 import { ForwardFrames } from './forwardFrames';
-import { beginningOf, endOf, MediaFile } from './mediaFile';
+import { beginningOf, endOf, mayHoldMore, MediaFile } from './mediaFile';
 import { readSamples } from './soundService';
 
 /** Frames a second of what tells none. */
@@ -34,18 +33,15 @@ async function frameRateOf(track: InputVideoTrack): Promise<number> {
   return Number.isFinite(fastest) && fastest > averagePacketRate * STEADY ? Math.round(fastest) : averagePacketRate;
 }
 
-/** Files with a list of their tracks. In others, only tracks in formats that the window knows are found. */
-const LISTING: readonly InputFormat[] = [MP4, QTFF, MATROSKA, WEBM];
-
 interface Found {
   facts: MediaFacts;
   /** Whether the window decodes the picture, and as it is meant: HDR films would be grey. */
   decodesPicture: boolean;
-  /** False when the file may hold more than the facts say. */
-  knowsAllTracks: boolean;
+  /** The file may hold more than the facts say. */
+  mayHoldMore: boolean;
 }
 
-async function lookInto(input: Input): Promise<Found> {
+async function lookInto(input: Input, url: string): Promise<Found> {
   const video = await input.getPrimaryVideoTrack();
   const audio = await input.getPrimaryAudioTrack();
   const rate = video && await frameRateOf(video).catch(() => 0);
@@ -63,12 +59,8 @@ async function lookInto(input: Input): Promise<Found> {
     channels: await audio?.getNumberOfChannels() ?? 0,
     decodable: (video === null || decodesPicture) && (await audio?.canDecode() ?? true),
   };
-  return { facts, decodesPicture, knowsAllTracks: LISTING.includes(await input.getFormat()) };
+  return { facts, decodesPicture, mayHoldMore: await mayHoldMore(input, url) };
 }
-
-/** Whether a file ending on a film may have a picture or a sound that the window overlooks. */
-const mayHoldMore = (url: string, { facts, knowsAllTracks }: Found): boolean =>
-  !knowsAllTracks && kindOf(url) === 'video' && !(facts.hasVideo && facts.hasAudio);
 
 const hasSameTracks = ({ hasVideo, hasAudio }: MediaFacts, { video, audio }: MediaInfo): boolean =>
   hasVideo === (video !== undefined) && hasAudio === audio.length > 0;
@@ -86,9 +78,9 @@ export class MediaReader {
   /** Opens a file by an address that serves byte ranges. Fails when it holds nothing that can be read. */
   static async open(url: string): Promise<MediaReader> {
     const file = new MediaFile(url);
-    const own = await file.read(lookInto).catch(() => undefined);
+    const own = await file.read((input) => lookInto(input, url)).catch(() => undefined);
     const ownFrames = own?.decodesPicture ? () => new ForwardFrames(file) : undefined;
-    if (own && (ownFrames || !own.facts.hasVideo) && !mayHoldMore(url, own)) return new MediaReader(file, own.facts, ownFrames);
+    if (own && (ownFrames || !own.facts.hasVideo) && !own.mayHoldMore) return new MediaReader(file, own.facts, ownFrames);
     const info = await foreignInfo(url).catch((error: unknown) => {
       if (!own?.facts.hasVideo) throw error;
       return undefined;

@@ -1,7 +1,8 @@
 import type { Input, InputAudioTrack } from 'mediabunny';
 import { resample, RESAMPLE_REACH } from '../../audio/kernels/resample';
 import type { SoundRequest } from '../../audio/types';
-import { MediaFile } from './mediaFile';
+import { askForeign } from './foreignFacts';
+import { MediaFile, mayHoldMore } from './mediaFile';
 import { readTrack, trackPeaks } from './soundTrack';
 
 /** Samples of the file at an address. */
@@ -63,11 +64,51 @@ async function readPeaks(input: Input, { peakSeconds }: PeaksQuestion): Promise<
   return track && await track.canDecode() ? [await trackPeaks(track, peakSeconds)] : [];
 }
 
-const files = new Map<string, MediaFile>();
+const isPeaks = (question: SoundQuestion): question is PeaksQuestion => 'peakSeconds' in question;
+
+/** The same by FFmpeg. */
+async function foreignSound(question: SoundQuestion): Promise<Float32Array[]> {
+  if (isPeaks(question)) return foreignPeaks(question);
+  const { url, channels, sampleRate: rate, startSample: start, length } = question;
+  const samples = new Float32Array(await (await askForeign(url, { sound: channels.join(), rate, start, length })).arrayBuffer());
+  return channels.map((_, i) => samples.subarray(i * length, (i + 1) * length)).filter((own) => own.length > 0);
+}
+
+/** Spans a second in which FFmpeg's samples are told. */
+const FOREIGN_SPANS = 200;
+
+async function foreignPeaks({ url, peakSeconds }: PeaksQuestion): Promise<Float32Array[]> {
+  const extremes = new Float32Array(await (await askForeign(url, { waveform: FOREIGN_SPANS })).arrayBuffer());
+  const span = 2 * FOREIGN_SPANS * peakSeconds;
+  const peaks = new Float32Array(Math.ceil(extremes.length / span));
+  extremes.forEach((sample, i) => {
+    const place = Math.floor(i / span);
+    peaks[place] = Math.max(peaks[place]!, Math.abs(sample));
+  });
+  return [peaks];
+}
+
+interface Known {
+  file: MediaFile;
+  /** Whether the window decodes all of its sound. */
+  isOwn: Promise<boolean>;
+}
+
+const files = new Map<string, Known>();
+
+function know(url: string): Known {
+  const file = new MediaFile(url);
+  const isOwn = file.read(async (input) => {
+    const decodes = await Promise.all((await input.getAudioTracks()).map((track) => track.canDecode()));
+    return decodes.every(Boolean) && !await mayHoldMore(input, url);
+  }).catch(() => false);
+  return { file, isOwn };
+}
 
 /** Answers what another thread asks about the sound of files. */
-export function answerSound(question: SoundQuestion): Promise<Float32Array[]> {
-  const file = files.get(question.url) ?? new MediaFile(question.url);
-  files.set(question.url, file);
-  return file.read((input) => ('peakSeconds' in question ? readPeaks(input, question) : readSamples(input, question)));
+export async function answerSound(question: SoundQuestion): Promise<Float32Array[]> {
+  const { file, isOwn } = files.get(question.url) ?? know(question.url);
+  files.set(question.url, { file, isOwn });
+  const own = () => file.read((input) => (isPeaks(question) ? readPeaks(input, question) : readSamples(input, question)));
+  return await isOwn ? own() : foreignSound(question).catch(own);
 }

@@ -3,6 +3,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { openMediaUrl } from '../../bridge/files';
 import { fileOf } from '../../model/time/shownClip';
 import { useLoaded } from '../../ui';
+import { decodePhoto } from '../reading/photo';
 
 export interface PictureSize {
   width: number;
@@ -13,8 +14,7 @@ const UNKNOWN: PictureSize = { width: 1920, height: 1080 };
 const photos = new Map<string, Promise<PictureSize | null>>();
 
 async function measure(path: string): Promise<PictureSize> {
-  const response = await fetch(await openMediaUrl(path));
-  const photo = await createImageBitmap(await response.blob(), { imageOrientation: 'from-image' });
+  const photo = await decodePhoto(await openMediaUrl(path));
   const { width, height } = photo;
   photo.close();
   return { width, height };

@@ -3,6 +3,7 @@ import { openMediaUrl } from '../../bridge/files';
 import { useLoaded } from '../../ui';
 import { isStill } from '../frames/stillPicture';
 import { mediaReaderFor } from '../reading/mediaReaders';
+import { decodePhoto } from '../reading/photo';
 import type { Queued } from './workQueue';
 import { WorkQueue } from './workQueue';
 
@@ -27,8 +28,7 @@ export function drawThumbnail(
 }
 
 async function photoThumbnail(path: string): Promise<string> {
-  const response = await fetch(await openMediaUrl(path));
-  const photo = await createImageBitmap(await response.blob(), { imageOrientation: 'from-image', resizeHeight: HEIGHT, resizeQuality: 'medium' });
+  const photo = await decodePhoto(await openMediaUrl(path), { resizeHeight: HEIGHT, resizeQuality: 'medium' });
   const thumbnail = drawThumbnail(photo, photo.width, photo.height);
   photo.close();
   return thumbnail;

@@ -46,9 +46,9 @@ export interface ImportResult {
 
 export type MediaKind = 'photo' | 'audio' | 'video';
 
-const PHOTO = /\.(jpe?g|png|webp|gif|bmp|tiff?|hei[cf]|avif)$/i;
+const PHOTO = /\.(jpe?g|png|webp|gif|bmp|tiff?|dpx|exr|tga|psd|hei[cf]|avif)$/i;
 const SOUND = /\.(mp3|m4a|aac|wav|flac|ogg|opus|wma)$/i;
-const FOREIGN_PHOTO = /\.(hei[cf]|tiff?)$/i;
+const FOREIGN_PHOTO = /\.hei[cf]$/i;
 
 /** What a file's ending promises. Whatever is unknown is offered to the media reader as a video. */
 export function kindOf(path: string): MediaKind {
@@ -56,7 +56,7 @@ export function kindOf(path: string): MediaKind {
   return SOUND.test(path) ? 'audio' : 'video';
 }
 
-/** Whether a file is a photo in a format that no window can show. */
+/** Whether a file is a photo that can only be seen by a copy. */
 export const isForeignPhoto = (path: string): boolean => FOREIGN_PHOTO.test(path);
 
 /** Whether an item is a still picture. Photos from the advanced editor are told by their file's ending. */

@@ -39,14 +39,20 @@ test('the address of a film answers what it holds and how it looks', async () =>
   expect([picture.headers.get('x-content-type-options'), (await picture.arrayBuffer()).byteLength]).toEqual(['nosniff', 160 * 90 * 1.5]);
   expect((await (await ask(film, `?frame=8&run=a&alpha=&${SIZE}`)).arrayBuffer()).byteLength).toBe(160 * 90 * 4);
   expect((await ask(film, '?end=a')).status).toBe(200);
+
+  const sound = new Float32Array(await (await ask(film, '?sound=0,1&rate=48000&start=24000&length=4800')).arrayBuffer());
+  // The beep of the middle of a second, in both channels.
+  expect([sound.length, Math.max(...sound.subarray(0, 4800)) > 0.2, Math.max(...sound.subarray(4800)) > 0.2]).toEqual([9600, true, true]);
+  expect(new Float32Array(await (await ask(film, '?waveform=200')).arrayBuffer()).length).toBeCloseTo(400, -1);
 });
 
 test.each([
   '?frame=-1&width=160&height=90&num=25&den=1', '?frame=1.5&width=160&height=90&num=25&den=1', '?frame=1&width=1e9&height=90&num=25&den=1',
+  '?sound=0,x&rate=48000&start=0&length=9', '?sound=0&rate=44101&start=0&length=9',
   '?frame=1&width=160,crop&height=90&num=25&den=1', '?frame=1&width=160&height=90&num=25&den=0', '?frame=1&width=160&height=90&num=90000&den=1',
 ])('%s is refused', async (question) => {
   const reply = await ask(film, question);
-  expect([reply.status, await reply.text()]).toEqual([422, expect.stringMatching(/^no such (frame|width|den|rate)$/)]);
+  expect([reply.status, await reply.text()]).toEqual([422, expect.stringMatching(/^no such (frame|width|den|rate|sound)$/)]);
 });
 
 test('what can\'t be read says why; other questions and unknown addresses are left to others', async () => {

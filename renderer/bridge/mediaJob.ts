@@ -1,6 +1,6 @@
-import type { MadeFile } from '../../bridge/exportFile';
-import { faultIn } from '../../bridge/faults';
-import { callHelper } from '../../bridge/helper';
+import type { MadeFile } from './exportFile';
+import { faultIn } from './faults';
+import { callHelper } from './helper';
 
 /** What a helper job turns a file into. */
 export interface MediaJobSpec {
@@ -40,3 +40,7 @@ export async function runMediaJob(
     await callHelper('media.job.close', { job }).catch(faultIn('media.job.close'));
   }
 }
+
+/** Makes a JPEG of a photo that can only be seen by a copy. Whatever ending `output` has, the answer tells where it is. */
+export const copyPhoto = (input: string, output: string, ...run: [report?: (progress: number) => void, isCancelled?: () => boolean]): Promise<MadeFile> =>
+  runMediaJob({ input, output, video: { encoder: 'libvpx-vp9', quality: 0, maxHeight: 0 }, audio: { mode: 'none' } }, ...run);

@@ -1,0 +1,108 @@
+import type { ChildProcess } from 'node:child_process';
+
+type Piece = Buffer<ArrayBuffer>;
+
+interface Waiting {
+  number: number;
+  resolve: (piece: Piece) => void;
+  reject: (error: Error) => void;
+}
+
+/** Pieces that are ready before anyone asks for them, and the bytes that they take at most. */
+const AHEAD = 6;
+const AHEAD_BYTES = 24 << 20;
+
+/**
+ * What an FFmpeg writes, in pieces of equal size with rising numbers: pictures, or stretches of sound. It stands still while
+ * nobody takes them.
+ */
+export class PieceStream {
+  lastUsed = Date.now();
+  isClosed = false;
+  /** It ended by a fault of its own: another one may do better. */
+  hasCrashed = false;
+  private program: ChildProcess | undefined;
+  private waiting: Waiting[] = [];
+  /** Pieces from `next` on. */
+  private readonly ready: Piece[] = [];
+  private readonly mostReady: number;
+  /** The piece that is coming, and how many of its bytes have. */
+  private coming: Piece;
+  private filled = 0;
+
+  /** `next`: the number of the first piece that can be had. `start` starts the program, with a pipe as its standard output. */
+  constructor(
+    start: () => ChildProcess | Promise<ChildProcess>, private readonly bytes: number, public next: number, private readonly ended: () => void = () => {},
+  ) {
+    this.coming = Buffer.allocUnsafeSlow(bytes);
+    this.mostReady = Math.max(1, Math.min(AHEAD, Math.floor(AHEAD_BYTES / bytes)));
+    void this.follow(start);
+  }
+
+  /** A piece that has not come yet, or is ready. Those before it are gone. Fails with `late` when it takes too long. */
+  ask(number: number, timeoutMs: number, late: string): Promise<Piece> {
+    this.lastUsed = Date.now();
+    let timer: ReturnType<typeof setTimeout>;
+    const asked = new Promise<Piece>((resolve, reject) => {
+      const waiting = { number, resolve, reject };
+      this.waiting.push(waiting);
+      timer = setTimeout(() => {
+        this.waiting = this.waiting.filter((other) => other !== waiting);
+        reject(new Error(late));
+      }, timeoutMs);
+    }).finally(() => clearTimeout(timer));
+    this.serve();
+    return asked;
+  }
+
+  /** Ends the program. Whoever still waits is told why. */
+  end(reason = new Error('decoder ended before the requested frame')): void {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    this.program?.kill('SIGKILL');
+    this.program?.stdout?.destroy();
+    for (const { reject } of this.waiting.splice(0)) reject(reason);
+    this.ended();
+  }
+
+  private async follow(start: () => ChildProcess | Promise<ChildProcess>): Promise<void> {
+    try {
+      const program = await start();
+      this.program = program;
+      program.once('error', (error) => this.end(error));
+      program.once('close', (code) => {
+        this.hasCrashed = !this.isClosed && code !== 0;
+        this.end();
+      });
+      program.stdout!.on('data', (chunk: Buffer) => this.take(chunk));
+      if (this.isClosed) program.kill('SIGKILL');
+    } catch (error) {
+      this.end(error as Error);
+    }
+  }
+
+  private take(chunk: Buffer): void {
+    for (let at = 0; at < chunk.length;) {
+      const taken = chunk.copy(this.coming, this.filled, at);
+      at += taken;
+      this.filled += taken;
+      if (this.filled < this.bytes) break;
+      this.ready.push(this.coming);
+      this.coming = Buffer.allocUnsafeSlow(this.bytes);
+      this.filled = 0;
+    }
+    this.serve();
+  }
+
+  private serve(): void {
+    while (this.waiting.length > 0 && this.ready.length > 0) {
+      const number = this.next++;
+      const piece = this.ready.shift()!;
+      const takers = this.waiting.filter((waiting) => waiting.number === number);
+      if (takers.length > 0) this.waiting = this.waiting.filter((waiting) => waiting.number !== number);
+      takers.forEach(({ resolve }, i) => resolve(i === 0 ? piece : Buffer.from(piece)));
+    }
+    if (this.ready.length < this.mostReady) this.program?.stdout?.resume();
+    else this.program?.stdout?.pause();
+  }
+}

@@ -1,0 +1,83 @@
+import { mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { knownMedia } from './knownMedia';
+import { run } from './run';
+import { buildAudioDecodeArgs, decodeAudioRange, generateWaveform } from './sound';
+import type { SoundRange } from './soundDecoder';
+import { SoundDecoder } from './soundDecoder';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'movri-sound-'));
+const at = (name: string) => path.join(folder, name);
+const SECONDS = 9;
+
+/** A tone for each channel and its codec: a swelling one in the first, steady ones in the others. */
+const FILES: Record<string, readonly string[]> = {
+  'film.mov': ['-map', '1', '-map', '2', '-c:a', 'pcm_s24le', '-ar', '44100'],
+  'film.mkv': ['-map', '1', '-c:a', 'ac3', '-ar', '48000'],
+  'film.mpg': ['-map', '1', '-c:a', 'mp2', '-ar', '48000'],
+  'film.wmv': ['-map', '1', '-c:a', 'wmav2', '-ar', '44100'],
+  'film.avi': ['-map', '1', '-c:a', 'libmp3lame', '-b:a', '320k', '-joint_stereo', '0', '-ar', '44100'],
+};
+
+beforeAll(() => Promise.all(Object.entries(FILES).map(async ([name, sound]) => {
+  const { code, stderr } = await run('ffmpeg', [
+    '-v', 'error', '-y', '-f', 'lavfi', '-i', `testsrc=s=128x96:r=25:d=${SECONDS}`,
+    '-f', 'lavfi', '-i', `aevalsrc=0.1*t*sin(2*PI*441*t)|0.4*sin(2*PI*882*t):d=${SECONDS}`, '-f', 'lavfi', '-i', `sine=f=300:d=${SECONDS}`,
+    '-map', '0', '-c:v', 'mpeg2video', ...sound, at(name),
+  ]);
+  if (code) throw new Error(stderr);
+})), 60_000);
+const decoder = new SoundDecoder();
+afterEach(() => decoder.closeAll());
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+async function read(name: string, range: Partial<SoundRange>): Promise<Float32Array[]> {
+  return decoder.read(await knownMedia.sound(at(name)), { channels: [0], sampleRate: 48_000, startSample: 0, length: 48_000, ...range });
+}
+
+/** Times that a sound rises through zero in a second. */
+const pitch = (samples: Float32Array, rate = 48_000) =>
+  samples.reduce((count, sample, i) => count + (i > 0 && samples[i - 1]! < 0 && sample >= 0 ? 1 : 0), 0) * rate / samples.length;
+
+const farthest = (a: Float32Array, b: Float32Array) => a.reduce((most, sample, i) => Math.max(most, Math.abs(sample - b[i]!)), 0);
+
+test.each(Object.keys(FILES))('the sound of %s is the same in pieces as in one, and no piece begins with a click', async (name) => {
+  const length = 6 * 48_000;
+  const [whole] = await read(name, { length });
+  const joined = new Float32Array(length);
+  // As a mixer asks: each piece begins a little before the end of the last.
+  for (let start = 0; start < length; start += 70_001) {
+    const from = Math.max(0, start - 4800);
+    const [piece] = await read(name, { startSample: from, length: Math.min(length, start + 70_001) - from });
+    joined.set(piece!, from);
+  }
+  expect(farthest(joined, whole!)).toBeLessThan(1e-6);
+  expect(farthest(joined.subarray(4800, -1), joined.subarray(4801))).toBeLessThan(0.06);
+  expect(Math.abs(pitch(joined.subarray(48_000, 96_000)) - 441)).toBeLessThan(2);
+});
+
+test('channels are counted through all streams, at any rate; behind the end is silence', async () => {
+  const sounds = await read('film.mov', { channels: [2, 0, 1, 7], sampleRate: 44_100, startSample: 44_100, length: 44_100 });
+  expect(sounds.map((samples) => Math.round(pitch(samples, 44_100) / 10))).toEqual([30, 44, 88, 44]);
+  const [end] = await read('film.mov', { startSample: 8.5 * 48_000 });
+  expect([Math.max(...end!.subarray(0, 23_000)) > 0.5, Math.max(...end!.subarray(24_500))]).toEqual([true, 0]);
+});
+
+test('a sound runs faster, at its pitch or at another', async () => {
+  const [kept, raised] = await Promise.all([true, false].map(async (keeps) => (await decodeAudioRange(at('film.mov'), 1, 1, 48_000, 1, 1.5, keeps))[0]!));
+  expect([kept!.length, raised!.length]).toEqual([48_000, 48_000]);
+  expect(Math.abs(pitch(raised!) / pitch(kept!) - 1.5)).toBeLessThan(0.02);
+  const filtersAt = (speed: number) => buildAudioDecodeArgs('/a', 0, 1, 48_000, 2, speed).find((arg) => arg.startsWith('atempo'));
+  expect([5, 0.3, 1.00005].map(filtersAt)).toEqual(['atempo=2.0,atempo=2.0,atempo=1.250000', 'atempo=0.5,atempo=0.600000', undefined]);
+});
+
+test('a waveform shows how a sound swells', async () => {
+  const { peaks, bucketsPerSecond, durationSeconds } = await generateWaveform(at('film.mov'));
+  expect([bucketsPerSecond, Math.round(durationSeconds), Math.round(peaks.length / 400)]).toEqual([200, SECONDS, SECONDS]);
+  const height = (second: number) => Math.max(...peaks.subarray(second * 400, second * 400 + 200));
+  expect(height(8) - height(1)).toBeGreaterThan(0.2);
+  expect(peaks[801]).toBeGreaterThan(peaks[800]!);
+  await expect(generateWaveform(at('none.mov'))).rejects.toThrow(/^waveform failed: .*No such file/);
+});

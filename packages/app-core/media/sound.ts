@@ -1,0 +1,81 @@
+import { inputArgs } from './inputArgs';
+import { runProgram } from './programs';
+import { lastLine, run } from './run';
+import { DEFAULT_TOOLS } from './tools';
+
+/** How loud a file is, moment by moment. */
+export interface WaveformPeaks {
+  /** Two for each span: the lowest sample, then the highest. */
+  peaks: Float32Array;
+  bucketsPerSecond: number;
+  durationSeconds: number;
+}
+
+/** The whole sound of a file in one channel of few samples, from the file's beginning on. */
+export const buildWaveformArgs = (inputPath: string, sampleRate = 2000): string[] => [
+  '-hide_banner', '-loglevel', 'error', ...inputArgs(inputPath), '-af', `aresample=${sampleRate}:async=1:first_pts=0`,
+  '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', '1', '-ar', String(sampleRate), 'pipe:1',
+];
+
+/** The whole samples in a program's output, which may lie anywhere in memory. */
+const samplesIn = (bytes: Uint8Array): Float32Array => new Float32Array(bytes.slice(0, bytes.length - bytes.length % 4).buffer);
+
+const WAVEFORM_RATE = 8000;
+
+export async function generateWaveform(path: string, bucketsPerSecond = 200, tools = DEFAULT_TOOLS): Promise<WaveformPeaks> {
+  const size = Math.max(1, Math.round(WAVEFORM_RATE / bucketsPerSecond));
+  const peaks: number[] = [];
+  let count = 0;
+  let rest: Uint8Array = new Uint8Array(0);
+  const take = (chunk: Buffer) => {
+    const bytes = new Uint8Array(Buffer.concat([rest, chunk]));
+    const samples = samplesIn(bytes);
+    for (const sample of samples) {
+      const bucket = 2 * Math.floor(count++ / size);
+      peaks[bucket] = Math.min(peaks[bucket] ?? 1, sample);
+      peaks[bucket + 1] = Math.max(peaks[bucket + 1] ?? -1, sample);
+    }
+    rest = bytes.subarray(samples.byteLength);
+  };
+  await runProgram(tools.ffmpeg, buildWaveformArgs(path, WAVEFORM_RATE), { take }).catch(({ message }: Error) => {
+    throw new Error(`waveform failed: ${message}`);
+  });
+  return { peaks: new Float32Array(peaks), bucketsPerSecond, durationSeconds: count / WAVEFORM_RATE };
+}
+
+/** The filters that let a sound run faster or slower, which `atempo` does by at most a factor of two. */
+function speedFilters(sampleRate: number, speed: number, maintainPitch: boolean): string[] {
+  if (Math.abs(speed - 1) <= 0.0001) return [];
+  // At another rate than its own, the sound would be off by the quotient of the two.
+  if (!maintainPitch) return [`aresample=${sampleRate}`, `asetrate=${Math.round(sampleRate * speed)}`, `aresample=${sampleRate}`];
+  const filters: string[] = [];
+  let rest = speed;
+  for (; rest > 2; rest /= 2) filters.push('atempo=2.0');
+  for (; rest < 0.5; rest *= 2) filters.push('atempo=0.5');
+  return [...filters, `atempo=${rest.toFixed(6)}`];
+}
+
+/** Seconds of the file to start at, and of the result to give. */
+export function buildAudioDecodeArgs(
+  inputPath: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
+): string[] {
+  const filters = speedFilters(sampleRate, speed, maintainPitch);
+  return [
+    '-hide_banner', '-loglevel', 'error', '-ss', Math.max(0, startSeconds).toFixed(4), ...inputArgs(inputPath),
+    '-t', Math.max(0.001, durationSeconds).toFixed(4), ...filters.length > 0 ? ['-af', filters.join()] : [],
+    '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', String(channels), '-ar', String(sampleRate), 'pipe:1',
+  ];
+}
+
+/** A stretch of a file's sound, one array for each channel. */
+export async function decodeAudioRange(
+  path: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
+  tools = DEFAULT_TOOLS,
+): Promise<Float32Array[]> {
+  const args = buildAudioDecodeArgs(path, startSeconds, durationSeconds, sampleRate, channels, speed, maintainPitch);
+  const { code, stdout, stderr } = await run(tools.ffmpeg, args);
+  if (code !== 0) throw new Error(`audio decode failed: ${lastLine(stderr)}`);
+  const samples = samplesIn(new Uint8Array(stdout));
+  const length = Math.floor(samples.length / channels);
+  return Array.from({ length: channels }, (_, channel) => Float32Array.from({ length }, (_sample, i) => samples[i * channels + channel]!));
+}

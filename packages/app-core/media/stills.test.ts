@@ -1,0 +1,84 @@
+import { existsSync, mkdtempSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, beforeAll, expect, test } from 'vitest';
+import { makeShot, numbersOn, SHOTS } from '../../../test/footage';
+import { knownMedia } from './knownMedia';
+import { probeMedia } from './probe';
+import { run } from './run';
+import { decodeStill, exportStill, generateThumbnail } from './stills';
+import { buildTranscodeArgs, transcode } from './transcode';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'movri-stills-'));
+const at = (name: string) => path.join(folder, name);
+const shot = { ...SHOTS.master, size: [640, 360], seconds: 3 } as const;
+const RATE = 30_000 / 1001;
+
+const make = async (...args: string[]) => {
+  const { code, stderr } = await run('ffmpeg', ['-v', 'error', '-y', ...args]);
+  if (code) throw new Error(stderr);
+};
+
+beforeAll(() => Promise.all([
+  makeShot(folder, shot),
+  makeShot(folder, { ...SHOTS.upright, seconds: 1 }),
+  // BT.709, as all HD films are, without saying so.
+  make('-f', 'lavfi', '-i', 'color=red:s=1280x720:r=25:d=0.4,format=rgb24,scale=out_color_matrix=bt709,format=yuv422p10le', '-c:v', 'prores_ks', at('red.mov')),
+]), 60_000);
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+/** Red, green and blue in the middle of a picture, as other programs read it. */
+async function colorOf(file: string): Promise<number[]> {
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-f', 'image2pipe', '-i', `file:${file}`, '-frames:v', '1', '-vf', 'crop=2:2,scale=1:1', '-pix_fmt', 'rgb24', '-f', 'rawvideo', '-']);
+  return [...stdout];
+}
+
+test.each(['png', 'jpg', 'tif', 'webp', 'dpx'])('the picture at a time is written as %s, in its colours', async (ending) => {
+  const source = await knownMedia.picture(at('red.mov'));
+  // No pattern for the names of many.
+  const file = await exportStill(source, 0.2, at(`100%d.${ending}`), 320);
+  const [red, green, blue] = await colorOf(file);
+  expect([red! > 240, green! < 12, blue! < 12]).toEqual([true, true, true]);
+  expect((await probeMedia(file)).video).toMatchObject({ width: 320, height: 180 });
+});
+
+test('stills show the frame that is on screen, and none after the end', async () => {
+  const source = await knownMedia.picture(at(shot.file));
+  for (const frame of [0, 7, 8, 41]) {
+    await generateThumbnail(source, (frame + 0.01) / RATE, at(`thumbnail ${frame}.jpg`));
+    expect(await numbersOn(at(`thumbnail ${frame}.jpg`))).toEqual([frame]);
+  }
+  expect((await decodeStill(source, -1, 32, 18)).length).toBe(32 * 18 * 4);
+  await expect(decodeStill(source, 9, 32, 18)).rejects.toThrow('frame decode failed: there is no picture at that time');
+  await expect(exportStill(source, 9, at('none.png'))).rejects.toThrow('export frame failed: there is no picture at that time');
+  expect(existsSync(at('none.png'))).toBe(false);
+});
+
+const PROXY = { format: 'h264', width: 960, height: 540, targetBitrateMbps: 4, profile: 'main' } as const;
+
+test('a copy for editing fits into its size, upright films too, and plays everywhere', async () => {
+  const source = await knownMedia.picture(at(SHOTS.upright.file));
+  await transcode(source.path, at('upright.mp4'), PROXY, { source });
+  expect(await probeMedia(at('upright.mp4'))).toMatchObject({ video: { codec: 'h264', width: 304, height: 540, bitDepth: 8 }, audio: [{ codec: 'aac' }] });
+  const master = await knownMedia.picture(at(shot.file));
+  await transcode(master.path, at('master.mp4'), PROXY, { source: master });
+  expect((await probeMedia(at('master.mp4'))).video).toMatchObject({ width: 640, height: 360, colorTransfer: 'bt709' });
+  expect(await numbersOn(at('master.mp4'))).toEqual(Array.from({ length: 90 }, (_, frame) => frame));
+});
+
+test.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part becomes %s with its own frames and sound', async (format, ending) => {
+  const source = await knownMedia.picture(at(shot.file));
+  const trim = { startSeconds: 31 / RATE, durationSeconds: 30 / RATE };
+  const made = at(`part.${ending}`);
+  await transcode(source.path, made, { format, ...format === 'mxf-op1a' && { profile: 'dnxhr_sq' } }, { source, trim });
+  expect(await numbersOn(made)).toEqual(Array.from({ length: 30 }, (_, frame) => 31 + frame));
+  const { audio: [sound] } = await probeMedia(made);
+  expect(Math.abs(sound!.durationSeconds - 30 / RATE)).toBeLessThan(0.04);
+});
+
+test('sound alone, and what can\'t be made', async () => {
+  await transcode(at(shot.file), at('sound.wav'), { format: 'wav' });
+  expect(await probeMedia(at('sound.wav'))).toMatchObject({ audio: [{ codec: 'pcm_s24le' }] });
+  expect(buildTranscodeArgs('/a.mov', '/a.mp4', {}, undefined, await knownMedia.picture(at('red.mov')))).toContain('h264_mf');
+  await expect(transcode(at('gone.mov'), at('gone.wav'), { format: 'wav' })).rejects.toThrow(/^transcode failed: .*No such file/);
+});

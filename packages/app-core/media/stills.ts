@@ -1,0 +1,63 @@
+import { stat } from 'node:fs/promises';
+import { framesToSeconds } from '../../../src/core/time/rational';
+import { sdrTableFolder } from './colorTables';
+import { buildDecodeArgs, evenFrames, openAt, pictureBytes } from './decodeArgs';
+import { colorFilters, lineFilters } from './pictureFilters';
+import type { PictureSource } from './pictureSource';
+import { runProgram } from './programs';
+import { DEFAULT_TOOLS } from './tools';
+
+/** The share of a frame that is lost in floating point. */
+const SLACK = 1e-6;
+
+/** The frame on screen at a time; before the first one, the first. */
+const frameAt = ({ video: { frameRate: { num, den } } }: PictureSource, seconds: number): number =>
+  Math.max(0, Math.floor(seconds * num / den + SLACK));
+
+const NOTHING_THERE = 'there is no picture at that time';
+
+async function runFor(what: string, work: () => Promise<void>): Promise<void> {
+  await work().catch((error: unknown) => {
+    throw new Error(`${what}: ${error instanceof Error ? error.message : String(error)}`);
+  });
+}
+
+/** The picture at a time in seconds, as RGBA bytes of that size. */
+export async function decodeStill(source: PictureSource, seconds: number, width: number, height: number, tools = DEFAULT_TOOLS): Promise<Buffer> {
+  const request = { source, width, height, frameRate: source.video.frameRate };
+  const pieces: Buffer[] = [];
+  await runFor('frame decode failed', async () => {
+    const take = (piece: Buffer) => void pieces.push(piece);
+    await runProgram(tools.ffmpeg, buildDecodeArgs(request, frameAt(source, seconds), 1), { take, folder: await sdrTableFolder() });
+    if (pieces.reduce((sum, { length }) => sum + length, 0) !== pictureBytes(request)) throw new Error(NOTHING_THERE);
+  });
+  return Buffer.concat(pieces);
+}
+
+/** Writes one frame as an image whose format its ending tells, `width` pixels wide; without one, as large as it is. */
+export function buildExportFrameArgs(source: PictureSource, frame: number, outputPath: string, width?: number): string[] {
+  const { frameRate, index } = source.video;
+  const { input, start } = openAt(source, framesToSeconds(frame, frameRate));
+  // Images know no oblong pixels.
+  const size = width ? `${width}:${width}/dar` : 'iw*sar:ih';
+  const filters = [...lineFilters(source.video), evenFrames(frameRate, start), ...colorFilters(source, size, 'rgb'), 'format=rgb24|rgba|rgb48be'];
+  // A name with a per cent sign names one file, not one of many.
+  return ['-hide_banner', '-y', ...input, '-map', `0:${index}`, '-frames:v', '1', '-vf', filters.join(), '-update', '1', outputPath];
+}
+
+async function writeFrame(source: PictureSource, seconds: number, outputPath: string, width: number | undefined, ffmpeg: string): Promise<void> {
+  await runProgram(ffmpeg, buildExportFrameArgs(source, frameAt(source, seconds), outputPath, width), { folder: await sdrTableFolder() });
+  if (!(await stat(outputPath).catch(() => null))?.size) throw new Error(NOTHING_THERE);
+}
+
+/** Writes the picture at a time into an image file, which must not exist yet. */
+export async function exportStill(source: PictureSource, seconds: number, outputPath: string, width?: number, tools = DEFAULT_TOOLS): Promise<string> {
+  await runFor('export frame failed', () => writeFrame(source, seconds, outputPath, width, tools.ffmpeg));
+  return outputPath;
+}
+
+/** The same, small. */
+export async function generateThumbnail(source: PictureSource, seconds: number, outputPath: string, width = 320, tools = DEFAULT_TOOLS): Promise<string> {
+  await runFor('thumbnail failed', () => writeFrame(source, seconds, outputPath, width, tools.ffmpeg));
+  return outputPath;
+}

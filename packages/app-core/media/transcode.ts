@@ -1,0 +1,67 @@
+import { formatById } from '../../../src/core/export/exportFormats';
+import type { ExportSettings } from '../../../src/core/export/exportSettings';
+import { sdrTableFolder } from './colorTables';
+import { evenFrames, openAt } from './decodeArgs';
+import { withLocalEncoders } from './encoders';
+import { inputArgs } from './inputArgs';
+import { colorFilters, FILM_COLOR_ARGS, lineFilters } from './pictureFilters';
+import type { PictureSource } from './pictureSource';
+import { runFfmpeg } from './programs';
+
+/** The part of a file that becomes the new one. */
+export interface Trim {
+  startSeconds: number;
+  durationSeconds: number;
+}
+
+function pictureArgs(source: PictureSource, settings: Partial<ExportSettings>, start?: string): string[] {
+  const { videoCodec = 'h264_mf', pixelFormats } = formatById(settings.format ?? '');
+  const { width, height, profile, pixelFormat = pixelFormats[0]?.value ?? '', targetBitrateMbps } = settings;
+  const storage = /^yuva?\d/.test(pixelFormat) ? 'film' : pixelFormat.startsWith('yuvj') ? 'photo' : 'rgb';
+  // A box that the picture fits into. Small ones stay small.
+  const size = width && height
+    ? `'min(${width},iw)':'min(${height},ih)':force_original_aspect_ratio=decrease:force_divisible_by=2:flags=lanczos`
+    : 'iw:ih';
+  const filters = [
+    ...lineFilters(source.video),
+    ...start === undefined ? [] : [evenFrames(source.video.frameRate, start), 'setpts=PTS-STARTPTS'],
+    ...colorFilters(source, size, storage),
+  ];
+  return [
+    '-map', `0:${source.video.index}`, '-c:v', videoCodec, '-vf', filters.join(), ...storage === 'film' ? FILM_COLOR_ARGS : [],
+    ...profile ? ['-profile:v', profile] : [], '-pix_fmt', pixelFormat,
+    ...targetBitrateMbps ? ['-b:v', `${Math.round(targetBitrateMbps * 1000)}k`] : [],
+  ];
+}
+
+/** `source`: the picture, where the file has one. All its streams of sound come along, since clips may play any of them. */
+export function buildTranscodeArgs(
+  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, trim?: Trim, source?: PictureSource,
+): string[] {
+  const { id, kind, audioCodec, supportsAudio } = formatById(settings.format ?? '');
+  const opened = trim && source ? openAt(source, trim.startSeconds) : undefined;
+  const input = opened?.input ?? [...trim ? ['-ss', trim.startSeconds.toFixed(6)] : [], ...inputArgs(inputPath)];
+  const sound = [
+    ...opened ? ['-af', `atrim=start=${opened.start},asetpts=PTS-STARTPTS`] : [],
+    '-c:a', audioCodec ?? (kind === 'audio' ? 'pcm_s24le' : 'aac'),
+    // The container takes no other rate.
+    ...id === 'mxf-op1a' ? ['-ar', '48000'] : [],
+  ];
+  return [
+    '-hide_banner', '-y', ...input, ...trim ? ['-t', trim.durationSeconds.toFixed(6)] : [],
+    ...kind === 'audio' ? ['-vn'] : source ? pictureArgs(source, settings, opened?.start) : [],
+    ...kind === 'audio' ? sound : supportsAudio ? ['-map', '0:a?', ...sound] : [],
+    outputPath,
+  ];
+}
+
+/** Makes a file of another kind out of a media file, at `outputPath`, which is replaced. */
+export async function transcode(
+  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, { trim, source }: { trim?: Trim; source?: PictureSource } = {},
+): Promise<string> {
+  const args = withLocalEncoders(buildTranscodeArgs(inputPath, outputPath, settings, trim, source));
+  await runFfmpeg(args, undefined, undefined, await sdrTableFolder()).catch(({ message }: Error) => {
+    throw new Error(`transcode failed: ${message}`);
+  });
+  return outputPath;
+}
