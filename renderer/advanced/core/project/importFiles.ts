@@ -12,13 +12,17 @@ import { addRecentImports } from './recents';
 import { targetBin } from './targetBin';
 
 const VIDEOS = ['mp4', 'mov', 'mkv', 'mxf', 'avi', 'webm', 'm4v'];
+const SOUNDS = ['wav', 'mp3', 'aac', 'flac', 'aiff'];
 const IMAGES = ['png', 'jpg', 'jpeg', 'tif', 'tiff', 'dpx', 'exr', 'gif'];
 const CAPTIONS = ['srt', 'vtt', 'scc', 'mcc', 'stl'];
+
+/** Endings of files that can be brought in, in lower case and without their points. */
+export const importableExtensions: ReadonlySet<string> = new Set([...VIDEOS, ...SOUNDS, ...IMAGES, ...CAPTIONS]);
 
 const filters = () => [
   { name: t('All Supported Media'), extensions: [...VIDEOS, 'mp3', 'wav', 'aac', 'flac', ...IMAGES, ...CAPTIONS] },
   { name: t('Video'), extensions: VIDEOS },
-  { name: t('Audio'), extensions: ['wav', 'mp3', 'aac', 'flac', 'aiff', 'm4a'] },
+  { name: t('Audio'), extensions: [...SOUNDS, 'm4a'] },
   { name: t('Images'), extensions: IMAGES },
   { name: t('Captions'), extensions: [...CAPTIONS, 'xml'] },
   { name: t('All Files'), extensions: ['*'] },

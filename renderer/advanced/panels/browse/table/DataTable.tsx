@@ -12,6 +12,8 @@ export interface TableColumn<Row> {
   heading: string;
   /** A length, as stylesheets write it. */
   width: string;
+  /** For figures, which are compared by their ends. */
+  isAtEnd?: boolean;
   /** `isAt`: the keyboard is on the row, so its controls can be reached with Tab. */
   cell(row: Row, isAt: boolean): ReactNode;
 }
@@ -57,7 +59,7 @@ const TableRow = memo(<Row,>({ id, row, columns, place, isSelected, isAt, isDrag
   <div
     id={id} role="row" aria-rowindex={place} aria-selected={isSelected} className={classes('data-table__row', isAt && 'is-at')} draggable={isDraggable}
   >
-    {columns.map((column) => <div key={column.id} role="gridcell" className="mv-cut">{column.cell(row, isAt)}</div>)}
+    {columns.map((column) => <div key={column.id} role="gridcell" className={classes('mv-cut', column.isAtEnd && 'is-end')}>{column.cell(row, isAt)}</div>)}
   </div>
 )) as <Row>(props: TableRowProps<Row>) => ReactNode;
 
@@ -109,7 +111,10 @@ export function DataTable<Row>({
   const heading = (column: TableColumn<Row>) => {
     const isSorting = column.id === sort?.column;
     return (
-      <div key={column.id} role="columnheader" aria-sort={isSorting ? (sort.ascending ? 'ascending' : 'descending') : undefined}>
+      <div
+        key={column.id} role="columnheader" className={classes(column.isAtEnd && 'is-end')}
+        aria-sort={isSorting ? (sort.ascending ? 'ascending' : 'descending') : undefined}
+      >
         {onSort ? (
           <button type="button" onClick={() => onSort({ column: column.id, ascending: !isSorting || !sort.ascending })}>
             <span className="mv-cut">{column.heading}</span>
