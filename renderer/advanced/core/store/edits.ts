@@ -5,6 +5,7 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Sequence, SequenceSettings } from '../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { journalKey, unsavedJournalKey } from '../../../../src/core/project/journalKey';
+import type { HistoryEntry } from '../../../model/history/undoHistory';
 import type { Edit } from '../../../model/store/edit';
 import { applyEdit } from '../../../model/store/edit';
 import { applyHeldEdits } from '../../../model/store/heldEdits';
@@ -111,20 +112,31 @@ export function shownProject({ project, tried }: AppState): Project {
   return shown.result;
 }
 
+/** Installs what undo and its neighbours made of the project; false without it. */
+function restore(project: Project | undefined): boolean {
+  if (!project) return false;
+  edits++;
+  set({ ...opened(project), tried: null, selection: emptySelection(), dirty: true });
+  return true;
+}
+
 function step(take: 'undo' | 'redo'): string | undefined {
   applyHeldEdits();
   const { history } = getState();
   const label = take === 'undo' ? history.undoLabel : history.redoLabel;
-  const project = history[take](currentProject());
-  if (!project) return undefined;
-  edits++;
-  set({ ...opened(project), tried: null, selection: emptySelection(), dirty: true });
-  return label;
+  return restore(history[take](currentProject())) ? label : undefined;
 }
 
 /** Takes the last step back and answers its label; nothing when there is none. */
 export const undo = (): string | undefined => step('undo');
 export const redo = (): string | undefined => step('redo');
+
+/** Takes back a step and all after it. Nothing when the history has forgotten it. */
+export function jumpToHistoryEntry(entry: HistoryEntry): void {
+  applyHeldEdits();
+  const { history } = getState();
+  restore(history.jumpTo(history.entries.indexOf(entry), currentProject()));
+}
 
 export interface ReplaceOptions {
   dirty?: boolean;

@@ -19,14 +19,14 @@ const BYTES_IN_MB = 1 << 20;
 
 const COLUMNS: readonly TableColumn<DirectoryEntry>[] = [
   {
-    id: 'name', heading: t('Name'), width: 'minmax(160px, calc(100cqi - 254px))',
+    id: 'name', heading: t('Name'), width: 'minmax(160px, calc(100cqi - 274px))',
     cell: ({ name, directory }) => <><EditorIcon name={directory ? 'bin' : 'media'} /><span className="mv-cut" dir="auto">{name}</span></>,
   },
   {
     id: 'size', heading: t('Size'), width: '90px', isAtEnd: true,
     cell: ({ directory, sizeBytes }) => (directory ? '—' : t('{value} MB', { value: (sizeBytes / BYTES_IN_MB).toFixed(1) })),
   },
-  { id: 'modified', heading: t('Modified'), width: '150px', cell: ({ modifiedAt }) => momentLabel(modifiedAt) },
+  { id: 'modified', heading: t('Modified'), width: '170px', cell: ({ modifiedAt }) => momentLabel(modifiedAt) },
 ];
 
 const show = (mediaBrowserPath: string) => set({ mediaBrowserPath });

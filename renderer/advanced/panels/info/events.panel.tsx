@@ -1,0 +1,29 @@
+import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import { EmptyState, Icon } from '../../../ui';
+import type { PanelViews } from '../../core/registry/panels';
+import { useApp } from '../../core/store/useApp';
+import '../browse/browse.css';
+import './info.css';
+import { timeOfDay } from './timeOfDay';
+
+/** What the person is being told, the newest first. */
+function EventsPanel() {
+  const toasts = useApp((state) => state.toasts);
+  if (toasts.length === 0) {
+    return <EmptyState title={t('No events')} text={t('Warnings and errors from imports, renders and exports appear here.')} />;
+  }
+  return (
+    <ul className="browse-scroll info-events" tabIndex={0}>
+      {toasts.toReversed().map(({ id, kind, at, text, detail }) => (
+        <li key={id} className={`is-${kind}`}>
+          <Icon name={kind} size={14} />
+          <p><time>{timeOfDay(at)}</time> <small>{translateValue(kind)}</small></p>
+          <p dir="auto">{text}</p>
+          {detail && <p className="mv-hint" dir="auto">{detail}</p>}
+        </li>
+      ))}
+    </ul>
+  );
+}
+
+export default { events: EventsPanel } satisfies PanelViews;

@@ -1,0 +1,4 @@
+import type { PanelViews } from '../../core/registry/panels';
+import { InfoPanel } from './InfoPanel';
+
+export default { info: InfoPanel } satisfies PanelViews;
