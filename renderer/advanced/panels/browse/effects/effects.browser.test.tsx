@@ -32,8 +32,8 @@ test('every effect and every transition is applied by a click, in one step that 
   await expect.poll(() => document.querySelectorAll('[role="option"]').length).toBe(ALL_TRANSITIONS.length + effectGroups().flatMap(({ effects }) => effects).length);
   const { history, project } = getState();
   const depth = history.depth;
-  for (const option of document.querySelectorAll('[role="option"]')) {
-    await userEvent.click(option.querySelector('.mv-cut')!);
+  for (const option of document.querySelectorAll<HTMLElement>('[role="option"]')) {
+    option.click();
     expect([option.textContent, getState().history.depth, notices()]).toEqual([option.textContent, depth + 1, []]);
     undo();
     selectClips(['V1 100', 'A1 100']);
