@@ -52,6 +52,8 @@ export class ShellWindow {
 
   /** Asked when the page objects to being closed; true closes it all the same. Without it no page can object. */
   confirmClose?: () => Promise<boolean>;
+  /** Called when the page's process is gone, before it starts again. */
+  onCrashed?: () => void;
 
   constructor(
     private readonly host: WindowHost,
@@ -177,6 +179,7 @@ export class ShellWindow {
 
   /** @internal The page's process is gone. It starts again, unless it just did: then the browser's own page offers it. */
   async crashed(): Promise<void> {
+    this.onCrashed?.();
     const again = Date.now() - this.lastCrash > CRASH_PAUSE_MS;
     this.lastCrash = Date.now();
     if (again) await this.command('Page.reload');

@@ -11,3 +11,6 @@ export function invokeMain<Result = unknown>(name: string, payload?: unknown): P
 export function listenMain<Payload = unknown>(event: string, listener: (payload: Payload) => void): () => void {
   return bridge().on(event, listener as (payload: unknown) => void);
 }
+
+/** Both, for controls that know no program around them. */
+export const mainBridge: Pick<Bridge, 'invoke' | 'on'> = { invoke: invokeMain, on: listenMain };

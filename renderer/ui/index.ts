@@ -80,5 +80,7 @@ export { useLoaded } from './useLoaded';
 export type { Loading } from './useLoaded';
 export { useStore } from './useStore';
 export type { Readable } from './useStore';
+export { UpdatesPanel } from './UpdatesPanel';
+export type { ShownUpdates, UpdatesBridge } from './UpdatesPanel';
 export { VirtualList } from './VirtualList';
 export type { VirtualListHandle, VirtualListProps } from './VirtualList';

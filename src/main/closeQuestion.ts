@@ -9,10 +9,14 @@ export interface UnfinishedWork {
   exports: number;
 }
 
-/** What the window says of its work; only changes when it says nothing that makes sense. */
-export function readUnfinishedWork(payload: unknown): UnfinishedWork {
+/** Taken for granted of a page that doesn't say what it has. */
+export const UNSAVED: UnfinishedWork = { unsaved: true, exports: 0 };
+
+/** What the window says of its work, null for none; only changes when it says nothing that makes sense. */
+export function readUnfinishedWork(payload: unknown): UnfinishedWork | null {
+  if (payload === null) return null;
   const { unsaved, exports } = (payload ?? {}) as { unsaved?: unknown; exports?: unknown };
-  return typeof exports === 'number' && exports > 0 ? { unsaved: unsaved === true, exports } : { unsaved: true, exports: 0 };
+  return typeof exports === 'number' && exports > 0 ? { unsaved: unsaved === true, exports } : UNSAVED;
 }
 
 /** Asks before the window closes on unfinished work. The first button closes it. */

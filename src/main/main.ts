@@ -7,7 +7,9 @@ import { serveApp } from '../../packages/app-core/pages/pageFiles';
 import { userDataDir } from '../../packages/app-core/paths';
 import { SettingsStore } from '../../packages/app-core/settings/settingsStore';
 import { UpdateActivity } from '../../packages/app-core/updater/activity';
-import { create as createUpdater, updateExit } from '../../packages/app-core/updater/updater';
+import { updateExit } from '../../packages/app-core/updater/closeFlow';
+import { readUpdateConfig } from '../../packages/app-core/updater/config';
+import { create as createUpdater } from '../../packages/app-core/updater/updater';
 import { CrashReporter } from '../../packages/desktop-shell/crashReporter';
 import { DesktopShell } from '../../packages/desktop-shell/shell';
 import { becomeOnlyInstance } from '../../packages/desktop-shell/singleInstance';
@@ -18,9 +20,9 @@ import type { MainContext } from './context';
 import { createDesktop, openLink } from './desktop';
 import { DecodedMedia } from './host/media/decodedMedia';
 import { Languages } from './language';
-import { COMPANY, COPYRIGHT, IS_DEVELOPMENT, MAKER_SITE, NAME, ORIGIN, PAGES, PRODUCT, RESOURCES, VERSION } from './product';
+import { COMPANY, COPYRIGHT, DOWNLOAD_PAGE, IS_DEVELOPMENT, MAKER_SITE, NAME, ORIGIN, PAGES, PRODUCT, RESOURCES, VERSION } from './product';
 import type { RequestHandlers } from './requests';
-import { joinHandlers, readable } from './router';
+import { joinHandlers, readable, reasonOf } from './router';
 import { createServices } from './services';
 import { SETTINGS_SCHEMA } from './settings';
 import { settingsRequests } from './settingsRequests';
@@ -89,7 +91,14 @@ const windows = new Windows(shell, () => settings.get().theme, async (name, payl
 
 const activity = new UpdateActivity();
 const updater = createUpdater({
-  version: VERSION, initialAutomatic: settings.get().checkUpdates, send: (state) => windows.editor.send('update:state', state),
+  version: VERSION,
+  userData,
+  config: readUpdateConfig(path.join(import.meta.dirname, 'update-config.json'), PRODUCT),
+  isDevelopment: IS_DEVELOPMENT,
+  downloadPage: DOWNLOAD_PAGE,
+  initialAutomatic: settings.get().checkUpdates,
+  send: (state) => windows.editor.send('update:state', state),
+  reasonOf,
 });
 const desktop = createDesktop((pid) => windows.attachDialog(pid));
 const context: MainContext = {
@@ -107,7 +116,13 @@ const context: MainContext = {
 };
 const services = createServices(context);
 const updateSafety = new UpdateSafety(windows.editor.send, async () => activity.safe && !await services.isBusy());
-const closeFlow = updateExit({ updater, activity, safe: () => updateSafety.isSafe(), unavailable: updateObstacle });
+const closeFlow = updateExit({
+  updater,
+  activity,
+  safe: () => updateSafety.isSafe(),
+  unavailable: () => updateObstacle(),
+  report: (reason) => windows.editor.send('update:state', { ...updater.state(), error: { code: 'deferred', message: reasonOf(reason) } }),
+});
 
 /** Files that the program was started with, until the window asks for them. */
 const pending = filesOf(args);
@@ -134,18 +149,24 @@ const handlers = joinHandlers([
 
 let quitting: Promise<void> | undefined;
 const quit = () => quitting ??= (async () => {
-  updater.launchPending();
   updater.stop();
   await services.dispose().catch((error: unknown) => console.error(error));
   await allTurnsTaken();
   await shell.quit();
+  // Otherwise the window went while an update was still being prepared.
+  if (activity.closing) await updater.launchPending();
   process.exit(0);
 })();
 shell.onAllClosed = () => void quit();
-for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) process.on(signal, () => void shell.closeWindows().then(quit));
+for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
+  process.on(signal, () => {
+    closeFlow.end();
+    void shell.closeWindows().then(quit);
+  });
+}
 
 try {
-  await windows.openEditor(desktop.dialogs, args.includes('--movri-bench') ? '/?bench' : '/');
+  await windows.openEditor(desktop.dialogs, closeFlow, args.includes('--movri-bench') ? '/?bench' : '/');
   isOpen = true;
 } catch (error) {
   if (!quitting) await failToStart(error, userData);

@@ -18,6 +18,7 @@ export const ORIGIN = 'http://movri-app.localhost';
 export const EXTERNAL_HOSTS: readonly string[] = ['www.debian.org', 'packages.debian.org', 'wiki.debian.org'];
 /** The maker's server, once there is one: it takes crash reports and offers downloads. */
 export const MAKER_SITE: string | null = null;
+export const DOWNLOAD_PAGE: string | null = MAKER_SITE && `${MAKER_SITE}/download/`;
 
 /** The folder `dist` with the built program. */
 const built = path.resolve(import.meta.dirname, '..');

@@ -53,7 +53,10 @@ test.each<[unknown, Partial<AppSettings>]>([
 
 test('the updater has the last word on automatic updates', async () => {
   const settings = storeWith('{"checkUpdates":true}');
-  const updater = createUpdater({ version: '1.0.0', initialAutomatic: false, send: () => undefined });
+  const updater = createUpdater({
+    version: '1.0.0', userData: folder, config: { product: 'editor' }, isDevelopment: true, downloadPage: null, initialAutomatic: false,
+    send: () => undefined, reasonOf: String,
+  });
   const requests = settingsRequests({
     settings, updater, offersLanguage: () => false, themeChanged: () => undefined, crashReportsChanged: () => undefined,
   });

@@ -38,7 +38,7 @@ test.each([
   [{ unsaved: true, exports: 2 }, /^2 exports are still running\..+\n\nYour latest changes are not saved\./, 'Close without saving'],
   [undefined, /^Your latest changes are not saved\./, 'Close without saving'],
 ])('closing the window on %j says what is lost', (work, detail, button) => {
-  const asked = closeQuestion(readUnfinishedWork(work));
+  const asked = closeQuestion(readUnfinishedWork(work)!);
   expect([asked.detail, asked.buttons?.[0]]).toEqual([expect.stringMatching(detail), button]);
 });
 
@@ -77,9 +77,8 @@ test('no update while something runs, begins meanwhile, or the window keeps sile
 
 test.each([
   ['{"scope":"user"}', null], ['{"scope":"machine"}', 'administrator approval'], ['{"scope":"moon"}', 'could not be verified'],
-  ['null', 'could not be verified'], ['{', 'could not be verified'],
+  ['null', 'could not be verified'], ['{', 'could not be verified'], [null, 'could not be verified'],
 ])('the install marker %s: %s', (marker, reason) => {
-  writeFileSync(path.join(folder, 'movri-install.json'), marker);
-  if (reason) expect(updateObstacle(folder)).toContain(reason);
-  else expect(updateObstacle(folder)).toBeNull();
+  if (reason) expect(updateObstacle(marker)).toContain(reason);
+  else expect(updateObstacle(marker)).toBeNull();
 });

@@ -1,21 +1,25 @@
 import { t } from '../../packages/app-core/i18n/translator';
 import type { SettingsStore } from '../../packages/app-core/settings/settingsStore';
-import type { updateExit, Updater } from '../../packages/app-core/updater/updater';
+import type { CloseFlow } from '../../packages/app-core/updater/closeFlow';
+import type { Updater } from '../../packages/app-core/updater/updater';
 import type { Desktop } from './context';
-import { MAKER_SITE } from './product';
+import { DOWNLOAD_PAGE } from './product';
 import type { RequestHandlers } from './requests';
 import type { AppSettings } from './settings';
 
 export interface UpdateSurroundings {
   settings: SettingsStore<AppSettings>;
   updater: Updater;
-  closeFlow: ReturnType<typeof updateExit>;
+  closeFlow: CloseFlow;
   desktop: Desktop;
 }
 
 export function updateRequests({ settings, updater, closeFlow, desktop }: UpdateSurroundings): RequestHandlers {
   return {
-    'update:state': () => updater.start(),
+    'update:state': async () => {
+      await updater.start();
+      return updater.state();
+    },
     'update:preferences': async (payload) => {
       await updater.start();
       const automatic = (payload as { automatic?: unknown } | undefined)?.automatic;
@@ -30,8 +34,8 @@ export function updateRequests({ settings, updater, closeFlow, desktop }: Update
     },
     'update:install': () => closeFlow.install(),
     'update:downloads': async () => {
-      if (!MAKER_SITE) throw new Error(t('This build names no download page.'));
-      await desktop.openExternal(`${MAKER_SITE}/download/`);
+      if (!DOWNLOAD_PAGE) throw new Error(t('This build names no download page.'));
+      await desktop.openExternal(DOWNLOAD_PAGE);
     },
   };
 }

@@ -1,6 +1,6 @@
-import { readFileSync } from 'node:fs';
-import path from 'node:path';
 import { t } from '../../packages/app-core/i18n/translator';
+import { thisComputer } from '../../packages/app-core/updater/computer';
+import { needsAdministrator, scopeIn } from '../../packages/app-core/updater/environment';
 
 const PATIENCE_MS = 2000;
 
@@ -39,18 +39,9 @@ export class UpdateSafety {
   }
 }
 
-const INSTALL_MARKER = 'movri-install.json';
-
 /** Why this installation cannot be updated by the program itself, or null when it can. */
-export function updateObstacle(folder = path.dirname(process.execPath)): string | null {
-  let scope: unknown;
-  try {
-    scope = (JSON.parse(readFileSync(path.join(folder, INSTALL_MARKER), 'utf8')) as { scope?: unknown } | null)?.scope;
-  } catch {
-    scope = undefined;
-  }
+export function updateObstacle(marker = thisComputer.installMarker()): string | null {
+  const scope = scopeIn(marker);
   if (scope === 'user') return null;
-  return scope === 'machine'
-    ? t('This installation needs administrator approval. Use Official downloads to update when background work has finished.')
-    : t('This installation could not be verified. Use Official downloads.');
+  return scope === 'machine' ? needsAdministrator() : t('This installation could not be verified. Use Official downloads.');
 }

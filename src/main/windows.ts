@@ -1,9 +1,10 @@
+import type { CloseFlow } from '../../packages/app-core/updater/closeFlow';
 import type { Dialogs } from '../../packages/desktop-shell/dialogTypes';
 import type { DesktopShell } from '../../packages/desktop-shell/shell';
 import type { Answer, ShellWindow } from '../../packages/desktop-shell/shellWindow';
 import { CHANNELS } from './channels';
 import type { UnfinishedWork } from './closeQuestion';
-import { closeQuestion } from './closeQuestion';
+import { closeQuestion, UNSAVED } from './closeQuestion';
 import type { EditorWindow, RecordingControl } from './context';
 import type { AppSettings } from './settings';
 import type { Theme } from './theme';
@@ -13,8 +14,9 @@ import { BACKGROUNDS, effectiveTheme } from './theme';
 export class Windows {
   private editorWindow?: ShellWindow;
   private controlWindow?: ShellWindow;
-  /** As the editor's page last said, right before it objected to being closed. */
-  unfinished: UnfinishedWork = { unsaved: true, exports: 0 };
+  private closeFlow?: CloseFlow;
+  /** What the editor's page says right before it objects to being closed, null when nothing would be lost. */
+  unfinished: UnfinishedWork | null = UNSAVED;
 
   constructor(private readonly shell: DesktopShell, private readonly themeSetting: () => AppSettings['theme'], private readonly answer: Answer) {
     shell.onDarkMode = () => this.applyTheme();
@@ -33,19 +35,25 @@ export class Windows {
   }
 
   /** `page` is the editor, or the engine benchmark in its place. */
-  async openEditor(dialogs: Dialogs, page: '/' | '/?bench'): Promise<void> {
+  async openEditor(dialogs: Dialogs, closeFlow: CloseFlow, page: '/' | '/?bench'): Promise<void> {
     const window = await this.shell.openWindow({
       page, size: [1440, 900], minimumSize: [1024, 680], requests: CHANNELS, answer: this.answer,
       background: this.themeSetting() === 'system' ? BACKGROUNDS : BACKGROUNDS[this.theme],
     });
     this.editorWindow = window;
+    this.closeFlow = closeFlow;
+    closeFlow.attach(window);
     window.onClosed(() => {
       this.editorWindow = undefined;
       // Nothing is left to return to.
       void this.recordingControl.close();
     });
     window.confirmClose = async () => {
-      const question = closeQuestion(this.unfinished);
+      const { unfinished } = this;
+      this.unfinished = UNSAVED;
+      if (!closeFlow.mayClose(unfinished !== null)) return false;
+      if (!unfinished) return true;
+      const question = closeQuestion(unfinished);
       try {
         return await dialogs.message(question) === 0;
       } catch {
@@ -74,7 +82,9 @@ export class Windows {
     setFullScreen: async (full) => this.editorWindow?.setFullScreen(full),
     isFullScreen: async () => await this.editorWindow?.isFullScreen() ?? false,
     setTitle: async (title) => this.editorWindow?.setTitle(title),
-    close: async () => this.editorWindow?.close({ force: true }),
+    close: async () => {
+      if (this.closeFlow?.mayClose(false)) await this.editorWindow?.close({ force: true });
+    },
   };
 
   readonly recordingControl: RecordingControl = {

@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { EDITING_MODES } from '../../model/saving/editor';
-import { IconButton, ProductMark, SegmentedControl } from '../../ui';
+import { Button, IconButton, ProductMark, SegmentedControl } from '../../ui';
 import { useApp } from '../core/store/useApp';
 
 export interface Ways {
@@ -8,9 +8,11 @@ export interface Ways {
   onSimple: () => void;
   /** To the home screen. */
   onBack: () => void;
+  /** To the settings for updates. */
+  onUpdates: () => void;
 }
 
-export function TitleBar({ onSimple, onBack }: Ways) {
+export function TitleBar({ onSimple, onBack, onUpdates }: Ways) {
   const name = useApp((state) => state.project.name);
   const dirty = useApp((state) => state.dirty);
   return (
@@ -18,6 +20,7 @@ export function TitleBar({ onSimple, onBack }: Ways) {
       <IconButton icon="back" label={t('Back to projects')} onClick={onBack} />
       <ProductMark />
       <span className="advanced-project mv-cut" dir="auto">{`${name}${dirty ? ' •' : ''}`}</span>
+      <Button variant="ghost" icon="settings" onClick={onUpdates}>{t('Settings')}</Button>
       <SegmentedControl label={t('Editing mode')} options={EDITING_MODES} value="advanced" onChange={(mode) => { if (mode === 'simple') onSimple(); }} />
     </header>
   );

@@ -39,7 +39,7 @@ beforeEach(async () => {
   openForTest(redFilm(), { 'sx:prefs.load': () => getState().prefs, 'sx:prefs.save': () => null });
   chooseWorkspace('editing');
   set({ dialogs: [], contextMenu: null, toasts: [] });
-  show(<EditorShell onSimple={() => undefined} onBack={() => undefined} />);
+  show(<EditorShell onSimple={() => undefined} onBack={() => undefined} onUpdates={() => undefined} />);
   await document.fonts.ready;
 });
 afterEach(clearPage);

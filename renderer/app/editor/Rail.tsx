@@ -4,7 +4,7 @@ import { LIBRARY_TABS } from '../editing/libraryTabs';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 
-export function Rail({ onSettings }: { onSettings(): void }) {
+export function Rail({ onSettings, onUpdates }: { onSettings(): void; onUpdates(): void }) {
   const current = useStore((state) => state.library);
   return (
     <nav className="mv-rail editor-rail" aria-label={t('Library')}>
@@ -12,6 +12,7 @@ export function Rail({ onSettings }: { onSettings(): void }) {
         <NavItem key={id} icon={icon} current={id === current} onClick={() => simpleStore.set({ library: id })}>{label}</NavItem>
       ))}
       <NavItem icon="settings" className="editor-rail__lower" onClick={onSettings}>{t('Settings')}</NavItem>
+      <NavItem icon="refresh" onClick={onUpdates}>{t('Updates')}</NavItem>
     </nav>
   );
 }

@@ -46,7 +46,7 @@ import { usePanelSizes } from './usePanelSizes';
 type OpenThing = 'export' | 'exports' | 'shortcuts' | 'missing' | 'record' | 'customShape' | null;
 
 /** The screen of the simple editor: everything around the film, and the dialogs that its parts open. */
-export function SimpleEditor() {
+export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   const project = useStore((state) => state.project);
   const inspecting = useStore((state) => state.selection.length > 0 || state.cut !== null);
   const { settings, changeSettings } = useApp();
@@ -115,7 +115,7 @@ export function SimpleEditor() {
   return (
     <main className={inspecting ? 'editor is-inspecting' : 'editor'} style={sizes.style}>
       <EditorTitle onBack={back} onHelp={() => setOpen('shortcuts')} />
-      <Rail onSettings={() => { back(); simpleStore.set({ page: 'settings' }); }} />
+      <Rail onSettings={() => { back(); simpleStore.set({ page: 'settings' }); }} onUpdates={onUpdates} />
       <EditorHeader
         onShape={changeShape} onCustomShape={() => setOpen('customShape')} onExport={openExport}
         onShortcuts={() => setOpen('shortcuts')} onCollect={() => void collectProject(setCollecting)}

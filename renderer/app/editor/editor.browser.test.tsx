@@ -19,7 +19,7 @@ let main: PretendedMain;
 
 function open(project: Project, settings: Partial<AppSettings> = {}): void {
   simpleStore.open(project, '/films/film.movrivid');
-  show(<AppAround settings={{ ...SETTINGS, ...settings }}><SimpleEditor /></AppAround>);
+  show(<AppAround settings={{ ...SETTINGS, ...settings }}><SimpleEditor onUpdates={() => undefined} /></AppAround>);
 }
 
 const film = () => seqOf(simpleStore.get().project!);

@@ -2,9 +2,9 @@ import { useEffect, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings } from '../../../src/core/model/settings';
 import { faultIn } from '../../bridge/faults';
-import { invokeMain } from '../../bridge/invoke';
+import { invokeMain, mainBridge } from '../../bridge/invoke';
 import { EDITING_MODES } from '../../model/saving/editor';
-import { Button, SegmentedControl, SelectField, SettingRow, SettingsGroup, Toggle } from '../../ui';
+import { Button, SegmentedControl, SelectField, SettingRow, SettingsGroup, Toggle, UpdatesPanel } from '../../ui';
 import { useApp } from '../shell/appInfo';
 import { gpuName } from './gpuName';
 import { PageHeader } from './PageHeader';
@@ -124,6 +124,7 @@ export function SettingsPage() {
           control={<Toggle label={t('Use the graphics card')} checked={!settings.hardwareOff} onChange={(on) => change({ hardwareOff: !on })} />}
         />
       </SettingsGroup>
+      <UpdatesPanel bridge={mainBridge} />
       <SettingsGroup title={t('Privacy')}>
         <SettingRow
           title={t('Send crash reports')} description={t('Only what went wrong, never your videos or file names.')}

@@ -3,9 +3,9 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { AppSettings } from '../../../src/core/model/settings';
 import { faultIn } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
-import { invokeMain, listenMain } from '../../bridge/invoke';
+import { invokeMain, listenMain, mainBridge } from '../../bridge/invoke';
 import { ProjectSaver } from '../../model/saving/projectSaver';
-import { Button, EmptyState, Questions, setTheme, Toast } from '../../ui';
+import { Button, Dialog, EmptyState, Questions, setTheme, Toast, UpdatesPanel } from '../../ui';
 import { SimpleEditor } from '../editor/SimpleEditor';
 import { HomeScreen } from '../home/HomeScreen';
 import { useStore } from '../store/useStore';
@@ -40,6 +40,7 @@ async function start(): Promise<Started> {
 export function AppShell() {
   const [started, setStarted] = useState<Started>();
   const [failure, setFailure] = useState<string>();
+  const [showsUpdates, setShowsUpdates] = useState(false);
   const screen = useStore((state) => state.screen);
   const mode = useStore((state) => state.mode);
   const toast = useStore((state) => state.toast);
@@ -54,7 +55,12 @@ export function AppShell() {
 
   useEffect(() => {
     void invokeMain<string[]>('app:pending').then(openFiles).catch(faultIn('Opening files')).then(offerUnsavedWork).catch(faultIn('Offering unsaved work'));
+    // The main process asks for a close that it can use for an update.
+    let updateWaits = false;
     const ends = [
+      listenMain<{ phase: string; preferences: { automatic: boolean } }>('update:state', ({ phase, preferences }) => {
+        updateWaits = phase === 'ready' && preferences.automatic;
+      }),
       listenMain<'dark' | 'light'>('settings:theme', setTheme),
       listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
       listenMain<{ id: unknown }>('update:safety', ({ id }) => {
@@ -63,9 +69,9 @@ export function AppShell() {
     ];
     const guard = (event: BeforeUnloadEvent) => {
       const work = unfinishedWork();
-      if (!work) return;
+      if (!work && !updateWaits) return;
       void invokeMain('app:closing', work).catch(faultIn('app:closing'));
-      editorInFront().journalNow();
+      if (work) editorInFront().journalNow();
       event.preventDefault();
     };
     window.addEventListener('beforeunload', guard);
@@ -106,13 +112,18 @@ export function AppShell() {
     );
   }
   if (!context) return null;
+  const openUpdates = () => setShowsUpdates(true);
+  const closeUpdates = () => setShowsUpdates(false);
   const advanced = mode === 'advanced' && advancedScreen();
   const editor = advanced
-    ? createElement(advanced, { onSimple: () => void setMode('simple'), onBack: () => void goHome().then(readSettings) })
-    : <SimpleEditor />;
+    ? createElement(advanced, { onSimple: () => void setMode('simple'), onBack: () => void goHome().then(readSettings), onUpdates: openUpdates })
+    : <SimpleEditor onUpdates={openUpdates} />;
   return (
     <AppInfoContext value={context}>
       <ScreenGuard>{screen === 'home' ? <HomeScreen /> : editor}</ScreenGuard>
+      <Dialog open={showsUpdates} title={t('Settings')} onClose={closeUpdates} actions={<Button onClick={closeUpdates}>{t('Close')}</Button>}>
+        <UpdatesPanel bridge={mainBridge} />
+      </Dialog>
       <Questions />
       {toast && <Toast kind={toast.kind}>{toast.text}</Toast>}
     </AppInfoContext>

@@ -11,7 +11,7 @@ import { simpleStore } from '../store/simpleStore';
 export interface AdvancedEditor extends Editor {
   /** Lets go of the project, without a question. */
   close(): void;
-  Screen: ComponentType<{ onSimple: () => void; onBack: () => void }>;
+  Screen: ComponentType<{ onSimple: () => void; onBack: () => void; onUpdates: () => void }>;
 }
 
 type Ask = () => Promise<boolean>;
