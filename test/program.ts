@@ -30,6 +30,8 @@ export interface ProgramOptions {
   env?: Readonly<Record<string, string>>;
   /** Further switches for the browser, such as "--use-fake-device-for-media-stream". */
   browserArgs?: readonly string[];
+  /** Another build of the main process. */
+  main?: string;
   /** Of the window, which lies in the upper left corner: page and screen have the same coordinates. */
   size?: readonly [width: number, height: number];
 }
@@ -224,7 +226,7 @@ export class Program {
   }
 
   private run(args: readonly string[]): ChildProcess {
-    const child = spawn(process.execPath, [MAIN, ...args], { env: { ...this.environment, ...this.browserWrapper() }, stdio: ['ignore', 'pipe', 'pipe'] });
+    const child = spawn(process.execPath, [this.options.main ?? MAIN, ...args], { env: { ...this.environment, ...this.browserWrapper() }, stdio: ['ignore', 'pipe', 'pipe'] });
     for (const stream of [child.stdout, child.stderr]) stream.setEncoding('utf8').on('data', (text: string) => { this.output += text; });
     return child;
   }

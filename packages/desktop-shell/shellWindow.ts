@@ -171,6 +171,8 @@ export class ShellWindow {
     if (accept || this.asking) return;
     this.asking = true;
     try {
+      // Until the page has taken the refusal, the browser would forget another wish to close it.
+      await this.evaluate('');
       if (await this.confirmClose?.()) await this.close({ force: true });
     } finally {
       this.asking = false;

@@ -105,7 +105,7 @@ export function UpdatesPanel({ bridge }: { bridge: UpdatesBridge }) {
             {t('Install and restart')}
           </Button>
           {state?.hasDownloads && (
-            <Button variant="ghost" icon="external" onClick={() => void run('update:downloads')}>{t('Official downloads')}</Button>
+            <Button icon="external" onClick={() => void run('update:downloads')}>{t('Official downloads')}</Button>
           )}
         </div>
       </div>

@@ -9,14 +9,33 @@ export interface UnfinishedWork {
   exports: number;
 }
 
-/** Taken for granted of a page that doesn't say what it has. */
-export const UNSAVED: UnfinishedWork = { unsaved: true, exports: 0 };
-
 /** What the window says of its work, null for none; only changes when it says nothing that makes sense. */
 export function readUnfinishedWork(payload: unknown): UnfinishedWork | null {
   if (payload === null) return null;
   const { unsaved, exports } = (payload ?? {}) as { unsaved?: unknown; exports?: unknown };
   return typeof exports === 'number' && exports > 0 ? { unsaved: unsaved === true, exports } : UNSAVED;
+}
+
+/** Taken for granted of a page that doesn't say what it has. */
+const UNSAVED: UnfinishedWork = { unsaved: true, exports: 0 };
+const PATIENCE_MS = 1000;
+
+/** What the page says right before it objects to being closed. It comes by another way than the objection, and maybe later. */
+export class LastWords {
+  private said?: { work: UnfinishedWork | null };
+  private heard?: () => void;
+
+  say(work: UnfinishedWork | null): void {
+    this.said = { work };
+    this.heard?.();
+  }
+
+  async hear(): Promise<UnfinishedWork | null> {
+    if (!this.said) await new Promise<void>((resolve) => { setTimeout(this.heard = resolve, PATIENCE_MS); });
+    const { work } = this.said ?? { work: UNSAVED };
+    this.said = undefined;
+    return work;
+  }
 }
 
 /** Asks before the window closes on unfinished work. The first button closes it. */

@@ -130,7 +130,7 @@ const appRequests: RequestHandlers = {
   'app:pending': () => pending.splice(0),
   'app:ready': () => true,
   'app:info': () => ({ name: NAME, version: VERSION, company: COMPANY, copyright: COPYRIGHT, theme: windows.theme, platform: process.platform }),
-  'app:closing': (payload) => { windows.unfinished = readUnfinishedWork(payload); },
+  'app:closing': (payload) => windows.lastWords.say(readUnfinishedWork(payload)),
   'media:url': (file) => media.mediaUrl(file),
 };
 const handlers = joinHandlers([

@@ -3,8 +3,7 @@ import type { Dialogs } from '../../packages/desktop-shell/dialogTypes';
 import type { DesktopShell } from '../../packages/desktop-shell/shell';
 import type { Answer, ShellWindow } from '../../packages/desktop-shell/shellWindow';
 import { CHANNELS } from './channels';
-import type { UnfinishedWork } from './closeQuestion';
-import { closeQuestion, UNSAVED } from './closeQuestion';
+import { closeQuestion, LastWords } from './closeQuestion';
 import type { EditorWindow, RecordingControl } from './context';
 import type { AppSettings } from './settings';
 import type { Theme } from './theme';
@@ -15,8 +14,7 @@ export class Windows {
   private editorWindow?: ShellWindow;
   private controlWindow?: ShellWindow;
   private closeFlow?: CloseFlow;
-  /** What the editor's page says right before it objects to being closed, null when nothing would be lost. */
-  unfinished: UnfinishedWork | null = UNSAVED;
+  readonly lastWords = new LastWords();
 
   constructor(private readonly shell: DesktopShell, private readonly themeSetting: () => AppSettings['theme'], private readonly answer: Answer) {
     shell.onDarkMode = () => this.applyTheme();
@@ -49,8 +47,7 @@ export class Windows {
       void this.recordingControl.close();
     });
     window.confirmClose = async () => {
-      const { unfinished } = this;
-      this.unfinished = UNSAVED;
+      const unfinished = await this.lastWords.hear();
       if (!closeFlow.mayClose(unfinished !== null)) return false;
       if (!unfinished) return true;
       const question = closeQuestion(unfinished);
