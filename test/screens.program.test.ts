@@ -69,6 +69,9 @@ test('every screen has room for texts a third longer in the smallest window, and
   await look('transition');
   await button(t('Voice-over')).click();
   await look('voice-over');
+  await button(t('Updates')).click();
+  await look('updates');
+  await page.keyboard.press('Escape');
   for (const [keys, name] of [['Control+e', 'export'], ['F1', 'shortcuts'], ['Alt+ArrowLeft', 'leaving']] as const) {
     await page.keyboard.press(keys);
     await page.getByRole('dialog').waitFor();

@@ -103,9 +103,18 @@ test('"Install and restart" works with automatic updates off, but never over uns
   await page.getByText('Update deferred. Finish active work and save your changes, then try again.').waitFor();
   await press(program, 'Close');
   await save(program);
-  await press(program, 'Updates');
+  await page.getByRole('radio', { name: 'Advanced' }).click();
+  // It has read what it keeps: requests on their way are work, too.
+  await page.getByText(/^FFmpeg \d/).waitFor();
+  await press(program, 'Settings');
   await press(program, 'Install and restart');
   expect(await installed(program)).toContain('/S /UPDATE');
+});
+
+test('a log-out installs nothing', async () => {
+  const program = await start();
+  await program.quit();
+  expect(existsSync(inUpdates(program, 'install-attempt.json'))).toBe(false);
 });
 
 const WORK: Record<string, (program: Program) => Promise<unknown>> = {
