@@ -22,30 +22,23 @@ export function withLinked(sequence: Sequence, starts: readonly RippleFrom[]): R
   const given = new Map(starts.map((start) => [start.track.id, start]));
   const tracks = allTracks(sequence).filter((track) => given.has(track.id) || (track.syncLock && !track.locked));
   const lists = tracks.map((track) => forReading(track.clips));
-  const links = new Map<string, { at: number; start: number }[]>();
-  for (const [at, clips] of lists.entries()) {
-    for (const { linkId, start } of clips) {
-      if (!linkId) continue;
-      const members = links.get(linkId);
-      if (members) members.push({ at, start });
-      else links.set(linkId, [{ at, start }]);
-    }
-  }
   const frames = tracks.map((track) => given.get(track.id)?.frame ?? Infinity);
-  /** Clips that were found to move: [from, to) of a track. */
-  const found = frames.map((from, at) => ({ at, from, to: Infinity }));
-  for (const { at, from, to } of found) {
-    for (const { start, linkId } of lists[at]!) {
-      if (!linkId || start < from || start >= to) continue;
-      for (const partner of links.get(linkId)!) {
-        const before = frames[partner.at]!;
-        if (partner.start >= before) continue;
-        if (given.get(tracks[partner.at]!.id)?.fixed) return undefined;
-        frames[partner.at] = partner.start;
-        found.push({ at: partner.at, from: partner.start, to: before });
-      }
+  const isFixed = tracks.map((track) => given.get(track.id)?.fixed);
+  let hasGrown: boolean;
+  do {
+    hasGrown = false;
+    const moving = new Set<string>();
+    for (const [at, clips] of lists.entries()) {
+      for (const { linkId, start } of clips) if (linkId && start >= frames[at]!) moving.add(linkId);
     }
-  }
+    for (const [at, clips] of lists.entries()) {
+      const torn = clips.find(({ linkId, start }) => linkId && start < frames[at]! && moving.has(linkId));
+      if (!torn) continue;
+      if (isFixed[at]) return undefined;
+      frames[at] = torn.start;
+      hasGrown = true;
+    }
+  } while (hasGrown);
   return tracks.flatMap((track, at) => (frames[at] === Infinity ? [] : { track, frame: frames[at]! }));
 }
 
