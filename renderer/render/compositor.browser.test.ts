@@ -63,6 +63,14 @@ test.each([
   [at(1, 13), at(25, 13), at(37, 25)].forEach((color, index) => near(color, [...expected[index] ?? [], 255]));
 });
 
+test.each(['composite', 'all-channels'])('a picture read for a 2D canvas is the one that the graphics card shows: %s', async (displayMode) => {
+  const half = picture(30, 21, (x, y) => [x * 8, y * 12, 7, x < 15 ? 255 : 0]);
+  const given = [graph(30, 21, [layer('a')]), options({ a: half }, { displayMode, background: 'checker' })] as const;
+  compositor.render(...given);
+  const image = await compositor.image(...given);
+  expect([image.width, image.height, [...image.data]]).toEqual([30, 21, [...compositor.readPixels()]]);
+});
+
 test('what lies over the picture keeps its soft edges, in every mode', () => {
   const overlay = new OffscreenCanvas(8, 8);
   const context = overlay.getContext('2d');

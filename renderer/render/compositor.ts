@@ -4,7 +4,6 @@ import type { Project } from '../../src/core/model/project';
 import { reportFault } from '../bridge/faults';
 import { sourcesOf } from '../model/frameGraph/sources';
 import { accumulated, shownLayers } from './composition';
-import type { EncoderPlanes } from './encoderFrame';
 import { readPlanes } from './encoderFrame';
 import { graphMattesReady } from './files/projectFiles';
 import { ColorTables } from './gpu/colorTables';
@@ -15,6 +14,7 @@ import { MaskTextures } from './gpu/maskTextures';
 import type { Picture } from './gpu/painter';
 import { copyPass, Painter } from './gpu/painter';
 import { PictureTextures } from './gpu/pictures';
+import { readImage } from './gpu/readBack';
 import { prepareCanvas } from './overlay/canvas';
 import { drawCaptions } from './overlay/captions';
 import { projectShaders } from './projectShaders';
@@ -85,20 +85,16 @@ export class GpuCompositor {
    * while the other is read.
    */
   async film(graph: FrameGraph, options: RenderOptions, timing: { timestamp: number; duration?: number }): Promise<VideoFrame> {
-    const { studio } = this;
-    let reading: Promise<EncoderPlanes> | undefined;
-    this.attempt(options, () => {
-      const { painter } = studio;
-      const { width, height } = graph;
-      const target = painter.pool.take(width, height, false);
-      showFrame(this.sceneOf(graph, options, options.fps), options, target);
-      reading = readPlanes(painter, { texture: target.texture, width, height, target });
-    });
-    if (!reading) throw new Error(this.lastError ?? t(CARD_LOST));
-    const { data, format } = await reading;
-    // What was read of a lost card is empty, also when it is back by now.
-    if (this.gl.isContextLost() || studio !== this.studio) throw new Error(t(CARD_LOST));
+    const { data, format } = await this.drawAside(graph, options, readPlanes);
     return new VideoFrame(data, { ...format, ...timing });
+  }
+
+  /**
+   * Draws the graph for a 2D canvas. Chromium reads back every canvas of the graphics card that it shows, and the window
+   * waits for it; so what several monitors show is read by ourselves meanwhile. Otherwise like {@link film}.
+   */
+  image(graph: FrameGraph, options: RenderOptions): Promise<ImageData> {
+    return this.drawAside(graph, options, readImage);
   }
 
   /**
@@ -156,6 +152,26 @@ export class GpuCompositor {
     const { painter, pictures, tables, masks } = this.studio;
     for (const part of [painter, pictures, tables, masks]) part.dispose();
     this.gl.getExtension('WEBGL_lose_context')?.loseContext();
+  }
+
+  /** Draws the graph beside the canvas and reads it. */
+  private async drawAside<Result>(
+    graph: FrameGraph, options: RenderOptions, read: (painter: Painter, picture: Picture) => Promise<Result>,
+  ): Promise<Result> {
+    const { studio } = this;
+    let reading: Promise<Result> | undefined;
+    this.attempt(options, () => {
+      const { painter } = studio;
+      const { width, height } = graph;
+      const target = painter.pool.take(width, height, false);
+      showFrame(this.sceneOf(graph, options, options.fps), options, target);
+      reading = read(painter, { texture: target.texture, width, height, target });
+    });
+    if (!reading) throw new Error(this.lastError ?? t(CARD_LOST));
+    const result = await reading;
+    // What was read of a lost card is empty, also when it is back by now.
+    if (this.gl.isContextLost() || studio !== this.studio) throw new Error(t(CARD_LOST));
+    return result;
   }
 
   /** Bytes of the canvas from a corner counted from the bottom left, lowest row first. */

@@ -83,7 +83,8 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
   if (!spec) return input;
 
   const extras = extrasOf(scene, instance, subject);
-  const memory = spec.temporal && readsHistory(instance, clipTime) ? `${subject.clipId} ${instance.id}` : undefined;
+  // Monitors and scopes draw one frame at several sizes, each with a past of its own.
+  const memory = spec.temporal && readsHistory(instance, clipTime) ? `${subject.clipId} ${instance.id} ${subject.shape.width}` : undefined;
   const before = memory ? painter.filled(input, subject.shape) : painter.picture(input, subject.shape);
   const [last, earlier] = memory ? history.before(memory, clipTime, subject.shape) : [];
   const shape = drawnShape(instance, clipTime, subject.shape);

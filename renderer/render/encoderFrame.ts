@@ -1,22 +1,12 @@
 import type { Painter, Picture } from './gpu/painter';
 import { switchUniform, uniform } from './gpu/painter';
+import { readBack } from './gpu/readBack';
 import { I420_SHADER } from './shaders/i420';
 
 export interface EncoderPlanes {
   data: Uint8Array;
   /** What a video frame has to be told of the bytes. */
   format: VideoFrameBufferInit;
-}
-
-/** Waits until the graphics card has done what it was told so far. */
-async function finished(gl: WebGL2RenderingContext): Promise<void> {
-  const fence = gl.fenceSync(gl.SYNC_GPU_COMMANDS_COMPLETE, 0);
-  if (!fence) return;
-  gl.flush();
-  while (!gl.isContextLost() && gl.getSyncParameter(fence, gl.SYNC_STATUS) === gl.UNSIGNALED) {
-    await new Promise((resolve) => { setTimeout(resolve, 1); });
-  }
-  gl.deleteSync(fence);
 }
 
 /**
@@ -29,32 +19,22 @@ export async function readPlanes(painter: Painter, picture: Picture): Promise<En
   const { width, height } = picture;
   const stride = Math.ceil(width / 8) * 8;
   const chromaRows = Math.ceil(height / 4);
-  const buffer = gl.createBuffer();
-  const length = stride * (height + 2 * chromaRows);
-  gl.bindBuffer(gl.PIXEL_PACK_BUFFER, buffer);
-  gl.bufferData(gl.PIXEL_PACK_BUFFER, length, gl.STREAM_READ);
   if (picture.target) pool.share(picture.target);
-  for (const [isChroma, rows, offset] of [[false, height, 0], [true, 2 * chromaRows, stride * height]] as const) {
-    const packed = { width: stride / 4, height: rows, scale: 1 };
-    const target = pool.take(packed.width, packed.height, false);
-    painter.draw(painter.prepare({
-      fragment: I420_SHADER,
-      pointwise: true,
-      isExact: !isChroma,
-      uniforms: [uniform('u_size', [width, height]), switchUniform('u_chroma', isChroma)],
-      stage: picture,
-    }, packed, 'replace'), target);
-    gl.readPixels(0, 0, packed.width, packed.height, gl.RGBA, gl.UNSIGNED_BYTE, offset);
-    pool.give(target);
-  }
-  gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
-
-  await finished(gl);
-  const data = new Uint8Array(length);
-  gl.bindBuffer(gl.PIXEL_PACK_BUFFER, buffer);
-  gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, data);
-  gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
-  gl.deleteBuffer(buffer);
+  const data = await readBack(gl, stride * (height + 2 * chromaRows), () => {
+    for (const [isChroma, rows, offset] of [[false, height, 0], [true, 2 * chromaRows, stride * height]] as const) {
+      const packed = { width: stride / 4, height: rows, scale: 1 };
+      const target = pool.take(packed.width, packed.height, false);
+      painter.draw(painter.prepare({
+        fragment: I420_SHADER,
+        pointwise: true,
+        isExact: !isChroma,
+        uniforms: [uniform('u_size', [width, height]), switchUniform('u_chroma', isChroma)],
+        stage: picture,
+      }, packed, 'replace'), target);
+      gl.readPixels(0, 0, packed.width, packed.height, gl.RGBA, gl.UNSIGNED_BYTE, offset);
+      pool.give(target);
+    }
+  });
   const blue = stride * height;
   return {
     data,

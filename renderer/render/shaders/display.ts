@@ -5,10 +5,10 @@ export const DISPLAY_MODES = ['composite', 'alpha', 'all-channels', 'red', 'gree
 
 export type DisplayMode = typeof DISPLAY_MODES[number];
 
-/** Cells of 12 canvas pixels, counted from the bottom left. */
+/** Cells of 12 pixels of the frame, counted from its bottom left. */
 const CHECKER_GLSL = `
 vec3 checker() {
-  vec2 cell = floor(gl_FragCoord.xy / 12.0);
+  vec2 cell = floor(vec2(v_uv.x, 1.0 - v_uv.y) * u_resolution / 12.0);
   return vec3(mod(cell.x + cell.y, 2.0) < 0.5 ? 0.13 : 0.18);
 }
 `;
