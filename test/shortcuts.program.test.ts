@@ -26,7 +26,7 @@ test.each(['us', 'de', 'fr', 'ru'])('on a keyboard "%s", every default chord rea
   await page.getByRole('button', { name: 'Create project' }).click();
   await page.getByRole('menuitem', { name: 'Edit' }).click();
   await page.getByRole('menuitem', { name: 'Keyboard Shortcuts…' }).click();
-  await page.getByRole('searchbox').fill('nest');
+  await page.getByRole('searchbox', { name: 'Search commands or keys' }).fill('nest');
 
   const typed = await page.evaluate('navigator.keyboard.getLayoutMap().then((map) => [...map])') as [string, string][];
   const codes = new Map([...nameKeys(new Map(typed))].map(([code, name]) => [name, code]));

@@ -1,4 +1,6 @@
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import type { Course } from '../model/time/course';
+import { courseLength } from '../model/time/course';
 import { peakOf } from './kernels/levels';
 import { playSnippet, SoundPlayback } from './playback';
 import type { Film } from './soundMixer';
@@ -46,14 +48,16 @@ async function until(condition: () => boolean | Promise<boolean>): Promise<void>
   while (!await condition()) await new Promise((resolve) => setTimeout(resolve, 20));
 }
 
-/** Plays frames 10 to 70 and returns what was heard, without the silence around it. */
-async function play(film: () => Film): Promise<Float32Array> {
+/** Plays a course of a film, frames 10 to 70 unless told otherwise, and returns what was heard, without the silence around it. */
+async function play(film: () => Film, course: Course = { start: 10, end: 70 }): Promise<Float32Array> {
   const context = new AudioContext({ sampleRate: 48_000 });
   const { node, recorded } = await recorder(context);
-  const playback = new SoundPlayback(mixer, film, 10, 70, context, node);
-  expect(playback.frame).toBe(10);
+  const playback = new SoundPlayback(mixer, film, course, context, node);
+  expect(playback.passed).toBe(0);
   await playback.play();
-  await until(() => playback.frame > 72);
+  // Loops have no end.
+  const end = Math.min(300, courseLength(course));
+  await until(() => playback.passed > end + 2 * Math.abs(course.rate ?? 1));
   playback.stop();
   const sound = await recorded();
   await context.close();
@@ -77,14 +81,40 @@ test('a tone plays on without a click, at the pace of its film', async () => {
   expect(sharpestBend(sound)).toBeLessThan(OWN_BEND * 1.1);
 });
 
-test('an edit is heard from the next block on, without a click', async () => {
+test('an edit is heard at once, without a click or a gap', async () => {
   const before = filmOf([[{ duration: 300 }]]);
   const after = filmOf([[{ duration: 300, effects: [effect('volume', { level: -20 })] }]]);
-  let asked = 0;
-  const sound = await play(() => asked++ < 3 ? before : after);
-  expect(peakOf(sound.subarray(0, 20_000))).toBeCloseTo(0.5, 2);
-  expect(peakOf(sound.subarray(70_000))).toBeCloseTo(0.05, 3);
+  const begun = performance.now();
+  const sound = await play(() => (performance.now() - begun < 1200 ? before : after));
+  const quiet = sound.findIndex((_, i) => i % 480 === 0 && peakOf(sound.subarray(i, i + 480)) < 0.06);
+  // The sound begins some time after the decision to play, and the machine may be busy.
+  expect(quiet / 48_000).toBeGreaterThan(0.2);
+  expect(quiet / 48_000).toBeLessThan(1.7);
+  expect(peakOf(sound.subarray(quiet))).toBeCloseTo(0.05, 3);
   expect(sharpestBend(sound)).toBeLessThan(OWN_BEND * 2);
+});
+
+/** How often a tone rises through zero in a second. */
+const pitchOf = (sound: Float32Array): number => sound.filter((sample, i) => i > 0 && sound[i - 1]! < 0 && sample >= 0).length / sound.length * 48_000;
+
+test.each<[name: string, course: Course, seconds: number, pitch: number]>([
+  ['half as fast', { start: 0, end: 30, rate: 0.5 }, 2, 220],
+  ['four times as fast', { start: 0, end: 240, rate: 4 }, 2, 1760],
+  ['backwards', { start: 69, end: 10, rate: -1 }, 2, 440],
+])('%s, a tone has its length and pitch as on a tape, and no clicks', async (_, course, seconds, pitch) => {
+  const film = filmOf([[{ duration: 300 }]]);
+  const sound = await play(() => film, course);
+  expect(sound.length / 48_000).toBeCloseTo(seconds, 2);
+  expect(Math.abs(pitchOf(sound) - pitch)).toBeLessThan(2);
+  expect(sharpestBend(sound)).toBeLessThan(OWN_BEND * Math.max(1, pitch / 440) ** 2 * 1.5);
+});
+
+test('a loop has no gap at its seam', async () => {
+  // A second after its start the tone is where it was.
+  const film = filmOf([[{ duration: 300 }]]);
+  const sound = await play(() => film, { start: 10, end: 40, loopFrom: 10 });
+  expect(sound.length / 48_000).toBeGreaterThan(9.9);
+  expect(sharpestBend(sound)).toBeLessThan(OWN_BEND * 1.5);
 });
 
 test('a snippet sounds and ends', async () => {

@@ -1,10 +1,11 @@
 import { reportFault } from '../bridge/faults';
-import { makeChannelBuffer } from './kernels/levels';
-import { soundRevision } from './mix/soundRevision';
+import { soundRevision } from '../model/frameGraph/revisions';
+import type { Course } from '../model/time/course';
+import { courseLength, frameAfter, isBackwards, straightFrames } from '../model/time/course';
 import type { Film, SoundMixer } from './soundMixer';
 import type { ChannelBuffer } from './types';
 
-/** Seconds of film mixed at once. */
+/** Seconds heard of what is mixed at once. */
 const BLOCK = 0.5;
 /** Seconds that the mix keeps ahead of what is heard. */
 const AHEAD = 1.5;
@@ -12,6 +13,10 @@ const AHEAD = 1.5;
 const START_DELAY = 0.05;
 /** Milliseconds. If the first block takes longer the film starts without it. */
 const LONGEST_WAIT = 1000;
+/** Seconds after an edit from which on it is mixed; more where mixing takes longer. */
+const LEAD = 0.1;
+/** Milliseconds between looks for an edit. */
+const LOOK_MS = 20;
 /** Seconds in which an edit takes over from what was playing. */
 const EDIT_FADE = 0.01;
 /** Seconds heard when a person steps through a film, and of their rise and fall. */
@@ -20,134 +25,159 @@ const SNIPPET_RAMP = 0.01;
 
 const wait = (milliseconds: number): Promise<void> => new Promise((resolve) => setTimeout(resolve, milliseconds));
 
+/** What was mixed from one version of the film. */
+interface Strand {
+  revision: string;
+  gain: GainNode;
+}
+
 /**
- * Plays the sound of a film in blocks, and is the clock that its picture follows. The film is asked for before each
- * block, so that an edit is heard from the next one on.
+ * Plays the sound of a film in blocks, and is the clock that its picture follows. The film is asked for all the time: what
+ * waits to be heard is mixed anew after an edit. Off its normal speed the pitch changes too, as on a tape.
  */
 export class SoundPlayback {
-  private readonly gain: GainNode;
+  private readonly output: GainNode;
+  /** Of the film, in a second that is heard. */
   private readonly framesPerSecond: number;
-  private nextFrame: number;
+  private readonly speed: number;
+  /** The first frame that isn't mixed yet, counted from the course's start, and the context's time at which it is due. */
+  private next = 0;
+  private nextTime = 0;
   private startedAt = Infinity;
-  private reached: number;
+  private reached = 0;
+  private lead = LEAD;
   private stopped = false;
-  /** What the block before was mixed from. */
-  private last?: Film & { revision: string };
+  private strand: Strand;
 
-  /**
-   * Plays from frame `start` up to `end`. The context should have the sequence's sample rate and stays the caller's.
-   * `output` may be any of its nodes; absent: the speakers.
-   */
+  /** The context should have the sequence's sample rate and stays the caller's. `output`: any of its nodes; absent: the speakers. */
   constructor(
     private readonly mixer: SoundMixer,
     private readonly film: () => Film,
-    private readonly start: number,
-    private readonly end: number,
+    private readonly course: Course,
     private readonly context: AudioContext,
     output: AudioNode = context.destination,
   ) {
     const { num, den } = film().sequence.settings.timebase;
-    this.framesPerSecond = num / den;
-    this.nextFrame = this.reached = start;
-    this.gain = new GainNode(context);
-    this.gain.connect(output);
+    this.speed = Math.abs(course.rate ?? 1);
+    this.framesPerSecond = num / den * this.speed;
+    this.output = new GainNode(context);
+    this.output.connect(output);
+    this.strand = this.newStrand(revisionOf(film()));
   }
 
-  /** The frame that is heard now, with its fraction. Stands at the first until the sound has begun. */
-  get frame(): number {
+  /** How many frames of the course were heard, with a fraction. Stands at 0 until the sound has begun. */
+  get passed(): number {
     const heard = this.context.currentTime - (this.context.outputLatency || 0) - this.startedAt;
     // The latency is an estimate that changes; the picture must not jump back with it.
-    this.reached = Math.max(this.reached, this.start + heard * this.framesPerSecond);
+    this.reached = Math.max(this.reached, heard * this.framesPerSecond);
     return this.reached;
   }
 
   /** 0 to 2. */
   set volume(volume: number) {
-    this.gain.gain.value = Math.min(2, Math.max(0, volume));
+    this.output.gain.value = Math.min(2, Math.max(0, volume));
   }
 
   /** Resolves when the film begins to be heard. */
   async play(): Promise<void> {
-    // Refused until the person has touched the page. The clock then stands, and the film with it.
-    void this.context.resume().catch(() => undefined);
-    const first = this.mixBlock();
+    const first = this.mixNext(this.film());
     await Promise.race([first, wait(LONGEST_WAIT)]);
-    // On a whole sample, so that blocks meet without a gap.
-    const { currentTime, sampleRate } = this.context;
-    this.startedAt = Math.ceil((currentTime + START_DELAY) * sampleRate) / sampleRate;
+    this.startedAt = this.context.currentTime + START_DELAY;
+    this.startedAt = this.nextTime = this.timeOf(0);
     void this.keepAhead(first);
   }
 
   stop(): void {
     this.stopped = true;
-    this.gain.disconnect();
+    this.output.disconnect();
   }
 
-  private async keepAhead(first: Promise<Block>): Promise<void> {
-    for (let block = first; ; block = this.mixBlock()) {
-      this.schedule(await block);
-      while (!this.stopped && this.timeOf(this.nextFrame) > this.context.currentTime + AHEAD) await wait(50);
-      if (this.stopped || this.nextFrame >= this.end) return;
+  private async keepAhead(first: Promise<ChannelBuffer | null>): Promise<void> {
+    this.schedule(await first);
+    while (!this.stopped) {
+      const film = this.film();
+      const { currentTime } = this.context;
+      if (revisionOf(film) !== this.strand.revision) await this.takeOver(film);
+      else if (this.next >= courseLength(this.course) || this.nextTime > currentTime + AHEAD) await wait(LOOK_MS);
+      else {
+        // Whoever mixes more slowly than the film runs leaves out what is over by then.
+        if (this.nextTime < currentTime) this.goTo(currentTime + this.lead);
+        this.schedule(await this.mixNext(film));
+      }
     }
   }
 
-  private timeOf(frame: number): number {
-    return this.startedAt + (frame - this.start) / this.framesPerSecond;
+  /** Mixes what is heard soon from another version of the film, and lets it follow the one before. */
+  private async takeOver(film: Film): Promise<void> {
+    const before = this.strand;
+    this.strand = this.newStrand(revisionOf(film));
+    this.goTo(this.context.currentTime + this.lead);
+    const sound = await this.mixNext(film);
+    if (this.stopped) return;
+    const at = Math.max(this.nextTime, this.context.currentTime);
+    this.schedule(sound);
+    this.strand.gain.gain.setValueAtTime(0, at).linearRampToValueAtTime(1, at + EDIT_FADE);
+    before.gain.gain.setValueAtTime(1, at).linearRampToValueAtTime(0, at + EDIT_FADE);
+    setTimeout(() => before.gain.disconnect(), (at + EDIT_FADE - this.context.currentTime) * 1000 + LOOK_MS);
   }
 
-  /** A block that can't be mixed is silent. */
-  private async mixBlock(): Promise<Block> {
-    const film = this.film();
-    const frame = this.nextFrame;
-    const count = Math.min(Math.max(1, Math.round(BLOCK * this.framesPerSecond)), this.end - frame);
-    this.nextFrame += count;
-    const revision = soundRevision(film.project, film.sequence);
-    const before = this.last?.revision === revision ? undefined : this.last;
-    this.last = { ...film, revision };
+  private newStrand(revision: string): Strand {
+    const gain = new GainNode(this.context);
+    gain.connect(this.output);
+    return { revision, gain };
+  }
+
+  /** Goes on with the first whole frame at or after a time. */
+  private goTo(time: number): void {
+    this.next = Math.min(courseLength(this.course), Math.max(0, Math.ceil((time - this.startedAt) * this.framesPerSecond)));
+    this.nextTime = this.timeOf(this.next);
+  }
+
+  /** On a whole sample, so that blocks meet without a gap. */
+  private timeOf(position: number): number {
+    const { sampleRate } = this.context;
+    return Math.round((this.startedAt + position / this.framesPerSecond) * sampleRate) / sampleRate;
+  }
+
+  /** Null where nothing sounds. A block that can't be mixed is silent. */
+  private async mixNext(film: Film): Promise<ChannelBuffer | null> {
+    const { course, next } = this;
+    const count = Math.min(Math.max(1, Math.round(BLOCK * this.framesPerSecond)), straightFrames(course, next));
+    this.next += count;
+    if (count <= 0) return null;
+    const frame = frameAfter(course, next);
+    const begun = performance.now();
     try {
-      const sound = await this.mixer.render(film, frame, count);
-      const ending = before && await this.mixer.render(before, frame, 1);
-      return { frame, sound: ending ? fadeFrom(ending, sound) : sound };
+      const sound = await this.mixer.render(film, isBackwards(course) ? frame - count + 1 : frame, count);
+      if (isBackwards(course)) for (const samples of sound?.channels ?? []) samples.reverse();
+      return sound;
     } catch (error) {
       reportFault('The sound of the film', error);
-      return { frame, sound: null };
+      return null;
+    } finally {
+      this.lead = Math.max(LEAD, (performance.now() - begun) / 1000 * 1.5);
     }
   }
 
-  private schedule({ frame, sound }: Block): void {
+  /** Plays a block at its time, and what is left of one that is late. */
+  private schedule(sound: ChannelBuffer | null): void {
+    const time = this.nextTime;
+    // Frames don't always hold whole samples: the next block begins where this one really ends.
+    this.nextTime = sound ? time + sound.channels[0]!.length / sound.sampleRate / this.speed : this.timeOf(this.next);
     if (!sound || this.stopped) return;
-    const { sampleRate } = sound;
-    const sampleOf = (of: number) => Math.round(of * sampleRate / this.framesPerSecond);
-    const time = this.startedAt + (sampleOf(frame) - sampleOf(this.start)) / sampleRate;
     const late = Math.max(0, this.context.currentTime - time);
-    const source = new AudioBufferSourceNode(this.context, { buffer: audioBufferOf(sound) });
-    source.connect(this.gain);
-    source.start(time + late, late);
+    const source = new AudioBufferSourceNode(this.context, { buffer: audioBufferOf(sound), playbackRate: this.speed });
+    source.connect(this.strand.gain);
+    source.start(time + late, late * this.speed);
   }
 }
 
-interface Block {
-  frame: number;
-  sound: ChannelBuffer | null;
-}
+const revisionOf = ({ project, sequence }: Film): string => soundRevision(project, sequence);
 
 function audioBufferOf({ channels, sampleRate }: ChannelBuffer): AudioBuffer {
   const buffer = new AudioBuffer({ length: channels[0]!.length, numberOfChannels: channels.length, sampleRate });
   channels.forEach((samples, channel) => buffer.copyToChannel(samples as Float32Array<ArrayBuffer>, channel));
   return buffer;
-}
-
-/** Lets a sound take over from another that would have gone on. */
-function fadeFrom(ending: ChannelBuffer, sound: ChannelBuffer | null): ChannelBuffer {
-  const result = sound ?? makeChannelBuffer(ending.channels.length, ending.channels[0]!.length, ending.sampleRate);
-  const length = Math.min(ending.channels[0]!.length, Math.round(EDIT_FADE * result.sampleRate));
-  result.channels.forEach((samples, channel) => {
-    for (let i = 0; i < length; i++) {
-      const before = ending.channels[channel]![i]!;
-      samples[i] = before + (samples[i]! - before) * i / length;
-    }
-  });
-  return result;
 }
 
 /** Lets a moment of a film be heard, as when a person steps from frame to frame. Nothing sounds where it is silent. */

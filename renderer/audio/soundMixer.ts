@@ -3,6 +3,7 @@ import type { Project } from '../../src/core/model/project';
 import type { Sequence } from '../../src/core/model/sequence';
 import { reportFault } from '../bridge/faults';
 import { baseName } from '../bridge/files';
+import { soundRevision } from '../model/frameGraph/revisions';
 import type { Reach } from './effects/reach';
 import { busReach } from './mix/busReach';
 import { ByteCache, bytesOfChannels } from './mix/byteCache';
@@ -11,7 +12,6 @@ import { buildMixGraph } from './mix/mixGraph';
 import type { MixFault, MixJob } from './mix/mixRenderer';
 import type { Port } from './mix/portCalls';
 import { PortCalls } from './mix/portCalls';
-import { soundRevision } from './mix/soundRevision';
 import { cutFromStretches } from './mix/stretches';
 import type { ChannelBuffer, ReadSound, SoundRequest } from './types';
 

@@ -1,5 +1,5 @@
-import type { AutomationMode, Submix } from '../../src/core/model/sequence';
 import type { StoredParam } from '../../src/core/model/animation';
+import type { AutomationMode, Submix } from '../../src/core/model/sequence';
 
 /** The unit that every stage of sound passes on: channels of one length, samples with full scale at ±1. */
 export interface ChannelBuffer {

@@ -91,7 +91,7 @@ export class Bench {
       const fps = settings.timebase.num / settings.timebase.den;
       await player.show(start);
       const begun = performance.now();
-      return player.play(start, start + Math.round(seconds * fps), { clock: () => start + (performance.now() - begun) / 1000 * fps });
+      return player.play({ start, end: start + Math.round(seconds * fps) }, { clock: () => (performance.now() - begun) / 1000 * fps });
     }, scale);
   }
 

@@ -2,7 +2,7 @@ import type { CommandHandler, Commands } from '../core/registry/commands';
 import { host } from '../core/host/hostAdapter';
 import { getState, set } from '../core/store/store';
 import type { TargetName, TransportTarget } from '../media/transport';
-import { activeTransportTarget, playAround, playInToOut, playToOut, seek, stop, toggle, transportTarget } from '../media/transport';
+import { activeTransportTarget, playAround, playInToOut, playToOut, seek, shuttle, stop, toggle, transportTarget } from '../media/transport';
 import type { Direction } from './navigation';
 import { goToEditPoint } from './navigation';
 
@@ -15,6 +15,8 @@ const goesTo = (frameOf: (target: TransportTarget) => number): CommandHandler =>
   if (target) seek(frameOf(target), name);
 });
 
+const shuttles = (step: 1 | -1): CommandHandler => transport((name) => shuttle(step, name));
+
 const many = () => getState().prefs.playback.stepForwardBackMany;
 
 /** The clip in the source monitor has no edits but its ends. */
@@ -25,7 +27,8 @@ const goesToEdit = (direction: Direction): CommandHandler => transport((name) =>
 });
 
 async function toggleFullScreen(): Promise<void> {
-  host.window.setFullScreen(!await host.window.isFullScreen());
+  const isFull = await host.window.isFullScreen().catch(() => undefined);
+  if (isFull !== undefined) host.window.setFullScreen(!isFull);
 }
 
 export default {
@@ -33,6 +36,10 @@ export default {
   'playback.playInToOut': transport(playInToOut),
   'playback.playFromPlayheadToOut': transport(playToOut),
   'playback.playAroundPlayhead': transport(playAround),
+  'playback.shuttleLeft': shuttles(-1),
+  'playback.shuttleRight': shuttles(1),
+  'playback.decreasePlaybackSpeed': shuttles(-1),
+  'playback.increasePlaybackSpeed': shuttles(1),
   'playback.shuttleStop': { run: stop },
   'playback.stepForward': goesTo(({ frame }) => frame + 1),
   'playback.stepBack': goesTo(({ frame }) => frame - 1),

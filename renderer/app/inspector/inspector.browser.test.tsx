@@ -15,10 +15,10 @@ import { testItem } from '../../model/simple/testFilm';
 import { addSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { setTransition, transitionAtCut, transitionIdOf } from '../../model/simple/transitions';
+import { middleOf } from '../../media/testing/files';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
 import { sendEditorEvent } from '../editing/events';
 import { Player } from '../player/Player';
-import { getPreview } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import { Inspector } from './Inspector';
 
@@ -97,7 +97,7 @@ test('the picture follows a slider before the project changes, and Escape takes 
       <Inspector />
     </>,
   );
-  const middle = () => getPreview()?.centre();
+  const middle = () => middleOf(document.querySelector<HTMLCanvasElement>('.player canvas')!);
   const yellow = [242, 201, 76];
   await expect.poll(middle).toEqual(yellow);
   await radio('Timing').click();

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../src/core/model/clip';
 import { pretendMain } from '../../bridge/testing';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
-import { addressOf, numberOn } from '../../media/testing/files';
+import { addressOf, middleOf, numberOn } from '../../media/testing/files';
 import { importMedia } from '../../model/media/media';
 import { addItem } from '../../model/simple/addItem';
 import { getCrop } from '../../model/simple/crop';
@@ -17,7 +17,7 @@ import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
 import { Player } from './Player';
 import { previewPixels } from './Player';
-import { getPreview, previewEdit } from './preview';
+import { previewCanvas, previewEdit } from './preview';
 import { scrubTo, seek, togglePlay } from './transport';
 
 let title: Clip;
@@ -135,7 +135,7 @@ test('a photo shows once its drive is back', async () => {
   const { added } = await importMedia(film, ['photo.png'], { readFacts: () => Promise.reject(new Error('a photo')), fingerprints: async () => [] });
   addItem(film, added[0]!);
   simpleStore.open(film, null);
-  const colour = () => getPreview()!.centre();
+  const colour = () => middleOf(picture());
   simpleStore.set({ missing: ['photo.png'] });
   await expect.poll(() => [main.payloads('media:url').length > 0, colour()]).toEqual([true, [0, 0, 0]]);
   isThere = true;
@@ -199,5 +199,5 @@ test('the preview draws no more pixels than the film, the screen or its quality 
   expect(previewPixels(box, 1920, 16 / 9, 0.25)).toEqual({ width: 480, height: 270 });
   expect(previewPixels({ width: 2000, height: 3555 }, 1080, 9 / 16, 1).width).toBe(1080);
   expect(previewPixels({ width: 640, height: 360 }, 1920, 16 / 9, 0.5)).toEqual({ width: 320 * devicePixelRatio, height: 180 * devicePixelRatio });
-  expect(getPreview()!.canvas).toBe(picture());
+  expect(previewCanvas()).toBe(picture());
 });

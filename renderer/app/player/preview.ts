@@ -1,6 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import type { Project } from '../../../src/core/model/project';
 import { PreviewEngine } from '../../media/frames/previewEngine';
+import { GpuCompositor } from '../../render/compositor';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import type { Edit } from '../../model/store/edit';
 import { applyEdit } from '../../model/store/edit';
@@ -10,6 +11,7 @@ import { croppedClip, withWholePicture } from './croppedClip';
 import { filmFrames, filmMixer } from './filmMedia';
 
 interface OpenPreview {
+  canvas: HTMLCanvasElement;
   engine: PreviewEngine;
   width: number;
   height: number;
@@ -24,6 +26,9 @@ const trial = createStore<{ on?: Project; shown?: Project; frame?: number }>({})
 
 /** The one preview, while there is a player with a picture. */
 export const getPreview = (): PreviewEngine | undefined => open?.engine;
+
+/** The canvas that it draws on. */
+export const previewCanvas = (): HTMLCanvasElement | undefined => open?.canvas;
 
 /** What the preview depends on. A film that plays moves its picture by itself. */
 const followed = () => {
@@ -53,7 +58,7 @@ function draw(): void {
 export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: string) => void): () => void {
   let engine: PreviewEngine;
   try {
-    engine = new PreviewEngine(canvas, filmFrames, filmMixer);
+    engine = new PreviewEngine(new GpuCompositor(canvas), filmFrames, filmMixer);
   } catch (error) {
     onFailure(error instanceof Error ? error.message : String(error));
     return () => undefined;
@@ -71,7 +76,7 @@ export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: strin
     last = now;
     if (hasChanged) draw();
   });
-  const own: OpenPreview = { engine, width: canvas.width, height: canvas.height, end };
+  const own: OpenPreview = { canvas, engine, width: canvas.width, height: canvas.height, end };
   open?.end();
   open = own;
   draw();

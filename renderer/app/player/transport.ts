@@ -22,7 +22,7 @@ export function togglePlay(): void {
   if (length === 0) return;
   const { playhead } = simpleStore.get();
   simpleStore.set({ playing: true });
-  const playing = preview.play(playhead >= length - 1 ? 0 : playhead, length, (frame) => simpleStore.set({ playhead: frame }));
+  const playing = preview.play({ start: playhead >= length - 1 ? 0 : playhead, end: length }, (frame) => simpleStore.set({ playhead: frame }));
   // Another playback may have begun when this one ends.
   void playing.finally(() => { if (!preview.isPlaying) simpleStore.set({ playing: false }); });
 }

@@ -1,6 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { fileOf, itemOf } from '../../model/time/shownClip';
 import { clipEnd } from '../../model/timeline/lookup';
 import type { EffectChainEntry, MixGraph, MixSource, MixStrip, SourceChannels } from '../types';
@@ -9,7 +10,6 @@ import { clipEdges, levelEnvelope, transitionEnvelope } from './clipLevels';
 import { runAround } from './clipRuns';
 import { chainLater, clipEffects, effectChain } from './effectChain';
 import { sampleAt, samplesPerFrame } from './frameSamples';
-import { nestedSequenceOf } from './soundRevision';
 import { sourcePath, sourceSpeed } from './sourcePath';
 
 /** Frames, and how they are counted in samples. */

@@ -3,13 +3,20 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { reportMistake } from '../../bridge/faults';
 import { buildFrameGraph } from '../../model/frameGraph/buildFrameGraph';
+import { pictureRevision } from '../../model/frameGraph/revisions';
 import { drawnSides } from '../../model/frameGraph/sides';
 import { sourcesOf } from '../../model/frameGraph/sources';
 import type { Detail } from '../reading/forwardFrames';
+import type { ScreenOptions } from '../../render/screen';
 import { FrameRequestStream } from './frameRequestStream';
 import { neededDetail } from './sides';
 import { SourceFrameCache } from './sourceFrameCache';
 import { isStill } from './stillPicture';
+
+/** What a monitor shows of a picture, and what it lays over it. */
+export interface Look extends Pick<ScreenOptions, 'displayMode' | 'background'> {
+  safeMargins?: boolean;
+}
 
 /** What is drawn: one version of a sequence, and the pixels of the picture made of it. */
 export interface Shot {
@@ -17,17 +24,21 @@ export interface Shot {
   sequence: Sequence;
   width: number;
   height: number;
+  /** Absent: the film itself, over black. */
+  look?: Look;
 }
 
 /** A frame that will be drawn. */
 export interface ComingFrame {
   graph: FrameGraph;
-  /** Files whose pictures the frame needs. */
-  paths: ReadonlySet<string>;
+  /** The pictures of files that the frame needs. */
+  sources: readonly FrameSource[];
   /** Whether every picture has come or failed, and all is prepared. */
   isReady: boolean;
   /** Resolves then. */
   arrival: Promise<void>;
+  /** How many pictures haven't come yet. */
+  pending: () => number;
   /** Whether a picture still waits for its decoder. */
   isQueued: () => boolean;
   release: () => void;
@@ -36,6 +47,7 @@ export interface ComingFrame {
 /** A picture on its way. */
 interface Fetch {
   done: Promise<void>;
+  isDone?: boolean;
   /** Coming frames that wait for it. */
   users: number;
   isQueued: () => boolean;
@@ -52,13 +64,17 @@ export interface FeedOptions {
 
 /** Files whose decoders stay open after their last frame: the film may come back to them. */
 const SPARE_STREAMS = 2;
+/** Frames of a file that its decoder comes to soon anyway. */
+const SOON = 60;
 
 /**
  * Fetches the pictures of coming frames, each file by decoders that run forwards, and keeps them in the cache until the
  * frame is dropped. One description is made of each frame.
  */
 export class FrameFeed {
-  private readonly coming = new Map<number, ComingFrame>();
+  private coming = new Map<number, ComingFrame>();
+  /** What comes into sight at frames farther ahead. Each entry lets go of it. */
+  private readonly entrances = new Map<number, () => void>();
   private readonly fetches = new Map<string, Fetch>();
   /** Least recently used first. */
   private readonly streams = new Map<string, FrameRequestStream>();
@@ -66,38 +82,27 @@ export class FrameFeed {
 
   constructor(private readonly frames: SourceFrameCache, private readonly options: FeedOptions = {}) {}
 
-  /** Another version or size: what was asked for is forgotten, decoders go on. */
+  /** Another version or size. Pictures that both need stay on their way. */
   show(shot: Shot): void {
-    const { shot: before } = this;
-    if (before?.project === shot.project && before.sequence === shot.sequence && before.width === shot.width && before.height === shot.height) return;
+    const { shot: before, coming } = this;
     this.shot = shot;
-    this.dropOutside(0, 0);
+    if (!before || isDrawnAlike(before, shot)) return;
+    this.coming = new Map();
+    for (const frame of coming.keys()) this.want(frame);
+    for (const { release } of coming.values()) release();
+    this.expect([]);
   }
 
   /** The frame, whose pictures are fetched from now on. */
   want(frame: number): ComingFrame {
     const known = this.coming.get(frame);
     if (known) return known;
-    if (!this.shot) throw new Error('Nothing is shown yet.');
-    const { project, sequence, width, height } = this.shot;
-    // The height follows from the scale, but for a pixel that rounding may take.
-    const graph = { ...buildFrameGraph(project, sequence, frame, { scale: width / sequence.settings.frameWidth }), width, height };
-    const sources = new Map(sourcesOf(graph).flatMap((source) => {
-      const key = SourceFrameCache.keyFor(source);
-      return key === undefined ? [] : [[key, source] as const];
-    }));
-    const free = this.frames.hold([...sources.keys()]);
-    const fetches = [...sources].flatMap(([key, source]) => this.fetch(project, key, source, graph) ?? []);
+    const graph = this.graphOf(frame);
+    const { sources, fetches, release } = this.fetchAll(graph, () => true);
     const coming: ComingFrame = {
-      graph,
-      paths: new Set([...sources.values()].flatMap((source) => SourceFrameCache.pathOf(source) ?? [])),
-      isReady: false,
-      arrival: Promise.resolve(),
+      graph, sources, isReady: false, arrival: Promise.resolve(), release,
+      pending: () => fetches.filter(({ isDone }) => !isDone).length,
       isQueued: () => fetches.some((fetch) => fetch.isQueued()),
-      release: () => {
-        for (const fetch of fetches) if (--fetch.users === 0) fetch.cancel();
-        free();
-      },
     };
     const { prepare } = this.options;
     const rest = fetches.length > 0 ? Promise.all(fetches.map(({ done }) => done)).then(() => prepare?.(graph)) : prepare?.(graph);
@@ -107,6 +112,27 @@ export class FrameFeed {
     return coming;
   }
 
+  /**
+   * Frames farther ahead at which something comes into sight: its first picture is fetched, which takes a decoder long.
+   * What is in sight before is left alone. Whatever isn't expected any more is let go.
+   */
+  expect(frames: readonly number[]): void {
+    for (const [frame, release] of this.entrances) {
+      if (frames.includes(frame)) continue;
+      release();
+      this.entrances.delete(frame);
+    }
+    for (const frame of frames) {
+      if (this.entrances.has(frame)) continue;
+      const inSight = [...this.coming.values()].flatMap(({ sources }) => sources);
+      const isNew = (source: FrameSource) => !inSight.some((other) => {
+        const ahead = source.sourceFrame - other.sourceFrame;
+        return SourceFrameCache.pathOf(other) === SourceFrameCache.pathOf(source) && ahead >= 0 && ahead < SOON;
+      });
+      this.entrances.set(frame, this.fetchAll(this.graphOf(frame), isNew).release);
+    }
+  }
+
   /** A frame that was wanted before. */
   get(frame: number): ComingFrame | undefined {
     return this.coming.get(frame);
@@ -114,31 +140,48 @@ export class FrameFeed {
 
   /** Lets go of all frames but those from `first` up to `end`. */
   dropOutside(first: number, end: number): void {
+    this.keep((frame) => frame >= first && frame < end);
+  }
+
+  /** Lets go of all other frames. */
+  keep(isNeeded: (frame: number) => boolean): void {
     for (const [frame, { release }] of this.coming) {
-      if (frame >= first && frame < end) continue;
+      if (isNeeded(frame)) continue;
       release();
       this.coming.delete(frame);
     }
-    const needed = new Set([...this.coming.values()].flatMap(({ paths }) => [...paths]));
+    const needed = new Set([...this.coming.values()].flatMap(({ sources }) => sources.map(SourceFrameCache.pathOf)));
     const spare = [...this.streams.keys()].filter((path) => !needed.has(path));
     for (const path of spare.slice(0, Math.max(0, spare.length - SPARE_STREAMS))) this.closeStream(path);
   }
 
-  /**
-   * Gives up the frames before this one that no decoder has begun with: one that is slower than the film would otherwise
-   * always be at frames whose time has passed.
-   */
-  skipTo(due: number): void {
-    for (const [frame, { isQueued, release }] of this.coming) {
-      if (frame >= due || !isQueued()) continue;
-      release();
-      this.coming.delete(frame);
-    }
-  }
-
   close(): void {
     this.dropOutside(0, 0);
+    this.expect([]);
     for (const path of this.streams.keys()) this.closeStream(path);
+  }
+
+  private graphOf(frame: number): FrameGraph {
+    if (!this.shot) throw new Error('Nothing is shown yet.');
+    const { project, sequence, width, height } = this.shot;
+    // The height follows from the scale, but for a pixel that rounding may take.
+    return { ...buildFrameGraph(project, sequence, frame, { scale: width / sequence.settings.frameWidth }), width, height };
+  }
+
+  /** Fetches pictures of a graph, and holds them until they are released. */
+  private fetchAll(graph: FrameGraph, isWanted: (source: FrameSource) => boolean): { sources: FrameSource[]; fetches: Fetch[]; release: () => void } {
+    const { project } = this.shot!;
+    const sources = new Map(sourcesOf(graph).flatMap((source) => {
+      const key = SourceFrameCache.keyFor(source);
+      return key === undefined || !isWanted(source) ? [] : [[key, source] as const];
+    }));
+    const free = this.frames.hold([...sources.keys()]);
+    const fetches = [...sources].flatMap(([key, source]) => this.fetch(project, key, source, graph) ?? []);
+    const release = () => {
+      for (const fetch of fetches) if (--fetch.users === 0) fetch.cancel();
+      free();
+    };
+    return { sources: [...sources.values()], fetches, release };
   }
 
   /** Nothing when the cache has the picture already. */
@@ -155,6 +198,7 @@ export class FrameFeed {
     }
     const seconds = SourceFrameCache.seconds(project, source);
     const forget = () => {
+      fetch.isDone = true;
       if (this.fetches.get(key) === fetch) this.fetches.delete(key);
     };
     const fetch: Fetch = {
@@ -185,6 +229,13 @@ export class FrameFeed {
     this.streams.get(path)?.close();
     this.streams.delete(path);
   }
+}
+
+/** Whether the same frame graphs are drawn at the same size. */
+function isDrawnAlike(one: Shot, other: Shot): boolean {
+  const isSameSize = one.width === other.width && one.height === other.height;
+  const isSameFilm = one.project === other.project && one.sequence === other.sequence;
+  return isSameSize && (isSameFilm || pictureRevision(one.project, one.sequence) === pictureRevision(other.project, other.sequence));
 }
 
 /** A picture that a frame shows more than once is decoded for its largest place. */

@@ -1,10 +1,12 @@
-import type { FrameProvider } from '../../../src/core/model/frameGraph';
-import { sourcesOf } from '../../model/frameGraph/sources';
-import type { GpuCompositor } from '../../render/compositor';
+import type { FrameGraph, FrameProvider, FrameSource } from '../../../src/core/model/frameGraph';
+import type { Course } from '../../model/time/course';
+import { courseLength, frameAfter, isBackwards, straightFrames } from '../../model/time/course';
+import { entrances } from '../../model/timeline/lookup';
+import type { GpuCompositor, RenderOptions } from '../../render/compositor';
 import type { ComingFrame, Shot } from './frameFeed';
 import { FrameFeed } from './frameFeed';
 import { FramePictures } from './framePictures';
-import { SourceFrameCache } from './sourceFrameCache';
+import type { SourceFrameCache } from './sourceFrameCache';
 
 export interface PlayedFrames {
   shown: number;
@@ -14,14 +16,37 @@ export interface PlayedFrames {
 }
 
 export interface PlayOptions {
-  /** The frame that is due, with its fraction. It may stand still at the start. */
+  /** How many frames of the course have passed, with a fraction. It may stand still at the start. */
   clock: () => number;
   /** Called with every frame that is due, drawn or not. */
   onFrame?: (frame: number) => void;
 }
 
-/** Frames fetched beside the one shown while a person steps back: a decoder passes them anyway. */
-const BEHIND = 8;
+/** What a player draws on: a canvas of the graphics card, or whatever else shows frame graphs. */
+export interface Screen extends Pick<GpuCompositor, 'prepare' | 'compile' | 'dispose' | 'onRestored'> {
+  /** False while nobody looks: then nothing is fetched or drawn. Absent: somebody always does. */
+  readonly isSeen?: boolean;
+  /** An answer resolves when the picture can be seen; without one it is there at once. */
+  render(graph: FrameGraph, options: RenderOptions): Promise<void> | void;
+}
+
+/** What became of the pictures that a frame needs. */
+export interface PictureState {
+  graph: FrameGraph;
+  /** How many are on their way. */
+  pending: number;
+  /** Those that can't be had: their layers are left out. */
+  missing: readonly FrameSource[];
+}
+
+/** Frames that are fetched at once on the way backwards: decoders run forwards, and pass them anyway. */
+const BLOCK = 16;
+/** Frames ahead from which on the first picture of a coming clip is fetched: its decoder has to start. */
+const PREROLL = 45;
+/** The share of the cache that the frames of one player may fill. */
+const SHARE = 0.75;
+/** Frames that are drawn at once where that takes a while: one is read while the next is drawn. */
+const MOST_DRAWING = 2;
 
 /** Milliseconds between looks for a picture that is nearer to the wanted one. */
 const NEAR_MS = 25;
@@ -35,10 +60,12 @@ const wait = (milliseconds: number): Promise<unknown> => new Promise((resolve) =
 /** When the display's next frame begins, in milliseconds. */
 export const nextPaint = (): Promise<number> => new Promise((resolve) => { requestAnimationFrame(resolve); });
 
-/** Shows a sequence on one compositor: single frames when asked, and ranges in real time. */
+/** Shows a sequence on one screen: single frames when asked, and ranges in real time. */
 export class FramePlayer {
   /** Pictures drawn so far. */
   pictures = 0;
+  /** Called whenever a picture is drawn or waited for. */
+  onState: ((state: PictureState) => void) | undefined;
   private readonly feed: FrameFeed;
   private readonly drawn = new FramePictures();
   private shot: Shot | undefined;
@@ -52,9 +79,11 @@ export class FramePlayer {
   private shownNear = -Infinity;
   /** While the last picture isn't on the display yet. */
   private painting: Promise<void> | undefined;
+  /** Pictures that are being drawn. */
+  private drawing = 0;
 
   /** `lookahead`: frames fetched before they are due. */
-  constructor(private readonly frames: SourceFrameCache, readonly screen: GpuCompositor, private readonly lookahead = 6) {
+  constructor(private readonly frames: SourceFrameCache, readonly screen: Screen, private readonly lookahead = 6) {
     this.feed = new FrameFeed(frames, { prepare: (graph) => screen.prepare(graph, frames), keepPassed: true });
   }
 
@@ -79,38 +108,39 @@ export class FramePlayer {
    * remembered. Pictures that can't be had are left out.
    */
   show(frame: number): Promise<void> {
-    if (!(this.shot ?? this.nextShot) || this.isPlaying) return Promise.resolve();
+    if (!(this.shot ?? this.nextShot) || this.isPlaying || this.screen.isSeen === false) return Promise.resolve();
     this.wish = frame;
     this.showing ??= this.grantWishes().finally(() => { this.showing = undefined; });
     return this.showing;
   }
 
-  /** Plays the frames from `start` up to `end`. Ends early when stopped. */
-  async play(start: number, end: number, { clock, onFrame }: PlayOptions): Promise<PlayedFrames> {
+  /** Plays a course until it ends or is stopped. Faster than normal, it draws as many pictures as otherwise. */
+  async play(course: Course, { clock, onFrame }: PlayOptions): Promise<PlayedFrames> {
     this.stop();
     this.takeShot();
     const run = {};
     this.run = run;
     const played = { shown: 0, dropped: 0, seconds: 0 };
     const begun = performance.now();
-    let [last, lastDrawn] = [start - 1, start - 1];
+    const step = Math.max(1, Math.round(Math.abs(course.rate ?? 1)));
+    let [last, lastDrawn] = [-1, -step];
     while (this.run === run) {
-      const due = Math.max(start, Math.floor(clock()));
-      if (due >= end) break;
+      const passed = Math.max(0, Math.floor(clock()));
+      if (passed >= courseLength(course)) break;
       // A frame that comes late is still better than none.
-      const drawn = this.drawNewest(lastDrawn + 1, due, Math.min(end, due + this.lookahead + 1));
+      const drawn = this.screen.isSeen === false ? undefined : this.drawNext(course, step, lastDrawn + step, passed - passed % step);
       if (drawn !== undefined) {
         lastDrawn = drawn;
         played.shown += 1;
       }
-      if (due !== last) {
-        last = due;
-        onFrame?.(due);
+      if (passed !== last) {
+        last = passed;
+        onFrame?.(frameAfter(course, passed));
       }
       await nextPaint();
     }
     if (this.run === run) this.stop();
-    played.dropped = last + 1 - start - played.shown;
+    played.dropped = Math.floor(last / step) + 1 - played.shown;
     played.seconds = (performance.now() - begun) / 1000;
     return played;
   }
@@ -133,18 +163,49 @@ export class FramePlayer {
     this.feed.show(this.shot);
   }
 
-  /** Fetches the frames up to `end` and draws the newest that is ready from `first` to `due`, if any. */
-  private drawNewest(first: number, due: number, end: number): number | undefined {
-    this.feed.dropOutside(Math.max(first, due - this.lookahead), end);
-    this.feed.skipTo(due);
-    for (let frame = due; frame < end; frame++) this.feed.want(frame);
-    for (let frame = due; frame >= first; frame--) {
-      const coming = this.feed.get(frame);
+  /**
+   * Fetches what comes next on a course, every `step` frames, and draws the newest picture that is ready from `first` to
+   * `due`, if any. Positions count from the course's start.
+   */
+  private drawNext(course: Course, step: number, first: number, due: number): number | undefined {
+    const { feed } = this;
+    const frameAt = (position: number) => frameAfter(course, position);
+    const room = this.roomFor(feed.want(frameAt(due)));
+    const last = Math.min(courseLength(course) - 1, isBackwards(course)
+      ? blockEnd(due / step, Math.min(BLOCK, room >> 1)) * step
+      : due + Math.min(this.lookahead, room) * step);
+    const needed = new Set<number>();
+    for (let position = Math.max(first, due - this.lookahead * step); position <= last; position += step) {
+      const frame = frameAt(position);
+      // A decoder that is slower than the film would always be at frames whose time has passed.
+      if (position >= due || feed.get(frame)?.isQueued() === false) needed.add(frame);
+    }
+    feed.keep((frame) => needed.has(frame));
+    for (const frame of needed) feed.want(frame);
+    feed.expect(isBackwards(course) ? [] : this.entrancesAfter(course, last, due + PREROLL * step));
+
+    for (let position = due; position >= first && this.drawing < MOST_DRAWING; position -= step) {
+      const coming = feed.get(frameAt(position));
       if (!coming?.isReady) continue;
       this.draw(coming, this.frames.frameFor);
-      return frame;
+      return position;
     }
     return undefined;
+  }
+
+  /** The frames between two positions at which something comes into sight, or to which the course jumps. */
+  private entrancesAfter(course: Course, position: number, end: number): number[] {
+    const from = frameAfter(course, position);
+    const straight = straightFrames(course, position);
+    const found = this.shot!.sequence.videoTracks.flatMap((track) => entrances(track, from, from + Math.min(end - position, straight - 1)));
+    if (straight <= end - position && position + straight < courseLength(course)) found.push(frameAfter(course, position + straight));
+    return [...new Set(found)];
+  }
+
+  /** How many frames like this one may be held at once. */
+  private roomFor({ sources }: ComingFrame): number {
+    const bytes = sources.reduce((sum, { width = 0, height = 0 }) => sum + width * height * 1.5, 1);
+    return Math.max(2, Math.floor(this.frames.byteLimit * SHARE / bytes));
   }
 
   private async grantWishes(): Promise<void> {
@@ -154,9 +215,8 @@ export class FramePlayer {
       this.takeShot();
       const frame = this.wish;
       this.wish = undefined;
-      const isStepBack = frame < this.lastShown && this.lastShown - frame <= BEHIND;
-      const first = isStepBack ? Math.max(0, frame - BEHIND) : frame;
       const coming = this.feed.want(frame);
+      const first = this.isStepBack(frame) ? Math.max(0, blockStart(frame, Math.min(BLOCK, this.roomFor(coming) >> 1))) : frame;
       for (let other = first; other < frame; other++) this.feed.want(other);
       this.feed.dropOutside(first, frame + 1);
       await this.drawWhenReady(frame, coming);
@@ -164,11 +224,16 @@ export class FramePlayer {
     }
   }
 
+  private isStepBack(frame: number): boolean {
+    return frame < this.lastShown && this.lastShown - frame <= BLOCK / 2;
+  }
+
   /** Until all is there, draws what comes nearer to the frame than the picture on the screen. Ends early for a new wish. */
   private async drawWhenReady(frame: number, coming: ComingFrame): Promise<void> {
     const begun = performance.now();
     let hasDrawn = false;
     while (!coming.isReady) {
+      this.onState?.({ graph: coming.graph, pending: coming.pending(), missing: [] });
       hasDrawn = await this.drawNear(frame, coming) || hasDrawn;
       await Promise.race([coming.arrival, wait(NEAR_MS)]);
       // Left too early, no decoder would ever get anywhere.
@@ -181,36 +246,46 @@ export class FramePlayer {
         return;
       }
     }
-    this.draw(coming, this.frames.frameFor);
+    const seen = this.draw(coming, this.frames.frameFor);
     this.lastShown = this.shownNear = frame;
-    this.painting = Promise.race([nextPaint(), wait(PAINT_MS)]).then(() => { this.painting = undefined; });
+    this.painting = (seen ?? Promise.race([nextPaint(), wait(PAINT_MS)])).then(() => { this.painting = undefined; });
+    await seen;
   }
 
   /** Whether there was something nearer to draw. */
   private async drawNear(frame: number, coming: ComingFrame): Promise<boolean> {
-    const distances = sourcesOf(coming.graph).filter((source) => SourceFrameCache.pathOf(source) !== undefined)
-      .map((source) => this.frames.nearestTo(source)?.distance ?? Infinity);
+    const distances = coming.sources.map((source) => this.frames.nearestTo(source)?.distance ?? Infinity);
     const farthest = Math.max(0, ...distances);
     if (farthest >= Math.abs(frame - this.shownNear)) return false;
     const near: FrameProvider = (source) => this.frames.nearestTo(source)?.picture;
     await this.screen.prepare(coming.graph, { frameFor: near });
     if (this.isPlaying || coming.isReady) return false;
-    this.draw(coming, near);
+    await this.draw(coming, near);
     this.shownNear = frame - farthest;
     return true;
   }
 
-  private draw({ graph }: ComingFrame, decoded: FrameProvider): void {
-    if (!this.shot) return;
+  private draw({ graph, sources, isReady }: ComingFrame, decoded: FrameProvider): Promise<void> | undefined {
+    if (!this.shot) return undefined;
     this.pictures += 1;
-    const { project, sequence: { settings } } = this.shot;
-    this.screen.render(graph, {
-      ...this.drawn.of(project, graph, decoded),
+    const { project, sequence: { settings }, look } = this.shot;
+    const { displayMode = 'composite', background = 'black', safeMargins = false } = look ?? {};
+    const seen = this.screen.render(graph, {
+      ...this.drawn.of(project, graph, decoded, safeMargins),
       project,
       fps: settings.timebase.num / settings.timebase.den,
       workingColorSpace: settings.workingColorSpace,
-      displayMode: 'composite',
-      background: 'black',
+      maxBitDepth: settings.maxBitDepth,
+      displayMode,
+      background,
     });
+    if (isReady) this.onState?.({ graph, pending: 0, missing: sources.filter((source) => !decoded(source)) });
+    if (!seen) return undefined;
+    this.drawing += 1;
+    return seen.finally(() => { this.drawing -= 1; });
   }
 }
+
+/** On the way backwards blocks are fetched whole, each before the one ahead of it is half over. */
+const blockEnd = (index: number, block: number): number => (Math.floor(index / block + 0.5) + 1) * block - 1;
+const blockStart = (frame: number, block: number): number => Math.floor(frame / block - 0.5) * block;

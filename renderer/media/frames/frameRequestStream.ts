@@ -21,7 +21,8 @@ interface Run {
 
 /** Decoders for one file: a transition may join two of its parts, and a small picture may show a third. */
 const MOST_RUNS = 3;
-/** Seconds of film ahead for which a decoder is taken that runs already. It jumps where a key frame lets it. */
+/** Seconds of film ahead for which a decoder is taken that runs already: while others are free, and when none is. */
+const NEAR = 1;
 const REACH = 10;
 /** Milliseconds after which a decoder that nobody needs is closed: each holds several frames. */
 const IDLE_MS = 3000;
@@ -97,7 +98,9 @@ export class FrameRequestStream {
 
   /** The run that comes by soon, else a free one. Nothing while all are busy elsewhere. */
   private runFor(time: number): Run | undefined {
-    const near = this.runs.filter(({ at }) => at <= time && time - at < REACH).sort((a, b) => b.at - a.at)[0];
+    // One that is taken far ahead soon has to come back, since the film goes on where it was.
+    const reach = this.runs.length < MOST_RUNS ? NEAR : REACH;
+    const near = this.runs.filter(({ at }) => at <= time && time - at < reach).sort((a, b) => b.at - a.at)[0];
     if (near) return near;
     if (this.runs.length < MOST_RUNS) {
       const run = { frames: this.reader.forwardFrames(), at: time, isBusy: false, lastUsed: 0 };

@@ -138,15 +138,15 @@ test('edits that follow a hand are seen on the way, though decoders are slower t
 test('a film plays by its clock and stops where it is told', async () => {
   const { player, canvas } = await openPlayer();
   const frames: number[] = [];
-  let frame = 10;
-  const clock = () => frame;
-  const playing = player.play(10, 40, { clock, onFrame: (due) => frames.push(due) });
+  let passed = 0;
+  const clock = () => passed;
+  const playing = player.play({ start: 10, end: 40 }, { clock, onFrame: (due) => frames.push(due) });
   await expect.poll(() => numberOn(canvas)).toBe(10);
-  frame = 11.9;
+  passed = 1.9;
   await expect.poll(() => numberOn(canvas)).toBe(11);
-  frame = 30;
+  passed = 20;
   await expect.poll(() => numberOn(canvas)).toBe(30);
-  frame = 40;
+  passed = 30;
   expect(await playing).toMatchObject({ shown: 3, dropped: 18 });
   expect(frames).toEqual([10, 11, 30]);
   expect(player.isPlaying).toBe(false);

@@ -2,11 +2,13 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { playSnippet, SoundPlayback } from '../../audio/playback';
 import type { Film, SoundMixer } from '../../audio/soundMixer';
-import { faultIn, reportFault } from '../../bridge/faults';
-import { GpuCompositor } from '../../render/compositor';
+import { Speakers } from '../../audio/speakers';
+import { reportFault } from '../../bridge/faults';
+import type { Course } from '../../model/time/course';
 import { lutPathsOf, openProjectFiles, videoEffectsOf } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
-import type { PlayedFrames } from './framePlayer';
+import type { Look } from './frameFeed';
+import type { PictureState, PlayedFrames, Screen } from './framePlayer';
 import { FramePlayer, nextPaint } from './framePlayer';
 import { HandPace, REST_MS } from './handPace';
 import type { SourceFrameCache } from './sourceFrameCache';
@@ -26,7 +28,7 @@ function* effectFilesOf(project: Project): Generator<string> {
 }
 
 /**
- * Draws a film onto one canvas, frame by frame or in real time with its sound. The picture follows the sound. While a hand
+ * Draws a film onto one screen, frame by frame or in real time with its sound. The picture follows the sound. While a hand
  * moves a control, an edge or the playhead, it follows the hand: in fewer pixels where it has to, and whole once that rests.
  */
 export class PreviewEngine {
@@ -39,18 +41,17 @@ export class PreviewEngine {
   private isMeasuring = false;
   private resting: ReturnType<typeof setTimeout> | undefined;
   private volume = 1;
-  private sound: { playback: SoundPlayback; context: AudioContext } | undefined;
-  private snippets: AudioContext | undefined;
+  private look: Look | undefined;
+  private sound: SoundPlayback | undefined;
   private isMixingSnippet = false;
   private shownFrame = 0;
   /** Files of effects that were opened, or couldn't be. */
   private readonly effectFiles = new Set<string>();
 
-  /** Fails where the canvas offers no drawing with the graphics card. */
+  /** The screen is the engine's from now on. */
   constructor(
-    readonly canvas: HTMLCanvasElement, private readonly frames: SourceFrameCache, private readonly mixer: SoundMixer,
+    screen: Screen, private readonly frames: SourceFrameCache, private readonly mixer: SoundMixer, private readonly speakers = new Speakers(),
   ) {
-    const screen = new GpuCompositor(canvas);
     screen.onRestored = () => void this.show(this.shownFrame);
     this.player = new FramePlayer(frames, screen, LOOKAHEAD);
     // Until they are there, titles stand in a substitute.
@@ -61,12 +62,18 @@ export class PreviewEngine {
     return this.player.isPlaying;
   }
 
+  /** Gets to know which pictures are on their way, and which can't be had. */
+  set onState(listener: (state: PictureState) => void) {
+    this.player.onState = listener;
+  }
+
   /** What is shown and heard from now on, also while playing, in a picture of so many pixels. */
-  setProject(project: Project, sequence: Sequence, width: number, height: number): void {
+  setProject(project: Project, sequence: Sequence, width: number, height: number, look?: Look): void {
     if (this.film?.project !== project) this.openEffectFiles(project);
     if (this.film?.project.id !== project.id) void this.player.screen.compile(project);
     this.film = { project, sequence };
     this.size = { width, height };
+    this.look = look;
     this.setShot();
   }
 
@@ -79,7 +86,7 @@ export class PreviewEngine {
   /** 0 to 2. */
   setVolume(volume: number): void {
     this.volume = Math.min(LOUDEST, Math.max(0, volume));
-    if (this.sound) this.sound.playback.volume = this.volume;
+    if (this.sound) this.sound.volume = this.volume;
   }
 
   /** Draws a frame as soon as its pictures are there. Of several wishes at once the newest is granted. */
@@ -90,30 +97,30 @@ export class PreviewEngine {
     await this.player.show(frame);
   }
 
-  /** Plays the frames from `start` up to `end` and calls `onFrame` with each that is due. Resolves when that ends. */
-  async play(start: number, end: number, onFrame: (frame: number) => void): Promise<PlayedFrames> {
+  /** Plays a course and calls `onFrame` with each frame that is due. Resolves when it has ended or was stopped. */
+  async play(course: Course, onFrame: (frame: number) => void): Promise<PlayedFrames> {
     this.stop();
     this.drawSmall(false);
     const film = this.film;
     if (!film) return { shown: 0, dropped: 0, seconds: 0 };
-    const context = new AudioContext({ sampleRate: film.sequence.settings.audioSampleRate, latencyHint: 'playback' });
-    const playback = new SoundPlayback(this.mixer, () => this.film ?? film, start, end, context);
-    playback.volume = this.volume;
-    this.sound = { playback, context };
-    void playback.play();
+    const { context, output, rest } = this.speakers.wake(film.sequence.settings.audioSampleRate);
+    const sound = new SoundPlayback(this.mixer, () => this.film ?? film, course, context, output);
+    sound.volume = this.volume;
+    this.sound = sound;
+    void sound.play();
     try {
-      return await this.player.play(start, end, { clock: () => playback.frame, onFrame });
+      return await this.player.play(course, { clock: () => sound.passed, onFrame });
     } finally {
-      playback.stop();
-      void context.close().catch(faultIn('Closing the sound'));
-      if (this.sound?.playback === playback) this.sound = undefined;
+      sound.stop();
+      rest();
+      if (this.sound === sound) this.sound = undefined;
     }
   }
 
   /** Ends playing. The picture stays. */
   stop(): void {
     this.player.stop();
-    this.sound?.playback.stop();
+    this.sound?.stop();
   }
 
   /** Lets the moment at a frame be heard. Asked again while one is made, or while the film plays, it does nothing. */
@@ -121,24 +128,18 @@ export class PreviewEngine {
     const { film } = this;
     if (this.isMixingSnippet || this.isPlaying || !film || this.volume <= 0) return;
     this.isMixingSnippet = true;
+    const { context, output, rest } = this.speakers.wake(film.sequence.settings.audioSampleRate);
     try {
-      this.snippets ??= new AudioContext({ sampleRate: film.sequence.settings.audioSampleRate, latencyHint: 'interactive' });
-      const output = new GainNode(this.snippets, { gain: this.volume });
-      output.connect(this.snippets.destination);
-      await playSnippet(this.mixer, film, frame, this.snippets, output);
+      const gain = new GainNode(context, { gain: this.volume });
+      gain.connect(output);
+      await playSnippet(this.mixer, film, frame, context, gain);
     } catch (error) {
       // A step without its sound is still a step.
       reportFault('The sound of a step', error);
     } finally {
+      rest();
       this.isMixingSnippet = false;
     }
-  }
-
-  /** Red, green and blue, 0 to 255, of the picture's middle. */
-  centre(): [red: number, green: number, blue: number] {
-    const { width, height } = this.canvas;
-    const [red = 0, green = 0, blue = 0] = this.player.screen.pickPixel(Math.floor(width / 2), Math.floor(height / 2)) ?? [];
-    return [Math.round(red * 255), Math.round(green * 255), Math.round(blue * 255)];
   }
 
   dispose(): void {
@@ -146,14 +147,14 @@ export class PreviewEngine {
     clearTimeout(this.resting);
     this.player.dispose();
     this.player.screen.dispose();
-    void this.snippets?.close().catch(faultIn('Closing the sound'));
+    this.speakers.dispose();
   }
 
   private setShot(): void {
     if (!this.film) return;
     const { width, height } = this.size;
     const scale = this.isSmall ? Math.min(0.5, SMALL / width) : 1;
-    this.player.setShot({ ...this.film, width: Math.ceil(width * scale), height: Math.ceil(height * scale) });
+    this.player.setShot({ ...this.film, width: Math.ceil(width * scale), height: Math.ceil(height * scale), look: this.look });
   }
 
   /** Small pictures give way to a whole one when no other was wished for. */

@@ -47,7 +47,7 @@ export class SourceFrameCache {
   private readonly broken = new Set<string>();
   private heldBytes = 0;
 
-  constructor(readonly urlFor: FileAddress, private readonly byteLimit = DEFAULT_BYTES) {}
+  constructor(readonly urlFor: FileAddress, readonly byteLimit = DEFAULT_BYTES) {}
 
   /** The file that a source is read from. */
   static pathOf({ proxyPath, path }: FrameSource): string | undefined {

@@ -65,6 +65,14 @@ export function numberOn(picture: CanvasImageSource): number {
   return Array.from({ length: 8 }, (_, bit) => (data[(bit * 20 + 10) * 4]! > 127 ? 1 << bit : 0)).reduce((sum, value) => sum + value);
 }
 
+/** Red, green and blue, 0 to 255, in the middle of a picture. */
+export function middleOf(picture: CanvasImageSource): number[] {
+  const context = new OffscreenCanvas(3, 3).getContext('2d')!;
+  context.imageSmoothingEnabled = false;
+  context.drawImage(picture, 0, 0, 3, 3);
+  return [...context.getImageData(1, 1, 1, 1).data].slice(0, 3);
+}
+
 /** Clips on the main lane with their sound, each named after its file, in a frame of 160 × 90 at 25 frames a second. */
 export async function filmOf(cache: SourceFrameCache, ...clips: (Partial<Clip> & { name: string })[]): Promise<Film> {
   const project = newProject('Film', '16:9');

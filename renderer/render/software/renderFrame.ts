@@ -24,6 +24,11 @@ export interface SoftwareRenderOptions {
   fps: number;
 }
 
+/** For monitors: what they show of the picture, on a checkerboard. Absent: the picture itself. */
+export interface DisplayOptions extends SoftwareRenderOptions {
+  displayMode?: string;
+}
+
 /** A source's own picture, or nothing for one that is missing. */
 export type PixelProvider = (source: FrameSource) => Pixels | undefined | Promise<Pixels | undefined>;
 

@@ -3,10 +3,11 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
 import type { CarriedPicture } from './carriedPicture';
 import { closeAll, readPixels } from './carriedPicture';
+import { channelDisplayPixels } from './channelDisplay';
 import type { DrawnPixels } from './laid';
 import { pixelsOf } from './laid';
 import { softwareLuma } from './measures';
-import type { SoftwareRenderOptions } from './renderFrame';
+import type { DisplayOptions } from './renderFrame';
 import { renderFrameSoftware } from './renderFrame';
 import { ruzudodLut } from './ruzudod';
 
@@ -14,7 +15,7 @@ interface FrameJob {
   graph: FrameGraph;
   /** By the graph's own sources. */
   pictures: ReadonlyMap<FrameSource, CarriedPicture>;
-  options: SoftwareRenderOptions;
+  options: DisplayOptions;
 }
 
 interface LookJob {
@@ -28,10 +29,12 @@ export type SoftwareAnswer = { done: DrawnPixels | CubeLut } | { error: string }
 
 async function drawFrame({ graph, pictures, options }: FrameJob): Promise<DrawnPixels> {
   try {
-    return pixelsOf(await renderFrameSoftware(graph, (source) => {
+    const { displayMode, workingColorSpace } = options;
+    const raster = await renderFrameSoftware(graph, (source) => {
       const picture = pictures.get(source);
       return picture && readPixels(picture);
-    }, options));
+    }, options);
+    return displayMode === undefined ? pixelsOf(raster) : { ...raster, data: channelDisplayPixels(raster, displayMode, workingColorSpace) };
   } finally {
     closeAll(pictures);
   }

@@ -6,7 +6,7 @@ import { drawnSides } from '../../model/frameGraph/sides';
 import type { CarriedPicture } from './carriedPicture';
 import { carried, closeAll } from './carriedPicture';
 import type { DrawnPixels } from './laid';
-import type { SoftwareRenderOptions } from './renderFrame';
+import type { DisplayOptions } from './renderFrame';
 import type { SoftwareAnswer, SoftwareJob } from './software.worker';
 
 /** Like `FrameProvider`, but it may also answer later. One that fails ends the drawing with its error. */
@@ -39,7 +39,7 @@ export class SoftwareRenderer {
   }
 
   /** The graph's picture at its size: red, green, blue and alpha in bytes, not multiplied by alpha, rows from the top. */
-  async render(graph: FrameGraph, pictureFor: PictureProvider, options: SoftwareRenderOptions): Promise<DrawnPixels> {
+  async render(graph: FrameGraph, pictureFor: PictureProvider, options: DisplayOptions): Promise<DrawnPixels> {
     const pictures = await carriedPictures(graph, pictureFor);
     try {
       return await this.ask({ graph, pictures, options }, Array.from(pictures.values(), ({ frame }) => frame));

@@ -5,7 +5,7 @@ import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
 import { dbToGain } from '../../../audio/kernels/levels';
 import { sampleAt } from '../../../audio/mix/frameSamples';
-import { nestedSequenceOf } from '../../../audio/mix/soundRevision';
+import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
 import { sourcePath } from '../../../audio/mix/sourcePath';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { effectsLeftBehind, steadyGainDb } from '../shared/clipLevel';

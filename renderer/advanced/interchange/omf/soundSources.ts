@@ -6,7 +6,7 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence } from '../../../../src/core/model/sequence';
 import { exportSound } from '../../../audio/exportSound';
 import { sampleAt, samplesPerFrame } from '../../../audio/mix/frameSamples';
-import { nestedSequenceOf } from '../../../audio/mix/soundRevision';
+import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
 import { sourceSpeed } from '../../../audio/mix/sourcePath';
 import type { SoundMixer } from '../../../audio/soundMixer';
 import { sourceStart } from '../../../model/time/clipSpeed';

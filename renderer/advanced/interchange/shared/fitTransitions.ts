@@ -3,7 +3,7 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
 import type { Rational } from '../../../../src/core/time/rational';
-import { nestedSequenceOf } from '../../../audio/mix/soundRevision';
+import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
 import { headHandle, tailHandle } from '../../../model/timeline/handles';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { sourceFrames } from './fileLength';

@@ -1,33 +1,78 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { FrameSource } from '../../../../src/core/model/frameGraph';
+import { baseName } from '../../../bridge/files';
+import { CanvasScreen } from '../../../media/frames/canvasScreen';
+import { FramePictures } from '../../../media/frames/framePictures';
+import type { PictureState } from '../../../media/frames/framePlayer';
 import { PreviewEngine } from '../../../media/frames/previewEngine';
+import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
+import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
+import { createStore } from '../../../model/store/store';
+import type { Course } from '../../../model/time/course';
 import { thumbnailOf } from '../../../render/projectThumbnail';
+import { unsupportedSoftwareEffects } from '../../../render/software/softwareEffects';
 import { setThumbnailSource } from '../../core/project/saver';
 import { getState, subscribe } from '../../core/store/store';
 import { projectFrames, projectMixer } from '../files';
+import { audioEngine } from './audioEngine';
 import { drawnSize } from './drawnSize';
+import { chosenRenderer, holdDrawer, monitorDrawer } from './drawer';
 import type { TargetName } from './targets';
 import { transportTarget } from './targets';
 
-/** Draws and plays what a target holds. Its picture follows the state. */
+/** What monitors say of their picture. */
+export interface PictureStatus {
+  /** Why there is no picture, or what it lacks. */
+  error: string | null;
+  /** Ids of effects that the renderer can't draw. */
+  skipped: readonly string[];
+  /** Pictures that are being decoded. */
+  pending: number;
+}
+
+const undecoded = (source: FrameSource): string => t('Could not decode frame {frame} of {file}. Check that the media is available.', {
+  frame: source.sourceFrame, file: baseName(SourceFrameCache.pathOf(source) ?? ''),
+});
+
+/** Draws and plays what a target holds, once for all monitors that show it. The picture follows the state. */
 export class TargetPlayer {
-  readonly canvas = document.createElement('canvas');
-  private readonly engine = new PreviewEngine(this.canvas, projectFrames, projectMixer);
-  private drawn: readonly unknown[] = [];
-  private width = 0;
+  readonly status = createStore<PictureStatus>({ error: null, skipped: [], pending: 0 });
+  private readonly screen = new CanvasScreen(monitorDrawer);
+  private readonly engine = new PreviewEngine(this.screen, projectFrames, projectMixer, audioEngine.speakers);
+  private readonly pictures = new FramePictures();
+  /** The width at which each canvas shows the whole picture, in pixels of the screen. */
+  private readonly widths = new Map<HTMLCanvasElement, number>();
+  private followed: readonly unknown[] = [];
+  private shownFrame = 0;
 
   constructor(private readonly name: TargetName) {
+    this.engine.onState = (state) => this.tell(state);
+    this.screen.onDrawn = (error) => { if (error) this.status.set({ error, pending: 0 }); };
     subscribe(() => this.follow());
+  }
+
+  /** Shows the picture on a canvas, as wide as `setWidth` says, until the answer is called. */
+  showOn(canvas: HTMLCanvasElement): () => void {
+    const hide = this.screen.showOn(canvas);
+    const letGo = holdDrawer(() => this.redraw());
+    this.redraw();
+    return () => {
+      this.widths.delete(canvas);
+      hide();
+      letGo();
+    };
+  }
+
+  /** Pixels of the screen that a canvas takes with the whole picture. */
+  setWidth(canvas: HTMLCanvasElement, width: number): void {
+    this.widths.set(canvas, width);
     this.follow();
   }
 
-  /** The width at which the whole picture is seen, in pixels of the screen. */
-  set shownWidth(width: number) {
-    this.width = width;
+  /** Plays a course, and tells each frame that is due. Resolves when it has ended or was stopped. */
+  play(course: Course, onFrame: (frame: number) => void): Promise<unknown> {
     this.follow();
-  }
-
-  /** Plays from `start` up to `end`, and tells each frame that is due. Resolves when that ends. */
-  play(start: number, end: number, onFrame: (frame: number) => void): Promise<unknown> {
-    return this.engine.play(start, end, onFrame);
+    return this.engine.play(course, onFrame);
   }
 
   stop(): void {
@@ -36,21 +81,69 @@ export class TargetPlayer {
 
   /** Lets the moment at a frame be heard. */
   scrubAudio(frame: number): Promise<void> {
+    this.follow();
     return this.engine.scrubAudio(frame);
   }
 
-  private follow(): void {
+  /** Draws again after files have gone or come back. */
+  lookAgain(): void {
+    this.engine.lookAgain();
+  }
+
+  /**
+   * The frame that is shown, in a picture of its own over black: for scopes and whoever judges colours. Made of the pictures
+   * that the monitor holds. Nothing while there is none.
+   */
+  async measure(width: number): Promise<ImageData | undefined> {
     const target = transportTarget(this.name);
-    if (!target) return;
-    const { playback, monitor } = getState();
+    if (!target || !this.screen.isSeen) return undefined;
+    const { project, sequence } = target.film;
+    const { settings: { frameWidth, timebase, workingColorSpace } } = sequence;
+    const graph = buildFrameGraph(project, sequence, this.shownFrame, { scale: Math.min(1, width / frameWidth) });
+    return monitorDrawer().image(graph, {
+      frameFor: this.pictures.of(project, graph, projectFrames.frameFor).frameFor,
+      project, fps: timebase.num / timebase.den, workingColorSpace, background: 'black',
+    });
+  }
+
+  /** The picture as a small JPEG; null while there is none. */
+  thumbnail(): string | null {
+    const [canvas] = this.widths.keys();
+    return canvas ? thumbnailOf(canvas) : null;
+  }
+
+  private redraw(): void {
+    this.followed = [];
+    this.follow();
+  }
+
+  /** What the picture depends on. A film that plays moves it by itself. */
+  private follow(): void {
+    const state = getState();
+    const target = transportTarget(this.name, state);
+    if (!target) {
+      this.screen.clear();
+      this.followed = [];
+      return;
+    }
+    const { playback, monitor: { playbackResolution, pausedResolution, displayMode, safeMargins } } = state;
     const { film: { project, sequence }, frame } = target;
     const plays = playback.playing && (playback.target ?? 'program') === this.name;
-    const { width, height } = drawnSize(sequence.settings, plays ? monitor.playbackResolution : monitor.pausedResolution, this.width);
-    const wanted = [project, sequence, width, height, plays || frame];
-    if (wanted.every((value, at) => value === this.drawn[at])) return;
-    this.drawn = wanted;
-    this.engine.setProject(project, sequence, width, height);
+    const { width, height } = drawnSize(sequence.settings, plays ? playbackResolution : pausedResolution, Math.max(0, ...this.widths.values()));
+    const now = [project, sequence, width, height, displayMode, safeMargins, chosenRenderer(state), plays || frame];
+    if (now.every((value, at) => value === this.followed[at])) return;
+    this.followed = now;
+    this.engine.setProject(project, sequence, width, height, { displayMode, safeMargins, background: 'checker' });
     if (!plays) void this.engine.show(frame);
+  }
+
+  private tell({ graph, pending, missing }: PictureState): void {
+    if (pending === 0) this.shownFrame = graph.frame;
+    const skipped = chosenRenderer(getState()) === 'software' ? unsupportedSoftwareEffects(graph) : [];
+    const error = missing[0] ? undecoded(missing[0]) : null;
+    const { status } = this;
+    const now = status.get();
+    if (now.error !== error || now.pending !== pending || now.skipped.join() !== skipped.join()) status.set({ error, pending, skipped });
   }
 }
 
@@ -59,4 +152,4 @@ const players: Partial<Record<TargetName, TargetPlayer>> = {};
 /** Made when it is first needed. */
 export const playerOf = (name: TargetName): TargetPlayer => (players[name] ??= new TargetPlayer(name));
 
-setThumbnailSource(() => (players.program ? thumbnailOf(players.program.canvas) : null));
+setThumbnailSource(() => players.program?.thumbnail() ?? null);

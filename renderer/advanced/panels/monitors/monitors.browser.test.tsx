@@ -17,7 +17,7 @@ beforeEach(async () => {
 });
 afterEach(clearPage);
 
-const picture = () => document.querySelector<HTMLCanvasElement>('.monitor-picture canvas');
+const picture = () => document.querySelector<HTMLCanvasElement>('canvas.monitor-picture');
 const shows = (frame: number) => expect.poll(() => picture() && numberOn(picture()!)).toBe(frame);
 const button = (name: string) => page.getByRole('button', { name });
 

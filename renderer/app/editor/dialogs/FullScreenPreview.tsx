@@ -2,7 +2,8 @@ import { useEffect, useEffectEvent, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
-import { getPreview, togglePlay } from '../../player/transport';
+import { previewCanvas } from '../../player/preview';
+import { togglePlay } from '../../player/transport';
 
 /** The picture alone on the whole screen. A press plays or pauses. */
 export function FullScreenPreview({ onClose }: { onClose(): void }) {
@@ -23,7 +24,7 @@ export function FullScreenPreview({ onClose }: { onClose(): void }) {
     window.addEventListener('resize', look);
     let frame = 0;
     const copy = () => {
-      const picture = getPreview()?.canvas;
+      const picture = previewCanvas();
       const own = canvas.current;
       if (picture && own && picture.width > 0) {
         if (own.width !== picture.width || own.height !== picture.height) Object.assign(own, { width: picture.width, height: picture.height });

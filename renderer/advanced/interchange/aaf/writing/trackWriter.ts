@@ -4,7 +4,7 @@ import type { Project } from '../../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
 import { dbToGain } from '../../../../audio/kernels/levels';
-import { nestedSequenceOf } from '../../../../audio/mix/soundRevision';
+import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
 import { interpretedSpeed, sourceSpeed } from '../../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../../model/time/clipSpeed';
 import { hasSpeedRamp } from '../../../../model/time/speedRamp';

@@ -1,0 +1,116 @@
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { measureFilm } from '../../../audio/exportSound';
+import { buildMixGraph } from '../../../audio/mix/mixGraph';
+import { emptyMeters, readMeters } from '../../../audio/loudness/meters';
+import type { Film } from '../../../audio/soundMixer';
+import { Speakers } from '../../../audio/speakers';
+import type { ChannelBuffer, LoudnessReading, MeterReading } from '../../../audio/types';
+import { activeSequence } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
+import { projectMixer } from '../files';
+
+type MeterListener = (reading: MeterReading) => void;
+
+/** Samples that a reading looks at: more than sound between two display frames. */
+const WINDOW = 2048;
+/** dBFS. */
+const SILENCE = -150;
+
+/** The sound of the advanced editor: what monitors play goes through here to the speakers and the meters. */
+class AudioEngine {
+  /** Where monitors play to. */
+  readonly speakers = new Speakers((context) => this.wire(context));
+  private reading = emptyMeters();
+  private readonly listeners = new Set<MeterListener>();
+  private analysers: AnalyserNode[] = [];
+  private speaker: GainNode | undefined;
+  private isMono = false;
+  private frame = 0;
+
+  /** What the meters show now. */
+  get meters(): MeterReading {
+    return this.reading;
+  }
+
+  /** Calls the listener with every display frame in which something sounds. The answer ends that. */
+  onMeters(listener: MeterListener): () => void {
+    this.listeners.add(listener);
+    this.watch();
+    return () => { this.listeners.delete(listener); };
+  }
+
+  /** Lets all channels be heard as one. The meters still see each. */
+  get monitorMono(): boolean {
+    return this.isMono;
+  }
+
+  set monitorMono(isMono: boolean) {
+    this.isMono = isMono;
+    if (this.speaker) this.speaker.channelCount = isMono ? 1 : 2;
+  }
+
+  /** The mix of some frames, of the open sequence unless another is given; null where nothing sounds. */
+  async renderBlock(startFrame: number, frameCount: number, sequence?: Sequence): Promise<ChannelBuffer | null> {
+    const film = filmOf(sequence);
+    return film && projectMixer.render(film, startFrame, frameCount);
+  }
+
+  /** The same up to a frame, at least one. */
+  renderForExport(startFrame: number, endFrame: number, sequence?: Sequence): Promise<ChannelBuffer | null> {
+    return this.renderBlock(startFrame, Math.max(1, endFrame - startFrame), sequence);
+  }
+
+  /** Measures frames of the open sequence, and shows the result on the meters; null where nothing sounds. */
+  async measureRange(startFrame: number, frameCount: number): Promise<LoudnessReading | null> {
+    const film = filmOf();
+    if (!film || buildMixGraph(film.project, film.sequence, startFrame, frameCount).sources.length === 0) return null;
+    const loudness = await measureFilm(projectMixer, film, startFrame, startFrame + frameCount);
+    this.publish({ ...this.reading, loudness });
+    return loudness;
+  }
+
+  private wire(context: AudioContext): AudioNode {
+    const input = new GainNode(context, { channelCount: 2, channelCountMode: 'explicit' });
+    this.speaker = new GainNode(context, { channelCount: this.isMono ? 1 : 2, channelCountMode: 'explicit' });
+    input.connect(this.speaker).connect(context.destination);
+    const splitter = new ChannelSplitterNode(context, { numberOfOutputs: 2 });
+    input.connect(splitter);
+    this.analysers = [0, 1].map((channel) => {
+      const analyser = new AnalyserNode(context, { fftSize: WINDOW });
+      splitter.connect(analyser, channel);
+      return analyser;
+    });
+    context.addEventListener('statechange', () => this.watch());
+    this.watch();
+    return input;
+  }
+
+  /** Reads the meters with each display frame, for as long as somebody looks and the speakers are awake. */
+  private watch(): void {
+    cancelAnimationFrame(this.frame);
+    if (this.listeners.size === 0 || this.analysers[0]?.context.state !== 'running') return;
+    this.frame = requestAnimationFrame(() => {
+      const channels = this.analysers.map((analyser) => {
+        const samples = new Float32Array(WINDOW);
+        analyser.getFloatTimeDomainData(samples);
+        return samples;
+      });
+      const reading = readMeters(channels);
+      const isSilent = ({ peaks }: MeterReading) => peaks.every((peak) => peak < SILENCE);
+      // Silence is told once.
+      if (!isSilent(reading) || !isSilent(this.reading)) this.publish(reading);
+      this.watch();
+    });
+  }
+
+  private publish(reading: MeterReading): void {
+    this.reading = reading;
+    for (const listener of this.listeners) listener(reading);
+  }
+}
+
+function filmOf(sequence: Sequence | null = activeSequence()): Film | null {
+  return sequence && { project: getState().project, sequence };
+}
+
+export const audioEngine = new AudioEngine();

@@ -1,0 +1,50 @@
+import type { Drawer } from '../../../media/frames/canvasScreen';
+import type { RendererChoice } from '../../../model/housekeeping/renderer';
+import { effectiveRenderer } from '../../../model/housekeeping/renderer';
+import { GpuCompositor } from '../../../render/compositor';
+import type { AppState } from '../../core/store/appState';
+import { getState } from '../../core/store/store';
+import { SoftwareDrawer } from './softwareDrawer';
+
+/** Milliseconds without a monitor in sight after which the graphics memory is given back. */
+const PATIENCE_MS = 30_000;
+
+let current: { choice: RendererChoice; drawer: Drawer & { dispose: () => void } } | undefined;
+let users = 0;
+let resting: ReturnType<typeof setTimeout> | undefined;
+const listeners = new Set<() => void>();
+
+/** Which renderer the open project's monitors have. */
+export const chosenRenderer = ({ project, prefs }: AppState): RendererChoice => effectiveRenderer(project.settings, prefs);
+
+function open(choice: RendererChoice): Drawer & { dispose: () => void } {
+  if (choice === 'software') return new SoftwareDrawer();
+  const compositor = new GpuCompositor(new OffscreenCanvas(2, 2));
+  compositor.onRestored = () => { for (const listener of listeners) listener(); };
+  return compositor;
+}
+
+function close(): void {
+  current?.drawer.dispose();
+  current = undefined;
+}
+
+/** What draws all monitors and scopes. Fails, in words for people, where the graphics card can't be used. */
+export function monitorDrawer(): Drawer {
+  const choice = chosenRenderer(getState());
+  if (current?.choice !== choice) close();
+  current ??= { choice, drawer: open(choice) };
+  return current.drawer;
+}
+
+/** Keeps the drawer ready until the answer is called. The listener hears when a lost graphics card is back. */
+export function holdDrawer(onRestored: () => void): () => void {
+  users += 1;
+  listeners.add(onRestored);
+  clearTimeout(resting);
+  return () => {
+    if (!listeners.delete(onRestored)) return;
+    users -= 1;
+    if (users === 0) resting = setTimeout(close, PATIENCE_MS);
+  };
+}

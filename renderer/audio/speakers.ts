@@ -1,0 +1,45 @@
+import { faultIn } from '../bridge/faults';
+
+/** Milliseconds without sound after which the speakers rest. Waking them takes a moment. */
+const PATIENCE_MS = 10_000;
+
+/** The way out of the program for sound: one audio context, at the sample rate of what was played last. */
+export class Speakers {
+  private open: { context: AudioContext; output: AudioNode } | undefined;
+  private users = 0;
+  private resting: ReturnType<typeof setTimeout> | undefined;
+
+  /** `wire` puts something between the sounds and the speakers, such as meters, and answers where sounds go in. */
+  constructor(private readonly wire: (context: AudioContext) => AudioNode = ({ destination }) => destination) {}
+
+  /** Makes them ready for sound. Call `rest` when it has ended. */
+  wake(sampleRate: number): { context: AudioContext; output: AudioNode; rest: () => void } {
+    clearTimeout(this.resting);
+    if (this.open && this.open.context.sampleRate !== sampleRate) {
+      void this.open.context.close().catch(faultIn('Closing the sound'));
+      this.open = undefined;
+    }
+    if (!this.open) {
+      const context = new AudioContext({ sampleRate, latencyHint: 'balanced' });
+      this.open = { context, output: this.wire(context) };
+    }
+    const { context, output } = this.open;
+    // Refused until the person has touched the page. The context's clock then stands.
+    void context.resume().catch(() => undefined);
+    this.users += 1;
+    let isUsed = true;
+    const rest = () => {
+      if (!isUsed) return;
+      isUsed = false;
+      this.users -= 1;
+      if (this.users === 0) this.resting = setTimeout(() => void context.suspend().catch(() => undefined), PATIENCE_MS);
+    };
+    return { context, output, rest };
+  }
+
+  dispose(): void {
+    clearTimeout(this.resting);
+    void this.open?.context.close().catch(faultIn('Closing the sound'));
+    this.open = undefined;
+  }
+}
