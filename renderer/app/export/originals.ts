@@ -4,14 +4,13 @@ import { baseName } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import { copyPhoto } from '../../bridge/mediaJob';
 import type { SourceFrameCache } from '../../media/frames/sourceFrameCache';
-import { isStill } from '../../media/frames/stillPicture';
 import { usedItemIds } from '../../model/housekeeping/usedItems';
-import { isForeignPhoto } from '../../model/media/media';
+import { isForeignPhoto, kindOf } from '../../model/media/media';
 import type { RunningExport } from './runExport';
 
 /** Whether a film or sound that exists can't be read. A missing one is told by the export itself. */
 async function isDamaged(path: string, frames: SourceFrameCache): Promise<boolean> {
-  if (isStill(path) || !await frames.urlFor(path).catch(() => null)) return false;
+  if (kindOf(path) === 'photo' || !await frames.urlFor(path).catch(() => null)) return false;
   return frames.reader(path).then(() => false, () => true);
 }
 

@@ -2,11 +2,10 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
-import { isForeignPhoto } from '../../model/media/media';
+import { isForeignPhoto, isStill } from '../../model/media/media';
 import { openProjectFiles } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
-import { isStill } from '../frames/stillPicture';
 
 const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
@@ -30,7 +29,7 @@ export function withOriginals(project: Project): Project {
  * the project {@link withOriginals}. Fails with the name of a file that can't be opened.
  */
 export async function prepareProject(project: Project, frames: SourceFrameCache): Promise<Project> {
-  for (const { media } of Object.values(project.items)) if (media?.video && !isStill(media.path)) await checkFile(media, frames);
+  for (const item of Object.values(project.items)) if (item.media?.video && !isStill(item)) await checkFile(item.media, frames);
   await loadFonts();
   const [missing] = await openProjectFiles(project, frames.urlFor);
   if (missing !== undefined) throw new Error(t("{file} can't be read. An effect of this film needs it.", { file: baseName(missing) }));

@@ -11,7 +11,6 @@ import type { ScreenOptions } from '../../render/screen';
 import { FrameRequestStream } from './frameRequestStream';
 import { neededDetail } from './sides';
 import { SourceFrameCache } from './sourceFrameCache';
-import { isStill } from './stillPicture';
 
 /** What a monitor shows of a picture, and what it lays over it. */
 export interface Look extends Pick<ScreenOptions, 'displayMode' | 'background'> {
@@ -189,7 +188,7 @@ export class FrameFeed {
     const path = SourceFrameCache.pathOf(source);
     if (path === undefined) return undefined;
     const detail = detailOf(graph, path);
-    if (isStill(path)) return { done: this.frames.still(path, detail), users: 1, isQueued: () => false, cancel: () => undefined };
+    if (source.still) return { done: this.frames.still(path, detail), users: 1, isQueued: () => false, cancel: () => undefined };
     if (this.frames.has(source, detail)) return undefined;
     const running = this.fetches.get(key);
     if (running) {

@@ -5,7 +5,7 @@ import { reportMistake } from '../../bridge/faults';
 import { fileSeconds } from '../../model/time/itemTime';
 import type { Detail } from '../reading/forwardFrames';
 import { MediaReader } from '../reading/mediaReader';
-import { decodeStill, isStill } from './stillPicture';
+import { decodeStill } from './stillPicture';
 
 /** Answers the address under which the window reads a file. */
 export type FileAddress = (path: string) => Promise<string>;
@@ -21,7 +21,8 @@ interface Entry {
   close: () => void;
 }
 
-const keyOf = (path: string, frame: number): string => (isStill(path) ? path : `${path}#${frame}`);
+/** Of a film's frame. A photo's key is its path. */
+const keyOf = (path: string, frame: number): string => `${path}#${frame}`;
 
 /** Of pictures that have all the pixels of their file. */
 const WHOLE: Detail = { width: Infinity, height: Infinity };
@@ -57,7 +58,7 @@ export class SourceFrameCache {
   /** Names a source's picture; nothing for one without a file. All frames of a photo are one picture. */
   static keyFor(source: FrameSource): string | undefined {
     const path = SourceFrameCache.pathOf(source);
-    return path === undefined ? undefined : keyOf(path, source.sourceFrame);
+    return path === undefined || source.still ? path : keyOf(path, source.sourceFrame);
   }
 
   /**
@@ -110,7 +111,7 @@ export class SourceFrameCache {
     const path = SourceFrameCache.pathOf(source);
     let nearest: { picture: DecodedFrame; distance: number } | undefined;
     for (const entry of this.entries.values()) {
-      const distance = isStill(entry.path) ? 0 : Math.abs(entry.frame - source.sourceFrame);
+      const distance = source.still ? 0 : Math.abs(entry.frame - source.sourceFrame);
       if (entry.path === path && distance < (nearest?.distance ?? Infinity)) nearest = { picture: entry.picture, distance };
     }
     return nearest;

@@ -1,10 +1,6 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
-import { kindOf } from '../../model/media/media';
 import type { Detail } from '../reading/forwardFrames';
 import { decodePhoto } from '../reading/photo';
-
-/** Whether a path names a still picture. */
-export const isStill = (path: string): boolean => kindOf(path) === 'photo';
 
 /** A decoded photo, upright. */
 export interface StillPicture extends DecodedFrame {

@@ -4,6 +4,7 @@ import { evalNumberParam } from '../../../src/core/model/keyframes';
 import type { ItemKind, Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
+import { isStill } from '../media/media';
 import { passedFrames } from '../time/clipSpeed';
 import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
 import type { SourceMoment } from '../time/moment';
@@ -85,5 +86,6 @@ export function clipFrameSource(
     Object.assign(source, { path: item.media.path, sourceSeconds, ...pictureSize(item, sequence) });
   }
   if (item.proxyPath) source.proxyPath = item.proxyPath;
+  if (isStill(item)) source.still = true;
   return source;
 }

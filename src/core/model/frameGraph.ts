@@ -12,6 +12,8 @@ export interface FrameSource {
   sourceFrame: number;
   path?: string;
   proxyPath?: string;
+  /** A photo: all its frames are one picture. */
+  still?: boolean;
   nestedSequenceId?: string;
   /** The nested sequence's frame, when this source shows one. */
   nested?: FrameGraph;
