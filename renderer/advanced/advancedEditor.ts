@@ -4,7 +4,6 @@ import type { Editor, HandedProject } from '../model/saving/editor';
 import { applyHeldEdits } from '../model/store/heldEdits';
 import { AdvancedScreen } from './AdvancedScreen';
 import { createHostAdapter } from './core/host/hostAdapter';
-import { importFiles } from './core/project/importFiles';
 import { confirmSaveChanges, installProject } from './core/project/projectFiles';
 import { saver, storeLeftProject, takeProject as takeOpenProject } from './core/project/saver';
 import { updateWindowTitle } from './core/project/windowTitle';
@@ -13,6 +12,7 @@ import type { ProjectCheckpoint } from './core/store/edits';
 import { projectCheckpoint, replaceProject } from './core/store/edits';
 import { getState } from './core/store/store';
 import './found';
+import { importFiles } from './media/ingest/importFiles';
 
 setHost(createHostAdapter());
 

@@ -1,4 +1,4 @@
-import { mkdir, rm, stat } from 'node:fs/promises';
+import { mkdir, realpath, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { moveToFreeName } from './freeName';
 import { begin, unfinishedPath } from './unfinished';
@@ -34,5 +34,14 @@ export function makeFile(output: string, make: (partial: string) => Promise<void
     await make(partial);
     const { size } = await stat(partial);
     return { output: await moveToFreeName(partial, output), bytes: size };
+  });
+}
+
+/** Lets `make` write a file that takes the place of `output` once it is whole. A link goes on pointing at the file it names. */
+export async function replaceFile(output: string, make: (partial: string) => Promise<unknown>): Promise<void> {
+  const target = await realpath(output).catch(() => output);
+  await writePartial(target, async (partial) => {
+    await make(partial);
+    await rename(partial, target);
   });
 }

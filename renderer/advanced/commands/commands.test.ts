@@ -47,7 +47,7 @@ test('every command is in the catalogue, and what isn’t there waits for its ow
   expect(commandRegistry.ids.filter((id) => !ids.has(id))).toEqual([]);
   const missing = [...ids].filter((id) => !commandRegistry.get(id) && !id.startsWith('playback.'));
   expect(missing).toEqual([
-    'file.openRecent', 'file.refreshAllProjects', 'file.importRecentFile', 'sequence.renderInToOut', 'sequence.renderSelectionInToOut', 'sequence.renderAudio', 'sequence.deleteRenderFiles',
+    'file.openRecent', 'file.importRecentFile', 'sequence.renderInToOut', 'sequence.renderSelectionInToOut', 'sequence.renderAudio', 'sequence.deleteRenderFiles',
     'sequence.deleteRenderFilesInToOut',
   ]);
 });

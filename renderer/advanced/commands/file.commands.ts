@@ -6,7 +6,6 @@ import { projectFileText } from '../../model/saving/projectFileText';
 import { discardRecoveryCopy } from '../../model/saving/recoveryCopies';
 import { host } from '../core/host/hostAdapter';
 import { actionGuard } from '../core/project/actionGuard';
-import { importFiles } from '../core/project/importFiles';
 import { confirmSaveChanges, openProjectFile, saveProject, saveProjectAs } from '../core/project/projectFiles';
 import { projectFileFilters, saver } from '../core/project/saver';
 import { updateWindowTitle } from '../core/project/windowTitle';
@@ -17,6 +16,7 @@ import { toast } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { closeDialog, openDialog } from '../core/store/windows';
 import { revealPanel } from '../core/workspace/revealPanel';
+import { importFiles } from '../media/ingest/importFiles';
 
 async function openProject(): Promise<void> {
   const guard = actionGuard();

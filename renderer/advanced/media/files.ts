@@ -2,7 +2,11 @@ import { SoundMixer } from '../../audio/soundMixer';
 import type { ReadSound } from '../../audio/types';
 import { openMediaUrl } from '../../bridge/files';
 import { SourceFrameCache } from '../../media/frames/sourceFrameCache';
+import { forgetReaders } from '../../media/reading/mediaReaders';
 import { soundReader } from '../../media/reading/soundService';
+import { forgetSoundLevels } from '../../media/strips/soundLevels';
+import { forgetThumbnails } from '../../media/strips/thumbnails';
+import { host } from '../core/host/hostAdapter';
 import { projectCheckpoint } from '../core/store/edits';
 import { subscribe } from '../core/store/store';
 
@@ -14,6 +18,16 @@ export const readSound: ReadSound = soundReader(openMediaUrl);
 
 /** The mixer of the open project, for all that is played and measured. Exports have one of their own. */
 export const projectMixer = new SoundMixer(readSound);
+
+/** Forgets all that was read of files, which may have changed. What is shown afterwards is read anew. */
+export async function clearMediaCaches(): Promise<void> {
+  projectFrames.dispose();
+  projectMixer.dispose();
+  forgetThumbnails();
+  forgetSoundLevels();
+  forgetReaders();
+  await host.media.releaseDecoders();
+}
 
 // Pictures and sounds belong to the project and go with it, before the next one is drawn; never when a monitor closes.
 let { session } = projectCheckpoint();

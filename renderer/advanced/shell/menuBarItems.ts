@@ -5,12 +5,12 @@ import type { Command } from '../core/commands/catalogue/command';
 import { shortcutLabel } from '../core/keys/chords';
 import type { MenuNode } from '../core/menus/menuTree';
 import { buildMenuTree } from '../core/menus/menuTree';
-import { importFiles } from '../core/project/importFiles';
 import { openProjectChecked } from '../core/project/projectFiles';
 import { recentImports } from '../core/project/recents';
 import { commandChecked, commandEnabled, commandExists, dispatch } from '../core/registry/commands';
 import { tellFailure } from '../core/store/notices';
 import { getState } from '../core/store/store';
+import { importFiles } from '../media/ingest/importFiles';
 
 const MOST_PROJECTS = 12;
 

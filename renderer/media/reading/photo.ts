@@ -1,4 +1,4 @@
-import { foreignInfo } from './foreignFacts';
+import { foreignInfo, shownSize } from './foreignFacts';
 import { ForeignFrames } from './foreignFrames';
 
 /** Pixels that a photo has at most: others would fill the memory. */
@@ -26,4 +26,18 @@ export async function decodePhoto(url: string, options: ImageBitmapOptions = {})
   if (!response.ok) throw new Error(`${response.status}`);
   const own = createImageBitmap(await response.blob(), { imageOrientation: 'from-image', ...options });
   return own.catch((error: unknown) => foreignPhoto(url, options).catch(() => { throw error; }));
+}
+
+/** The size of a photo as it is seen: phones store theirs lying on the side. Its pixels are left alone. */
+export async function photoSize(url: string): Promise<{ width: number; height: number }> {
+  const photo = new Image();
+  photo.src = url;
+  const loading = new Promise((resolve, reject) => {
+    photo.onload = resolve;
+    photo.onerror = reject;
+  });
+  if (await loading.then(() => true, () => false)) return { width: photo.naturalWidth, height: photo.naturalHeight };
+  const { video } = await foreignInfo(url);
+  if (!video) throw new Error('no picture');
+  return shownSize(video);
 }

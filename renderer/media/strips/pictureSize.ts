@@ -3,7 +3,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { openMediaUrl } from '../../bridge/files';
 import { fileOf } from '../../model/time/shownClip';
 import { useLoaded } from '../../ui';
-import { decodePhoto } from '../reading/photo';
+import { photoSize } from '../reading/photo';
 
 export interface PictureSize {
   width: number;
@@ -13,12 +13,7 @@ export interface PictureSize {
 const UNKNOWN: PictureSize = { width: 1920, height: 1080 };
 const photos = new Map<string, Promise<PictureSize | null>>();
 
-async function measure(path: string): Promise<PictureSize> {
-  const photo = await decodePhoto(await openMediaUrl(path));
-  const { width, height } = photo;
-  photo.close();
-  return { width, height };
-}
+const measure = async (path: string): Promise<PictureSize> => photoSize(await openMediaUrl(path));
 
 /** The size of an item's picture as it is seen. Projects don't know that of photos, so the file is asked. */
 async function pictureSizeOf(video: VideoStreamInfo | undefined, path: string): Promise<PictureSize> {

@@ -57,5 +57,7 @@ async function levelsOf(path: string): Promise<SoundLevels | null> {
 /** Null for a file without sound that can be decoded. */
 export const requestSoundLevels = (path: string): Queued<SoundLevels | null> => queue.ask(path, () => levelsOf(path));
 
+export const forgetSoundLevels = (): void => queue.clear();
+
 /** Those that are there already; undefined when they have to be asked for. */
 export const knownSoundLevels = (path: string): SoundLevels | null | undefined => queue.known(path);

@@ -1,7 +1,7 @@
 import { useSyncExternalStore } from 'react';
 import { openMediaUrl } from '../../bridge/files';
+import { kindOf } from '../../model/media/media';
 import { useLoaded } from '../../ui';
-import { isStill } from '../frames/stillPicture';
 import { mediaReaderFor } from '../reading/mediaReaders';
 import { decodePhoto } from '../reading/photo';
 import type { Queued } from './workQueue';
@@ -68,9 +68,14 @@ function nearestMade(path: string, seconds: number): string | null {
 }
 
 /** A file's picture at a time as the address of a small JPEG; null for one without a picture that can be decoded. */
-export const requestThumbnail = (path: string, seconds: number): Queued<string | null> => (isStill(path)
+export const requestThumbnail = (path: string, seconds: number): Queued<string | null> => (kindOf(path) === 'photo'
   ? queue.ask(path, () => remember(path, 0, photoThumbnail(path)))
   : queue.ask(`${path}@${seconds.toFixed(2)}`, () => remember(path, seconds, filmThumbnail(path, seconds))));
+
+export function forgetThumbnails(): void {
+  queue.clear();
+  made.clear();
+}
 
 export const thumbnailAt = (path: string, seconds = 1): Promise<string | null> => requestThumbnail(path, seconds).value;
 

@@ -62,6 +62,12 @@ export class WorkQueue<Result> {
     return { value, drop };
   }
 
+  /** Forgets what is done, so that it is done anew for whoever asks next. */
+  clear(): void {
+    for (const [key, { result }] of this.entries) if (result !== undefined) this.entries.delete(key);
+    this.bytes = 0;
+  }
+
   private touch(key: string): Entry<Result> | undefined {
     const entry = this.entries.get(key);
     if (!entry) return undefined;

@@ -142,7 +142,9 @@ test('a new file gives its item and its clips their lengths; photos keep theirs,
   addFilm(context, 'film', 100, 50, { interpret: { frameRate: rational(25) }, offline: true });
   addFilm(context, 'photo', 125);
   const { project, sequence } = context;
-  const media = { ...project.items.film!.media!, durationSeconds: 8 };
+  const { media: old } = project.items.film!;
+  // Its sound is a little longer.
+  const media = { ...old!, durationSeconds: 8.3, video: { ...old!.video!, durationSeconds: 8 } };
   setItemMedia(project, 'film', media);
   setItemMedia(project, 'photo', { ...media, path: '/photo.png', durationSeconds: 0 });
   expect(['film', 'photo'].map((id) => itemDurationFrames(project, project.items[id]!, sequence.settings.timebase))).toEqual([400, 125]);

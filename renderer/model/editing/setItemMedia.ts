@@ -1,7 +1,6 @@
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project } from '../../../src/core/model/project';
-import { secondsToFrames } from '../../../src/core/time/rational';
-import { isStill } from '../media/media';
+import { framesOf, isStill } from '../media/media';
 import { sourceRate } from '../time/itemTime';
 import { allTracks } from '../timeline/lookup';
 import { onPlainTracks } from '../timeline/plainTracks';
@@ -18,7 +17,7 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
   item.media = media;
   delete item.offline;
   if (!isStill(item) && item.kind !== 'subclip') {
-    const frames = media.video ? secondsToFrames(media.durationSeconds, media.video.frameRate) : undefined;
+    const frames = framesOf(media);
     if (frames === undefined) {
       delete item.durationFrames;
     } else {

@@ -1,7 +1,7 @@
 import { newId } from '../../../src/core/model/ids';
 import type { AudioStreamInfo, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
-import { rational } from '../../../src/core/time/rational';
+import { rational, secondsToFrames } from '../../../src/core/time/rational';
 import { addItemToBin } from '../timeline/items';
 
 /** Frames per second by which imported items count. */
@@ -113,6 +113,12 @@ async function readItem(path: string, parentId: string, { readFacts }: MediaSour
     media,
   };
 }
+
+/**
+ * Frames of a file, counted at its picture's rate; nothing for a sound. The picture's own length counts: containers are
+ * often a little longer.
+ */
+export const framesOf = ({ video }: MediaInfo): number | undefined => video && Math.max(1, secondsToFrames(video.durationSeconds, video.frameRate));
 
 const pathsOf = (project: Project): Set<string> =>
   new Set(Object.values(project.items).flatMap((item) => item.media?.path ?? []));

@@ -6,11 +6,26 @@ import { isAbsolutePath, listOf } from '../services/checks';
 export type HostService = (...args: unknown[]) => unknown;
 
 /** What must not begin while an update is prepared. */
-const WRITING: ReadonlySet<string> = new Set(['exports.start', 'media.transcode', 'media.exportStill', 'media.writeFile', 'media.appendFile']);
+const WRITING: ReadonlySet<string> = new Set([
+  'exports.start', 'media.transcode', 'media.copyFile', 'media.exportStill', 'media.writeFile', 'media.appendFile',
+]);
 
 export function absolutePath(value: unknown): string {
   if (!isAbsolutePath(value)) throw new Error('not an absolute path');
   return value;
+}
+
+/** A number within limits, or the one for an argument that is absent. */
+export function numberIn(value: unknown, what: string, least: number, most: number, otherwise?: number): number {
+  if (value === undefined && otherwise !== undefined) return otherwise;
+  if (typeof value !== 'number' || !(value >= least && value <= most)) throw new Error(`no such ${what}`);
+  return value;
+}
+
+export function wholeIn(value: unknown, what: string, least: number, most: number, otherwise?: number): number {
+  const number = numberIn(value, what, least, most, otherwise);
+  if (!Number.isInteger(number)) throw new Error(`no such ${what}`);
+  return number;
 }
 
 /** The road of the advanced editor's requests, which knows how many are being answered. */

@@ -4,6 +4,8 @@ import { dialogServices } from './dialogs';
 import { folderServices } from './folders';
 import { HostRequests } from './hostRequests';
 import { infoServices } from './info';
+import { decodingServices } from './media/decoding';
+import { mediaFileServices } from './media/files';
 import { preferenceServices } from './preferences';
 import { projectFileServices } from './projectFiles';
 import { windowServices } from './window';
@@ -19,6 +21,8 @@ export function createHost(context: MainContext): { handlers: RequestHandlers; i
       ...projectFileServices(context),
       ...preferenceServices(context),
       ...windowServices(context),
+      ...decodingServices(context),
+      ...mediaFileServices(),
     }),
     isIdle: () => requests.isIdle,
   };

@@ -49,6 +49,11 @@ export interface WaveformPeaks {
   durationSeconds: number;
 }
 
+/** What becomes of a file that has the name already: it is replaced or, with `beside`, the new one gets a number. */
+interface FilePlace {
+  beside?: boolean;
+}
+
 type Listener<Event> = (event: Event) => void;
 /** Answers the end of the subscription. */
 type Subscribe<Event> = (listener: Listener<Event>) => () => void;
@@ -99,12 +104,17 @@ export interface HostApi {
     waveform(path: string): Promise<WaveformPeaks>;
     /** The path of a small picture. */
     thumbnail(path: string, seconds: number, width?: number): Promise<string>;
-    exportStill(path: string, seconds: number, output: string, width?: number): Promise<void>;
-    transcode(input: string, output: string, settings: Partial<ExportSettings>, trim?: { startSeconds: number; durationSeconds: number }): Promise<string>;
+    exportStill(path: string, seconds: number, output: string, width?: number): Promise<string>;
+    /** Answers the path of the new file, which is there once it is whole. */
+    transcode(
+      input: string, output: string, settings: Partial<ExportSettings>, trim?: { startSeconds: number; durationSeconds: number }, place?: FilePlace,
+    ): Promise<string>;
     releaseDecoders(): Promise<void>;
     readFile(path: string): Promise<Uint8Array>;
     writeFile(path: string, data: string | Uint8Array): Promise<void>;
     appendFile(path: string, data: Uint8Array): Promise<void>;
+    /** Files of any size. Answers the copy's path. */
+    copyFile(source: string, output: string, place?: FilePlace): Promise<string>;
     /** Whether it is gone. */
     deleteFile(path: string): Promise<boolean>;
     makeDirectory(path: string): Promise<void>;

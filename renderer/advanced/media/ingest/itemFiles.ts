@@ -1,28 +1,46 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { MediaInfo } from '../../../../src/core/model/media';
-import { callHelper } from '../../../bridge/helper';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { setItemMedia } from '../../../model/editing/setItemMedia';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
+import type { MediaFile } from './readMediaFile';
+import { readMediaFile } from './readMediaFile';
+
+/** Lets a copy play in the place of an item's file, which the window then needn't decode. */
+export function setProxy(item: ProjectItem, proxyPath: string): void {
+  item.proxyPath = proxyPath;
+  if (item.media) item.media.decodable = true;
+}
+
+/** Gives an item a file that was just read. Its proxy stays as long as it is the same footage. False for an item that is gone. */
+export function linkFile(project: Project, itemId: string, { media, proxyPath }: MediaFile): boolean {
+  const item = project.items[itemId];
+  if (!item) return false;
+  const before = item.media?.fingerprint;
+  const isOther = before !== undefined && before !== media.fingerprint;
+  setItemMedia(project, itemId, { ...media });
+  const proxy = proxyPath ?? (isOther ? undefined : item.proxyPath);
+  if (proxy) setProxy(item, proxy);
+  else delete item.proxyPath;
+  return true;
+}
 
 /** Asks for the file that an item is to play, and reads what it holds. */
 export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem', async (place) => {
   const value = getState().project.items[itemId]?.name ?? t('media');
   const [path] = await host.dialog.open({ title: t('Locate {value}', { value }), filters: [{ name: t('All Files'), extensions: ['*'] }] });
   if (path === undefined) return;
-  let media: MediaInfo;
+  let file: MediaFile;
   try {
-    media = await callHelper<MediaInfo>('media.probe', { path });
+    file = await readMediaFile(path);
   } catch (error) {
-    toast('error', t('Could not read that file.'), hostErrorMessage(error));
+    if (place.isOpen()) toast('error', t('Could not read that file.'), hostErrorMessage(error));
     return;
   }
-  if (place.mutate(t('Link Media'), (project) => (project.items[itemId] ? setItemMedia(project, itemId, media) : false))) {
-    toast('success', t('Media relinked.'));
-  }
+  if (place.mutate(t('Link Media'), (project) => linkFile(project, itemId, file))) toast('success', t('Media relinked.'));
 });
 
 /** Asks for a smaller copy of an item's file, which plays in its place. */
@@ -31,7 +49,7 @@ export const attachProxy = (itemId: string): Promise<void> => workOn('attachProx
   if (path === undefined) return;
   place.mutate(t('Attach Proxy'), ({ items }) => {
     const item = items[itemId];
-    if (item) item.proxyPath = path;
+    if (item) setProxy(item, path);
     return item !== undefined;
   });
 });

@@ -52,7 +52,7 @@ test.each([
   '?frame=1&width=160,crop&height=90&num=25&den=1', '?frame=1&width=160&height=90&num=25&den=0', '?frame=1&width=160&height=90&num=90000&den=1',
 ])('%s is refused', async (question) => {
   const reply = await ask(film, question);
-  expect([reply.status, await reply.text()]).toEqual([422, expect.stringMatching(/^no such (frame|width|den|rate|sound)$/)]);
+  expect([reply.status, await reply.text()]).toEqual([422, expect.stringMatching(/^no such (frame|size|rate|channel)$/)]);
 });
 
 test('what can\'t be read says why; other questions and unknown addresses are left to others', async () => {

@@ -4,11 +4,11 @@ import type { DirectoryEntry } from '../../../../../src/core/host/directoryEntry
 import { momentLabel } from '../../../../bridge/dates';
 import { Button, EditorIcon, EmptyState, TextField } from '../../../../ui';
 import { setDragData } from '../../../core/dragData';
-import { importFiles } from '../../../core/project/importFiles';
 import type { PanelViews } from '../../../core/registry/panels';
 import { tellFailure } from '../../../core/store/notices';
 import { set } from '../../../core/store/store';
 import { useApp } from '../../../core/store/useApp';
+import { importFiles } from '../../../media/ingest/importFiles';
 import '../browse.css';
 import type { TableColumn } from '../table/DataTable';
 import { DataTable } from '../table/DataTable';

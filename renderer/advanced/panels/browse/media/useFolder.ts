@@ -1,9 +1,9 @@
 import { useEffect, useState } from 'react';
 import type { DirectoryEntry } from '../../../../../src/core/host/directoryEntry';
 import { hostErrorMessage } from '../../../../bridge/host';
-import { importableExtensions } from '../../../core/project/importFiles';
 import { host } from '../../../core/host/hostAdapter';
 import { set } from '../../../core/store/store';
+import { importableExtensions } from '../../../media/ingest/importFiles';
 
 export interface Folder {
   /** Of the folder that was listed. */

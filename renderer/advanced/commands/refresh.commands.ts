@@ -1,0 +1,36 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
+import { workOn } from '../core/commands/laterWork';
+import type { Commands } from '../core/registry/commands';
+import { mutate } from '../core/store/edits';
+import { setStatus } from '../core/store/notices';
+import { getState } from '../core/store/store';
+import { clearMediaCaches } from '../media/files';
+import { linkFile } from '../media/ingest/itemFiles';
+import type { MediaFile } from '../media/ingest/readMediaFile';
+import { readMediaFile } from '../media/ingest/readMediaFile';
+
+/** Looks into every file again: some may have changed, gone or come back. */
+const refreshProject = () => workOn('file.refreshAllProjects', async (place) => {
+  const items = Object.values(getState().project.items).filter(({ kind, media }) => media?.path && kind !== 'sequence');
+  const found: { id: string; file: MediaFile | undefined }[] = [];
+  for (const { id, media } of items) {
+    found.push({ id, file: await readMediaFile(media!.path).catch(() => undefined) });
+    if (!place.isOpen()) return;
+  }
+  // Before the steps, by which everything is drawn anew.
+  await clearMediaCaches();
+  for (const { id, file } of found) {
+    if (!place.isOpen()) return;
+    mutate(t('Refresh Projects'), (project) => (file ? linkFile(project, id, file) : makeItemsOffline(project, [id])));
+  }
+  const offline = found.filter(({ file }) => !file).length;
+  const n = found.length - offline;
+  setStatus(offline > 0
+    ? t('Refreshed {n, plural, one {# file} other {# files}}, {offline} offline', { n, offline })
+    : t('Refreshed {n, plural, one {# file} other {# files}}', { n }));
+});
+
+export default {
+  'file.refreshAllProjects': { run: refreshProject },
+} satisfies Commands;

@@ -1,0 +1,35 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { hostErrorMessage } from '../../../bridge/host';
+import { invokeMain } from '../../../bridge/invoke';
+import { host } from '../../core/host/hostAdapter';
+import { addRecentImports } from '../../core/project/recents';
+import { toast } from '../../core/store/notices';
+import { importMedia } from './importMedia';
+
+const VIDEOS = ['mp4', 'mov', 'mkv', 'mxf', 'avi', 'webm', 'm4v'];
+const SOUNDS = ['wav', 'mp3', 'aac', 'flac', 'aiff'];
+const IMAGES = ['png', 'jpg', 'jpeg', 'tif', 'tiff', 'dpx', 'exr', 'gif'];
+const CAPTIONS = ['srt', 'vtt', 'scc', 'mcc', 'stl'];
+
+/** Endings of files that can be brought in, in lower case and without their points. */
+export const importableExtensions: ReadonlySet<string> = new Set([...VIDEOS, ...SOUNDS, ...IMAGES, ...CAPTIONS]);
+
+const filters = () => [
+  { name: t('All Supported Media'), extensions: [...VIDEOS, 'mp3', 'wav', 'aac', 'flac', ...IMAGES, ...CAPTIONS] },
+  { name: t('Video'), extensions: VIDEOS },
+  { name: t('Audio'), extensions: [...SOUNDS, 'm4a'] },
+  { name: t('Images'), extensions: IMAGES },
+  { name: t('Captions'), extensions: [...CAPTIONS, 'xml'] },
+  { name: t('All Files'), extensions: ['*'] },
+];
+
+/** Brings files, and what folders hold, into the project. Without paths the person chooses them. */
+export async function importFiles(paths?: readonly string[]): Promise<void> {
+  const chosen = paths ?? await host.dialog.open({ title: t('Import'), multi: true, filters: filters() });
+  if (chosen.length === 0) return;
+  const imported = await importMedia(await invokeMain<string[]>('media:expand', chosen));
+  const files = imported.flatMap(({ media }) => media?.path ?? []);
+  if (files.length === 0) return;
+  await addRecentImports(files)
+    .catch((error: unknown) => toast('warning', t('Imported, but recent files could not be updated.'), hostErrorMessage(error)));
+}

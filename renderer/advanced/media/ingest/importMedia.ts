@@ -1,0 +1,85 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { newId } from '../../../../src/core/model/ids';
+import type { ProjectItem } from '../../../../src/core/model/project';
+import { rational } from '../../../../src/core/time/rational';
+import { baseName } from '../../../bridge/files';
+import { hostErrorMessage } from '../../../bridge/host';
+import { createMediaItem } from '../../../model/editing/createMediaItem';
+import { addItemToBin } from '../../../model/timeline/items';
+import type { WorkPlace } from '../../core/commands/laterWork';
+import { workOn } from '../../core/commands/laterWork';
+import { host } from '../../core/host/hostAdapter';
+import { targetBin } from '../../core/project/targetBin';
+import type { ProjectEdit } from '../../core/store/edits';
+import { activeSequence, mutate } from '../../core/store/edits';
+import { setStatus, toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { addCaptionTrack, createCaptionTrack } from '../../interchange/captions/captionTrack';
+import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
+import { makeProxies } from './makeProxies';
+import { readMediaFile } from './readMediaFile';
+
+const CAPTIONS = /\.(srt|vtt|scc|mcc|stl|ttml|dfxp)$/i;
+/** Of captions without a sequence. */
+const OTHER_RATE = rational(25);
+/** Files that are looked into at once. */
+const AT_ONCE = 6;
+/** Failures that are told by name. */
+const MOST_NAMED = 4;
+
+/** Puts what was read of a file into the project, as a step of its own. Answers its item, if the project has a place for it. */
+type Adding = (place: WorkPlace) => ProjectItem | undefined;
+
+/** A step that files an item in the bin that is shown. */
+function addItem(step: WorkPlace['mutate'], label: string, make: (...film: Parameters<ProjectEdit>) => ProjectItem): ProjectItem | undefined {
+  let id = '';
+  const isAdded = step(label, (project, sequence) => {
+    const item = make(project, sequence);
+    addItemToBin({ project }, item, targetBin(project));
+    ({ id } = item);
+  });
+  return isAdded ? getState().project.items[id] : undefined;
+}
+
+async function readMedia(path: string): Promise<Adding> {
+  const { media, proxyPath } = await readMediaFile(path);
+  return () => addItem(mutate, t('Import'), (project) => ({ ...createMediaItem(project, media, project.rootBinId), ...proxyPath && { proxyPath } }));
+}
+
+async function readCaptions(path: string): Promise<Adding> {
+  const timebase = activeSequence()?.settings.timebase ?? OTHER_RATE;
+  const { cues } = readCaptionFile(path, await host.media.readFile(path), timebase);
+  const name = baseName(path) || t('Captions');
+  // Their times are those of the sequence that was active.
+  return (place) => addItem(place.mutate, t('Import Captions'), (project, sequence) => {
+    const track = sequence ? addCaptionTrack(project, sequence, { name, cues }) : createCaptionTrack({ name, cues });
+    return { id: newId('item'), kind: 'captions', name: track.name, parentId: project.rootBinId, createdAt: Date.now() };
+  });
+}
+
+/** Brings files into the bin that is shown, each as a step of its own. Answers the new items. */
+export async function importMedia(paths: readonly string[]): Promise<ProjectItem[]> {
+  const created: ProjectItem[] = [];
+  await workOn('importMedia', async (place) => {
+    setStatus(t('Importing {paths} file(s)…', { paths: paths.length }), true);
+    const failures: string[] = [];
+    for (let i = 0; i < paths.length && place.isOpen(); i += AT_ONCE) {
+      const files = paths.slice(i, i + AT_ONCE);
+      const found = await Promise.allSettled(files.map((path) => (CAPTIONS.test(path) ? readCaptions(path) : readMedia(path))));
+      for (const [n, file] of found.entries()) {
+        const path = files[n]!;
+        if (file.status === 'rejected') failures.push(`${CAPTIONS.test(path) ? path : baseName(path)}: ${hostErrorMessage(file.reason)}`);
+        else if (place.isOpen()) created.push(...[file.value(place)].filter((item) => item !== undefined));
+      }
+    }
+    // What belongs to a project that was closed meanwhile is nobody's business any more.
+    if (!place.isOpen()) return;
+    setStatus(created.length > 0 ? t('Imported {created} item(s)', { created: created.length }) : t('Nothing imported'));
+    if (failures.length > 0) {
+      toast('error', t('{failures} file(s) could not be imported.', { failures: failures.length }), failures.slice(0, MOST_NAMED).join('\n'));
+    } else if (created.length > 0) toast('success', t('Imported {created} item(s).', { created: created.length }));
+    const { enabled, mode, proxyPreset } = getState().project.settings.ingest;
+    if (enabled && (mode === 'proxy' || mode === 'copy-and-proxy')) void makeProxies(created.map(({ id }) => id), proxyPreset);
+  });
+  return created;
+}

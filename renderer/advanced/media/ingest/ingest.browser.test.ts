@@ -1,0 +1,115 @@
+import { beforeEach, expect, test, vi } from 'vitest';
+import type { MediaInfo } from '../../../../src/core/model/media';
+import { createProject } from '../../../../src/core/model/project';
+import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { rational } from '../../../../src/core/time/rational';
+import type { Answers, PretendedMain } from '../../../bridge/testing';
+import { addressOf } from '../../../media/testing/files';
+import refreshCommands from '../../commands/refresh.commands';
+import { mutate, replaceProject } from '../../core/store/edits';
+import { getState, set } from '../../core/store/store';
+import { openForTest } from '../../core/testing';
+import { importMedia } from './importMedia';
+import { relinkItem } from './itemFiles';
+import { makeProxies } from './makeProxies';
+
+const RATE = rational(25);
+
+function infoOf(path: string, fields: Partial<MediaInfo> = {}): MediaInfo {
+  const video = {
+    index: 0, codec: 'h264', width: 160, height: 90, frameRate: RATE, pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false,
+    durationSeconds: 2,
+  } as const;
+  // The sound is a little longer.
+  return { path, fileName: path.split('/').at(-1)!, container: 'mp4', sizeBytes: 9, durationSeconds: 2.1, video, audio: [{ index: 1, codec: 'aac', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 2.1 }], ...fields };
+}
+
+let photoUrl = '';
+const probe = ([path]: [string]): MediaInfo => {
+  if (path.endsWith('.txt')) throw new Error(`ffprobe failed for ${path}: Invalid data`);
+  const { video, ...rest } = infoOf(path);
+  if (path.endsWith('.png')) return { ...rest, durationSeconds: 0, audio: [], video: { ...video!, width: 9, height: 5, rotation: 90 } };
+  return path.endsWith('.wav') ? { ...rest, durationSeconds: 3 } : infoOf(path);
+};
+const CAPTIONS = '1\n00:00:01,000 --> 00:00:02,000\nHello\n';
+
+const answers: Answers = {
+  'sx:media.probe': probe, 'media:fingerprint': ([path]: string[]) => [`77:${path}`],
+  'media:url': (path: string) => (path.endsWith('.png') ? photoUrl : addressOf('numbered.mp4')),
+  'sx:media.readFile': ([path]: [string]) => new TextEncoder().encode(path.includes('empty') ? '' : CAPTIONS),
+  'sx:media.transcode': ([, output]: [string, string]) => output,
+};
+const told = () => getState().toasts.map(({ kind, text, detail }) => [kind, text, detail].filter(Boolean).join(': '));
+let main: PretendedMain;
+
+beforeEach(async () => {
+  const canvas = new OffscreenCanvas(5, 9);
+  canvas.getContext('2d')!.fillRect(0, 0, 5, 9);
+  photoUrl = URL.createObjectURL(await canvas.convertToBlob());
+  const project = createProject('Film', '/scratch');
+  const sequence = createSequence('Cut', defaultSequenceSettings());
+  project.sequences[sequence.id] = sequence;
+  project.activeSequenceId = sequence.id;
+  main = openForTest(project, answers);
+  set({ toasts: [] });
+});
+
+test('files come in as what they are, one step each; those that can\'t be read are named', async () => {
+  const items = await importMedia(['/a/film.mp4', '/a/photo.png', '/a/notes.txt', '/a/song.wav', '/a/talk.srt', '/a/empty.srt']);
+  expect(items.map(({ name, durationFrames, label }) => [name, durationFrames, label])).toEqual([
+    ['film.mp4', 50, 'violet'], ['photo.png', 125, 'violet'], ['song.wav', 75, 'caribbean'], ['talk.srt', undefined, undefined],
+  ]);
+  expect(items[0]!.media).toMatchObject({ still: false, decodable: true, fingerprint: '77:/a/film.mp4', sizeBytes: 77 });
+  // As the window shows it, whatever FFmpeg makes of it.
+  expect(items[1]!.media).toMatchObject({ still: true, video: { width: 5, height: 9 } });
+  expect(items[1]!.media!.video!.rotation).toBeUndefined();
+  const { project, statusText } = getState();
+  expect(project.items[project.rootBinId]!.children).toEqual(items.map(({ id }) => id));
+  expect(project.sequences[project.activeSequenceId!]!.captionTracks.map(({ name, cues }) => [name, cues[0]!.start])).toEqual([['talk.srt', 25]]);
+  expect([statusText, ...told()]).toEqual([
+    'Imported 4 item(s)',
+    expect.stringMatching(/^error: 2 file\(s\) could not be imported.: notes.txt: ffprobe failed .*\n\/a\/empty.srt: There are no captions/),
+  ]);
+});
+
+test('what comes back after another project was opened is dropped', async () => {
+  const importing = importMedia(['/a/film.mp4']);
+  replaceProject(createProject('Other'));
+  expect([await importing, Object.keys(getState().project.items).length, told()]).toEqual([[], 1, []]);
+});
+
+test('imports get proxies where the project wants them, each under a name of its own', async () => {
+  mutate('Settings', ({ settings }) => { Object.assign(settings.ingest, { enabled: true, mode: 'proxy', proxyPreset: 'prores-proxy' }); });
+  const [one, two] = await importMedia(['/a/C0001.mp4', '/b/C0001.mp4', '/a/photo.png']);
+  const proxyOf = (item = one) => getState().project.items[item!.id]!.proxyPath;
+  await vi.waitFor(() => expect(proxyOf(two)).toBeTruthy());
+  expect([proxyOf(), proxyOf(two)].map((path) => /^\/scratch\/Proxies\/C0001_[0-9a-f]{8}_proxy\.mov$/.test(path!))).toEqual([true, true]);
+  expect(proxyOf()).not.toBe(proxyOf(two));
+  expect(main.payloads('sx:media.transcode')).toHaveLength(2);
+  await makeProxies([one!.id, 'gone'], 'unheard-of');
+  expect(main.payloads('sx:media.transcode').at(-1)).toMatchObject(['/a/C0001.mp4', expect.stringMatching(/_proxy\.mp4$/), { format: 'h264', width: 960 }]);
+});
+
+test('another file takes an item\'s place with its own length, and without the old proxy', async () => {
+  const [film] = await importMedia(['/a/film.mp4']);
+  mutate('Proxy', ({ items }) => { items[film!.id]!.proxyPath = '/old.mp4'; });
+  const video = { ...infoOf('/a/film.mp4').video!, durationSeconds: 4 };
+  main = openForTest(getState().project, { ...answers, 'sx:media.probe': ([path]: [string]) => infoOf(path, { video }), 'sx:dialog.open': () => ['/b/long.mp4'] });
+  await relinkItem(film!.id);
+  expect(getState().project.items[film!.id]).toMatchObject({ durationFrames: 100, media: { path: '/b/long.mp4' } });
+  expect([getState().project.items[film!.id]!.proxyPath, told().at(-1)]).toEqual([undefined, 'success: Media relinked.']);
+});
+
+test('a refresh finds what has changed, gone and come back', async () => {
+  const [film, song] = await importMedia(['/a/film.mp4', '/a/song.wav']);
+  const refresh = async (lost: string) => {
+    main = openForTest(getState().project, { ...answers, 'sx:media.releaseDecoders': () => null, 'sx:media.probe': ([path]: [string]) => {
+      if (path === lost) throw new Error('File not found');
+      return probe([path]);
+    } });
+    await refreshCommands['file.refreshAllProjects'].run();
+    return [getState().statusText, ...[film, song].map((item) => getState().project.items[item!.id]!.offline === true)];
+  };
+  expect(await refresh('/a/song.wav')).toEqual(['Refreshed 1 file, 1 offline', false, true]);
+  expect(await refresh('')).toEqual(['Refreshed 2 files', false, false]);
+});

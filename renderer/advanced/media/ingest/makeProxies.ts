@@ -1,0 +1,53 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { formatById } from '../../../../src/core/export/exportFormats';
+import { EXPORT_PRESETS } from '../../../../src/core/export/exportPresets';
+import { stripExtension } from '../../../../src/core/export/mediaExtensions';
+import { hostErrorMessage } from '../../../bridge/host';
+import { workOn } from '../../core/commands/laterWork';
+import { host } from '../../core/host/hostAdapter';
+import { setStatus, toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { setProxy } from './itemFiles';
+
+const USUAL = 'proxy-h264-low';
+
+/** A few letters that only this text has. Files of equal names in different folders have proxies of their own. */
+async function shortHash(text: string): Promise<string> {
+  const bytes = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
+  return Array.from(bytes.subarray(0, 4), (byte) => byte.toString(16).padStart(2, '0')).join('');
+}
+
+/** Where the project keeps its proxies. */
+function proxyFolder(): string {
+  const { project, info } = getState();
+  const { proxyDestination } = project.settings.ingest;
+  // A project from before this computer was known names no place on it.
+  return `${/^([/\\]|[a-z]:)/i.test(proxyDestination) ? proxyDestination : info?.paths.scratch ?? '.'}/Proxies`;
+}
+
+/** Makes light copies of films one after the other, which play in their place. */
+export const makeProxies = (itemIds: readonly string[], presetId: string): Promise<void> => workOn('makeProxies', async (place) => {
+  const preset = EXPORT_PRESETS.find(({ id }) => id === presetId) ?? EXPORT_PRESETS.find(({ id }) => id === USUAL);
+  const settings = { format: 'h264', ...preset?.settings };
+  const folder = proxyFolder();
+  for (const itemId of itemIds) {
+    const { name, media } = getState().project.items[itemId] ?? {};
+    if (!place.isOpen()) return;
+    if (!name || !media?.video || media.still) continue;
+    setStatus(t('Making proxy for {name}…', { name }), true);
+    const file = `${folder}/${stripExtension(media.fileName)}_${await shortHash(media.path)}_proxy${formatById(settings.format).extension}`;
+    try {
+      const proxyPath = await host.media.transcode(media.path, file, settings);
+      place.mutate(t('Attach Proxy'), ({ items }) => {
+        const item = items[itemId];
+        // Another file may stand there by now.
+        if (item?.media?.path !== media.path) return false;
+        setProxy(item, proxyPath);
+        return true;
+      });
+    } catch (error) {
+      if (place.isOpen()) toast('warning', t('Proxy failed for {name}', { name }), hostErrorMessage(error));
+    }
+  }
+  if (place.isOpen()) setStatus(t('Proxies ready'));
+});

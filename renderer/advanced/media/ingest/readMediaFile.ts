@@ -1,0 +1,54 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { MediaInfo } from '../../../../src/core/model/media';
+import { baseName, openMediaUrl } from '../../../bridge/files';
+import { invokeMain } from '../../../bridge/invoke';
+import { copyPhoto } from '../../../bridge/mediaJob';
+import { MediaReader } from '../../../media/reading/mediaReader';
+import { photoSize } from '../../../media/reading/photo';
+import { isForeignPhoto } from '../../../model/media/media';
+import { host } from '../../core/host/hostAdapter';
+
+/** What a file holds, and the copy by which alone it can be seen. */
+export interface MediaFile {
+  media: MediaInfo;
+  proxyPath?: string;
+}
+
+/** Seconds below which a silent picture is a photo. */
+const MOMENT = 0.05;
+
+const isPhoto = ({ video, audio, durationSeconds }: MediaInfo): boolean => video !== undefined && audio.length === 0 && durationSeconds < MOMENT;
+
+/** By which the file is found again after it moved. Without it only that search suffers. */
+async function fingerprintOf(path: string): Promise<Partial<MediaInfo>> {
+  const [fingerprint] = await invokeMain<(string | null)[]>('media:fingerprint', [path]).catch(() => []);
+  return fingerprint ? { fingerprint, sizeBytes: Number.parseInt(fingerprint, 10) } : {};
+}
+
+async function readPhoto(media: MediaInfo): Promise<MediaInfo> {
+  const { rotation: _, ...video } = media.video!;
+  return { ...media, still: true, decodable: true, video: { ...video, ...await photoSize(await openMediaUrl(media.path)) } };
+}
+
+async function readFilm(media: MediaInfo): Promise<MediaInfo> {
+  const reader = await MediaReader.open(await openMediaUrl(media.path));
+  reader.dispose();
+  return { ...media, still: false, decodable: reader.facts.decodable };
+}
+
+/** A photo that FFmpeg can't read either is described by its copy. */
+async function readPhotoByCopy(path: string): Promise<MediaFile> {
+  const folder = await invokeMain<string>('project:proxyDir');
+  const { output: proxyPath } = await copyPhoto(path, `${folder}/${baseName(path)}.movri-proxy.jpg`);
+  const copy = await readPhoto(await host.media.probe(proxyPath));
+  return { media: { ...copy, path, fileName: baseName(path), container: 'heif', ...await fingerprintOf(path) }, proxyPath };
+}
+
+/** Looks into a file for an item. Fails with the reason when there is no media in it. */
+export async function readMediaFile(path: string): Promise<MediaFile> {
+  if (isForeignPhoto(path)) return readPhotoByCopy(path);
+  const found = await host.media.probe(path);
+  if (!found.video && found.audio.length === 0) throw new Error(t('There is neither picture nor sound in it.'));
+  const [media, fingerprint] = await Promise.all([isPhoto(found) ? readPhoto(found) : readFilm(found), fingerprintOf(path)]);
+  return { media: { ...media, ...fingerprint } };
+}

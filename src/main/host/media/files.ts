@@ -1,0 +1,61 @@
+import { constants } from 'node:fs';
+import { appendFile, copyFile, mkdir, readFile, rm, stat, truncate } from 'node:fs/promises';
+import path from 'node:path';
+import { atomicWrite } from '../../../../packages/app-core/files/atomicWrite';
+import { makeFile, replaceFile } from '../../../../packages/app-core/files/partialFile';
+import { inTurn } from '../../../../packages/app-core/files/turns';
+import { exists, fieldsOf, isAbsolutePath } from '../../services/checks';
+import type { HostService } from '../hostRequests';
+import { absolutePath } from '../hostRequests';
+
+/** Whether two paths lead to one file, by whatever links. */
+export async function isSameFile(one: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all([one, other].map((file) => stat(file).catch(() => null)));
+  return !!a && !!b && a.ino === b.ino && a.dev === b.dev;
+}
+
+/**
+ * Lets `make` write a file that appears at `output` once it is whole: in the place of the one there or, with `beside`, next
+ * to it under a number. Answers where it is.
+ */
+export async function placeFile(output: string, options: unknown, make: (partial: string) => Promise<unknown>): Promise<string> {
+  if (fieldsOf(options).beside === true) return (await makeFile(output, async (partial) => { await make(partial); })).output;
+  await replaceFile(output, make);
+  return output;
+}
+
+function bytesOf(data: unknown): string | Uint8Array {
+  if (typeof data !== 'string' && !(data instanceof Uint8Array)) throw new Error('neither text nor bytes');
+  return data;
+}
+
+/** Adds to the end of a file, in the order of the requests. A failure, as on a full disk, leaves it as it was. */
+function append(file: string, bytes: string | Uint8Array): Promise<void> {
+  return inTurn(`write ${path.resolve(file)}`, async () => {
+    const before = await stat(file).catch(() => null);
+    await appendFile(file, bytes).catch(async (error: unknown) => {
+      if (before) await truncate(file, before.size).catch(() => undefined);
+      throw error;
+    });
+  });
+}
+
+/** The person's files, as far as the advanced editor reads and writes them. */
+export const mediaFileServices = (): Record<string, HostService> => ({
+  'media.readFile': (file) => readFile(absolutePath(file)),
+  'media.writeFile': async (file, data) => {
+    const target = absolutePath(file);
+    const bytes = bytesOf(data);
+    await mkdir(path.dirname(target), { recursive: true });
+    await atomicWrite(target, bytes);
+  },
+  'media.appendFile': (file, bytes) => append(absolutePath(file), bytesOf(bytes)),
+  'media.copyFile': async (source, output, options) => {
+    const [from, to] = [absolutePath(source), absolutePath(output)];
+    if (fieldsOf(options).beside !== true && await isSameFile(from, to)) return to;
+    return placeFile(to, options, (partial) => copyFile(from, partial, constants.COPYFILE_FICLONE));
+  },
+  'media.deleteFile': async (file) => isAbsolutePath(file) && rm(file, { force: true }).then(() => true, () => false),
+  'media.makeDirectory': async (folder) => { await mkdir(absolutePath(folder), { recursive: true }); },
+  'media.exists': async (file) => typeof file === 'string' && exists(file),
+});
