@@ -74,6 +74,9 @@ async function save({ page }: Program): Promise<void> {
   await page.getByText('Film', { exact: true }).waitFor();
 }
 
+/** The advanced editor has read what it keeps: requests on their way are work, too. */
+const hostIsRead = ({ page }: Program) => page.getByText(/^FFmpeg \d/).waitFor();
+
 async function installed(program: Program): Promise<string> {
   expect(await program.ended()).toBe(0);
   await until(() => existsSync(inUpdates(program, 'installed')), 'the installer');
@@ -104,17 +107,18 @@ test('"Install and restart" works with automatic updates off, but never over uns
   await press(program, 'Close');
   await save(program);
   await page.getByRole('radio', { name: 'Advanced' }).click();
-  // It has read what it keeps: requests on their way are work, too.
-  await page.getByText(/^FFmpeg \d/).waitFor();
+  await hostIsRead(program);
   await press(program, 'Settings');
   await press(program, 'Install and restart');
   expect(await installed(program)).toContain('/S /UPDATE');
 });
 
-test('a log-out installs nothing', async () => {
+test('leaving the advanced editor by its menu installs it as well', async () => {
   const program = await start();
-  await program.quit();
-  expect(existsSync(inUpdates(program, 'install-attempt.json'))).toBe(false);
+  await program.page.getByRole('radio', { name: 'Advanced' }).click();
+  await hostIsRead(program);
+  await program.page.keyboard.press('Control+q');
+  expect(await installed(program)).toContain('/S /UPDATE');
 });
 
 const WORK: Record<string, (program: Program) => Promise<unknown>> = {
@@ -142,15 +146,30 @@ test.each([
   expect(existsSync(inUpdates(program, 'install-attempt.json'))).toBe(false);
 });
 
-test('work that begins while the installer is verified is asked about, and puts the update off', async () => {
-  const program = await start();
+/** Closes the window, and stops at the last look at the installer. The answered function lets it go on. */
+async function closeHalfway(program: Program): Promise<() => void> {
   const file = inUpdates(program, `downloads/${sha256Of(installer)}.exe`);
   writeFileSync(`${file}.hold`, '');
   await close(program);
   await until(() => existsSync(`${file}.held`), 'the last look at the installer');
+  return () => rmSync(`${file}.hold`);
+}
+
+test('work that begins while the installer is verified is asked about, and puts the update off', async () => {
+  const program = await start();
+  const goOn = await closeHalfway(program);
   await addTitle(program);
-  rmSync(`${file}.hold`);
+  goOn();
   expect(await program.ended()).toBe(0);
   expect(askedAbout()).toContain('Close without saving');
+  expect(existsSync(inUpdates(program, 'install-attempt.json'))).toBe(false);
+});
+
+test('a log-out while the installer is verified installs nothing', async () => {
+  const program = await start();
+  const goOn = await closeHalfway(program);
+  const ended = program.quit();
+  goOn();
+  await ended;
   expect(existsSync(inUpdates(program, 'install-attempt.json'))).toBe(false);
 });

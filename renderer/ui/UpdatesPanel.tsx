@@ -77,7 +77,6 @@ export function UpdatesPanel({ bridge }: { bridge: UpdatesBridge }) {
   };
 
   const working = busy || WORKING.has(state?.phase);
-  const isReady = state?.phase === 'ready';
   const complaint = error || state?.error?.message;
   return (
     <SettingsGroup title={t('Updates')}>
@@ -101,9 +100,7 @@ export function UpdatesPanel({ bridge }: { bridge: UpdatesBridge }) {
           <Button icon="refresh" disabled={working || !state?.supported || !state.configured} onClick={() => void run('update:check')}>
             {t('Check now')}
           </Button>
-          <Button variant={isReady ? 'primary' : 'secondary'} disabled={working || !isReady} onClick={() => void run('update:install')}>
-            {t('Install and restart')}
-          </Button>
+          <Button disabled={working || state?.phase !== 'ready'} onClick={() => void run('update:install')}>{t('Install and restart')}</Button>
           {state?.hasDownloads && (
             <Button icon="external" onClick={() => void run('update:downloads')}>{t('Official downloads')}</Button>
           )}

@@ -79,9 +79,10 @@ export class Windows {
     setFullScreen: async (full) => this.editorWindow?.setFullScreen(full),
     isFullScreen: async () => await this.editorWindow?.isFullScreen() ?? false,
     setTitle: async (title) => this.editorWindow?.setTitle(title),
-    close: async () => {
-      if (this.closeFlow?.mayClose(false)) await this.editorWindow?.close({ force: true });
-    },
+    // Whoever asks for it is at work until they are answered, and no update begins during work.
+    close: async () => void setImmediate(() => {
+      if (this.closeFlow?.mayClose(false)) this.editorWindow?.close({ force: true }).catch(() => undefined);
+    }),
   };
 
   readonly recordingControl: RecordingControl = {
