@@ -31,7 +31,12 @@ export class LastWords {
   }
 
   async hear(): Promise<UnfinishedWork | null> {
-    if (!this.said) await new Promise<void>((resolve) => { setTimeout(this.heard = resolve, PATIENCE_MS); });
+    if (!this.said) {
+      await new Promise<void>((resolve) => {
+        this.heard = resolve;
+        setTimeout(resolve, PATIENCE_MS);
+      });
+    }
     const { work } = this.said ?? { work: UNSAVED };
     this.said = undefined;
     return work;

@@ -3,7 +3,7 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
 import { argOf, filesFromArgv } from './arguments';
-import { closeQuestion, readUnfinishedWork } from './closeQuestion';
+import { closeQuestion, LastWords, readUnfinishedWork } from './closeQuestion';
 import { Languages } from './language';
 import { joinHandlers } from './router';
 import { updateObstacle, UpdateSafety } from './updateSafety';
@@ -40,6 +40,17 @@ test.each([
 ])('closing the window on %j says what is lost', (work, detail, button) => {
   const asked = closeQuestion(readUnfinishedWork(work)!);
   expect([asked.detail, asked.buttons?.[0]]).toEqual([expect.stringMatching(detail), button]);
+});
+
+test('what a page says of its work is heard also when it comes late, once, and missed as unsaved changes', async () => {
+  vi.useFakeTimers();
+  const words = new LastWords();
+  const late = words.hear();
+  words.say(readUnfinishedWork(null));
+  expect(await late).toBeNull();
+  const missed = words.hear();
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(await missed).toEqual({ unsaved: true, exports: 0 });
 });
 
 function question(idle: boolean[] = [true, true]) {
