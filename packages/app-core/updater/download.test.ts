@@ -136,6 +136,10 @@ const PATHS: Record<string, (reply: ServerResponse) => void> = {
   '/endless': (reply) => endless({} as IncomingMessage, reply as ServerResponse & { req: IncomingMessage }),
   '/cut': (reply) => reply.writeHead(200, { 'Content-Length': 10 }).write('{', () => reply.destroy()),
   '/silent': () => undefined,
+  '/drips': (reply) => {
+    const timer = setInterval(() => reply.write(' '), 50);
+    reply.on('close', () => clearInterval(timer));
+  },
   '/stops': (reply) => void reply.write('{'),
   '/error': (reply) => reply.writeHead(500).end(),
   '/nowhere': (reply) => reply.writeHead(302).end(),
@@ -155,6 +159,7 @@ test.each<[string, string]>([
   ['/cut', 'The update server could not be reached.'], ['/garbage', 'The update server could not be reached.'], ['/headers', 'The update server could not be reached.'],
   ['/upgrade', 'The update server could not be reached.'],
   ['/silent', 'The update server did not answer in time.'], ['/stops', 'The update server did not answer in time.'],
+  ['/drips', 'The update server did not answer in time.'],
   ['/odd', 'The update server sent an invalid redirect.'], ['/plain', 'Updates are only downloaded over https.'],
   ['/secret', 'The update address is not allowed.'], ['/file', 'Updates are only downloaded over https.'],
 ])('a feed at %s', async (where, expected) => {

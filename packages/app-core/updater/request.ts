@@ -16,12 +16,19 @@ export interface RequestOptions {
 
 const REDIRECTS: ReadonlySet<unknown> = new Set([301, 302, 303, 307, 308]);
 const MOST_REDIRECTS = 5;
+const PATIENCE_MS = 30_000;
+/** By how many times its patience a small document may take, however steadily it drips. */
+const MOST_PATIENCE = 3;
 
 export const cancelled = () => new UpdateError('aborted', t('The update was cancelled.'));
 const unreachable = () => new UpdateError('network', t('The update server could not be reached.'));
+const tooLate = () => new UpdateError('network', t('The update server did not answer in time.'));
+
+const failureOf = (error: unknown, signal?: AbortSignal) =>
+  (signal?.aborted ? cancelled() : error instanceof UpdateError ? error : unreachable());
 
 /** One request on a connection of its own, which says nothing about this installation. */
-function get(url: URL, { headers, timeoutMs = 30_000, signal }: RequestOptions): Promise<IncomingMessage> {
+function get(url: URL, { headers, timeoutMs = PATIENCE_MS, signal }: RequestOptions): Promise<IncomingMessage> {
   return new Promise((resolve, reject) => {
     if (signal?.aborted) throw cancelled();
     let response: IncomingMessage | undefined;
@@ -31,10 +38,8 @@ function get(url: URL, { headers, timeoutMs = 30_000, signal }: RequestOptions):
       response = answer;
       resolve(answer);
     });
-    request.on('timeout', () => {
-      (response ?? request).destroy(new UpdateError('network', t('The update server did not answer in time.')));
-    });
-    request.on('error', (error) => reject(signal?.aborted ? cancelled() : error instanceof UpdateError ? error : unreachable()));
+    request.on('timeout', () => (response ?? request).destroy(tooLate()));
+    request.on('error', (error) => reject(failureOf(error, signal)));
     // Whoever answers with another protocol leaves neither an answer nor an error.
     request.on('close', () => reject(unreachable()));
   });
@@ -83,11 +88,13 @@ export async function fetchText(
     if (response.statusCode === 404) fail('no-feed', t('No update has been published on this channel.'));
     fail('network', t('The update server answered {status}.', { status: String(response.statusCode) }));
   }
+  const end = performance.now() + MOST_PATIENCE * (options.timeoutMs ?? PATIENCE_MS);
   const pieces: Buffer[] = [];
   let bytes = 0;
-  for await (const piece of bodyOf(response, (error) => (options.signal?.aborted ? cancelled() : error instanceof UpdateError ? error : unreachable()))) {
+  for await (const piece of bodyOf(response, (error) => failureOf(error, options.signal))) {
     bytes += piece.length;
     if (bytes > maxBytes) fail('bad-manifest', t('The update manifest is too large.'));
+    if (performance.now() > end) throw tooLate();
     pieces.push(piece);
   }
   return Buffer.concat(pieces);
