@@ -42,6 +42,7 @@ export class ShellWindow {
   private socket?: WebSocket;
   private readonly unsent: (string | Uint8Array)[] = [];
   private readonly closedListeners = new Set<() => void>();
+  private readonly leavingListeners = new Set<() => void>();
   private forced = false;
   private asking = false;
   private dialogs = 0;
@@ -64,6 +65,11 @@ export class ShellWindow {
 
   onClosed(listener: () => void): void {
     this.closedListeners.add(listener);
+  }
+
+  /** Hears when the page ends or loads again: what it was asked is never answered. */
+  onPageLeft(listener: () => void): void {
+    this.leavingListeners.add(listener);
   }
 
   /** Sends a named event. Events arrive in order, and wait for a page that is still loading. */
@@ -159,7 +165,10 @@ export class ShellWindow {
       this.take(decode(isBinary ? data : Buffer.from(data).toString('utf8')) as PageMessage, socket);
     });
     socket.on('error', () => socket.terminate());
-    socket.on('close', () => { if (this.socket === socket) this.socket = undefined; });
+    socket.on('close', () => {
+      if (this.socket === socket) this.socket = undefined;
+      for (const listener of this.leavingListeners) listener();
+    });
     // The browser lets no page object to being closed before someone has touched it.
     this.command('Runtime.evaluate', { expression: '', userGesture: true }).catch(() => undefined);
   }

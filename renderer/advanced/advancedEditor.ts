@@ -1,3 +1,4 @@
+import { isUnfinished } from '../../src/core/export/exportJob';
 import type { ProjectModeInfo } from '../../src/core/model/project';
 import { setHost } from '../bridge/host';
 import type { Editor, HandedProject } from '../model/saving/editor';
@@ -12,9 +13,11 @@ import type { ProjectCheckpoint } from './core/store/edits';
 import { projectCheckpoint, replaceProject } from './core/store/edits';
 import { getState } from './core/store/store';
 import './found';
+import { followExports } from './media/export/frameServer';
 import { importFiles } from './media/ingest/importFiles';
 
 setHost(createHostAdapter());
+followExports();
 
 /** How the open project came in. */
 let arrived: { movri?: ProjectModeInfo; at: ProjectCheckpoint } | undefined;
@@ -32,8 +35,6 @@ function takeProject(): HandedProject | null {
   return taken && isUntouched ? { ...taken, project: { ...taken.project, movri: arrived?.movri } } : taken;
 }
 
-const UNFINISHED: ReadonlySet<string> = new Set(['queued', 'rendering', 'encoding']);
-
 /** The advanced editor, as the window around it sees it. */
 export const advancedEditor = {
   Screen: AdvancedScreen,
@@ -42,7 +43,7 @@ export const advancedEditor = {
   unfinishedWork() {
     applyHeldEdits();
     const { dirty, exportJobs } = getState();
-    return { unsaved: dirty, exports: exportJobs.filter(({ status }) => UNFINISHED.has(status)).length };
+    return { unsaved: dirty, exports: exportJobs.filter(isUnfinished).length };
   },
   mayLeave: () => confirmSaveChanges(),
   autosave: storeLeftProject,

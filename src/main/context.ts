@@ -17,6 +17,8 @@ export interface EditorWindow {
   setTitle(title: string): Promise<void>;
   /** Closes the window without another question: the person has answered it. */
   close(): Promise<void>;
+  /** Calls the listener whenever the page ends or loads again: what it was asked is never answered. */
+  onPageLeft(listener: () => void): void;
 }
 
 /** The small window with the elapsed time, Pause and Stop, which stays above all others. */

@@ -15,6 +15,7 @@ export class Windows {
   private controlWindow?: ShellWindow;
   private closeFlow?: CloseFlow;
   readonly lastWords = new LastWords();
+  private readonly pageLeftListeners: (() => void)[] = [];
 
   constructor(private readonly shell: DesktopShell, private readonly themeSetting: () => AppSettings['theme'], private readonly answer: Answer) {
     shell.onDarkMode = () => this.applyTheme();
@@ -41,6 +42,7 @@ export class Windows {
     this.editorWindow = window;
     this.closeFlow = closeFlow;
     closeFlow.attach(window);
+    for (const listener of this.pageLeftListeners) window.onPageLeft(listener);
     window.onClosed(() => {
       this.editorWindow = undefined;
       // Nothing is left to return to.
@@ -83,6 +85,7 @@ export class Windows {
     close: async () => void setImmediate(() => {
       if (this.closeFlow?.mayClose(false)) this.editorWindow?.close({ force: true }).catch(() => undefined);
     }),
+    onPageLeft: (listener) => { this.pageLeftListeners.push(listener); },
   };
 
   readonly recordingControl: RecordingControl = {

@@ -13,7 +13,7 @@ function partialPath(output: string): string {
   }
 }
 
-/** Lets `make` write a file beside its place and move it there. When it fails, nothing is left. */
+/** Lets `make` write a file, or a folder of them, beside its place and move it there. When it fails, nothing is left. */
 export async function writePartial<Result>(output: string, make: (partial: string) => Promise<Result>): Promise<Result> {
   const partial = partialPath(output);
   taken.add(partial);
@@ -22,7 +22,7 @@ export async function writePartial<Result>(output: string, make: (partial: strin
     await mkdir(path.dirname(output), { recursive: true });
     return await make(partial);
   } finally {
-    await rm(partial, { force: true });
+    await rm(partial, { recursive: true, force: true });
     await finished();
     taken.delete(partial);
   }

@@ -46,10 +46,10 @@ export async function begin(file: string): Promise<() => Promise<void>> {
   return () => rm(note, { force: true }).catch(() => {});
 }
 
-/** Removes what is left of a file: one under its final name only if it is empty, since somebody may have filled it. */
+/** Removes what is left of a file or folder: under its final name only an empty file, since somebody may have filled it. */
 async function removeLeftover(file: string): Promise<void> {
   const facts = await stat(file).catch(() => null);
-  if (facts?.isFile() && (MARKED.test(path.basename(file)) || facts.size === 0)) await rm(file, { force: true });
+  if (MARKED.test(path.basename(file)) || (facts?.isFile() && facts.size === 0)) await rm(file, { recursive: true, force: true });
 }
 
 /** Removes everything that an earlier run began and never finished. To be called before this one begins anything. */

@@ -37,7 +37,7 @@ interface ProbeReport {
 }
 
 const ALPHA_PIX_FMTS: ReadonlySet<string> = new Set([
-  'rgba', 'bgra', 'argb', 'abgr', 'yuva420p', 'yuva422p', 'yuva444p', 'yuva444p10le', 'ya8', 'pal8',
+  'rgba', 'bgra', 'argb', 'abgr', 'yuva420p', 'yuva422p', 'yuva444p', 'yuva444p10le', 'yuva444p12le', 'ya8', 'pal8',
 ]);
 
 /** Reads "30000/1001" or "25". */

@@ -76,7 +76,7 @@ function reasonIn(said: string): string {
 }
 
 /** FFmpeg counts a film as made when only its end could not be written, as on a full disk. */
-const CUT_OFF = /^Error (?:writing trailer of|closing file) .*: (.+)$/m;
+export const CUT_OFF = /^Error (?:writing trailer of|closing file) .*: (.+)$/m;
 
 /** Runs FFmpeg and reports the seconds of output that are written. */
 export async function runFfmpeg(

@@ -56,8 +56,8 @@ test('a film goes over with its file and its recovery copy, and comes back with 
   expect([simpleStore.get(), has]).toMatchObject([{ path: '/B.movrivid', key: 'key of B', dirty: false, project: { movri: { mode: 'simple' } } }, null]);
 });
 
-test('leaving stores the film that is in front', async () => {
+test('leaving stores the film that is in front, and its exports go on', async () => {
   await openInEditor(handed('C', 'advanced'));
   await goHome();
-  expect([stored, simpleStore.get().screen, simpleStore.get().toast?.text, unfinishedWork()]).toEqual([['/C.movrivid'], 'home', 'under Backups', null]);
+  expect([stored, simpleStore.get().screen, simpleStore.get().toast?.text, unfinishedWork()]).toEqual([['/C.movrivid'], 'home', 'under Backups', { unsaved: false, exports: 1 }]);
 });

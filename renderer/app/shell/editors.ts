@@ -61,10 +61,10 @@ const isAdvancedInFront = () => {
 /** The editor that has the open project. On the home screen, the simple one without any. */
 export const editorInFront = (): Editor => (isAdvancedInFront() && advanced) || simpleEditor;
 
-/** What closing the window would lose or end; null when nothing. Exports of the simple editor go on behind every screen. */
+/** What closing the window would lose or end; null when nothing. Exports go on behind every screen. */
 export function unfinishedWork(): UnfinishedWork | null {
-  const { unsaved, exports } = editorInFront().unfinishedWork();
-  const all = exports + simpleStore.get().exports.filter(({ state }) => state === 'running').length;
+  const { unsaved } = editorInFront().unfinishedWork();
+  const all = (advanced?.unfinishedWork().exports ?? 0) + simpleStore.get().exports.filter(({ state }) => state === 'running').length;
   return unsaved || all > 0 ? { unsaved, exports: all } : null;
 }
 

@@ -38,6 +38,10 @@ export class FilmCamera {
     return this.standing.like(parts, timing) ?? this.standing.keep(parts, this.draw(graph, shown, timing));
   }
 
+  drop(frame: VideoFrame): void {
+    frame.close();
+  }
+
   dispose(): void {
     this.standing.close();
     this.compositor.dispose();
@@ -55,6 +59,7 @@ export class FilmCamera {
       project,
       fps: settings.timebase.num / settings.timebase.den,
       workingColorSpace: settings.workingColorSpace,
+      maxBitDepth: settings.maxBitDepth,
       background: 'black',
     }, timing);
   }

@@ -6,6 +6,7 @@ import type { Shot } from '../frames/frameFeed';
 import { FrameFeed } from '../frames/frameFeed';
 import { SourceFrameCache } from '../frames/sourceFrameCache';
 import { FilmCamera } from './filmCamera';
+import type { FrameTiming } from './mixPlanes';
 
 /** Frames whose pictures are fetched while one is drawn. */
 const AHEAD = 8;
@@ -26,14 +27,32 @@ function checkPictures(graph: FrameGraph, { frameFor }: SourceFrameCache): void 
   }
 }
 
+/** Makes the pictures of a film out of its frame graphs. */
+export interface Camera<Picture> {
+  /** Called before the first frame. */
+  load(): Promise<void>;
+  /** Does what can be done for a frame before it is its turn. Its sources are decoded. */
+  prepare(graph: FrameGraph): Promise<void> | undefined;
+  /** Several may be on their way at once. Fails when it can't be drawn. */
+  film(graph: FrameGraph, timing: FrameTiming): Promise<Picture>;
+  /** Takes back a picture that nobody wants any more. */
+  drop(picture: Picture): void;
+  dispose(): void;
+}
+
 /** The frames of a film for a video encoder, in their order, each the caller's to close. Times are microseconds. */
-export async function* filmedFrames(shot: Shot, { start, end }: FrameRange, frames: SourceFrameCache): AsyncGenerator<VideoFrame> {
+export const filmedFrames = (shot: Shot, range: FrameRange, frames: SourceFrameCache): AsyncGenerator<VideoFrame> =>
+  filmedBy(new FilmCamera(shot, frames), shot, range, frames);
+
+/** The same as pictures of another kind, by the camera that makes them. It is disposed of at the end. */
+export async function* filmedBy<Picture>(
+  camera: Camera<Picture>, shot: Shot, { start, end }: FrameRange, frames: SourceFrameCache,
+): AsyncGenerator<Picture> {
   const { timebase } = shot.sequence.settings;
   const timeOf = (frame: number) => Math.round((frame - start) * timebase.den / timebase.num * 1e6);
-  const camera = new FilmCamera(shot, frames);
   const feed = new FrameFeed(frames, { prepare: (graph) => camera.prepare(graph) });
   feed.show(shot);
-  const drawing: Promise<VideoFrame>[] = [];
+  const drawing: Promise<Picture>[] = [];
   try {
     await camera.load();
     for (let frame = start; frame < end; frame++) {
@@ -51,7 +70,7 @@ export async function* filmedFrames(shot: Shot, { start, end }: FrameRange, fram
     }
     while (drawing.length > 0) yield await drawing.shift()!;
   } finally {
-    for (const picture of drawing) picture.then((frame) => frame.close(), () => undefined);
+    for (const picture of drawing) picture.then((unwanted) => camera.drop(unwanted), () => undefined);
     feed.close();
     camera.dispose();
   }

@@ -16,7 +16,7 @@ interface Planes {
 
 const colorSize = ({ width, height }: Pick<Planes, 'width' | 'height'>) => ({ width: Math.ceil(width / 2), height: Math.ceil(height / 2) });
 
-async function planesOf(frame: VideoFrame): Promise<Planes> {
+export async function planesOf(frame: VideoFrame): Promise<Planes> {
   const { width, height } = frame.visibleRect ?? { width: frame.codedWidth, height: frame.codedHeight };
   const color = colorSize({ width, height });
   const [luma, half] = [width * height, color.width * color.height];

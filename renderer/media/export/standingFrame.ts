@@ -19,6 +19,10 @@ export function standingParts({ layers }: FrameGraph, { frameFor, overlay }: Fra
   return isStill ? [overlay, ...layers.flatMap(({ clipId, source }) => [clipId, frameFor(source)])] : undefined;
 }
 
+/** Whether two frames are drawn from the same. */
+export const isSameFrame = (parts: readonly unknown[] | undefined, before: readonly unknown[] | undefined): boolean =>
+  parts !== undefined && parts.length === before?.length && parts.every((part, at) => part === before[at]);
+
 /** Keeps the last drawn frame for as long as the film stands still, as it does on photos. */
 export class StandingFrame {
   private last: { parts: unknown[]; frame: Promise<VideoFrame> } | undefined;
@@ -26,8 +30,7 @@ export class StandingFrame {
   /** A copy of the last frame, if one of these parts looks like it. */
   like(parts: unknown[] | undefined, timing: VideoFrameInit): Promise<VideoFrame> | undefined {
     const { last } = this;
-    const isSame = parts && last?.parts.length === parts.length && parts.every((part, at) => part === last.parts[at]);
-    return isSame ? last.frame.then((frame) => new VideoFrame(frame, timing)) : undefined;
+    return last && isSameFrame(parts, last.parts) ? last.frame.then((frame) => new VideoFrame(frame, timing)) : undefined;
   }
 
   /** Remembers a frame that is being drawn, and answers it. */

@@ -1,6 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { shownSequences } from '../timeline/items';
 import { allTracks } from '../timeline/lookup';
 
 export const clipsOf = (sequence: Sequence): Clip[] => allTracks(sequence).flatMap((track) => track.clips);
@@ -18,6 +19,18 @@ function withSources(project: Project, itemIds: Iterable<string | undefined>): S
 /** The items that clips of these sequences show, and the items that those were made from. */
 export function usedItemIds(project: Project, sequences: readonly Sequence[]): Set<string> {
   return withSources(project, sequences.flatMap(clipsOf).map((clip) => clip.itemId));
+}
+
+/** The project with nothing but one sequence and what is seen and heard in it: of the rest, files may be missing. */
+export function withOnlyShown(project: Project, sequence: Sequence): Project {
+  const all: Project = { ...project, sequences: { ...project.sequences, [sequence.id]: sequence } };
+  const sequences = [...shownSequences(all, sequence.id)].flatMap((id) => all.sequences[id] ?? []);
+  const used = usedItemIds(project, sequences);
+  return {
+    ...project,
+    sequences: Object.fromEntries(sequences.map((shown) => [shown.id, shown])),
+    items: Object.fromEntries(Object.entries(project.items).filter(([id, { media }]) => !media || used.has(id))),
+  };
 }
 
 /**

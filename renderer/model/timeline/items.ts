@@ -49,21 +49,22 @@ export function addSequence(context: EditContext, sequence: Sequence, durationFr
   return item;
 }
 
-/** Whether a sequence shows another, directly or through others. Such a one must not be put into it. */
-export function containsSequence(project: Project, sequenceId: string, soughtId: string): boolean {
-  const seen = new Set<string>();
-  const pending = [sequenceId];
-  for (let id = pending.pop(); id !== undefined; id = pending.pop()) {
-    if (id === soughtId) return true;
+/** The ids of a sequence and of all that it shows, directly or through others. */
+export function shownSequences(project: Project, sequenceId: string): Set<string> {
+  const seen = new Set([sequenceId]);
+  // What is added on the way is visited too.
+  for (const id of seen) {
     const sequence = project.sequences[id];
-    if (!sequence || seen.has(id)) continue;
-    seen.add(id);
-    for (const track of [...forReading(sequence).videoTracks, ...forReading(sequence).audioTracks]) {
-      for (const { itemId, nestedSequenceId } of track.clips) {
-        const nested = nestedSequenceId ?? (itemId && project.items[itemId]?.sequenceId);
-        if (nested) pending.push(nested);
-      }
+    if (!sequence) continue;
+    const { videoTracks, audioTracks } = forReading(sequence);
+    for (const { itemId, nestedSequenceId } of [...videoTracks, ...audioTracks].flatMap((track) => track.clips)) {
+      const nested = nestedSequenceId ?? (itemId && project.items[itemId]?.sequenceId);
+      if (nested) seen.add(nested);
     }
   }
-  return false;
+  return seen;
 }
+
+/** Whether a sequence shows another, directly or through others. Such a one must not be put into it. */
+export const containsSequence = (project: Project, sequenceId: string, soughtId: string): boolean =>
+  shownSequences(project, sequenceId).has(soughtId);

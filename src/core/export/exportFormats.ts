@@ -114,7 +114,7 @@ export const EXPORT_FORMATS = lazyTable((): ExportFormat[] => {
 export const formatById = (id: string): ExportFormat => EXPORT_FORMATS.find((format) => format.id === id) ?? EXPORT_FORMATS[0]!;
 
 /** Encoders of uncompressed sound, by bits a sample. */
-const pcmOf = (bits: number): string => (bits === 16 ? 'pcm_s16le' : bits === 32 ? 'pcm_f32le' : 'pcm_s24le');
+export const pcmOf = (bits: number): string => (bits === 16 ? 'pcm_s16le' : bits === 32 ? 'pcm_f32le' : 'pcm_s24le');
 
 /** Switches to another format and keeps every choice that it offers too. */
 export function applyFormat(settings: ExportSettings, id: string): ExportSettings {

@@ -1,9 +1,12 @@
+import type { Rational } from '../time/rational';
 import type { ExportSettings } from './exportSettings';
+import type { SentPixels } from './pictures';
 
 /** What the window asks for to start an export. */
 export interface ExportJobRequest {
   id: string;
   sequenceId: string;
+  /** With the full path of the film. */
   settings: ExportSettings;
   startFrame: number;
   /** Exclusive. */
@@ -11,10 +14,15 @@ export interface ExportJobRequest {
   /** Size in pixels of the frames that the window will draw. */
   renderWidth: number;
   renderHeight: number;
+  pixels: SentPixels;
+  /** At which they follow each other: the sequence's frames per second. */
+  timebase: Rational;
+  /** Files that the project needs: an export must not take their place. */
+  reads: readonly string[];
 }
 
 /** One export in the render queue of the main process; the window holds copies. */
-export interface ExportJob extends Omit<ExportJobRequest, 'renderWidth' | 'renderHeight'> {
+export interface ExportJob extends Pick<ExportJobRequest, 'id' | 'sequenceId' | 'settings' | 'startFrame' | 'endFrame'> {
   /** The output file's name. */
   label: string;
   status: 'queued' | 'rendering' | 'encoding' | 'done' | 'failed' | 'cancelled';
@@ -28,3 +36,6 @@ export interface ExportJob extends Omit<ExportJobRequest, 'renderWidth' | 'rende
   startedAt?: number;
   finishedAt?: number;
 }
+
+/** Whether a job still waits or runs. */
+export const isUnfinished = ({ status }: ExportJob): boolean => status === 'queued' || status === 'rendering' || status === 'encoding';

@@ -1,6 +1,7 @@
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { dialogServices } from './dialogs';
+import { Exports } from './exports';
 import { folderServices } from './folders';
 import { HostRequests } from './hostRequests';
 import { infoServices } from './info';
@@ -11,19 +12,25 @@ import { projectFileServices } from './projectFiles';
 import { windowServices } from './window';
 
 /** What the main process does for the advanced editor, one file a group. */
-export function createHost(context: MainContext): { handlers: RequestHandlers; isIdle(): boolean } {
+export function createHost(context: MainContext): { handlers: RequestHandlers; isIdle(): boolean; dispose(): Promise<void> } {
   const requests = new HostRequests(context.activity);
+  const exports = new Exports(context);
   return {
-    handlers: requests.handlers({
-      ...infoServices(context),
-      ...dialogServices(context),
-      ...folderServices(),
-      ...projectFileServices(context),
-      ...preferenceServices(context),
-      ...windowServices(context),
-      ...decodingServices(context),
-      ...mediaFileServices(),
-    }),
-    isIdle: () => requests.isIdle,
+    handlers: {
+      ...requests.handlers({
+        ...infoServices(context),
+        ...dialogServices(context),
+        ...folderServices(),
+        ...projectFileServices(context),
+        ...preferenceServices(context),
+        ...windowServices(context),
+        ...decodingServices(context),
+        ...mediaFileServices(),
+        ...exports.services,
+      }),
+      ...exports.handlers,
+    },
+    isIdle: () => requests.isIdle && exports.isIdle,
+    dispose: exports.dispose,
   };
 }

@@ -52,7 +52,7 @@ export function createServices(context: MainContext): Services {
     },
     isBusy: async () => exportFiles.anyOpen || recording.isActive || !host.isIdle(),
     dispose: async () => {
-      await Promise.all([exportFiles.discardAll(), helper.stop()]);
+      await Promise.all([exportFiles.discardAll(), host.dispose(), helper.stop()]);
       await removeIntermediates(context.folders.userData);
     },
   };

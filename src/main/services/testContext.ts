@@ -51,8 +51,10 @@ export class TestContext implements MainContext {
     send: (event: string, payload?: unknown) => void this.heard.push([event, payload]),
     minimize: this.note('minimize'), show: this.note('show'), toggleMaximized: this.note('toggleMaximized'),
     setFullScreen: this.note('setFullScreen'), isFullScreen: () => Promise.resolve(false), setTitle: this.note('setTitle'),
-    close: this.note('close'),
+    close: this.note('close'), onPageLeft: (listener: () => void) => { this.pageLeft = listener; },
   };
+  /** Ends the page. */
+  pageLeft = () => {};
   readonly recordingControl = {
     open: (corner?: readonly [number, number]) => {
       if (!this.controlIsOpen) this.heard.push(['control opens', ...corner ? [corner] : []]);

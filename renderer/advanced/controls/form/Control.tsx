@@ -57,7 +57,9 @@ function Path<Values>({ row, ...edited }: Edited<string> & { row: PathRow<Values
     const { kind, title, filters } = row.browse;
     const options = { title, filters, defaultPath: edited.value || undefined };
     const chosen = kind === 'save' ? await host.dialog.save(options) : (await host.dialog.open({ ...options, directory: kind === 'folder' }))[0];
-    if (chosen) edited.onCommit(chosen);
+    if (!chosen) return;
+    row.browse.onChosen?.(chosen);
+    edited.onCommit(chosen);
   };
   return (
     <>

@@ -64,7 +64,13 @@ export interface PathRow<Values> extends Editing<Values> {
   field: FieldOf<Values, string>;
   placeholder?: string;
   /** What "Browse…" asks for, and the title of the system's dialog. */
-  browse: { kind: 'folder' | 'file' | 'save'; title: string; filters?: readonly FileFilter[] };
+  browse: {
+    kind: 'folder' | 'file' | 'save';
+    title: string;
+    filters?: readonly FileFilter[];
+    /** Hears what was chosen there. Whoever saves has been asked about a file that is there already. */
+    onChosen?(path: string): void;
+  };
 }
 
 export interface NumberRow<Values> extends Editing<Values>, Range {

@@ -23,16 +23,12 @@ export async function loadHostState(): Promise<void> {
 
 /** Follows the main process for as long as the editor is shown; the answer ends that. */
 export function followHost(): () => void {
-  const ends = [
-    host.exports.onProgress((exportJobs) => set({ exportJobs })),
-    host.window.onBeforeClose(async () => {
-      if (!await confirmSaveChanges()) return;
-      // What is still unsaved was given up: closing asks and keeps nothing more.
-      set({ dirty: false });
-      host.window.allowClose();
-    }),
-  ];
-  return () => { for (const end of ends) end(); };
+  return host.window.onBeforeClose(async () => {
+    if (!await confirmSaveChanges()) return;
+    // What is still unsaved was given up: closing asks and keeps nothing more.
+    set({ dirty: false });
+    host.window.allowClose();
+  });
 }
 
 /** Saves a copy of unsaved work every so many minutes; the answer ends that. */

@@ -26,6 +26,9 @@ export const captionFileFormats = lazyTable((): CaptionFileFormat[] => [
   { id: 'smpte-tt', label: t('SMPTE Timed Text (.xml)'), extension: '.xml' },
 ]);
 
+/** SubRip where nothing else was chosen. */
+export const captionFormat = (id = 'srt'): CaptionFileFormat => captionFileFormats.find((format) => format.id === id) ?? captionFileFormats[0]!;
+
 /** Endings of files that are imported as captions, not as media. */
 export const captionImportExtensions: readonly string[] = ['srt', 'vtt', 'scc', 'mcc', 'stl', 'ttml', 'dfxp'];
 

@@ -9,7 +9,7 @@ import { SoftwareDrawer } from './softwareDrawer';
 /** Milliseconds without a monitor in sight after which the graphics memory is given back. */
 const PATIENCE_MS = 30_000;
 
-let current: { choice: RendererChoice; drawer: Drawer & { dispose: () => void } } | undefined;
+let current: { choice: RendererChoice; drawer: OpenDrawer } | undefined;
 let users = 0;
 let resting: ReturnType<typeof setTimeout> | undefined;
 const listeners = new Set<() => void>();
@@ -17,10 +17,15 @@ const listeners = new Set<() => void>();
 /** Which renderer the open project's monitors have. */
 export const chosenRenderer = ({ project, prefs }: AppState): RendererChoice => effectiveRenderer(project.settings, prefs);
 
-function open(choice: RendererChoice): Drawer & { dispose: () => void } {
+export interface OpenDrawer extends Drawer {
+  dispose(): void;
+}
+
+/** One of its own, for whoever draws apart from the monitors. Fails, in words for people, where the graphics card can't be used. */
+export function openDrawer(choice: RendererChoice, onRestored?: () => void): OpenDrawer {
   if (choice === 'software') return new SoftwareDrawer();
   const compositor = new GpuCompositor(new OffscreenCanvas(2, 2));
-  compositor.onRestored = () => { for (const listener of listeners) listener(); };
+  compositor.onRestored = onRestored;
   return compositor;
 }
 
@@ -33,7 +38,7 @@ function close(): void {
 export function monitorDrawer(): Drawer {
   const choice = chosenRenderer(getState());
   if (current?.choice !== choice) close();
-  current ??= { choice, drawer: open(choice) };
+  current ??= { choice, drawer: openDrawer(choice, () => { for (const listener of listeners) listener(); }) };
   return current.drawer;
 }
 

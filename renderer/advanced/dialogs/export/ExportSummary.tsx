@@ -1,0 +1,45 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { formatById } from '../../../../src/core/export/exportFormats';
+import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import { estimateFileSize } from '../../../../src/core/export/fileSize';
+import type { SequenceSettings } from '../../../../src/core/model/sequence';
+import { framesToSeconds } from '../../../../src/core/time/rational';
+import { formatFramesAs } from '../../../../src/core/time/timecode';
+
+const GIGABYTE = 1e9;
+
+const sizeText = (bytes: number): string => (bytes > GIGABYTE
+  ? t('{value} GB', { value: (bytes / GIGABYTE).toFixed(2) }) : t('{value} MB', { value: (bytes / 1e6).toFixed(1) }));
+
+function soundText({ exportAudio, audioChannels, audioSampleRate }: ExportSettings): string {
+  const layout = audioChannels === 1 ? t('Mono') : audioChannels === 6 ? '5.1' : t('Stereo');
+  return exportAudio ? t('{layout} {rate} Hz', { layout, rate: String(audioSampleRate) }) : t('No audio');
+}
+
+export interface ExportSummaryProps {
+  settings: ExportSettings;
+  sequence: SequenceSettings;
+  range: readonly [start: number, end: number];
+}
+
+/** What the film will be. */
+export function ExportSummary({ settings, sequence, range: [start, end] }: ExportSummaryProps) {
+  const { timebase, displayFormat, audioSampleRate } = sequence;
+  const seconds = framesToSeconds(Math.max(0, end - start), timebase);
+  const timeOf = (frame: number) => <time>{formatFramesAs(frame, timebase, displayFormat, audioSampleRate)}</time>;
+  return (
+    <aside className="export-summary">
+      <h3>{t('Summary')}</h3>
+      <p>{formatById(settings.format).label}</p>
+      <p>{`${settings.width} × ${settings.height}`}</p>
+      <p>{t('{value} fps', { value: (settings.frameRate.num / settings.frameRate.den).toFixed(3) })}</p>
+      <p>{soundText(settings)}</p>
+      <h3>{t('Range')}</h3>
+      <p>{timeOf(start)} → {timeOf(end)}</p>
+      <p>{t('{durationSeconds} s · {value} frames', { durationSeconds: seconds.toFixed(2), value: String(end - start) })}</p>
+      <h3>{t('Estimated file size')}</h3>
+      <p className="export-size">{sizeText(estimateFileSize(settings, seconds))}</p>
+      <p className="export-note">{t('The engine renders each frame and pipes it to ffmpeg; the queue shows live progress in the Progress panel.')}</p>
+    </aside>
+  );
+}

@@ -1,0 +1,96 @@
+import { useState } from 'react';
+import { markMessage, t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { Button, SegmentedControl } from '../../../ui';
+import { EditorDialog, Form } from '../../controls';
+import type { DialogView, DialogViews } from '../../core/registry/dialogs';
+import { getState } from '../../core/store/store';
+import { useSequence } from '../../core/store/useApp';
+import { captionRows } from './captionRows';
+import { EffectSection } from './EffectSection';
+import { EffectsTab } from './EffectsTab';
+import './export.css';
+import { exportSourceRange, rangeFacts } from './exportRange';
+import { ExportSummary } from './ExportSummary';
+import { mediaRows } from './mediaRows';
+import { MetadataTab } from './MetadataTab';
+import { nameFor } from './outputPath';
+import { sendExport } from './sendExport';
+import { LOUDNESS_ROWS, SOUND_ROWS } from './soundRows';
+import { videoRows } from './videoRows';
+
+export const exportTabs = [markMessage('Video'), markMessage('Audio'), markMessage('Effects'), markMessage('Captions'), markMessage('Metadata')] as const;
+
+/** What the dialog begins with: the last export's choices, in the shape of the sequence. */
+function firstSettings({ name, settings }: Sequence): ExportSettings {
+  const last = getState().lastExportSettings;
+  const { frameWidth: width, frameHeight: height, timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
+  return {
+    ...last, width, height, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace, outputPath: last.outputPath || nameFor(name, last.format),
+  };
+}
+
+function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: () => void }) {
+  const [settings, setSettings] = useState(() => firstSettings(sequence));
+  const [tab, setTab] = useState<typeof exportTabs[number]>('Video');
+  const [isBusy, setBusy] = useState(false);
+  /** The file that the person last agreed to replace. */
+  const [agreedPath, setAgreedPath] = useState<string>();
+  const change = (changed: Partial<ExportSettings>) => setSettings((before) => ({ ...before, ...changed }));
+  const form = { values: settings, onChange: setSettings };
+  const changeEffects = (effects: ExportSettings['effects']) => change({ effects: { ...settings.effects, ...effects } });
+  const facts = rangeFacts(sequence);
+  const { frameWidth, frameHeight } = sequence.settings;
+
+  const start = async (queue: boolean) => {
+    if (isBusy) return;
+    setBusy(true);
+    const isAccepted = await sendExport(sequence, settings, { queue, agreedPath });
+    setBusy(false);
+    if (isAccepted && !queue) onClose();
+  };
+
+  return (
+    <EditorDialog
+      title={t('Export Media')} width={692} confirmLabel={t('Export')} closeOnConfirm={false} confirmDisabled={isBusy}
+      onConfirm={() => void start(false)} onClose={onClose}
+      extraFooter={<Button size="sm" disabled={isBusy} onClick={() => void start(true)}>{t('Queue')}</Button>}
+    >
+      <div className="export-media">
+        <div>
+          <Form rows={mediaRows(settings, sequence.settings, facts.duration, setAgreedPath)} {...form} />
+          <SegmentedControl
+            label={t('Settings')} value={tab} onChange={setTab} options={exportTabs.map((value) => ({ value, label: translateValue(value) }))}
+          />
+          <div className="export-media__tab" key={tab}>
+            {tab === 'Video' && <Form rows={videoRows(settings, () => change({ width: frameWidth, height: frameHeight }))} {...form} />}
+            {tab === 'Audio' && (
+              <>
+                <Form rows={SOUND_ROWS} {...form} />
+                <EffectSection
+                  label={t('Normalise loudness on export (ITU-R BS.1770)')} rows={LOUDNESS_ROWS} effect={settings.effects.loudnessNormalization}
+                  first={(before) => ({ targetLufs: before?.targetLufs ?? -23, truePeakDb: before?.truePeakDb ?? -1 })}
+                  onChange={(loudnessNormalization) => changeEffects({ loudnessNormalization })}
+                />
+              </>
+            )}
+            {tab === 'Effects' && <EffectsTab effects={settings.effects} sequenceName={sequence.name} onChange={changeEffects} />}
+            {tab === 'Captions' && (
+              <Form rows={captionRows(sequence.captionTracks)} values={settings.captions} onChange={(captions) => change({ captions })} />
+            )}
+            {tab === 'Metadata' && <MetadataTab settings={settings} onChange={change} />}
+          </div>
+        </div>
+        <ExportSummary settings={settings} sequence={sequence.settings} range={exportSourceRange(settings, facts)} />
+      </div>
+    </EditorDialog>
+  );
+}
+
+const ExportMediaDialog: DialogView = ({ onClose }) => {
+  const sequence = useSequence();
+  return sequence && <ExportMediaForm sequence={sequence} onClose={onClose} />;
+};
+
+export default { export: ExportMediaDialog } satisfies DialogViews;

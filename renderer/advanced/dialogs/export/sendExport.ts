@@ -1,0 +1,58 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { baseName } from '../../../bridge/files';
+import { hostErrorMessage } from '../../../bridge/host';
+import { invokeMain } from '../../../bridge/invoke';
+import { ask } from '../../../ui';
+import { currentProject } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
+import { set } from '../../core/store/store';
+import { exportedCaptions } from '../../media/export/captionFile';
+import { queueExport } from '../../media/export/queueExport';
+import { exportSourceRange, rangeFacts } from './exportRange';
+import { fullPath, writtenFiles } from './outputPath';
+
+/** The sequence as the film shows it: with the chosen captions where they are burnt in, else with none. */
+function withBurntCaptions(sequence: Sequence, settings: ExportSettings): Sequence {
+  const track = settings.captions.mode === 'burn-in' ? exportedCaptions({ sequence, settings }) : undefined;
+  return { ...sequence, captionTracks: track ? [{ ...track, hidden: false }] : [] };
+}
+
+/** Whether an older film may be replaced. */
+async function mayReplace(settings: ExportSettings): Promise<boolean> {
+  const files = writtenFiles(settings);
+  const missing = await invokeMain<string[]>('media:missing', files);
+  const older = files.find((file) => !missing.includes(file));
+  return older === undefined || await ask({
+    title: t('Replace “{name}”?', { name: baseName(older) }),
+    text: t('A file of that name is there already. The export takes its place once it is finished.'),
+    answers: [{ answer: false, label: t('Cancel'), variant: 'ghost' }, { answer: true, label: t('Replace'), variant: 'primary' }],
+  }) === true;
+}
+
+/**
+ * Hands the sequence to the render queue and tells the person. True when it was accepted. `agreedPath`: a file that they have
+ * agreed to replace.
+ */
+export async function sendExport(sequence: Sequence, chosen: ExportSettings, { queue, agreedPath }: { queue: boolean; agreedPath?: string }): Promise<boolean> {
+  if (!chosen.outputPath) {
+    toast('warning', t('Choose an output file first.'));
+    return false;
+  }
+  const project = currentProject();
+  try {
+    const settings = { ...chosen, outputPath: await fullPath(chosen.outputPath, project.path) };
+    if (settings.outputPath !== agreedPath && !await mayReplace(settings)) return false;
+    const [start, end] = exportSourceRange(settings, rangeFacts(sequence));
+    await queueExport({
+      id: `exp_${Date.now().toString(36)}`, project, sequence: withBurntCaptions(sequence, settings), start, end, settings,
+    });
+    set({ lastExportSettings: chosen });
+    toast('info', queue ? t('Added to the render queue.') : t('Export started.'), settings.outputPath);
+    return true;
+  } catch (error) {
+    toast('error', t('Could not start the export.'), hostErrorMessage(error));
+    return false;
+  }
+}

@@ -1,0 +1,30 @@
+import type { CaptionTrack } from '../../../../src/core/model/captions';
+import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
+import { writeText } from '../../interchange/shared/files';
+import type { ExportedRange } from './exportedFilm';
+
+/** The caption track that an export takes along: the chosen one, else the first that has captions. */
+export function exportedCaptions({ sequence, settings: { captions } }: Pick<ExportedRange, 'sequence' | 'settings'>): CaptionTrack | undefined {
+  const { captionTracks } = sequence;
+  return captionTracks.find(({ id }) => id === captions.trackId) ?? captionTracks.find(({ cues }) => cues.length > 0);
+}
+
+/**
+ * Writes the captions of an export, counted from its first frame, and answers where: the path with the ending of their format.
+ * Nothing when it has none.
+ */
+export async function writeExportCaptions(range: ExportedRange, path: string): Promise<string | undefined> {
+  const { project: { captionStyles }, sequence, settings: { captions }, start, end } = range;
+  const track = exportedCaptions(range);
+  const cues = (track?.cues ?? [])
+    .map((cue) => ({ ...cue, from: Math.max(start, cue.start), to: Math.min(end, cue.start + cue.duration) }))
+    .filter(({ from, to }) => to > from)
+    .map(({ from, to, ...cue }) => ({ ...cue, start: from - start, duration: to - from }));
+  if (!track || cues.length === 0) return undefined;
+  // FFmpeg reads SubRip, whatever the film makes of it.
+  const format = captionFormat(captions.mode === 'embed' ? 'srt' : captions.format);
+  const style = track.styleId === undefined ? Object.values(captionStyles)[0] : captionStyles[track.styleId];
+  const file = path + format.extension;
+  await writeText(file, writeCaptions(cues, format.id, sequence.settings.timebase, style) ?? '');
+  return file;
+}

@@ -1,0 +1,70 @@
+import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import type { PixelSize, SentPixels } from '../../../../src/core/export/pictures';
+import type { Film } from '../../../audio/soundMixer';
+import { openMediaUrl } from '../../../bridge/files';
+import { prepareProject } from '../../../media/export/exportedProject';
+import type { FrameRange } from '../../../media/export/filmedFrames';
+import { filmedBy, filmedFrames } from '../../../media/export/filmedFrames';
+import { planesOf } from '../../../media/export/mixPlanes';
+import { PixelCamera } from '../../../media/export/pixelCamera';
+import type { Shot } from '../../../media/frames/frameFeed';
+import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
+import { withOnlyShown } from '../../../model/housekeeping/usedItems';
+import type { RendererChoice } from '../../../model/housekeeping/renderer';
+import { openDrawer } from '../playback/drawer';
+
+/** What an export shows: the film as it was when that was asked for. */
+export interface ExportedRange extends Film, FrameRange {
+  settings: ExportSettings;
+  /** Of the pictures. */
+  size: PixelSize;
+  pixels: SentPixels;
+  renderer: RendererChoice;
+}
+
+/** Films that keep what is transparent. */
+const HAS_ALPHA = /^(rgba|yuva)/;
+
+/** One export, for as long as it runs. */
+export class ExportedFilm {
+  /** Of its own: the monitors keep all of theirs. */
+  readonly frames = new SourceFrameCache(openMediaUrl);
+  private pictures: AsyncGenerator<Uint8Array> | undefined;
+
+  constructor(readonly range: ExportedRange) {}
+
+  /** The bytes of the next picture. Several may be asked for before the first has come. */
+  async nextPicture(): Promise<Uint8Array> {
+    this.pictures ??= this.draw();
+    const { value } = await this.pictures.next();
+    return value as Uint8Array;
+  }
+
+  /** Frees everything, also while pictures are on their way. */
+  close(): void {
+    void Promise.resolve(this.pictures?.return(undefined)).catch(() => undefined).then(() => this.frames.dispose());
+  }
+
+  private async* draw(): AsyncGenerator<Uint8Array> {
+    const { range, frames } = this;
+    const { sequence, size, pixels } = range;
+    const project = await prepareProject(withOnlyShown(range.project, sequence), frames);
+    const shot = { project, sequence, ...size };
+    yield* pixels === 'rgba' ? this.inPixels(shot) : this.inPlanes(shot);
+  }
+
+  private async* inPixels(shot: Shot): AsyncGenerator<Uint8Array> {
+    const { range: { renderer, settings, ...range }, frames } = this;
+    const background = HAS_ALPHA.test(settings.pixelFormat) ? 'transparent' : 'black';
+    const camera = new PixelCamera(shot, frames, openDrawer(renderer), background);
+    for await (const { data } of filmedBy(camera, shot, range, frames)) yield new Uint8Array(data.buffer);
+  }
+
+  private async* inPlanes(shot: Shot): AsyncGenerator<Uint8Array> {
+    for await (const frame of filmedFrames(shot, this.range, this.frames)) {
+      const { data } = await planesOf(frame).finally(() => frame.close());
+      // Whole words, of which the last may be longer than the picture.
+      yield data.subarray(0, shot.width * shot.height * 1.5);
+    }
+  }
+}

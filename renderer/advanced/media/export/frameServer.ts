@@ -1,0 +1,60 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { isUnfinished } from '../../../../src/core/export/exportJob';
+import type { HostRequest, HostResponse } from '../../../../src/core/host/renderRequest';
+import { hostErrorMessage } from '../../../bridge/host';
+import { host } from '../../core/host/hostAdapter';
+import { set } from '../../core/store/store';
+import { writeExportCaptions } from './captionFile';
+import type { ExportedRange } from './exportedFilm';
+import { ExportedFilm } from './exportedFilm';
+import { writeExportLut } from './lookFile';
+import { writeExportAudio } from './soundFile';
+
+/** Films whose exports wait or run, by job. */
+const films = new Map<string, ExportedFilm>();
+
+/** Keeps a film for its export, whatever is edited or opened meanwhile. */
+export function keepFilm(jobId: string, range: ExportedRange): void {
+  films.set(jobId, new ExportedFilm(range));
+}
+
+export function dropFilm(jobId: string): void {
+  films.get(jobId)?.close();
+  films.delete(jobId);
+}
+
+type Provide<Value> = (requestId: string, value: Value | null, error?: string) => void;
+
+/** Answers requests of one kind, with the reason where the work fails. */
+const answering = <Request extends HostRequest, Value extends HostResponse['value']>(
+  provide: Provide<Value>, work: (film: ExportedFilm, request: Request) => Promise<Value | undefined>,
+) => async (request: Request): Promise<void> => {
+  const film = films.get(request.jobId);
+  try {
+    if (!film) throw new Error(t('the export job is no longer in this project'));
+    provide(request.requestId, await work(film, request) ?? null);
+  } catch (error) {
+    provide(request.requestId, null, hostErrorMessage(error));
+  }
+};
+
+/** Draws for the exports of the main process from now on. Answers the end of that. */
+export function registerExportRequestHandlers(): () => void {
+  const { exports } = host;
+  const ends = [
+    exports.onFrameRequest(answering(exports.provideFrame, (film) => film.nextPicture())),
+    exports.onAudioRequest(answering(exports.provideAudio, (film, { path }) => writeExportAudio(film, path))),
+    exports.onCaptionsRequest(answering(exports.provideCaptions, ({ range }, { path }) => writeExportCaptions(range, path))),
+    exports.onLutRequest(answering(exports.provideLut, ({ range }, { path }) => writeExportLut(range.settings.effects.ruzudodLook, path))),
+  ];
+  return () => { for (const end of ends) end(); };
+}
+
+/** Serves exports and follows them for as long as the page lives, whichever screen is in front. */
+export function followExports(): void {
+  registerExportRequestHandlers();
+  host.exports.onProgress((exportJobs) => {
+    for (const job of exportJobs) if (!isUnfinished(job)) dropFilm(job.id);
+    set({ exportJobs });
+  });
+}

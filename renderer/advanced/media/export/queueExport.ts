@@ -1,0 +1,48 @@
+import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import { sentPixels, sentSize } from '../../../../src/core/export/pictures';
+import type { Project } from '../../../../src/core/model/project';
+import type { Film } from '../../../audio/soundMixer';
+import type { FrameRange } from '../../../media/export/filmedFrames';
+import { lutPathsOf, videoEffectsOf } from '../../../render/files/projectFiles';
+import { host } from '../../core/host/hostAdapter';
+import { getState } from '../../core/store/store';
+import { chosenRenderer } from '../playback/drawer';
+import { dropFilm, keepFilm } from './frameServer';
+
+export interface WantedExport extends Film, FrameRange {
+  id: string;
+  /** With the full path of the film. */
+  settings: ExportSettings;
+}
+
+/** Every file that a project and an export are made of. */
+function filesOf(project: Project, { effects: { ruzudodLook, imageOverlay } }: ExportSettings): string[] {
+  const effects = [...videoEffectsOf(project)];
+  const files = [
+    project.path, ruzudodLook?.lookFile, imageOverlay?.path,
+    ...Object.values(project.items).flatMap(({ media, proxyPath }) => [media?.path, proxyPath]),
+    ...effects.flatMap(lutPathsOf), ...effects.flatMap(({ masks }) => masks?.map(({ matte }) => matte?.file)),
+  ];
+  return [...new Set(files)].filter((file) => file != null && file !== '') as string[];
+}
+
+/**
+ * Hands a film to the render queue. Its pictures and sound are those of the moment, whatever is edited or opened until it is
+ * made. Fails with the reason when the queue refuses it.
+ */
+export async function queueExport({ id, settings, ...range }: WantedExport): Promise<void> {
+  const { project, sequence, start, end } = range;
+  const size = sentSize(sequence.settings, settings);
+  const renderer = chosenRenderer(getState());
+  const pixels = renderer === 'software' ? 'rgba' : sentPixels(settings);
+  keepFilm(id, { ...range, settings, size, pixels, renderer });
+  try {
+    await host.exports.start({
+      id, sequenceId: sequence.id, settings, startFrame: start, endFrame: end, renderWidth: size.width, renderHeight: size.height,
+      pixels, timebase: sequence.settings.timebase, reads: filesOf(project, settings),
+    });
+  } catch (error) {
+    dropFilm(id);
+    throw error;
+  }
+}

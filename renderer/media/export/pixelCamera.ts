@@ -1,0 +1,48 @@
+import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import type { Drawer } from '../frames/canvasScreen';
+import type { Shot } from '../frames/frameFeed';
+import { FramePictures } from '../frames/framePictures';
+import type { SourceFrameCache } from '../frames/sourceFrameCache';
+import type { Camera } from './filmedFrames';
+import { isSameFrame, standingParts } from './standingFrame';
+
+/** Makes pictures of red, green, blue and alpha, not multiplied by it. One that stands still is the same record again. */
+export class PixelCamera implements Camera<ImageData> {
+  private readonly pictures = new FramePictures();
+  private last: { parts: unknown[]; picture: Promise<ImageData> } | undefined;
+
+  /** `background`: what shows where the film is transparent. */
+  constructor(
+    private readonly shot: Shot, private readonly frames: SourceFrameCache, private readonly drawer: Drawer & { dispose(): void },
+    private readonly background: 'black' | 'transparent',
+  ) {}
+
+  load(): Promise<void> {
+    return this.drawer.compile(this.shot.project);
+  }
+
+  prepare(graph: FrameGraph): Promise<void> {
+    return this.drawer.prepare(graph, this.frames);
+  }
+
+  film(graph: FrameGraph): Promise<ImageData> {
+    const { project, sequence: { settings: { timebase, workingColorSpace, maxBitDepth } } } = this.shot;
+    const shown = this.pictures.of(project, graph, this.frames.frameFor);
+    const parts = standingParts(graph, shown);
+    if (this.last && isSameFrame(parts, this.last.parts)) return this.last.picture;
+    const picture = this.drawer.image(graph, {
+      ...shown, project, fps: timebase.num / timebase.den, workingColorSpace, maxBitDepth, background: this.background,
+    });
+    this.last = parts && { parts, picture };
+    return picture;
+  }
+
+  drop(): void {
+    // It is plain memory.
+  }
+
+  dispose(): void {
+    this.last = undefined;
+    this.drawer.dispose();
+  }
+}

@@ -1,0 +1,74 @@
+import type { ExportFormat } from '../../../core/export/exportFormats';
+import { pcmOf } from '../../../core/export/exportFormats';
+import type { ExportSettings } from '../../../core/export/exportSettings';
+import type { Rational } from '../../../core/time/rational';
+import { buildColorArgs } from './colorTags';
+
+/** A rate as FFmpeg reads it. */
+export const fps = ({ num, den }: Rational): string => `${num}/${den}`;
+
+const kilobits = (megabits: number): string => `${Math.round(megabits * 1000)}k`;
+
+function rateArgs({ bitrateMode, quality, targetBitrateMbps: target, maximumBitrateMbps: peak }: ExportSettings): string[] {
+  switch (bitrateMode) {
+    case 'CQ': return ['-crf', String(quality), '-b:v', '0'];
+    case 'CBR': {
+      const rate = kilobits(target);
+      return ['-b:v', rate, '-minrate', rate, '-maxrate', rate, '-bufsize', kilobits(2 * target)];
+    }
+    default: return ['-b:v', kilobits(target), '-maxrate', kilobits(peak), '-bufsize', kilobits(2 * peak)];
+  }
+}
+
+/** How encoders are told of fields and of groups of pictures that stand alone. */
+function flagsOf({ fieldOrder }: ExportSettings, closedGop = false): string[] {
+  const flags = [...fieldOrder === 'progressive' ? [] : ['+ildct+ilme'], ...closedGop ? ['+cgop'] : []];
+  return flags.length > 0 ? ['-flags', flags.join('')] : [];
+}
+
+function filmArgs(settings: ExportSettings): string[] {
+  const { format, profile, level, keyframeDistance, closedGop, useMaximumRenderQuality } = settings;
+  const slowest = format === 'hevc' ? 'slow' : 'slower';
+  return [
+    ...profile && format !== 'webm' ? ['-profile:v', profile] : [],
+    ...level && format === 'h264' ? ['-level:v', level] : [],
+    ...rateArgs(settings),
+    '-g', String(Math.max(1, keyframeDistance)), ...flagsOf(settings, closedGop),
+    '-preset', useMaximumRenderQuality ? slowest : 'medium',
+    ...format === 'webm' ? [] : ['-movflags', '+faststart'],
+  ];
+}
+
+function ownArgs(settings: ExportSettings): string[] {
+  const { format, profile, quality } = settings;
+  switch (format) {
+    case 'h264': case 'hevc': case 'webm': return filmArgs(settings);
+    case 'prores': return [
+      '-profile:v', profile ?? '2', '-vendor', 'apl0', ...profile === '4' || profile === '5' ? ['-alpha_bits', '16'] : [], ...flagsOf(settings),
+    ];
+    case 'dnxhr': case 'mxf-op1a': return ['-profile:v', profile ?? 'dnxhr_hq'];
+    case 'gif': return ['-loop', '0'];
+    case 'jpeg-sequence': return ['-q:v', String(Math.max(1, Math.round(quality / 4)))];
+    default: return [];
+  }
+}
+
+/** How the picture is encoded. */
+export function buildPictureArgs(settings: ExportSettings, { id, kind, videoCodec = 'h264_mf' }: ExportFormat): string[] {
+  return [
+    '-c:v', videoCodec, '-pix_fmt', settings.pixelFormat, '-r', fps(settings.frameRate),
+    ...kind === 'image-sequence' || id === 'gif' ? [] : buildColorArgs(settings.colorSpace),
+    ...ownArgs(settings),
+    ...kind === 'image-sequence' ? ['-start_number', '1'] : [],
+  ];
+}
+
+/** How the sound is encoded. */
+export function buildSoundArgs(settings: ExportSettings, format: ExportFormat): string[] {
+  const { audioCodec = format.audioCodec, audioSampleRate, audioChannels, audioBitrateKbps } = settings;
+  const codec = format.id === 'wav' && !audioCodec?.startsWith('pcm') ? pcmOf(settings.audioBitDepth) : audioCodec;
+  return [
+    '-c:a', codec ?? 'aac', '-ar', String(audioSampleRate), '-ac', String(audioChannels),
+    ...codec && !codec.startsWith('pcm') ? ['-b:a', `${audioBitrateKbps}k`] : [],
+  ];
+}

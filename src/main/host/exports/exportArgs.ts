@@ -1,0 +1,97 @@
+import { inputArgs } from '../../../../packages/app-core/media/inputArgs';
+import type { ExportFormat } from '../../../core/export/exportFormats';
+import { formatById } from '../../../core/export/exportFormats';
+import type { ExportEffects, ExportSettings } from '../../../core/export/exportSettings';
+import type { SentPixels } from '../../../core/export/pictures';
+import { colorFilter } from './colorTags';
+import { buildPictureArgs, buildSoundArgs, fps } from './encoderArgs';
+import type { SentPictures } from './videoFilters';
+import { buildVideoFilters } from './videoFilters';
+
+/** What was gathered for one run of FFmpeg. */
+export interface ExportInputs extends SentPictures {
+  /** How the pictures come. Absent: "rgba". */
+  pixels?: SentPixels;
+  /** The mixed sound of the range. */
+  audioPath?: string;
+  /** Captions to embed. */
+  captionPath?: string;
+  overlayImagePath?: string;
+}
+
+/** How captions lie in a file, by its ending. Other files hold none. */
+const CAPTION_CODECS: Readonly<Record<string, string>> = { mp4: 'mov_text', mov: 'mov_text', webm: 'webvtt' };
+
+/** The encoder of embedded captions; nothing where the film can't hold any. */
+export function captionCodecOf({ format, muxer }: ExportSettings): string | undefined {
+  const { kind, extension } = formatById(format);
+  return kind === 'video' ? CAPTION_CODECS[muxer ?? extension.slice(1)] : undefined;
+}
+
+export function buildAudioFilters({ audioChannels, effects: { loudnessNormalization } }: ExportSettings): string[] {
+  const { enabled, targetLufs, truePeakDb } = loudnessNormalization ?? {};
+  return [
+    ...enabled ? [`loudnorm=I=${targetLufs}:TP=${truePeakDb}:LRA=11:print_format=summary`] : [],
+    ...audioChannels === 1 ? ['pan=mono|c0=0.5*c0+0.5*c1'] : [],
+  ];
+}
+
+/** A film of 256 colours chooses them last, when all is drawn. */
+const PALETTE = 'split[s0][s1];[s0]palettegen=max_colors=256[p];[s1][p]paletteuse=dither=sierra2_4a';
+
+/** What is done to the picture, from the pictures that come in to the encoder. `image`: the input of the image that lies over them. */
+function pictureRoad(settings: ExportSettings, inputs: ExportInputs, { id, kind }: ExportFormat, image?: number): string[] {
+  const filters = buildVideoFilters(settings, inputs);
+  const isTagged = kind === 'video' && id !== 'gif';
+  const tags = colorFilter(settings.colorSpace);
+  const ends = [...isTagged ? [tags] : [], ...id === 'gif' ? [PALETTE] : []];
+  const chain = filters.length > 0 || image !== undefined ? [tags, ...filters] : [];
+  if (image === undefined) return chain.length + ends.length > 0 ? ['-vf', [...chain, ...ends].join(), '-map', '0:v'] : ['-map', '0:v'];
+  const { offsetX, offsetY, size, opacity } = settings.effects.imageOverlay!;
+  const graph = [
+    `[0:v]${chain.join()}[vf]`,
+    `[${image}:v]${tags},scale=iw*${(size / 100).toFixed(3)}:-1,format=rgba,colorchannelmixer=aa=${(opacity / 100).toFixed(2)}[ovl]`,
+    `[vf][ovl]overlay=${offsetX}:${offsetY}:format=auto[vo]`,
+    ...ends.length > 0 ? [`[vo]${ends.join()}[tagged]`] : [],
+  ];
+  return ['-filter_complex', graph.join(';'), '-map', ends.length > 0 ? '[tagged]' : '[vo]'];
+}
+
+const isOn = (effect: ExportEffects[keyof ExportEffects]): boolean => effect?.enabled === true;
+
+/** FFmpeg's arguments for one export. `usesStdin`: whether the pictures come through its standard input. */
+export function buildFfmpegArgs(settings: ExportSettings, inputs: ExportInputs): { args: string[]; usesStdin: boolean } {
+  const format = formatById(settings.format);
+  const { rawWidth, rawHeight, frameRate, pixels = 'rgba', audioPath, captionPath, overlayImagePath } = inputs;
+  const usesStdin = settings.exportVideo && format.kind !== 'audio';
+  const hasSound = settings.exportAudio && format.supportsAudio;
+  const sources: string[][] = [];
+  /** Answers its number, by which the rest names it. */
+  const addInput = (...input: string[]) => sources.push(input) - 1;
+
+  if (usesStdin) {
+    addInput('-f', 'rawvideo', '-pixel_format', pixels, '-video_size', `${rawWidth}x${rawHeight}`, '-framerate', fps(frameRate), '-i', 'pipe:0');
+  }
+  const sound = hasSound && audioPath !== undefined ? addInput('-i', audioPath) : undefined;
+  const image = isOn(settings.effects.imageOverlay) && overlayImagePath !== undefined ? addInput(...inputArgs(overlayImagePath)) : undefined;
+  const captionCodec = settings.captions.mode === 'embed' && captionPath !== undefined ? captionCodecOf(settings) : undefined;
+  const captions = captionCodec && captionPath !== undefined ? addInput('-i', captionPath) : undefined;
+
+  const audioFilters = hasSound ? buildAudioFilters(settings) : [];
+  const args = [
+    '-hide_banner', '-y', '-stats_period', '0.2', ...sources.flat(),
+    ...usesStdin ? pictureRoad(settings, inputs, format, image) : [],
+    ...sound === undefined ? [] : ['-map', `${sound}:a`],
+    ...captions === undefined ? [] : ['-map', `${captions}:s`],
+    ...audioFilters.length > 0 ? ['-af', audioFilters.join()] : [],
+    ...usesStdin ? buildPictureArgs(settings, format) : [],
+    ...hasSound ? buildSoundArgs(settings, format) : settings.exportAudio ? [] : ['-an'],
+    ...usesStdin ? [] : ['-vn'],
+    ...captionCodec ? ['-c:s', captionCodec] : [],
+    ...Object.entries(settings.metadata).flatMap(([key, value]) => (value ? ['-metadata', `${key}=${value}`] : [])),
+    ...settings.setStartTimecode ? ['-timecode', settings.setStartTimecode] : [],
+    ...settings.muxer && format.kind === 'video' ? ['-f', settings.muxer] : [],
+    settings.outputPath,
+  ];
+  return { args, usesStdin };
+}

@@ -1,0 +1,322 @@
+import { execFile } from 'node:child_process';
+import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { promisify } from 'node:util';
+import type { TestContext as Running } from 'vitest';
+import { expect, test } from 'vitest';
+import { wavHeader, wavSamples } from '../../../../renderer/audio/wav';
+import { applyFormat, EXPORT_FORMATS, formatById } from '../../../core/export/exportFormats';
+import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
+import type { ExportSettings } from '../../../core/export/exportSettings';
+import { defaultExportSettings } from '../../../core/export/exportSettings';
+import { sentPixels, sentSize } from '../../../core/export/pictures';
+import type { HostRequest } from '../../../core/host/renderRequest';
+import type { Rational } from '../../../core/time/rational';
+import { framesToSeconds, rational } from '../../../core/time/rational';
+import { TestContext } from '../../services/testContext';
+import { createHost } from '../index';
+
+const execute = promisify(execFile);
+
+/** Milliseconds for tests that make many films at once. */
+const SLOW = 120_000;
+const SIZE = [256, 144] as const;
+const RED = { rgba: [255, 0, 0, 255], yuv420p: [63, 102, 240] } as const;
+
+/** Red, with the frame's number in a strip along the upper edge: 16 blocks, the lowest bit on the left, white for 1. */
+function draw(frame: number, width: number, height: number, pixels: 'rgba' | 'yuv420p'): Uint8Array {
+  const isLit = (x: number) => (frame >> Math.floor(x / width * 16)) % 2 === 1;
+  const area = width * height;
+  const strip = Math.ceil(height / 24) * 2;
+  const red = RED[pixels];
+  const bytes = new Uint8Array(area * (pixels === 'rgba' ? 4 : 1.5));
+  for (let at = 0; at < area; at++) {
+    const isStrip = at < strip * width;
+    const light = isLit(at % width) ? 255 : 0;
+    if (pixels === 'rgba') bytes.set(isStrip ? [light, light, light, 255] : red, at * 4);
+    else bytes[at] = isStrip ? light : red[0];
+  }
+  if (pixels === 'rgba') return bytes;
+  const grey = strip * width / 4;
+  return bytes.fill(red[1], area, area * 1.25).fill(red[2], area * 1.25).fill(128, area, area + grey).fill(128, area * 1.25, area * 1.25 + grey);
+}
+
+interface Film {
+  /** Frames of the sequence. */
+  start?: number;
+  length?: number;
+  timebase?: Rational;
+  /** Of the sequence. */
+  size?: readonly [width: number, height: number];
+  reads?: string[];
+  /** Answers in place of the window's usual ones. */
+  answer?(request: HostRequest): unknown;
+}
+
+/** The advanced editor's exports, with a window that draws red films. */
+class Studio {
+  readonly context = new TestContext();
+  jobs: ExportJob[] = [];
+  private answer: (request: HostRequest) => unknown = () => null;
+  private readonly listeners = new Set<() => void>();
+  private readonly host: ReturnType<typeof createHost>;
+
+  constructor({ onTestFinished }: Running) {
+    const { editor } = this.context;
+    editor.send = (event, payload) => {
+      if (event === 'progress:sx-request') void this.respond(payload as HostRequest);
+      if (event === 'progress:sx-exports') this.jobs = payload as ExportJob[];
+      for (const listener of this.listeners) listener();
+    };
+    this.host = createHost(this.context);
+    onTestFinished(async () => {
+      await this.host.dispose();
+      this.context.dispose();
+    });
+  }
+
+  at = (name: string) => this.context.at(`Videos/${name}`);
+  get files(): string[] {
+    return readdirSync(this.at('')).sort();
+  }
+
+  call(name: string, ...args: unknown[]): Promise<unknown> {
+    return Promise.resolve(this.host.handlers[`sx:${name}`]!(args));
+  }
+
+  until(isTrue: () => boolean): Promise<void> {
+    return new Promise((resolve) => {
+      const look = () => {
+        if (isTrue() && this.listeners.delete(look)) resolve();
+      };
+      this.listeners.add(look);
+      look();
+    });
+  }
+
+  /** Asks for an export and answers its id. */
+  async start(given: Partial<ExportSettings>, { length = 10, start = 0, timebase = rational(25), size = SIZE, reads = [], answer }: Film = {}): Promise<string> {
+    const settings = defaultExportSettings({ width: size[0], height: size[1], ...given });
+    settings.outputPath ||= this.at(`film${formatById(settings.format).extension}`);
+    const { width, height } = sentSize({ frameWidth: size[0], frameHeight: size[1] }, settings);
+    this.answer = (request) => {
+      const own = answer?.(request);
+      if (own !== undefined) return own;
+      if (request.kind === 'frame') return draw(request.frame, width, height, sentPixels(settings));
+      if (request.kind !== 'audio') return null;
+      const samples = Float32Array.from({ length: Math.round(framesToSeconds(length, timebase) * 48_000) }, (_, at) => Math.sin(at / 10) / 4);
+      writeFileSync(request.path, Buffer.concat([wavHeader(samples.length, 48_000), wavSamples([samples, samples])]));
+      return request.path;
+    };
+    const id = `exp_${this.jobs.length}`;
+    await this.call('exports.start', {
+      id, sequenceId: 'film', settings, startFrame: start, endFrame: start + length, renderWidth: width, renderHeight: height, timebase, reads, pixels: sentPixels(settings),
+    } satisfies ExportJobRequest);
+    return id;
+  }
+
+  /** Has a film exported, and answers how that ended. */
+  async exported(given: Partial<ExportSettings>, film?: Film): Promise<ExportJob> {
+    const id = await this.start(given, film);
+    const job = () => this.jobs.find((other) => other.id === id);
+    await this.until(() => job()?.finishedAt !== undefined);
+    return job()!;
+  }
+
+  private async respond(request: HostRequest): Promise<void> {
+    const { requestId } = request;
+    const respond = this.host.handlers['sx:respond']!;
+    try {
+      respond({ requestId, value: await this.answer(request) });
+    } catch (error) {
+      respond({ requestId, value: null, error: (error as Error).message });
+    }
+  }
+}
+
+const from = (first: number, many: number) => Array.from({ length: many }, (_, i) => first + i);
+const ffmpeg = async (...args: string[]) => (await execute('ffmpeg', ['-v', 'error', ...args, '-'], { encoding: 'buffer' })).stdout;
+
+/** What another program finds in a film. */
+async function probed(file: string) {
+  const { stdout } = await execute('ffprobe', ['-v', 'error', '-show_streams', '-show_format', '-of', 'json', file]);
+  const found = JSON.parse(stdout) as { streams: Record<string, string | number>[]; format: { duration?: string; tags?: Record<string, string> } };
+  const stream = (kind: string) => found.streams.find(({ codec_type: type }) => type === kind);
+  return { ...found, video: stream('video'), audio: stream('audio'), subtitle: stream('subtitle') };
+}
+
+/** Red, green and blue of 16 × 12 areas of each picture, as people see them. */
+async function smallPictures(film: string): Promise<Buffer[]> {
+  const bytes = await ffmpeg('-i', film, '-vf', 'scale=16:12:flags=area', '-fps_mode', 'passthrough', '-f', 'rawvideo', '-pix_fmt', 'rgb24');
+  return from(0, bytes.length / 576).map((i) => bytes.subarray(i * 576, i * 576 + 576));
+}
+
+/** The number in the strip along its upper edge. */
+const numberOn = (picture: Buffer) => from(0, 16).reduce((sum, bit) => sum + (picture[bit * 3]! > 125 ? 2 ** bit : 0), 0);
+
+/** The colour of a place in the first picture, in shares of its size, as people see it. */
+const colorAt = async (file: string, x: number, y: number) =>
+  [...await ffmpeg('-i', file, '-frames:v', '1', '-vf', `crop=2:2:iw*${x}:ih*${y}`, '-f', 'rawvideo', '-pix_fmt', 'rgb24')].slice(0, 3);
+
+test.concurrent.for(EXPORT_FORMATS.map(({ id }) => id))('%s: a film in its order and its colours, with its sound, whatever is chosen', { timeout: SLOW }, async (id, running) => {
+  const studio = new Studio(running);
+  const { kind, extension, pixelFormats, profiles = [], levels = [], bitrateModes = [], muxers = [], supportsAudio } = formatById(id);
+  const first = applyFormat(defaultExportSettings(), id);
+  const pick = <Value>(values: readonly Value[], i: number): Value | undefined => values[i % values.length];
+  for (let i = 0; i < Math.max(1, profiles.length, levels.length, pixelFormats.length, bitrateModes.length); i++) {
+    const chosen: Partial<ExportSettings> = {
+      profile: pick(profiles, i)?.value, pixelFormat: pick(pixelFormats, i)?.value ?? '', level: pick(levels, i), bitrateMode: pick(bitrateModes, i) ?? 'CBR',
+      muxer: pick(muxers, i)?.value, audioCodec: pick(['aac', 'flac', 'pcm_f32le', 'libopus', 'libmp3lame', 'pcm_s16le', 'pcm_s24le'], i),
+      audioSampleRate: pick([48_000, 96_000, 44_100, 32_000], i)!, audioChannels: pick([2, 1, 6], i)!,
+    };
+    const what = JSON.stringify(chosen);
+    const job = await studio.exported({ ...first, ...chosen, width: SIZE[0], height: SIZE[1] }, { start: 3 });
+    expect(job.error, what).toBe(undefined);
+    const isSequence = kind === 'image-sequence';
+    const film = studio.at(isSequence ? `film_%05d${extension}` : `film${extension}`);
+    const { video, audio, format } = await probed(film);
+    expect([video !== undefined, audio !== undefined], what).toEqual([kind !== 'audio', supportsAudio]);
+    // Transport streams begin with what their sound's encoder needs.
+    if (!isSequence) expect(Math.abs(Number(format.duration) - 0.4), what).toBeLessThan(0.08);
+    if (kind === 'audio') continue;
+    const pictures = await smallPictures(film);
+    expect(pictures.map(numberOn), what).toEqual(from(3, 10));
+    expect([...pictures[0]!.subarray(-3)], what).toEqual([expect.closeTo(255, -1.3), expect.closeTo(0, -1.3), expect.closeTo(0, -1.3)]);
+  }
+});
+
+const RATES = [rational(24_000, 1001), rational(25), rational(30), rational(60_000, 1001)];
+
+test.concurrent.for(RATES)('a film of %o frames lasts as long at every other rate', { timeout: SLOW }, async (timebase, running) => {
+  const studio = new Studio(running);
+  for (const frameRate of RATES) {
+    const length = Math.round(timebase.num / timebase.den);
+    const job = await studio.exported({ frameRate, audioCodec: 'pcm_s16le', muxer: 'mov' }, { timebase, length });
+    const { video, audio } = await probed(studio.at('film.mp4'));
+    const lasts = framesToSeconds(length, timebase);
+    expect([job.status, video?.r_frame_rate]).toEqual(['done', `${frameRate.num}/${frameRate.den}`]);
+    for (const stream of [video, audio]) expect(Math.abs(Number(stream?.duration) - lasts)).toBeLessThan(0.6 * frameRate.den / frameRate.num);
+  }
+});
+
+test('names are drawn as they are written, and add nothing else', async (running) => {
+  const studio = new Studio(running);
+  const draws = async (text: string) => {
+    const job = await studio.exported({
+      format: 'png-sequence', effects: { nameOverlay: { enabled: true, text, position: 'Top Left', size: 200, opacity: 100 } },
+    }, { length: 1 });
+    expect([text, job.error]).toEqual([text, undefined]);
+    return ffmpeg('-i', studio.at('film_00001.png'), '-vf', 'crop=256:60:0:20,format=gray', '-f', 'rawvideo');
+  };
+  const apostrophe = await draws('Tom\'s');
+  expect(apostrophe.equals(await draws('Toms'))).toBe(false);
+  const texts = ['100% real', '%{pts}', String.raw`a\b`, 'Take: 1', 'a, b; [c]', 'x\',drawbox=c=blue:t=fill,drawtext=text=\''];
+  for (const text of texts) {
+    const picture = await draws(text);
+    expect([text, picture.includes(255), (await colorAt(studio.at('film_00001.png'), 0.5, 0.9))]).toEqual([text, true, [expect.closeTo(255, -1), 0, 0]]);
+  }
+}, SLOW);
+
+test('a picture in another shape is fitted, cropped and covered by others in its own colours', async (running) => {
+  const studio = new Studio(running);
+  const logo = studio.at('100% \'logo\': a.png');
+  await execute('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=0xff0000:s=64x64', '-frames:v', '1', '-update', '1', `file:${logo}`]);
+  const yuvAt = async (x: number, y: number) =>
+    [...await ffmpeg('-i', studio.at('film.mp4'), '-frames:v', '1', '-vf', `crop=2:2:iw*${x}:ih*${y}`, '-f', 'rawvideo', '-pix_fmt', 'yuv444p')].filter((_, i) => i % 4 === 0);
+  const red = [63, 102, 240];
+  const near = (color: number[], expected: number[]) => expect(color.map((value, i) => Math.abs(value - expected[i]!) < 3), color.join()).toEqual([true, true, true]);
+  const image = { enabled: true, path: logo, position: 'Top Right', offsetX: 0, offsetY: 0, size: 50, opacity: 100 };
+  for (const pixelFormat of ['yuv420p', 'yuv422p']) {
+    await studio.exported({ pixelFormat, crop: { left: 3, top: 30, right: 0, bottom: 5 }, effects: { imageOverlay: image } }, { size: [144, 144], length: 2 });
+    // Beside an upright picture lies black.
+    near(await yuvAt(0.5, 0.5), red);
+    near(await yuvAt(0.02, 0.02), red);
+    near(await yuvAt(0.02, 0.9), [16, 128, 128]);
+    for (const effects of [{}, { sdrConform: { enabled: true, brightness: 0, contrast: 0, softness: 0 } }]) {
+      await studio.exported({ pixelFormat, scaleMode: 'scale-to-fill', effects }, { size: [144, 144], length: 2 });
+      near(await yuvAt(0.02, 0.9), red);
+    }
+  }
+}, SLOW);
+
+test('what could never become a film is refused with the reason', async (running) => {
+  const studio = new Studio(running);
+  writeFileSync(studio.at('take.mp4'), 'precious');
+  writeFileSync(studio.at('shot_00007.png'), 'precious');
+  symlinkSync(studio.at('take.mp4'), studio.at('link.mp4'));
+  const reads = [studio.at('take.mp4'), studio.at('shot_00007.png')];
+  const refusals: [Partial<ExportSettings>, Film, RegExp][] = [
+    [{}, { length: 0 }, /holds no frames/],
+    [{}, { length: -5 }, /holds no frames/],
+    [{ setStartTimecode: 'ten o’clock' }, {}, /start timecode/],
+    [{ setStartTimecode: '01:00:00:25' }, {}, /start timecode/],
+    [{ setStartTimecode: '01:00:00;10' }, {}, /start timecode/],
+    [{ crop: { left: 200, top: 0, right: 56, bottom: 0 } }, {}, /nothing of the picture/],
+    [{ format: 'avi', muxer: undefined, captions: { mode: 'embed' } }, {}, /can’t hold captions/],
+    [{ outputPath: studio.at('link.mp4') }, {}, /take.mp4 is part of this project/],
+    [{ format: 'png-sequence', outputPath: studio.at('shot.png') }, {}, /shot_00007.png is part of this project/],
+    [{ outputPath: 'film.mp4' }, {}, /absolute/],
+  ];
+  for (const [settings, film, reason] of refusals) await expect(studio.start(settings, { reads, ...film })).rejects.toThrow(reason);
+  expect([studio.jobs, studio.files]).toEqual([[], ['link.mp4', 'shot_00007.png', 'take.mp4']]);
+});
+
+test('what fails tells why, leaves nothing, and the next film is made', async (running) => {
+  const studio = new Studio(running);
+  writeFileSync(studio.at('film.mp4'), 'older');
+  const failures: [Partial<ExportSettings>, Film, RegExp][] = [
+    [{}, { answer: ({ kind }) => { if (kind === 'frame') throw new Error('take.mp4 gives no picture.'); } }, /^take.mp4 gives no picture.$/],
+    [{}, { answer: ({ kind }) => { if (kind === 'audio') throw new Error('song.mp3 is gone.'); } }, /^song.mp3 is gone.$/],
+    [{}, { answer: ({ kind }) => (kind === 'frame' ? new Uint8Array(5) : undefined) }, /a picture of 5 bytes/],
+    [{ effects: { imageOverlay: { enabled: true, path: '/gone.png', position: '', offsetX: 0, offsetY: 0, size: 1, opacity: 1 } } }, {}, /^ffmpeg exited with code 1: .*gone.png: No such file/],
+    [{ outputPath: studio.at('film.mp4/film.mp4') }, {}, /not a directory|exist/i],
+  ];
+  for (const [settings, film, reason] of failures) expect(await studio.exported(settings, film)).toMatchObject({ status: 'failed', error: expect.stringMatching(reason) as string });
+  expect([studio.files, readFileSync(studio.at('film.mp4'), 'utf8'), readdirSync(studio.context.at('data/Scratch/Exports'))]).toEqual([['film.mp4'], 'older', []]);
+  expect([await studio.exported({}), studio.files]).toMatchObject([{ status: 'done' }, ['film.mp4']]);
+}, SLOW);
+
+test('exports wait for each other, and end when the person or the page wants no more', async (running) => {
+  const studio = new Studio(running);
+  const asked: number[] = [];
+  const endless = { length: 10_000, answer: (request: HostRequest) => { if (request.kind === 'frame') asked.push(request.frame); } };
+  const ids: string[] = [];
+  for (const name of ['a', 'b', 'c']) ids.push(await studio.start({ exportAudio: false, outputPath: studio.at(`${name}.mp4`) }, endless));
+  await studio.until(() => (studio.jobs[0]?.progress ?? 0) > 0);
+  expect(studio.jobs.map(({ status }) => status)).toEqual([expect.stringMatching(/ing$/), 'queued', 'queued']);
+  await studio.call('exports.cancel', ids[1]);
+  await studio.call('exports.cancel', ids[0]);
+  await studio.until(() => studio.jobs[2]!.progress > 0);
+  const { length } = asked;
+  studio.context.pageLeft();
+  await studio.until(() => studio.jobs[2]!.finishedAt !== undefined);
+  expect([studio.jobs.map(({ status }) => status), asked.length - length < 4, studio.files]).toEqual([['cancelled', 'cancelled', 'cancelled'], true, []]);
+  await studio.call('exports.clearFinished');
+  expect(studio.jobs).toEqual([]);
+});
+
+test('a shorter sequence of pictures leaves none of the older one', async (running) => {
+  const studio = new Studio(running);
+  const settings = { format: 'png-sequence', outputPath: studio.at('50% a_%d.png') };
+  writeFileSync(studio.at('50% a_%d.png'), 'another');
+  await studio.exported(settings, { length: 4 });
+  await studio.exported(settings, { length: 2 });
+  expect(studio.files).toEqual(['50% a_%d.png', '50% a_%d_00001.png', '50% a_%d_00002.png']);
+});
+
+test('captions lie in the film or beside it', async (running) => {
+  const studio = new Studio(running);
+  const answer = (request: HostRequest) => {
+    if (request.kind !== 'captions') return undefined;
+    writeFileSync(`${request.path}.srt`, '1\n00:00:00,100 --> 00:00:00,300\nBefore sunrise\n');
+    return `${request.path}.srt`;
+  };
+  const embedded: [string, string | undefined, string][] = [['h264', 'mp4', 'mov_text'], ['prores', undefined, 'mov_text'], ['webm', undefined, 'webvtt']];
+  for (const [format, muxer, codec] of embedded) {
+    await studio.exported({ ...applyFormat(defaultExportSettings(), format), width: 256, height: 144, muxer, captions: { mode: 'embed' } }, { answer });
+    const film = studio.at(`film${formatById(format).extension}`);
+    expect([(await probed(film)).subtitle?.codec_name, (await ffmpeg('-i', film, '-map', '0:s', '-f', 'srt')).toString()])
+      .toEqual([codec, expect.stringMatching(/00:00:00,1\d\d --> 00:00:00,3\d\d\r?\nBefore sunrise/)]);
+  }
+  await studio.exported({ outputPath: studio.at('Take 1.2.mp4'), captions: { mode: 'sidecar' } }, { answer });
+  expect(studio.files).toContain('Take 1.2.srt');
+}, SLOW);

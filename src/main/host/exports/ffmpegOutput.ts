@@ -1,0 +1,19 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { CUT_OFF } from '../../../../packages/app-core/media/programs';
+
+/** The share that is encoded, from a line in which FFmpeg counts its frames; nothing from any other. */
+export function parseFfmpegProgress(line: string, totalFrames: number): number | undefined {
+  const [, frames] = /frame= *(\d+)/.exec(line) ?? [];
+  return frames === undefined || totalFrames === 0 ? undefined : Math.min(1, Number(frames) / totalFrames);
+}
+
+const LINES_TOLD = 8;
+
+/** Why an export failed, from its exit code and the last that FFmpeg said; nothing when it didn't. */
+export function failureOf(code: number, said: readonly string[]): Error | undefined {
+  if (code === 0 && !said.some((line) => CUT_OFF.test(line))) return undefined;
+  const lines = said.slice(-LINES_TOLD).join(' ');
+  // The system's own errors have words of ours.
+  const isFull = said.some((line) => line.includes('No space left on device'));
+  return Object.assign(new Error(t('ffmpeg exited with code {code}: {lines}', { code, lines })), isFull && { code: 'ENOSPC' });
+}

@@ -1,0 +1,44 @@
+import { mkdir, open, readdir, rename, rm } from 'node:fs/promises';
+import path from 'node:path';
+import { writePartial } from '../../../../packages/app-core/files/partialFile';
+import { formatById } from '../../../core/export/exportFormats';
+
+/** Digits of the number of a picture, at least. The first is 1. */
+const DIGITS = 5;
+
+const isSequence = (format: string): boolean => formatById(format).kind === 'image-sequence';
+
+/** Whether a file has the name of a picture of an exported sequence, in whatever folder. */
+export function isPictureOf(outputPath: string, format: string, file: string): boolean {
+  const { name, ext } = path.parse(outputPath);
+  const other = path.parse(file);
+  return isSequence(format) && other.ext === ext && other.name.startsWith(`${name}_`) && /^\d{5,}$/.test(other.name.slice(name.length + 1));
+}
+
+/** Lets `make` write a file beside its place and moves it there once it is whole, over an older one. When it fails, nothing is left. */
+export function replaceFile(target: string, make: (partial: string) => Promise<void>): Promise<void> {
+  return writePartial(target, async (partial) => {
+    // Whether one may write there is told by the system's own error.
+    await (await open(partial, 'w')).close();
+    await make(partial);
+    await rename(partial, target);
+  });
+}
+
+/** The same for the numbered pictures of a sequence. An older one that had more of them loses those too. */
+function replacePictures(target: string, format: string, make: (pattern: string) => Promise<void>): Promise<void> {
+  const { dir, name, ext } = path.parse(target);
+  return writePartial(target, async (partial) => {
+    await rm(partial, { recursive: true, force: true });
+    await mkdir(partial);
+    await make(`${path.join(partial, name).replaceAll('%', '%%')}_%0${DIGITS}d${ext}`);
+    const pictures = await readdir(partial);
+    for (const picture of pictures) await rename(path.join(partial, picture), path.join(dir, picture));
+    const older = (await readdir(dir)).filter((file) => isPictureOf(target, format, file) && !pictures.includes(file));
+    for (const picture of older) await rm(path.join(dir, picture));
+  });
+}
+
+/** Has a film made, or the pictures of a sequence. `make` gets what FFmpeg is told. */
+export const makeFilm = (target: string, format: string, make: (output: string) => Promise<void>): Promise<void> =>
+  (isSequence(format) ? replacePictures(target, format, make) : replaceFile(target, make));

@@ -1,0 +1,78 @@
+import { rm } from 'node:fs/promises';
+import path from 'node:path';
+import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
+import { framesToSeconds } from '../../../core/time/rational';
+import type { MainContext } from '../../context';
+import type { RequestHandlers } from '../../requests';
+import { textOf } from '../../services/checks';
+import type { HostService } from '../hostRequests';
+import { checkRequest } from './checkRequest';
+import { RenderQueue } from './renderQueue';
+import type { RenderRequest } from './renderRequests';
+import { RenderRequests } from './renderRequests';
+import type { ExportHooks } from './runExport';
+import { spawnFfmpeg } from './spawnFfmpeg';
+
+/** Milliseconds that the window may take for one piece of a film. */
+const PATIENCE = 120_000;
+/** For the sound of short films. Others may take as long as they last. */
+const SOUND_PATIENCE = 600_000;
+
+/** Exports of the advanced editor: the window draws, FFmpeg makes the film. */
+export class Exports {
+  private readonly requests: RenderRequests;
+  private readonly queue: RenderQueue;
+  /** Of files on their way to FFmpeg. What an earlier run left in it goes. */
+  private readonly folder: string;
+  private readonly cleared: Promise<void>;
+
+  constructor({ folders, editor }: Pick<MainContext, 'folders' | 'editor'>) {
+    this.folder = path.join(folders.userData, 'Scratch/Exports');
+    this.cleared = rm(this.folder, { recursive: true, force: true }).catch(() => undefined);
+    this.requests = new RenderRequests((request) => editor.send('progress:sx-request', request));
+    this.queue = new RenderQueue((job, signal) => this.hooksFor(job, signal), spawnFfmpeg, (jobs) => editor.send('progress:sx-exports', jobs));
+    editor.onPageLeft(() => void this.queue.cancelAll());
+  }
+
+  get isIdle(): boolean {
+    return !this.queue.isBusy;
+  }
+
+  readonly services: Record<string, HostService> = {
+    'exports.start': async (given) => {
+      const request = given as ExportJobRequest;
+      await checkRequest(request);
+      await this.cleared;
+      const { id, sequenceId, settings, startFrame, endFrame, renderWidth: width, renderHeight: height, pixels, timebase } = request;
+      const label = path.basename(settings.outputPath);
+      this.queue.add({ id, label, sequenceId, settings, startFrame, endFrame, status: 'queued', progress: 0, queuedAt: Date.now() }, { width, height, pixels, timebase });
+    },
+    'exports.cancel': (id) => this.queue.cancel(textOf(id)),
+    'exports.list': () => this.queue.list(),
+    'exports.clearFinished': () => this.queue.clearFinished(),
+  };
+
+  /** The window's answers, which are no work of their own. */
+  readonly handlers: RequestHandlers = { 'sx:respond': (answer) => this.requests.respond(answer) };
+
+  /** Resolves when nothing unfinished is left. */
+  dispose = (): Promise<void> => this.queue.cancelAll();
+
+  private hooksFor({ id: jobId, settings }: ExportJob, signal: AbortSignal): Omit<ExportHooks, 'onProgress'> {
+    const ask = (request: RenderRequest, patience = PATIENCE) => this.requests.ask({ ...request, jobId }, patience, signal);
+    const pathOf = async (request: RenderRequest, patience?: number) => textOf(await ask(request, patience)) || undefined;
+    return {
+      tempDir: path.join(this.folder, jobId),
+      renderFrame: async (frame) => {
+        const picture = await ask({ kind: 'frame', frame });
+        return picture instanceof Uint8Array ? picture : new Uint8Array(0);
+      },
+      renderAudio: (startFrame, endFrame, file) => {
+        const lasts = framesToSeconds(endFrame - startFrame, settings.frameRate) * 1000;
+        return pathOf({ kind: 'audio', startFrame, endFrame, path: file }, Math.max(SOUND_PATIENCE, lasts));
+      },
+      writeCaptions: (file) => pathOf({ kind: 'captions', path: file }),
+      writeLut: (file) => pathOf({ kind: 'lut', path: file }),
+    };
+  }
+}

@@ -1,0 +1,68 @@
+import type { ExportJob } from '../../../core/export/exportJob';
+import { isUnfinished } from '../../../core/export/exportJob';
+import type { DrawnFilm, ExportHooks } from './runExport';
+import { runExport } from './runExport';
+import type { spawnFfmpeg } from './spawnFfmpeg';
+
+interface Queued {
+  job: ExportJob;
+  film: DrawnFilm;
+  cancelling: AbortController;
+}
+
+/** Runs exports one after the other, in the order in which they came. */
+export class RenderQueue {
+  private queued: Queued[] = [];
+  private running: Promise<void> | undefined;
+
+  constructor(
+    /** For one job, which wants nothing more once the signal is aborted. */
+    private readonly hooksFor: (job: ExportJob, signal: AbortSignal) => Omit<ExportHooks, 'onProgress'>,
+    private readonly spawn: typeof spawnFfmpeg,
+    private readonly onChange: (jobs: ExportJob[]) => void,
+  ) {}
+
+  get isBusy(): boolean {
+    return this.running !== undefined;
+  }
+
+  /** Copies, in the order in which they came. */
+  list(): ExportJob[] {
+    return this.queued.map(({ job }) => ({ ...job }));
+  }
+
+  add(job: ExportJob, film: DrawnFilm): void {
+    this.queued.push({ job, film, cancelling: new AbortController() });
+    this.report();
+    this.running ??= this.pump().finally(() => { this.running = undefined; });
+  }
+
+  /** What has ended stays as it is. */
+  cancel(id: string): void {
+    const one = this.queued.find(({ job }) => job.id === id);
+    if (!one || !isUnfinished(one.job)) return;
+    one.job.status = 'cancelled';
+    one.cancelling.abort(new Error('cancelled'));
+    this.report();
+  }
+
+  /** Resolves when nothing unfinished is left of any job. */
+  async cancelAll(): Promise<void> {
+    for (const { job } of this.queued) this.cancel(job.id);
+    await this.running;
+  }
+
+  clearFinished(): void {
+    this.queued = this.queued.filter(({ job }) => isUnfinished(job));
+    this.report();
+  }
+
+  private readonly report = (): void => this.onChange(this.list());
+
+  private async pump(): Promise<void> {
+    for (let next; (next = this.queued.find(({ job }) => job.status === 'queued'));) {
+      const { job, film, cancelling: { signal } } = next;
+      await runExport(job, { ...this.hooksFor(job, signal), onProgress: this.report }, this.spawn, film, signal);
+    }
+  }
+}

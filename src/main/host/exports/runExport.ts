@@ -1,0 +1,150 @@
+import { copyFile, mkdir, rm } from 'node:fs/promises';
+import path from 'node:path';
+import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
+import { withLocalEncoders } from '../../../../packages/app-core/media/encoders';
+import { formatById } from '../../../core/export/exportFormats';
+import type { ExportJob } from '../../../core/export/exportJob';
+import type { ExportSettings } from '../../../core/export/exportSettings';
+import type { PixelSize, SentPixels } from '../../../core/export/pictures';
+import type { Rational } from '../../../core/time/rational';
+import { convertFrames } from '../../../core/time/rational';
+import { reasonOf } from '../../router';
+import type { ExportInputs } from './exportArgs';
+import { buildFfmpegArgs } from './exportArgs';
+import { failureOf, parseFfmpegProgress } from './ffmpegOutput';
+import { makeFilm, replaceFile } from './filmFile';
+import type { EncoderProcess, spawnFfmpeg } from './spawnFfmpeg';
+import { workable } from './workable';
+
+/** What an export is given. Each piece that the window makes fails with the window's reason. */
+export interface ExportHooks {
+  /** A folder of the job's own for files on the way. */
+  tempDir: string;
+  /** The bytes of one picture, in the layout that the settings ask for. */
+  renderFrame(frame: number): Promise<Uint8Array>;
+  // Each writes a file and answers its path, or nothing when there is nothing to write:
+  renderAudio(startFrame: number, endFrame: number, file: string): Promise<string | undefined>;
+  writeCaptions(file: string): Promise<string | undefined>;
+  writeLut(file: string): Promise<string | undefined>;
+  /** Called after every change of the job. */
+  onProgress(job: ExportJob): void;
+}
+
+/** The pictures that the window draws. */
+export interface DrawnFilm extends PixelSize {
+  pixels: SentPixels;
+  timebase: Rational;
+}
+
+/** Pictures that are asked for before the last one has come. */
+const ON_THEIR_WAY = 3;
+/** Frames between two reports. */
+const REPORTED = 5;
+const LINES_KEPT = 200;
+
+/** Runs one export to its end. Never fails: how it went stands in the job. The signal cancels it. */
+export const runExport = (
+  job: ExportJob, hooks: ExportHooks, spawn: typeof spawnFfmpeg, film: DrawnFilm, signal: AbortSignal,
+): Promise<void> => new ExportRun(job, hooks, spawn, film, signal).run();
+
+class ExportRun {
+  private readonly settings: ExportSettings;
+  /** The last lines of FFmpeg that count no frames. */
+  private readonly said: string[] = [];
+
+  constructor(
+    private readonly job: ExportJob, private readonly hooks: ExportHooks, private readonly spawn: typeof spawnFfmpeg,
+    private readonly film: DrawnFilm, private readonly signal: AbortSignal,
+  ) {
+    this.settings = workable(job.settings);
+  }
+
+  async run(): Promise<void> {
+    this.report({ status: 'rendering', startedAt: Date.now() });
+    const outcome: Partial<ExportJob> = await this.make().then(
+      () => ({ status: 'done', progress: 1 }), (error: unknown) => ({ status: 'failed', error: reasonOf(error) }),
+    );
+    await rm(this.hooks.tempDir, { recursive: true, force: true }).catch(() => undefined);
+    this.report({ ...outcome, finishedAt: Date.now() });
+  }
+
+  /** A job that was cancelled meanwhile stays that, however its work ends. */
+  private report({ status, error, ...change }: Partial<ExportJob>): void {
+    const { job, signal, hooks } = this;
+    hooks.onProgress(Object.assign(job, change, !signal.aborted && { ...status && { status }, ...error && { error } }));
+  }
+
+  private async make(): Promise<void> {
+    await mkdir(this.hooks.tempDir, { recursive: true });
+    const { sidecar, ...inputs } = await this.gather();
+    const { outputPath, format } = this.settings;
+    await makeFilm(outputPath, format, (output) => this.encode(output, inputs));
+    if (sidecar === undefined) return;
+    const { dir, name } = path.parse(outputPath);
+    await replaceFile(path.join(dir, name + path.extname(sidecar)), (partial) => copyFile(sidecar, partial));
+  }
+
+  /** Has the window make what the settings ask for besides the pictures. `sidecar`: captions that will lie beside the film. */
+  private async gather(): Promise<ExportInputs & { sidecar?: string }> {
+    const { hooks, job: { id, startFrame, endFrame }, settings: { format, exportAudio, captions, effects }, film } = this;
+    const at = (name: string) => path.join(hooks.tempDir, `${id}-${name}`);
+    const audioPath = exportAudio && formatById(format).supportsAudio ? await hooks.renderAudio(startFrame, endFrame, at('audio.wav')) : undefined;
+    // Those that are burnt in stand in the pictures.
+    const captionFile = captions.mode === 'sidecar' || captions.mode === 'embed' ? await hooks.writeCaptions(at('captions')) : undefined;
+    return {
+      rawWidth: film.width, rawHeight: film.height, frameRate: film.timebase, pixels: film.pixels, audioPath,
+      lutPath: effects.ruzudodLook?.enabled ? await hooks.writeLut(at('look.cube')) : undefined,
+      overlayImagePath: effects.imageOverlay?.enabled ? effects.imageOverlay.path || undefined : undefined,
+      [captions.mode === 'embed' ? 'captionPath' : 'sidecar']: captionFile,
+    };
+  }
+
+  private async encode(outputPath: string, inputs: ExportInputs): Promise<void> {
+    const { args, usesStdin } = buildFfmpegArgs({ ...this.settings, outputPath }, inputs);
+    this.signal.throwIfAborted();
+    const encoder = this.spawn(withLocalEncoders(args));
+    this.signal.addEventListener('abort', encoder.kill);
+    encoder.onStderr((line) => this.hear(line));
+    try {
+      if (usesStdin) await this.feed(encoder);
+      await encoder.end();
+    } catch (error) {
+      encoder.kill();
+      await encoder.done;
+      throw error;
+    }
+    const failure = failureOf(await encoder.done, this.said);
+    if (failure) throw failure;
+    this.signal.throwIfAborted();
+  }
+
+  private hear(line: string): void {
+    const { job: { startFrame, endFrame, progress: before }, settings: { frameRate }, film } = this;
+    const progress = parseFfmpegProgress(line, convertFrames(endFrame - startFrame, film.timebase, frameRate));
+    if (progress !== undefined) this.report({ status: 'encoding', progress: Math.max(progress, before) });
+    else if (line.trim()) this.said.splice(0, this.said.push(line.trim()) - LINES_KEPT);
+  }
+
+  /** Hands FFmpeg the pictures of the range in their order. */
+  private async feed(encoder: EncoderProcess): Promise<void> {
+    const { hooks, job, film } = this;
+    const bytes = pictureBytes(film);
+    const total = job.endFrame - job.startFrame;
+    const begun = performance.now();
+    const coming: Promise<Uint8Array>[] = [];
+    for (let done = 0, asked = job.startFrame; done < total;) {
+      while (asked < job.endFrame && coming.length < ON_THEIR_WAY) {
+        const picture = hooks.renderFrame(asked++);
+        // Its failure is met when it is its turn.
+        picture.catch(() => undefined);
+        coming.push(picture);
+      }
+      const picture = await coming.shift()!;
+      if (picture.length !== bytes) throw new Error(`a picture of ${picture.length} bytes in place of ${bytes}`);
+      if (!await encoder.write(picture)) return;
+      done++;
+      Object.assign(job, { progress: Math.max(done / total, job.progress), fps: done / Math.max(0.001, (performance.now() - begun) / 1000) });
+      if (done % REPORTED === 0) this.report({});
+    }
+  }
+}

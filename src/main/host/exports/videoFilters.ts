@@ -1,0 +1,76 @@
+import type { ExportSettings } from '../../../core/export/exportSettings';
+import { outputSize } from '../../../core/export/pictures';
+import type { Rational } from '../../../core/time/rational';
+import { drawn, quoted } from './filterTexts';
+
+/** What the filters know of the pictures that come in. */
+export interface SentPictures {
+  rawWidth: number;
+  rawHeight: number;
+  /** At which they are sent: the sequence's. */
+  frameRate: Rational;
+  /** A `.cube` file. */
+  lutPath?: string;
+}
+
+/** Pixels between an overlay and the edge. */
+const MARGIN = 20;
+
+/** Where a text stands, by the name of its place. */
+function placeOf(position: string): string {
+  const x = position.endsWith('Left') ? `${MARGIN}` : position.endsWith('Right') ? `w-text_w-${MARGIN}` : '(w-text_w)/2';
+  const y = position.startsWith('Top') ? `${MARGIN}` : position.startsWith('Bottom') ? `h-text_h-${MARGIN}` : '(h-text_h)/2';
+  return `x=${x}:y=${y}`;
+}
+
+function cropFilters({ crop }: ExportSettings): string[] {
+  if (!crop) return [];
+  const { left, top, right, bottom } = crop;
+  return left || top || right || bottom ? [`crop=iw-${left + right}:ih-${top + bottom}:${left}:${top}`] : [];
+}
+
+function fitFilters({ scaleMode }: ExportSettings, size: string): string[] {
+  switch (scaleMode) {
+    case 'stretch-to-fill': return [`scale=${size}`];
+    case 'scale-to-fill': return [`scale=${size}:force_original_aspect_ratio=increase`, `crop=${size}`];
+    default: return [`scale=${size}:force_original_aspect_ratio=decrease:flags=lanczos`, `pad=${size}:(ow-iw)/2:(oh-ih)/2:black`];
+  }
+}
+
+/** Brings the brightest tones together, so that none is cut off. `softness`: percent. */
+function rollOff(softness: number): string[] {
+  if (softness <= 0) return [];
+  const knee = 1 - softness / 200;
+  const points = [[0, 0], [knee, knee], [(1 + knee) / 2, knee + (1 - knee) * 0.42], [1, knee + (1 - knee) * 0.7]];
+  return [`curves=master='${points.map((point) => point.map((value) => value.toFixed(3)).join('/')).join(' ')}'`];
+}
+
+/** The filters that the picture goes through, in their order. */
+export function buildVideoFilters(settings: ExportSettings, { rawWidth, rawHeight, frameRate: sent, lutPath }: SentPictures): string[] {
+  const { effects: { ruzudodLook, sdrConform, timecodeOverlay, nameOverlay }, fieldOrder, pixelAspect, frameRate } = settings;
+  const { width, height } = outputSize(settings);
+  const filters = cropFilters(settings);
+  if (filters.length > 0 || rawWidth !== width || rawHeight !== height) filters.push(...fitFilters(settings, `${width}:${height}`));
+  // The encoder's own conversion makes films a few frames too long.
+  if (sent.num * frameRate.den !== frameRate.num * sent.den) filters.unshift(`fps=${frameRate.num}/${frameRate.den}`);
+  if (ruzudodLook?.enabled && lutPath !== undefined) filters.push(`lut3d=file=${quoted(lutPath)}`);
+  if (sdrConform?.enabled) {
+    const { brightness, contrast, softness } = sdrConform;
+    filters.push(`eq=brightness=${(brightness / 100).toFixed(3)}:contrast=${(1 + contrast / 100).toFixed(3)}`, ...rollOff(softness));
+  }
+  if (fieldOrder !== 'progressive') filters.push(`setfield=${fieldOrder === 'upper-first' ? 'tff' : 'bff'}`);
+  if (pixelAspect.num !== pixelAspect.den) filters.push(`setsar=${pixelAspect.num}/${pixelAspect.den}`);
+
+  const look = ({ size, opacity }: { size: number; opacity: number }) => (
+    `fontsize=${Math.max(8, Math.round(size / 100 * height * 0.08))}:fontcolor=white@${(opacity / 100).toFixed(2)}:box=1:boxcolor=black@0.5`
+  );
+  if (timecodeOverlay?.enabled) {
+    const rate = (frameRate.num / frameRate.den).toFixed(3);
+    filters.push(`drawtext=timecode='00\\:00\\:00\\:00':rate=${rate}:${look(timecodeOverlay)}:${placeOf(timecodeOverlay.position)}`);
+  }
+  if (nameOverlay?.enabled) {
+    const { prefix, text } = nameOverlay;
+    filters.push(`drawtext=text=${drawn(prefix ? `${prefix} ${text}` : text)}:${look(nameOverlay)}:${placeOf(nameOverlay.position)}`);
+  }
+  return filters;
+}

@@ -1,0 +1,59 @@
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import { toText } from '../renderer/model/saving/projectText';
+import { addTestItem, testClip, testTimeline } from '../renderer/model/timeline/testTimeline';
+import { probeMedia } from '../packages/app-core/media/probe';
+import { rational } from '../src/core/time/rational';
+import { makeShot, numbersOn, SHOTS } from './footage';
+import type { Program } from './program';
+import { closePrograms, startProgram, until } from './program';
+
+const home = mkdtempSync(path.join(tmpdir(), 'movri-advanced-export-'));
+const at = (name: string) => path.join(home, name);
+
+/** Two seconds of a numbered film at 30 frames a second, from its tenth frame on. */
+beforeAll(async () => {
+  mkdirSync(at('Videos'));
+  const shot = await makeShot(home, { ...SHOTS.web, file: 'take.mp4', codec: ['-c:v', 'libx264', '-preset', 'veryfast', '-c:a', 'aac'], size: [640, 360], seconds: 4 });
+  const clip = (kind: 'video' | 'audio') => testClip(0, 60, { kind, linkId: 'link', itemId: 'take', inPoint: 10, sourceDuration: 120 });
+  const context = testTimeline({ V1: [clip('video')], A1: [clip('audio')] });
+  Object.assign(context.sequence.settings, { timebase: rational(30), frameWidth: 640, frameHeight: 360 });
+  addTestItem(context, { id: 'take', media: await probeMedia(shot), frameRate: rational(30) });
+  writeFileSync(at('Film.corvel'), toText({ ...context.project, movri: { mode: 'advanced' } }, '1.0.0'));
+});
+afterEach(closePrograms);
+afterAll(() => rmSync(home, { recursive: true, force: true }));
+
+const from = (first: number, count: number) => Array.from({ length: count }, (_, i) => first + i);
+
+/** Chooses from a list of the dialog. */
+const choose = async ({ page }: Program, list: string, option: string) => { await page.getByRole('combobox', { name: list, exact: true }).selectOption({ label: option }); };
+
+async function open(): Promise<Program> {
+  const program = await startProgram({ settings: { onboardingDone: true }, args: [at('Film.corvel')], env: { HOME: home } });
+  await program.page.locator('.advanced-project', { hasText: 'Test' }).waitFor();
+  return program;
+}
+
+/** Exports as the dialog stands, under a name, and answers the film. */
+async function exported({ page }: Program, name: string, first = name): Promise<string> {
+  await page.getByRole('textbox', { name: 'Output' }).fill(at(`Videos/${name}`));
+  await page.getByRole('button', { name: 'Queue', exact: true }).click();
+  await until(() => readdirSync(at('Videos')).includes(first), first, 60_000);
+  return at(`Videos/${first}`);
+}
+
+test('a film leaves as it is cut, in any format', async () => {
+  const program = await open();
+  const { page } = program;
+  await page.keyboard.press('Control+m');
+  const film = await probeMedia(await exported(program, 'Tom’s film: 100% real.mp4'));
+  expect(film).toMatchObject({ video: { codec: 'h264', width: 640, height: 360, frameRate: rational(30), durationSeconds: 2 }, audio: [{ codec: 'aac' }] });
+  expect(await numbersOn(film.path)).toEqual(from(10, 60));
+  await choose(program, 'Preset', 'ProRes 4444 with alpha');
+  const master = await probeMedia(await exported(program, 'Master.mov'));
+  expect(master).toMatchObject({ video: { codec: 'prores', width: 640, height: 360, hasAlpha: true, durationSeconds: 2 }, audio: [{ codec: 'pcm_s16le' }] });
+  expect(await numbersOn(master.path)).toEqual(from(10, 60));
+}, 120_000);
