@@ -7,6 +7,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { convertFrames, framesToSeconds } from '../../../src/core/time/rational';
 import { removeEffect } from '../effects/effects';
 import { setSourceStart } from '../time/clipSpeed';
+import type { SourceMoment } from '../time/moment';
 import { momentOf, shownFrame } from '../time/moment';
 import type { ShownClip } from '../time/shownClip';
 import { shownClip } from '../time/shownClip';
@@ -30,33 +31,36 @@ interface Take {
   angle: number;
   /** At the first frame. */
   shown: ShownClip;
-  /** Where the camera's source stands at each frame. */
-  positions: number[];
+  /** Where the camera's source stands at each frame, or would without a hold, so that it stays in step with the sound. */
+  path: SourceMoment[];
 }
 
 function takesOf(project: Project, sequence: Sequence, clip: Clip): Take[] {
   const takes: Take[] = [];
+  const unheld = { ...clip, frameHold: undefined };
   for (let frame = clip.start; frame < clipEnd(clip); frame++) {
     const shown = shownClip(project, sequence, clip, momentOf(frame));
     const angle = multicamAngleAt(clip, frame);
     const last = takes.at(-1);
     if (!shown) continue;
+    const running = clip.frameHold ? shownClip(project, sequence, unheld, momentOf(frame)) : shown;
+    const isSame = running && (running.clip === shown.clip || running.clip === unheld);
     if (last?.end !== frame || last.angle !== angle || last.shown.clip !== shown.clip) {
-      takes.push({ start: frame, end: frame, angle, shown, positions: [] });
+      takes.push({ start: frame, end: frame, angle, shown, path: [] });
     }
     takes.at(-1)!.end++;
-    takes.at(-1)!.positions.push(shown.source.at);
+    takes.at(-1)!.path.push(isSame ? running.source : shown.source);
   }
   return takes;
 }
 
 /** Gives the clip a speed ramp of its own through source positions, one a frame. Answers how much source that covers. */
-function runAlong(clip: Clip, path: readonly number[]): number {
+function runAlong(clip: Clip, positions: readonly number[]): number {
   removeEffect(clip, TIME_REMAPPING);
   let span = 0;
   let percent = 0;
-  for (const [i, position] of path.entries()) {
-    const [from, to] = i + 1 < path.length ? [position, path[i + 1]!] : [path[i - 1] ?? position - 1, position];
+  for (const [i, position] of positions.entries()) {
+    const [from, to] = i + 1 < positions.length ? [position, positions[i + 1]!] : [positions[i - 1] ?? position - 1, position];
     const now = Number((Math.abs(to - from) * 100).toFixed(6));
     // Where it stands still, the ramp is over.
     if (now > 0 && now !== percent) setSpeedKeyframe(clip, span, now);
@@ -68,7 +72,7 @@ function runAlong(clip: Clip, path: readonly number[]): number {
 }
 
 /** An ordinary clip that shows what the multi-camera clip showed during a take. */
-function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, shown, positions }: Take): Clip {
+function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, shown, path }: Take): Clip {
   const camera = shown.clip;
   const isItself = camera === multicam;
   const rate = isItself ? camera.speed.rate : camera.speed.rate * multicam.speed.rate;
@@ -80,12 +84,12 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
     name: isItself ? `${multicam.name} [${angle + 1}]` : camera.name,
     start,
     duration: end - start,
-    speed: { ...multicam.speed, rate, reverse: shown.source.backwards },
+    speed: { ...multicam.speed, rate, reverse: path[0]!.backwards },
   };
   for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId', 'rampPart'] as const) delete clip[field];
-  const path = positions.map((position) => framesToSeconds(position, theirs) * own.num / own.den);
-  const span = [multicam, camera].some(hasSpeedRamp) ? runAlong(clip, path) : clip.duration * rate;
-  setSourceStart(clip, shown.source.backwards ? path[0]! - span : path[0]!);
+  const positions = path.map(({ at }) => framesToSeconds(at, theirs) * own.num / own.den);
+  const span = [multicam, camera].some(hasSpeedRamp) ? runAlong(clip, positions) : clip.duration * rate;
+  setSourceStart(clip, clip.speed.reverse ? positions[0]! - span : positions[0]!);
   const { sourceDuration, nestedSequenceId } = camera;
   if (sourceDuration != null) clip.sourceDuration = convertFrames(sourceDuration, theirs, own);
   if (nestedSequenceId) clip.nestedSequenceId = nestedSequenceId;

@@ -27,12 +27,15 @@ export function withLinked(sequence: Sequence, starts: readonly RippleFrom[]): R
   let hasGrown: boolean;
   do {
     hasGrown = false;
-    const moving = new Set<string>();
+    const moving = { video: new Set<string>(), audio: new Set<string>() };
     for (const [at, clips] of lists.entries()) {
-      for (const { linkId, start } of clips) if (linkId && start >= frames[at]!) moving.add(linkId);
+      for (const { linkId, start } of clips) if (linkId && start >= frames[at]!) moving[tracks[at]!.kind].add(linkId);
     }
     for (const [at, clips] of lists.entries()) {
-      const torn = clips.find(({ linkId, start }) => linkId && start < frames[at]! && moving.has(linkId));
+      const { kind } = tracks[at]!;
+      const [own, other] = kind === 'video' ? [moving.video, moving.audio] : [moving.audio, moving.video];
+      // What can't move holds back its sound or its picture, but no other shots that it is linked to.
+      const torn = clips.find(({ linkId, start }) => linkId && start < frames[at]! && (other.has(linkId) || (!isFixed[at] && own.has(linkId))));
       if (!torn) continue;
       if (isFixed[at]) return undefined;
       frames[at] = torn.start;

@@ -240,6 +240,9 @@ test('a tool trims linked clips by one common amount, under its own name', () =>
   expect(tool('normal', 30)).toEqual(['Trim', '0-115@0', '0-105@0']);
   expect(tool('ripple', -5)).toEqual(['Ripple Trim', '0-110@0', '0-100@0']);
   expect(tool('rolling', -5)).toEqual(['Trim', '0-110@0', '0-100@0']);
+  const row = testTimeline({ V1: [clip('c', 0, 50, { linkId: 'l' }), clip('d', 50, 100, { linkId: 'l' }), clip('e', 100, 150)] });
+  trimLinkedClips(row, { clipId: 'c', side: 'out', delta: 5, kind: 'ripple' });
+  expect(layout(row, 'V1')).toEqual(['0-55@0', '55-110@0', '110-160@0']);
 });
 
 test('a split edit lets the sound begin before its picture or end after it', () => {

@@ -176,21 +176,25 @@ export function linkedEdges(sequence: Sequence, { clipId, side }: TrimEdge): Tri
   return placed ? linkedClipsOf(sequence, placed.clip).map((clip) => ({ clipId: clip.id, side })) : [];
 }
 
-function trimEdges(sequence: Sequence, edges: readonly TrimEdge[], request: TrimRequest): EditResult {
-  const { delta, kind, rippleSyncLocked } = request;
-  const found = findEdges(sequence, edges);
-  const moved = found.length ? trimTogether(sequence, found, delta, kind, rippleSyncLocked === false ? [] : undefined) : 0;
+/** Trims edges, those that belong together by one common amount. Answers whether any moved. */
+function trimEdges(sequence: Sequence, edges: readonly TrimEdge[], delta: number, kind: TrimKind, followers?: readonly Track[]): boolean {
+  const moved = edgeGroups(findEdges(sequence, edges), kind).map((group) => trimTogether(sequence, group, delta, kind, followers));
+  return moved.some((frames) => frames !== 0);
+}
+
+function trimAsTool(sequence: Sequence, edges: readonly TrimEdge[], { delta, kind, rippleSyncLocked }: TrimRequest): EditResult {
+  const hasMoved = trimEdges(sequence, edges, delta, kind, rippleSyncLocked === false ? [] : undefined);
   const labels: Record<TrimKind, string> = { normal: t('Trim'), ripple: t('Ripple Trim'), rolling: t('Rolling Trim') };
-  return editResult(moved === 0 ? t('Trim') : labels[kind]);
+  return editResult(labels[hasMoved ? kind : 'normal']);
 }
 
 /** Trims one edge and leaves the clips linked to it as they are. */
 export const trimClip = trackEdit(({ sequence }: EditContext, request: TrimRequest): EditResult =>
-  trimEdges(sequence, [request], request));
+  trimAsTool(sequence, [request], request));
 
 /** Trims an edge, and by the same amount those of the clips linked to it. */
 export const trimLinkedClips = trackEdit(({ sequence }: EditContext, request: TrimRequest): EditResult =>
-  trimEdges(sequence, linkedEdges(sequence, request), request));
+  trimAsTool(sequence, linkedEdges(sequence, request), request));
 
 /** Trims several edges, those of linked clips by one common amount. What follows them moves once in a ripple. */
 export const asymmetricalTrim = trackEdit((
@@ -199,6 +203,6 @@ export const asymmetricalTrim = trackEdit((
   delta: number,
   kind: TrimKind = 'rolling',
 ): EditResult => {
-  for (const group of edgeGroups(findEdges(sequence, edges), kind)) trimTogether(sequence, group, delta, kind);
+  trimEdges(sequence, edges, delta, kind);
   return editResult(t('Asymmetrical Trim'));
 });

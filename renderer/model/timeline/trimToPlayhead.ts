@@ -38,10 +38,11 @@ export const trimEditToPlayhead = trackEdit((
   const clips = editedTracks(sequence, trackIds).flatMap((track) => clipAt(track, sequence.playhead) ?? []);
   const ids = new Set([...clips, ...clips.flatMap((clip) => linkedClipsOf(sequence, clip))].map((clip) => clip.id));
   const edges = findEdges(sequence, [...ids].map((clipId) => ({ clipId, side })));
-  for (const group of edgeGroups(edges, 'ripple')) {
+  const trims = edgeGroups(edges, 'ripple').flatMap((group) => {
     const first = edges.find((edge) => group.includes(edge) && clips.includes(edge.clip));
-    if (!first) continue;
-    const delta = trimLimit(first.track, first.clip, side, sequence.playhead - frameOf(first), 'ripple');
+    return first ? { group, delta: trimLimit(first.track, first.clip, side, sequence.playhead - frameOf(first), 'ripple') } : [];
+  });
+  for (const { group, delta } of trims) {
     const gone = group.filter(({ clip }) => clip.duration <= Math.abs(delta));
     for (const { clip, track } of gone) takeClip(track, clip.id);
     const moved = trimTogether(sequence, group.filter((edge) => !gone.includes(edge)), delta, 'ripple', []);
