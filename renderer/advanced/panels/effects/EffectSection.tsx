@@ -1,0 +1,58 @@
+import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { EffectDef, EffectInstance } from '../../../../src/core/model/effects';
+import type { ParamDef } from '../../../../src/core/model/params';
+import { definitionOf, resetEffect } from '../../../model/editing/clipEffects';
+import { IconButton, Section } from '../../../ui';
+import { mutate } from '../../core/store/edits';
+import { openContextMenu } from '../../core/store/windows';
+import type { EffectPlace } from './effectEdits';
+import { effectEdit } from './effectEdits';
+import { ParamRow } from './ParamRow';
+
+export interface EffectSectionProps {
+  clip: Clip;
+  effectId: string;
+  /** Absent: one that every clip has, as its definition has it. */
+  effect?: EffectInstance;
+  isFixed?: boolean;
+}
+
+/** Parameters under the headings that they share, in the order of their first ones. */
+function groupsOf(params: readonly ParamDef[]): [name: string, params: ParamDef[]][] {
+  const names = new Set(params.map(({ group = '' }) => group));
+  return Array.from(names, (name) => [name, params.filter(({ group = '' }) => group === name)]);
+}
+
+function Parameters({ definition, place, clip, effect }: { definition: EffectDef; place: EffectPlace; clip: Clip; effect?: EffectInstance }) {
+  return groupsOf(definition.params).map(([group, params]) => (
+    <div key={group} role="group" aria-label={group || definition.name}>
+      {group && <h4 className="mv-label">{group}</h4>}
+      {params.map((param) => (
+        <ParamRow key={param.id} {...place} start={clip.start} param={param} stored={effect?.params[param.id]} isSound={definition.kind === 'audio'} />
+      ))}
+    </div>
+  ));
+}
+
+/** One effect of a clip. Nothing for one that the catalogue lacks. */
+export function EffectSection({ clip, effectId, effect, isFixed = false }: EffectSectionProps) {
+  const definition = definitionOf(effect ?? { effectId, params: {} });
+  if (!definition) return null;
+  const name = isFixed ? definition.name : translateValue(effect?.name ?? '') || definition.name;
+  const place: EffectPlace = { clipId: clip.id, effectId, instanceId: isFixed ? undefined : effect?.id };
+  const remove = () => mutate(t('Remove {name}', { name }), effectEdit(place, ({ id }, { effects }) => { effects.splice(effects.findIndex((other) => other.id === id), 1); }));
+  return (
+    <div onContextMenu={(event) => openContextMenu('effect-controls', event, { clipId: clip.id, effectInstanceId: effect?.id, effectId })}>
+      <Section
+        title={name} defaultOpen={isFixed || effectId === 'ruzudod'} enabled={effect?.enabled ?? true}
+        onEnable={(enabled) => mutate(enabled ? t('Enable {name}', { name }) : t('Disable {name}', { name }), effectEdit(place, (now) => { now.enabled = enabled; }))}
+        onReset={() => mutate(t('Reset {name}', { name }), effectEdit(place, (now, owner) => resetEffect(owner, now), true))}
+        actions={!isFixed && <IconButton icon="close" iconSize={12} size="sm" className="fx-delete" label={t('Delete {name}', { name })} tip={t('Delete effect')} onClick={remove} />}
+      >
+        {definition.note && <p className="fx-note">{definition.note}</p>}
+        <Parameters definition={definition} place={place} clip={clip} effect={effect} />
+      </Section>
+    </div>
+  );
+}

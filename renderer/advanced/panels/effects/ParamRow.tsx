@@ -1,0 +1,90 @@
+import { memo } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { AnimatedParam, StoredParam } from '../../../../src/core/model/animation';
+import { adjacentKeyframe, evalParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
+import type { ParamDef } from '../../../../src/core/model/params';
+import { toggleAnimation, toggleKeyframe } from '../../../model/editing/clipEffects';
+import { TIME_REMAPPING } from '../../../model/time/speedRamp';
+import { classes, EditorIcon } from '../../../ui';
+import { mutate } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
+import { useApp } from '../../core/store/useApp';
+import { seek } from '../../media/transport';
+import type { EffectPlace } from './effectEdits';
+import { effectEdit, followed, paramEdit } from './effectEdits';
+import { ParamControl } from './ParamControl';
+
+export interface ParamRowProps {
+  clipId: string;
+  /** Where the clip starts in the film. */
+  start: number;
+  effectId: string;
+  instanceId?: string;
+  param: ParamDef;
+  stored?: StoredParam;
+  isSound: boolean;
+}
+
+const UNANIMATED: ReadonlySet<string> = new Set(['text', 'font', 'file']);
+
+/** To the keyframe before, one here or none, to the next one. */
+function KeyframeButtons({ param, stored, start, time, onToggle }: { param: ParamDef; stored: AnimatedParam; start: number; time: number; onToggle(): void }) {
+  const goTo = (direction: 'previous' | 'next') => {
+    const key = adjacentKeyframe(stored, getState().playhead - start, direction);
+    if (key) seek(start + key.time);
+  };
+  const { name } = param;
+  const isHere = stored.keyframes?.some((key) => key.time === time) ?? false;
+  return (
+    <>
+      <button type="button" aria-label={t('{name}: go to previous keyframe', { name })} data-tip={t('Go to previous keyframe')} onClick={() => goTo('previous')}>
+        <EditorIcon name="caret-left" size={11} />
+      </button>
+      <button
+        type="button" aria-pressed={isHere} aria-label={t('{name}: add or remove keyframe', { name })} data-tip={t('Add or remove keyframe')} onClick={onToggle}
+      >
+        <EditorIcon name="keyframe" size={11} />
+      </button>
+      <button type="button" aria-label={t('{name}: go to next keyframe', { name })} data-tip={t('Go to next keyframe')} onClick={() => goTo('next')}>
+        <EditorIcon name="caret-right" size={11} />
+      </button>
+    </>
+  );
+}
+
+/** One parameter: its stopwatch, its name, its value at the playhead, its keyframes. */
+export const ParamRow = memo(({ clipId, start, effectId, instanceId, param, stored, isSound }: ParamRowProps) => {
+  const { id, name, type, keyframable } = param;
+  const place: EffectPlace = { clipId, effectId, instanceId };
+  const animated = isAnimatedParam(stored) && stored.animated ? stored : undefined;
+  // Rows without keyframes don't follow the playhead.
+  const time = useApp(({ playhead }) => (animated ? playhead - start : 0));
+  const value = evalParam(stored, time) ?? param.default;
+  const isResting = effectId === TIME_REMAPPING && !animated;
+
+  return (
+    <div className={classes('fx-row', `is-${type}`)} data-tip={isResting ? t('Turn on the stopwatch to change the speed within the clip.') : undefined}>
+      {keyframable !== false && !UNANIMATED.has(type) ? (
+        <button
+          type="button" className="fx-watch" aria-pressed={animated !== undefined} aria-label={t('Animate {name}', { name })}
+          data-tip={animated ? t('Turn off animation for this parameter') : t('Toggle animation (stopwatch)')}
+          onClick={() => mutate(t('Toggle keyframes: {name}', { name }), effectEdit(place, (effect, clip, at) => toggleAnimation(clip, effect, param, at)))}
+        >
+          <EditorIcon name="stopwatch" size={13} />
+        </button>
+      ) : <i />}
+      <span className="fx-row__name">{name}</span>
+      <div className="fx-row__control">
+        <ParamControl param={param} value={value} isSound={isSound} disabled={isResting} {...followed(name, paramEdit(place, id))} />
+      </div>
+      <div className="fx-row__keys">
+        {animated && (
+          <KeyframeButtons
+            param={param} stored={animated} start={start} time={time}
+            onToggle={() => mutate(t('Keyframe: {name}', { name }), effectEdit(place, (effect, clip, at) => toggleKeyframe(clip, effect, id, at)))}
+          />
+        )}
+      </div>
+    </div>
+  );
+});

@@ -1,0 +1,84 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
+import type { Transition } from '../../../../src/core/model/transitions';
+import { allTracks } from '../../../model/timeline/lookup';
+import { setTransitionAlignment, setTransitionDuration } from '../../../model/timeline/transitions';
+import { Button, Section } from '../../../ui';
+import type { FormRows } from '../../controls';
+import { Form } from '../../controls';
+import type { ProjectEdit } from '../../core/store/edits';
+import { set } from '../../core/store/store';
+import { followed } from './effectEdits';
+
+/** What a person sets. Old files may lack some of it. */
+const USUAL = {
+  duration: 1, alignment: 'center-at-cut', startSlider: 0, endSlider: 100, showActualSources: false, reverse: false, borderWidth: 0,
+  borderColor: '#000000', antiAliasQuality: 'off',
+} satisfies Partial<Transition>;
+type Settings = Pick<Transition, keyof typeof USUAL>;
+type Field = keyof Settings;
+
+const LABELS: Record<Field, string> = {
+  duration: t('Set Transition Duration'), alignment: t('Transition Alignment'), startSlider: t('Transition Start'), endSlider: t('Transition End'),
+  showActualSources: t('Show Actual Sources'), reverse: t('Reverse'), borderWidth: t('Border Width'), borderColor: t('Border Color'),
+  antiAliasQuality: t('Anti-aliasing'),
+};
+
+const percent = { control: 'slider', min: 0, max: 100, unit: '%' } as const;
+
+const rowsFor = (hasBorder: boolean): FormRows<Settings> => [
+  { control: 'timecode', field: 'duration', label: t('Duration'), format: 'frames' },
+  {
+    control: 'choice', field: 'alignment', label: t('Alignment'), options: [
+      { value: 'center-at-cut', label: t('Center at Cut') }, { value: 'start-at-cut', label: t('Start at Cut') },
+      { value: 'end-at-cut', label: t('End at Cut') }, { value: 'custom', label: t('Custom Start') },
+    ],
+  },
+  { ...percent, field: 'startSlider', label: t('Start'), reset: 0 },
+  { ...percent, field: 'endSlider', label: t('End'), reset: 100 },
+  null,
+  { control: 'checkbox', field: 'showActualSources', label: t('Show Actual Sources') },
+  { control: 'checkbox', field: 'reverse', label: t('Reverse') },
+  null,
+  { control: 'slider', field: 'borderWidth', label: t('Border Width'), min: 0, max: 100, reset: 0, shown: () => hasBorder },
+  { control: 'color', field: 'borderColor', label: t('Border Color'), shown: () => hasBorder },
+  {
+    control: 'choice', field: 'antiAliasQuality', label: t('Anti-aliasing Quality'), options: [
+      { value: 'off', label: t('Off') }, { value: 'low', label: t('Low') }, { value: 'medium', label: t('Medium') }, { value: 'high', label: t('High') },
+    ],
+  },
+];
+
+/** Only as long as the clips at the cut have room for it. */
+const editTo = (id: string, field: Field) => (values: Settings): ProjectEdit => (_, sequence) => {
+  const transition = sequence && allTracks(sequence).flatMap(({ transitions }) => transitions).find((other) => other.id === id);
+  if (!transition) return false;
+  if (field === 'duration') setTransitionDuration(sequence, id, values.duration);
+  else if (field === 'alignment') setTransitionAlignment(sequence, id, values.alignment);
+  else Object.assign(transition, { [field]: values[field] });
+  return true;
+};
+
+export function TransitionControls({ transition }: { transition: Transition }) {
+  const { id, effectId } = transition;
+  const definition = getTransition(effectId);
+  const values: Settings = { ...USUAL, ...transition };
+  const changed = (next: Settings) => (Object.keys(USUAL) as Field[]).find((field) => next[field] !== values[field]);
+  const edited = (field: Field) => followed(LABELS[field], editTo(id, field));
+  const makeDefault = () => set(({ transitionDefaults }) => ({
+    transitionDefaults: { ...transitionDefaults, [definition?.kind === 'audio' ? 'audioEffectId' : 'videoEffectId']: effectId },
+  }));
+  return (
+    <div className="fx fx-list">
+      <Section title={definition?.name ?? effectId}>
+        {definition?.unavailable && <p className="fx-note is-warning">{definition.note}</p>}
+        <Form
+          rows={rowsFor(definition?.supportsBorder !== false)} values={values}
+          onPreview={(next) => edited(next && changed(next) || 'duration').onPreview(next)}
+          onChange={(next) => edited(changed(next) ?? 'duration').onCommit(next)}
+        />
+        <Button size="sm" onClick={makeDefault}>{t('Set Selected as Default Transition')}</Button>
+      </Section>
+    </div>
+  );
+}

@@ -1,0 +1,75 @@
+import type { DragEvent } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
+import { applyEffect } from '../../../model/editing/applyEffect';
+import { clipEffects } from '../../../model/editing/clipEffects';
+import { effectDefinition } from '../../../model/effects/effects';
+import { allTracks, findClip } from '../../../model/timeline/lookup';
+import { EmptyState } from '../../../ui';
+import { editSequence } from '../../core/commands/editSequence';
+import type { DraggedEffect } from '../../core/dragData';
+import { dragDataOf } from '../../core/dragData';
+import type { PanelViews } from '../../core/registry/panels';
+import type { AppState } from '../../core/store/appState';
+import { activeOf } from '../../core/store/edits';
+import { useApp } from '../../core/store/useApp';
+import './effects.css';
+import { EffectSection } from './EffectSection';
+import { TransitionControls } from './TransitionControls';
+
+function shownClip({ project, selection: { focusedClipId, clipIds } }: AppState): Clip | undefined {
+  const sequence = activeOf(project);
+  return sequence ? findClip(sequence, focusedClipId ?? clipIds[0] ?? '') : undefined;
+}
+
+function shownTransition({ project, selection }: AppState) {
+  const sequence = activeOf(project);
+  const [id] = selection.transitionIds;
+  return sequence && id !== undefined ? allTracks(sequence).flatMap(({ transitions }) => transitions).find((transition) => transition.id === id) : undefined;
+}
+
+/** Frames from the clip's start to the playhead. */
+function ClipTime({ clip: { start, duration } }: { clip: Clip }) {
+  const time = useApp(({ playhead }) => (playhead >= start && playhead < start + duration ? playhead - start : undefined));
+  return <output className="fx-time">{time === undefined ? t('outside') : `+${time}`}</output>;
+}
+
+function ClipControls({ clip }: { clip: Clip }) {
+  const { fixed, added } = clipEffects(clip);
+  const droppedEffect = ({ dataTransfer }: DragEvent): DraggedEffect | undefined => {
+    const dragged = dragDataOf(dataTransfer);
+    return dragged?.kind === 'effect' && !dragged.value.transition && dragged.value.kind === (clip.kind ?? 'video') ? dragged.value : undefined;
+  };
+  return (
+    <div
+      className="fx" onDragOver={(event) => { if (droppedEffect(event)) event.preventDefault(); }}
+      onDrop={(event) => {
+        const effect = droppedEffect(event);
+        if (!effect) return;
+        event.preventDefault();
+        editSequence(t('Apply {name}', { name: effectDefinition(effect.id).name }), (context) => applyEffect(context, effect.id, [clip.id]));
+      }}
+    >
+      <header className="fx-head">
+        <strong className="mv-cut" dir="auto">{clip.name}</strong>
+        <ClipTime clip={clip} />
+      </header>
+      <div className="fx-list">
+        {fixed.map(({ effectId, stored }) => <EffectSection key={effectId} clip={clip} effectId={effectId} effect={stored} isFixed />)}
+        {added.map((effect) => <EffectSection key={effect.id} clip={clip} effectId={effect.effectId} effect={effect} />)}
+        {added.length === 0 && <p className="fx-note">{t('Drag an effect from the Effects panel, or double-click it, to add it here.')}</p>}
+      </div>
+    </div>
+  );
+}
+
+/** The effects of one clip, or the selected transition. */
+export function EffectControlsPanel() {
+  const transition = useApp(shownTransition);
+  const clip = useApp(shownClip);
+  if (transition) return <TransitionControls transition={transition} />;
+  if (clip) return <ClipControls clip={clip} />;
+  return <EmptyState title={t('No clip selected')} text={t('Select a clip in the Timeline to see its effects.')} />;
+}
+
+export default { 'effect-controls': EffectControlsPanel } satisfies PanelViews;

@@ -1,0 +1,49 @@
+import type { ParamValue } from '../../../../src/core/model/animation';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { EffectInstance } from '../../../../src/core/model/effects';
+import { fixedEffectOf, shareSpeeds, storedFixedEffect } from '../../../model/editing/clipEffects';
+import { writeParam } from '../../../model/editing/writeParam';
+import { TIME_REMAPPING } from '../../../model/time/speedRamp';
+import { findClip } from '../../../model/timeline/lookup';
+import type { ProjectEdit } from '../../core/store/edits';
+import { mutate, previewEdit } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
+
+/** How edits find an effect. Its id repeats on the halves of a split clip. */
+export interface EffectPlace {
+  clipId: string;
+  effectId: string;
+  /** Absent for what every clip has: that may not be stored yet. */
+  instanceId?: string;
+}
+
+/**
+ * An edit of one effect. `time`: the playhead, in frames from the clip's start. What every clip has is stored with its first
+ * edit, unless `isStored` asks for a stored one.
+ */
+export function effectEdit(
+  { clipId, effectId, instanceId }: EffectPlace, edit: (effect: EffectInstance, clip: Clip, time: number) => unknown, isStored = false,
+): ProjectEdit {
+  const { playhead } = getState();
+  return (_, sequence) => {
+    const clip = sequence && findClip(sequence, clipId);
+    if (!clip) return false;
+    const stored = instanceId === undefined ? fixedEffectOf(clip, effectId) : clip.effects.find(({ id }) => id === instanceId);
+    const effect = stored ?? (instanceId === undefined && !isStored ? storedFixedEffect(clip, effectId) : undefined);
+    if (!effect || edit(effect, clip, playhead - clip.start) === false) return false;
+    if (effectId === TIME_REMAPPING) shareSpeeds(sequence, clip);
+    return true;
+  };
+}
+
+/** What a control of a value does: the film follows the hand, and changes once. */
+export const followed = <Value>(label: string, editTo: (value: Value) => ProjectEdit) => ({
+  onPreview: (value: Value | null) => previewEdit(value === null ? null : editTo(value)),
+  onCommit: (value: Value) => {
+    // Without a step nobody else ends the preview.
+    if (!mutate(label, editTo(value))) previewEdit(null);
+  },
+});
+
+export const paramEdit = (place: EffectPlace, id: string) => (value: ParamValue): ProjectEdit =>
+  effectEdit(place, (effect, _, time) => writeParam(effect, id, value, time));

@@ -1,0 +1,144 @@
+import axe from 'axe-core';
+import { flushSync } from 'react-dom';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { Clip } from '../../../../src/core/model/clip';
+import { evalParam } from '../../../../src/core/model/keyframes';
+import { newEffect } from '../../../model/effects/effects';
+import { findClip } from '../../../model/timeline/lookup';
+import { applyTransition } from '../../../model/timeline/transitions';
+import { layoutFaults } from '../../../ui/layoutFaults';
+import { clearPage, drag, pointOn, show } from '../../../ui/testing';
+import { setDragData } from '../../core/dragData';
+import { activeOf, activeSequence, setPlayhead, shownProject, undo } from '../../core/store/edits';
+import { clearSelection, selectClips, setSelection } from '../../core/store/selection';
+import { getState, subscribe } from '../../core/store/store';
+import { openForTest } from '../../core/testing';
+import '../../found';
+import { testFilm } from '../timeline/testFilm';
+import { EffectControlsPanel } from './effectControls.panel';
+
+const clip = (id = 'a video') => findClip(activeSequence()!, id)!;
+const steps = () => getState().history.entries.length;
+const valueOf = (effectId: string, param: string, time = 0) => evalParam(clip().effects.find((effect) => effect.effectId === effectId)?.params[param], time);
+
+function open(change?: (clip: Clip) => void, clipId = 'a video'): void {
+  const project = testFilm(100, 60);
+  const sequence = Object.values(project.sequences)[0]!;
+  change?.(findClip(sequence, 'a video')!);
+  applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt: 100, durationFrames: 20 });
+  openForTest(project);
+  selectClips([clipId]);
+  show(<main className="mv-panel" data-density="compact" style={{ display: 'grid', gridTemplateRows: 'minmax(0, 1fr)', height: 640, width: 500 }}><EffectControlsPanel /></main>);
+}
+
+beforeEach(async () => {
+  await page.viewport(800, 700);
+  clearSelection();
+});
+afterEach(clearPage);
+
+test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (theme) => {
+  document.documentElement.dataset.theme = theme;
+  open(({ effects }) => effects.push(newEffect('gaussian-blur'), newEffect('ruzudod')));
+  await page.getByRole('button', { name: 'Animate Scale', exact: true }).click();
+  const faults = async () => (await axe.run(document.body)).violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`));
+  expect([await faults(), layoutFaults()]).toEqual([[], []]);
+  for (const name of ['Motion', 'Opacity', 'Time Remapping']) await page.getByRole('button', { name: `Collapse ${name}` }).click();
+  flushSync(() => setSelection({ transitionIds: [activeSequence()!.videoTracks[0]!.transitions[0]!.id] }));
+  expect([await faults(), layoutFaults()]).toEqual([[], []]);
+});
+
+const row = (name: string) => [...document.querySelectorAll('.fx-row')].find((element) => element.querySelector('.fx-row__name')?.textContent === name)!;
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+/** A drag over an element of a row, from one share of its width to another. */
+const dragIn = (name: string, selector: string, from: number, to: number) => {
+  const element = row(name).querySelector(selector)!;
+  element.scrollIntoView({ block: 'center' });
+  return drag(pointOn(element, from), pointOn(element, (from + to) / 2), pointOn(element, to));
+};
+
+test.each<[kind: string, name: string, param: string, control: string, from: number, to: number]>([
+  ['slider', 'Exposure', 'exposure', 'input[type=range]', 0.5, 0.8],
+  ['number', 'Exposure', 'exposure', '.mv-number', 0.2, 0.8],
+  ['wheel', 'Shadow Tint', 'shadowTint', '[role=slider]', 0.5, 0.8],
+  ['curve', 'RGB Curves: Red', 'redCurve', '.curve-editor > div', 0.5, 0.6],
+])('a drag of a %s shows the film on its way and makes one step', async (_, name, param, control, from, to) => {
+  open(({ effects }) => effects.push(newEffect('ruzudod')));
+  const [before, usual] = [steps(), valueOf('ruzudod', param)];
+  const tried = new Set<unknown>();
+  const stop = subscribe(() => {
+    const shown = findClip(activeOf(shownProject(getState()))!, 'a video')!.effects[0]!.params[param];
+    if (getState().tried) tried.add(JSON.stringify(evalParam(shown)));
+  });
+  await dragIn(name, control, from, to);
+  stop();
+  expect([steps() - before, getState().tried, tried.size > 0]).toEqual([1, null, true]);
+  expect(valueOf('ruzudod', param)).not.toEqual(usual);
+  undo();
+  expect(valueOf('ruzudod', param)).toEqual(usual);
+});
+
+test('the first edit of what every clip has stores it, before what was added', async () => {
+  open(({ effects }) => effects.push(newEffect('gaussian-blur')));
+  const before = steps();
+  setPlayhead(30);
+  await button('Animate Rotation').click();
+  expect([steps() - before, clip().effects.map(({ effectId, fixed }) => [effectId, fixed])]).toEqual([1, [['motion', true], ['gaussian-blur', undefined]]]);
+  setPlayhead(50);
+  const number = page.getByRole('spinbutton', { name: 'Rotation' });
+  await userEvent.fill(number, '90');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => [30, 40, 50].map((time) => valueOf('motion', 'rotation', time))).toEqual([0, 45, 90]);
+  await button('Rotation: go to previous keyframe').click();
+  await expect.poll(() => getState().playhead).toBe(30);
+  await expect.element(number).toHaveValue('0°');
+  await button('Rotation: add or remove keyframe').click();
+  await button('Rotation: go to next keyframe').click();
+  await button('Rotation: add or remove keyframe').click();
+  await expect.element(button('Animate Rotation')).toHaveAttribute('aria-pressed', 'false');
+});
+
+test('the focused clip’s effects can be switched off, reset, removed and dropped', async () => {
+  open(({ effects }) => effects.push(newEffect('gaussian-blur', undefined, { blurriness: 40 }), { ...newEffect('mosaic'), effectId: 'of another program' }));
+  expect(document.body.textContent).not.toContain('Mosaic');
+  await page.getByRole('checkbox', { name: 'Enable Gaussian Blur' }).click();
+  expect(clip().effects[0]!.enabled).toBe(false);
+  await page.getByRole('region', { name: 'Gaussian Blur' }).getByRole('button', { name: 'Reset' }).click();
+  expect(valueOf('gaussian-blur', 'blurriness')).not.toBe(40);
+  await button('Delete Gaussian Blur').click();
+  expect(clip().effects.map(({ effectId }) => effectId)).toEqual(['of another program']);
+  const drop = (kind: 'video' | 'audio', id: string) => {
+    const dataTransfer = new DataTransfer();
+    setDragData({ dataTransfer } as unknown as React.DragEvent, 'effect', { id, kind, transition: false });
+    flushSync(() => document.querySelector('.fx')!.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true })));
+  };
+  drop('audio', 'convolution-reverb');
+  drop('video', 'mosaic');
+  expect(clip().effects.map(({ effectId }) => effectId)).toEqual(['of another program', 'mosaic']);
+  selectClips(['a audio']);
+  await expect.poll(() => [...document.querySelectorAll('h3')].map(({ textContent }) => textContent)).toEqual(['Volume', 'Channel Volume', 'Panner']);
+  setPlayhead(100);
+  await expect.element(page.getByText('outside')).toBeVisible();
+  clearSelection();
+  await expect.element(page.getByText('No clip selected')).toBeVisible();
+});
+
+test('a transition is as long as its clips have room for, and becomes the usual one', async () => {
+  open();
+  setSelection({ transitionIds: [activeSequence()!.videoTracks[0]!.transitions[0]!.id] });
+  const transition = () => activeSequence()!.videoTracks[0]!.transitions[0]!;
+  const duration = page.getByRole('spinbutton', { name: 'Duration' });
+  for (const [typed, expected] of [['500', 120], ['0', 1], ['100', 100]] as const) {
+    await userEvent.fill(duration, typed);
+    await userEvent.keyboard('{Enter}');
+    expect(transition().duration).toBe(expected);
+  }
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Alignment' }), 'Start at Cut');
+  expect([transition().start, transition().duration]).toEqual([100, 60]);
+  const before = steps();
+  await drag(...[0, 0.2, 0.4].map((across) => pointOn(document.querySelector('input[aria-label="Start"]'), across)));
+  expect([steps() - before, transition().startSlider > 30]).toEqual([1, true]);
+  await button('Set Selected as Default Transition').click();
+  expect(getState().transitionDefaults).toMatchObject({ videoEffectId: 'cross-dissolve', audioEffectId: 'constant-power' });
+});

@@ -1,0 +1,87 @@
+import { audioEffectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
+import { deepCopy } from '../../../src/core/model/copy';
+import type { Clip } from '../../../src/core/model/clip';
+import type { EffectDef, EffectInstance } from '../../../src/core/model/effects';
+import { evalParam, isAnimatedParam, removeKeyframe } from '../../../src/core/model/keyframes';
+import type { ParamDef } from '../../../src/core/model/params';
+import { defaultParamValues } from '../../../src/core/model/params';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { findEffect, newEffect } from '../effects/effects';
+import { ownMotion, placeEffect } from '../simple/effects';
+import { ownVolume } from '../simple/fades';
+import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
+import { linkPartners } from '../timeline/links';
+import { clearTimeRemap, speedParamOf, timeRemapEffect } from '../timeline/timeRemapping';
+import { writeParam } from './writeParam';
+
+/** What every clip has by itself, in the order in which it is shown, by the kind of clip. */
+const FIXED_EFFECTS = { video: ['motion', 'opacity', 'time-remapping'], audio: ['volume', 'channel-volume', 'panner'] } as const;
+const ALL_FIXED: ReadonlySet<string> = new Set(Object.values(FIXED_EFFECTS).flat());
+
+/** Films from the simple editor may have several motions and volumes: one of them is the clip's own. */
+export function fixedEffectOf(clip: Clip, effectId: string): EffectInstance | undefined {
+  if (effectId === 'motion') return ownMotion(clip);
+  return effectId === 'volume' ? ownVolume(clip) : findEffect(clip, effectId);
+}
+
+export interface ClipEffects {
+  /** With nothing where the clip has none stored: it is as the definition has it. */
+  fixed: { effectId: string; stored?: EffectInstance }[];
+  added: EffectInstance[];
+}
+
+/** A clip's effects as a person thinks of them. */
+export function clipEffects(clip: Clip): ClipEffects {
+  const fixed = FIXED_EFFECTS[clip.kind ?? 'video'].map((effectId) => ({ effectId, stored: fixedEffectOf(clip, effectId) }));
+  const isFurther = ({ effectId }: EffectInstance) => !ALL_FIXED.has(effectId) || effectId === 'motion' || effectId === 'volume';
+  return { fixed, added: clip.effects.filter((effect) => isFurther(effect) && !fixed.some(({ stored }) => stored === effect)) };
+}
+
+/** The definition of a picture's or a sound's effect, with the parameters that this instance has. */
+export const definitionOf = (effect: Pick<EffectInstance, 'effectId' | 'params'>): EffectDef | undefined =>
+  effectDefinitionFor(effect) ?? audioEffectById(effect.effectId);
+
+/** The clip's own effect of that kind, stored at its place in the chain when it is missing. */
+export const storedFixedEffect = (clip: Clip, effectId: string): EffectInstance =>
+  fixedEffectOf(clip, effectId) ?? placeEffect(clip, { ...newEffect(effectId), fixed: true });
+
+/** All values as the definition has them, without keyframes. What else an effect keeps, such as a graph of nodes, stays. */
+export function resetEffect(clip: Clip, effect: EffectInstance): void {
+  if (effect.effectId === TIME_REMAPPING) clearTimeRemap(clip);
+  Object.assign(effect.params, defaultParamValues(definitionOf(effect) ?? { params: [] }));
+}
+
+/**
+ * Animates a parameter from a keyframe of its value on, at a time in frames from the clip's start. Turned off, it goes back to
+ * the value from before.
+ */
+export function toggleAnimation(clip: Clip, effect: EffectInstance, { id, default: usual }: ParamDef, time: number): void {
+  const stored = effect.params[id];
+  if (isAnimatedParam(stored) && stored.animated) {
+    if (effect.effectId === TIME_REMAPPING) clearTimeRemap(clip);
+    Object.assign(stored, { animated: false, keyframes: [] });
+    return;
+  }
+  const value = evalParam(stored) ?? usual;
+  effect.params[id] = { value: deepCopy(value), animated: true, keyframes: [] };
+  writeParam(effect, id, deepCopy(value), Math.max(0, time));
+}
+
+/** Takes the keyframe at a time away, or sets one that keeps the value there. False for a parameter without animation. */
+export function toggleKeyframe(clip: Clip, effect: EffectInstance, id: string, time: number): boolean {
+  const stored = effect.params[id];
+  if (!isAnimatedParam(stored) || !stored.animated) return false;
+  if (!stored.keyframes?.some((key) => key.time === time)) writeParam(effect, id, deepCopy(evalParam(stored, time)), time);
+  else if (effect.effectId === TIME_REMAPPING && stored.keyframes.length === 1) clearTimeRemap(clip);
+  else removeKeyframe(stored, time);
+  return true;
+}
+
+/** Lets what is linked to a clip, and begins with it, run through the same speeds. */
+export function shareSpeeds(sequence: Sequence, clip: Clip): void {
+  for (const partner of linkPartners(sequence, clip)) {
+    if (partner.id === clip.id || partner.start !== clip.start) continue;
+    if (hasSpeedRamp(clip)) timeRemapEffect(partner).params.speed = deepCopy(speedParamOf(clip));
+    else clearTimeRemap(partner);
+  }
+}
