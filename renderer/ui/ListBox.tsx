@@ -41,7 +41,7 @@ export function ListBox<Item>({
   const key = (event: KeyboardEvent<HTMLElement>) => {
     const item = items[at];
     if (item === undefined) return;
-    const target = walk(event, at, items.length, columns);
+    const target = entryAfter(event.key, at, items.length, columns, event.currentTarget);
     if (target !== null) {
       setPlace(target);
       list.current?.reveal(target);
@@ -81,18 +81,19 @@ export function ListBox<Item>({
   );
 }
 
-/** Index of the entry that a key leads to, or null for a key that does not move. */
-function walk(event: KeyboardEvent, at: number, count: number, columns: number): number | null {
+/**
+ * Index of the entry that a key leads to, or null for a key that does not move. `at` is -1 while the keyboard is on none. The short
+ * last row of several columns keeps its gap: the key leads nowhere.
+ */
+export function entryAfter(key: string, at: number, count: number, columns = 1, list: Element = document.documentElement): number | null {
   const page = columns * 5;
   const steps: Record<string, number> = {
-    ArrowDown: columns, ArrowUp: -columns, PageDown: page, PageUp: -page, Home: -at, End: count - 1 - at,
+    ArrowDown: at < 0 ? 1 : columns, ArrowUp: -columns, PageDown: page, PageUp: -page, Home: -at, End: count - 1 - at,
   };
-  const step = steps[event.key] ?? (columns > 1 ? sideStep(event.key, event.currentTarget) : 0);
-  if (!step && !(event.key in steps)) return null;
-  // A short last row: the column below stays empty.
+  const step = steps[key] ?? (columns > 1 ? sideStep(key, list) : 0);
+  if (!step && !(key in steps)) return null;
   const target = at + step;
-  const off = target < 0 || target >= count;
-  if (event.key === 'PageDown') return Math.min(count - 1, target);
-  if (event.key === 'PageUp') return Math.max(0, target);
-  return off ? at : target;
+  if (key === 'PageDown') return Math.min(count - 1, target);
+  if (key === 'PageUp') return Math.max(0, target);
+  return target < 0 || target >= count ? at : target;
 }

@@ -33,7 +33,7 @@ export { isTextEntry, keysAreHeld, takeKeys, useKeys, walkTo } from './keys';
 export type { KeyLayer, KeyTaker } from './keys';
 export { useLiveValue } from './liveValue';
 export type { LiveValueProps } from './liveValue';
-export { ListBox } from './ListBox';
+export { entryAfter, ListBox } from './ListBox';
 export type { ListBoxProps } from './ListBox';
 export { belowStart } from './menuPlace';
 export { MenuButton } from './MenuButton';

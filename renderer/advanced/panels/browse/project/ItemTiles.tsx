@@ -1,7 +1,8 @@
 import type { CSSProperties } from 'react';
+import { flushSync } from 'react-dom';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../../src/core/model/project';
-import { ListBox, useElementSize } from '../../../../ui';
+import { entryAfter, ListBox, useElementSize, useKeys } from '../../../../ui';
 import { setSelection } from '../../../core/store/selection';
 import { useApp } from '../../../core/store/useApp';
 import { openContextMenu } from '../../../core/store/windows';
@@ -14,10 +15,23 @@ const GAP = 8;
 
 /** The items of a bin by their pictures. */
 export function ItemTiles({ items }: { items: readonly ProjectItem[] }) {
-  const selected = new Set(useApp((state) => state.selection.itemIds));
+  const itemIds = useApp((state) => state.selection.itemIds);
+  const hasKeys = useApp((state) => state.focusedPanel === 'project');
+  const selected = new Set(itemIds);
   const [ref, { width }] = useElementSize();
   const columns = Math.max(1, Math.floor((width + GAP) / STEP));
   const choose = (id: string) => setSelection({ itemIds: [id] });
+  useKeys('panel', ({ key, ctrlKey, metaKey, altKey }) => {
+    const at = items.findIndex(({ id }) => id === itemIds.at(-1));
+    const item = items[at];
+    const target = ctrlKey || metaKey || altKey ? undefined : items[entryAfter(key, at, items.length, columns) ?? -1];
+    if (target) {
+      flushSync(() => choose(target.id));
+      document.querySelector('.project-tiles [aria-selected="true"]')?.scrollIntoView({ block: 'nearest' });
+    } else if (item && key === 'Enter') openItem(item);
+    else return false;
+    return true;
+  }, hasKeys);
   return (
     <div ref={ref} className="project-tiles" style={{ '--columns': columns } as CSSProperties}>
       <ListBox

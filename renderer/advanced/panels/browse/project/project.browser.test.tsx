@@ -77,6 +77,11 @@ test('rows are selected with the mouse and the keyboard, and opened where they b
   await userEvent.keyboard('{Home}{Enter}');
   expect([getState().currentBinId, names()]).toEqual(['days', ['Day 1']]);
   await page.getByRole('navigation').getByRole('button').first().click();
+  set({ projectView: 'icon' });
+  await userEvent.click(nameOf('Fine cut'));
+  await userEvent.keyboard('{ArrowDown}{ArrowLeft}');
+  expect(ids()).toEqual(['gone']);
+  set({ projectView: 'list' });
 
   await userEvent.dblClick(nameOf('Rough cut'));
   expect([getState().project.activeSequenceId, getState().history.undoLabel]).toEqual(['other', t('Open Sequence')]);

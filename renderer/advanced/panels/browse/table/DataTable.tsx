@@ -1,10 +1,10 @@
 import { memo, useEffect, useEffectEvent, useId, useRef } from 'react';
 import type { CSSProperties, DragEvent, MouseEvent, ReactNode, SyntheticEvent } from 'react';
 import type { VirtualListHandle } from '../../../../ui';
-import { classes, EditorIcon, useKeys, VirtualList } from '../../../../ui';
+import { classes, EditorIcon, entryAfter, useKeys, VirtualList } from '../../../../ui';
 import { useApp } from '../../../core/store/useApp';
 import type { PanelId } from '../../../core/workspace/panels';
-import { pick, rowAfter } from './picking';
+import { pick } from './picking';
 import './table.css';
 
 export interface TableColumn<Row> {
@@ -96,7 +96,7 @@ export function DataTable<Row>({
   useKeys('panel', (event) => {
     if (event.ctrlKey || event.metaKey || event.altKey) return false;
     const row = rows[at];
-    const target = rows[rowAfter(event.key, at, rows.length) ?? -1];
+    const target = rows[entryAfter(event.key, at, rows.length) ?? -1];
     if (target) {
       const key = keyOf(target);
       onSelect(event.shiftKey ? [...selected.filter((other) => other !== key), key] : [key]);
