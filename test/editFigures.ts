@@ -9,12 +9,12 @@ import { newProject } from '../renderer/model/simple/project';
 import { testItem } from '../renderer/model/simple/testFilm';
 import { createClip } from '../src/core/model/clip';
 import type { Project } from '../src/core/model/project';
+import { pressToDrawn } from './pressToDrawn';
 import { startProgram } from './program';
 
 const CLIPS = 2000;
 /** Frames of each clip: together they last an hour. */
 const LENGTH = 54;
-const RUNS = 15;
 const SWITCHES = 5;
 
 /** An hour of pictures with their sounds, all from one file. */
@@ -30,34 +30,6 @@ function hourOfClips(file: string): Project {
     voiceTrack(seqOf(project)).clips.push(createClip({ ...fields, kind: 'audio' }));
   }
   return project;
-}
-
-/** Milliseconds from the press of a key until what it changed is on the screen: the middle one of several. */
-async function pressToDrawn(page: Page, key: string, between: string): Promise<number> {
-  await page.evaluate(() => {
-    const times: number[] = [];
-    Object.assign(globalThis, { times });
-    const { port1, port2 } = new MessageChannel();
-    let pressed = 0;
-    // A message that is sent while a frame is drawn arrives after it.
-    port2.onmessage = () => times.push(performance.now() - pressed);
-    addEventListener('keydown', ({ key, timeStamp }) => {
-      if (['Alt', 'Control', 'Shift'].includes(key)) return;
-      pressed = timeStamp;
-      requestAnimationFrame(() => port1.postMessage(null));
-    }, { capture: true });
-  });
-  const takeTimes = () => page.evaluate(() => (globalThis as unknown as { times: number[] }).times.splice(0));
-  const taken: number[] = [];
-  for (let run = 0; run < RUNS; run++) {
-    await page.keyboard.press(between);
-    await page.waitForTimeout(100);
-    await takeTimes();
-    await page.keyboard.press(key);
-    await page.waitForTimeout(100);
-    taken.push(...await takeTimes());
-  }
-  return taken.sort((a, b) => a - b)[taken.length >> 1]!;
 }
 
 /** Milliseconds from a press on the other editor's name until that editor is drawn: the middle one of several. */

@@ -41,7 +41,7 @@ beforeEach(async () => {
 });
 afterEach(clearPage);
 
-const names = () => [...document.querySelectorAll('.data-table__row > :first-child')].map(({ textContent }) => textContent);
+const names = () => [...document.querySelectorAll('.data-table__row > [aria-colindex="1"]')].map(({ textContent }) => textContent);
 const nameOf = (item: string) => page.getByText(item, { exact: true });
 const path = () => page.getByRole('textbox', { name: t('Path') });
 const imported = () => main.payloads('media:expand');

@@ -1,6 +1,6 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../../src/core/model/project';
-import { classes, EditorIcon } from '../../../../ui';
+import { EditorIcon } from '../../../../ui';
 import { mutate } from '../../../core/store/edits';
 import { attachProxy } from '../../../media/ingest/itemFiles';
 
@@ -26,9 +26,9 @@ export function Stars({ item: { id, rating = 0 }, isAt }: ItemControlProps) {
       {[1, 2, 3, 4, 5].map((star) => (
         <button
           key={star} type="button" tabIndex={isAt ? 0 : -1} aria-label={t('Rate {star}', { star })} aria-pressed={star <= rating}
-          className={classes(star <= rating && 'is-lit')} onClick={() => rate(id, star)}
+          onClick={() => rate(id, star)}
         >
-          <EditorIcon name="star" size={11} />
+          {star <= rating ? <EditorIcon name="star" size={11} /> : '·'}
         </button>
       ))}
     </span>

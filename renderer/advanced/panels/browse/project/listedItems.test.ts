@@ -2,7 +2,7 @@ import { expect, test } from 'vitest';
 import type { ProjectItem } from '../../../../../src/core/model/project';
 import { createProject } from '../../../../../src/core/model/project';
 import { addItemToBin } from '../../../../model/timeline/items';
-import { binPath, listedItems, shownBin, sortItems } from './listedItems';
+import { binPath, contentsOf, foundItems, itemsByName, shownBin, sortItems } from './listedItems';
 
 const project = createProject('Film');
 const add = (fields: Partial<ProjectItem> & { id: string }, binId?: string) => {
@@ -18,10 +18,10 @@ const search = add({ id: 'Search', kind: 'search-bin', searchQuery: 'TAKE', chil
 const names = (items: readonly ProjectItem[]) => items.map(({ name }) => name);
 
 test('a search bin finds items of every bin but no bins, and the search field narrows that', () => {
-  expect(names(listedItems(project, search)).sort()).toEqual(['Take 1', 'Take it all', 'take 10', 'take 2']);
+  expect(names(contentsOf(project, search)).sort()).toEqual(['Take 1', 'Take it all', 'take 10', 'take 2']);
   project.items['take 2']!.comment = 'Best LIGHT';
-  expect(names(listedItems(project, search, 'light'))).toEqual(['take 2']);
-  expect(names(listedItems(project, takes, '1'))).toEqual(['take 10', 'Take 1']);
+  expect(names(foundItems(contentsOf(project, search), 'light'))).toEqual(['take 2']);
+  expect(names(foundItems(contentsOf(project, takes), '1'))).toEqual(['take 10', 'Take 1']);
 });
 
 test('a bin that has gone gives way to the project, and damaged parents end the way to it', () => {
@@ -32,7 +32,7 @@ test('a bin that has gone gives way to the project, and damaged parents end the 
 });
 
 test('bins come first and empty cells last in either direction, and equal ones by name', () => {
-  const items = [...listedItems(project, takes), day, takes];
+  const items = itemsByName([...contentsOf(project, takes), day, takes]);
   const rating = ({ rating: stars }: ProjectItem) => (stars ? String(stars) : '');
   const name = (item: ProjectItem) => item.name;
   expect(names(sortItems(items, name, true))).toEqual(['Day 1', 'takes', 'Take 1', 'take 2', 'take 10']);

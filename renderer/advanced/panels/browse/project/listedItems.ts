@@ -11,31 +11,32 @@ export function binPath({ items }: Project, bin: ProjectItem | undefined): Proje
 }
 
 /** What lies in a bin. A search bin finds items of every bin by their names, but no bins. */
-function contentsOf({ items }: Project, { kind, searchQuery, children = [] }: ProjectItem): ProjectItem[] {
+export function contentsOf({ items }: Project, { kind, searchQuery, children = [] }: ProjectItem): ProjectItem[] {
   if (kind !== 'search-bin' || !searchQuery) return children.flatMap((id) => items[id] ?? []);
   const wanted = searchQuery.toLowerCase();
   return Object.values(items).filter((item) => item.kind !== 'bin' && item.name.toLowerCase().includes(wanted));
 }
 
-/** The items of a bin whose name or comment contains the text. */
-export function listedItems(project: Project, bin: ProjectItem | undefined, text = ''): ProjectItem[] {
-  const contents = bin ? contentsOf(project, bin) : [];
+/** The items whose name or comment contains the text. */
+export function foundItems(items: readonly ProjectItem[], text: string): readonly ProjectItem[] {
   const wanted = text.toLowerCase();
-  return wanted ? contents.filter(({ name, comment = '' }) => name.toLowerCase().includes(wanted) || comment.toLowerCase().includes(wanted)) : contents;
+  return wanted ? items.filter(({ name, comment = '' }) => name.toLowerCase().includes(wanted) || comment.toLowerCase().includes(wanted)) : items;
 }
 
 /** Takes "Take 2" before "Take 10". */
-const order = new Intl.Collator(undefined, { numeric: true });
+const { compare } = new Intl.Collator(undefined, { numeric: true });
+
+export const itemsByName = (items: readonly ProjectItem[]): ProjectItem[] => items.toSorted((a, b) => compare(a.name, b.name));
 
 /**
- * Bins first, then by the text that a column shows, then by name. What has no such text comes last, in either direction.
+ * Bins first, then by the text that a column shows. What has no such text comes last, in either direction, and equal ones keep
+ * their order. Thousands of items share few texts, so those are compared, not the items.
  */
 export function sortItems(items: readonly ProjectItem[], textOf: (item: ProjectItem) => string, ascending: boolean): ProjectItem[] {
-  const way = ascending ? 1 : -1;
-  return items.map((item) => ({ item, text: textOf(item) })).sort((a, b) => (
-    Number(b.item.kind === 'bin') - Number(a.item.kind === 'bin')
-    || Number(!a.text) - Number(!b.text)
-    || way * order.compare(a.text, b.text)
-    || order.compare(a.item.name, b.item.name)
-  )).map(({ item }) => item);
+  const texts = items.map(textOf);
+  const distinct = [...new Set(texts)].filter(Boolean).sort(compare);
+  if (!ascending) distinct.reverse();
+  const ranks = new Map(distinct.map((text, rank) => [text, rank]));
+  const rankOf = ({ kind }: ProjectItem, text: string) => (ranks.get(text) ?? distinct.length) - (kind === 'bin' ? items.length + 1 : 0);
+  return items.map((item, at) => ({ item, rank: rankOf(item, texts[at]!) })).sort((a, b) => a.rank - b.rank).map(({ item }) => item);
 }

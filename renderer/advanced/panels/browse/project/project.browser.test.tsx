@@ -33,7 +33,7 @@ afterEach(clearPage);
 
 const row = (name: string) => page.getByRole('row').filter({ hasText: name });
 const nameOf = (item: string) => page.getByText(item, { exact: true });
-const names = () => [...document.querySelectorAll('.data-table__row > :first-child')].map(({ textContent }) => textContent);
+const names = () => [...document.querySelectorAll('.data-table__row > [aria-colindex="1"]')].map(({ textContent }) => textContent);
 const ids = () => getState().selection.itemIds;
 
 test('everybody can use the list and the tiles', async () => {
@@ -58,7 +58,7 @@ test('a click on a heading sorts by what its column shows, and one more the othe
       const shown = [...document.querySelectorAll('.data-table__row')].slice(1).map(({ children }) => {
         const cell = children[index]!;
         const text = cell.querySelector('[role="img"]')?.ariaLabel ?? cell.textContent;
-        return id === 'rating' ? '*'.repeat(cell.querySelectorAll('.is-lit').length) : text.replace('—', '');
+        return id === 'rating' ? '*'.repeat(cell.querySelectorAll('[aria-pressed="true"]').length) : text.replace('—', '');
       });
       const filled = shown.filter(Boolean).toSorted();
       if (direction === 'descending') filled.reverse();

@@ -1,6 +1,5 @@
 import { useMemo, useState } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
-import type { ProjectItem } from '../../../../../src/core/model/project';
 import { rational } from '../../../../../src/core/time/rational';
 import { Button, EmptyState, SearchField, SelectField } from '../../../../ui';
 import { dragDataOf } from '../../../core/dragData';
@@ -18,7 +17,7 @@ import { Breadcrumbs } from './Breadcrumbs';
 import { projectListColumns } from './columns';
 import { ItemTable } from './ItemTable';
 import { ItemTiles } from './ItemTiles';
-import { listedItems, shownBin, sortItems } from './listedItems';
+import { contentsOf, foundItems, itemsByName, shownBin, sortItems } from './listedItems';
 import './project.css';
 import { StatusLine } from './StatusLine';
 
@@ -32,8 +31,6 @@ const VIEWS: readonly { value: View; label: string }[] = [
 
 const UNKNOWN_RATE = rational(25);
 
-const NO_ITEMS: readonly ProjectItem[] = [];
-
 /** The bins of the project and what lies in them. */
 function ProjectPanel() {
   const project = useApp(binProject);
@@ -46,10 +43,12 @@ function ProjectPanel() {
 
   const bin = shownBin(project, binId);
   const facts = useMemo(() => ({ project, timebase }), [project, timebase]);
-  const items = useMemo(() => {
+  const byName = useMemo(() => (bin ? itemsByName(contentsOf(project, bin)) : []), [project, bin]);
+  const sorted = useMemo(() => {
     const { text } = projectListColumns.find(({ id }) => id === column) ?? projectListColumns[0]!;
-    return bin ? sortItems(listedItems(project, bin, search), (item) => text(item, facts), ascending) : NO_ITEMS;
-  }, [project, bin, search, facts, column, ascending]);
+    return sortItems(byName, (item) => text(item, facts), ascending);
+  }, [byName, facts, column, ascending]);
+  const items = useMemo(() => foundItems(sorted, search), [sorted, search]);
   const itemId = selected.length === 1 && project.items[selected[0]!] ? selected[0] : undefined;
 
   const importButton = <Button variant="primary" onClick={() => void dispatch('file.import')}>{t('Import…')}</Button>;

@@ -6,6 +6,8 @@ import { useApp } from '../../../core/store/useApp';
 import type { PanelId } from '../../../core/workspace/panels';
 import { pick } from './picking';
 import './table.css';
+import type { ColumnsInSight } from './useColumnsInSight';
+import { useColumnsInSight } from './useColumnsInSight';
 
 export interface TableColumn<Row> {
   id: string;
@@ -45,7 +47,7 @@ export interface DataTableProps<Row> {
   onSort?(sort: TableSort): void;
 }
 
-interface TableRowProps<Row> extends Pick<DataTableProps<Row>, 'columns'> {
+interface TableRowProps<Row> extends Pick<DataTableProps<Row>, 'columns'>, ColumnsInSight {
   id: string;
   row: Row;
   /** Counted from 1, the headings among them. */
@@ -55,11 +57,17 @@ interface TableRowProps<Row> extends Pick<DataTableProps<Row>, 'columns'> {
   isDraggable: boolean;
 }
 
-const TableRow = memo(<Row,>({ id, row, columns, place, isSelected, isAt, isDraggable }: TableRowProps<Row>) => (
+const TableRow = memo(<Row,>({ id, row, columns, first, end, place, isSelected, isAt, isDraggable }: TableRowProps<Row>) => (
   <div
     id={id} role="row" aria-rowindex={place} aria-selected={isSelected} className={classes('data-table__row', isAt && 'is-at')} draggable={isDraggable}
   >
-    {columns.map((column) => <div key={column.id} role="gridcell" className={classes('mv-cut', column.isAtEnd && 'is-end')}>{column.cell(row, isAt)}</div>)}
+    {columns.map((column, index) => (index >= first && index < end) && (
+      <div
+        key={column.id} role="gridcell" aria-colindex={index + 1} className={classes('mv-cut', column.isAtEnd && 'is-end')} style={{ gridColumn: index + 1 }}
+      >
+        {column.cell(row, isAt)}
+      </div>
+    ))}
   </div>
 )) as <Row>(props: TableRowProps<Row>) => ReactNode;
 
@@ -71,6 +79,7 @@ export function DataTable<Row>({
 }: DataTableProps<Row>) {
   const id = useId();
   const list = useRef<VirtualListHandle>(null);
+  const [headings, inSight] = useColumnsInSight(columns.length);
   const hasKeys = useApp((state) => state.focusedPanel === panel);
   const chosen = new Set(selected);
   const last = selected.at(-1);
@@ -127,10 +136,11 @@ export function DataTable<Row>({
 
   return (
     <VirtualList
-      handle={list} count={rows.length} className="data-table" role="grid" aria-label={label} aria-rowcount={rows.length + 1} aria-multiselectable
+      handle={list} count={rows.length} className="data-table" role="grid" aria-label={label} aria-rowcount={rows.length + 1}
+      aria-colcount={columns.length} aria-multiselectable
       tabIndex={0} aria-activedescendant={at < 0 ? undefined : `${id}-${at}`}
       style={{ '--columns': columns.map(({ width }) => width).join(' ') } as CSSProperties}
-      head={<div role="row" aria-rowindex={1} className="data-table__head">{columns.map(heading)}</div>}
+      head={<div ref={headings} role="row" aria-rowindex={1} className="data-table__head">{columns.map(heading)}</div>}
       onPointerDown={press}
       onDoubleClick={(event) => {
         const row = rowUnder(event);
@@ -153,6 +163,8 @@ export function DataTable<Row>({
           <TableRow
             key={keyOf(row)} id={`${id}-${index}`} row={row} columns={columns} place={index + 2} isSelected={chosen.has(keyOf(row))} isAt={index === at}
             isDraggable={onDrag !== undefined}
+            // Tab leads into all cells of the row that has the keyboard.
+            {...index === at ? { first: 0, end: columns.length } : inSight}
           />
         );
       }}

@@ -1,0 +1,33 @@
+import { useCallback, useState } from 'react';
+
+/** Columns from `first` up to `end`, which doesn't belong to them. */
+export interface ColumnsInSight {
+  first: number;
+  end: number;
+}
+
+/** Which columns of a table that scrolls sideways are in sight. The row of its headings gets the `ref`. */
+export function useColumnsInSight(count: number): [ref: (headings: HTMLElement | null) => (() => void) | undefined, inSight: ColumnsInSight] {
+  const [inSight, setInSight] = useState<ColumnsInSight>({ first: 0, end: count });
+  const ref = useCallback((headings: HTMLElement | null) => {
+    const scroller = headings?.closest('.data-table');
+    if (!headings || !scroller) return undefined;
+    let lookedAt = NaN;
+    const look = () => {
+      const { left, right } = scroller.getBoundingClientRect();
+      const isSeen = [...headings.children].map((heading) => heading.getBoundingClientRect()).map((place) => place.right > left && place.left < right);
+      const [first, end] = [Math.max(0, isSeen.indexOf(true)), isSeen.lastIndexOf(true) + 1];
+      lookedAt = scroller.scrollLeft;
+      setInSight((last) => (last.first === first && last.end === end ? last : { first, end }));
+    };
+    const scroll = () => { if (scroller.scrollLeft !== lookedAt) look(); };
+    const watcher = new ResizeObserver(look);
+    watcher.observe(scroller);
+    scroller.addEventListener('scroll', scroll, { passive: true });
+    return () => {
+      watcher.disconnect();
+      scroller.removeEventListener('scroll', scroll);
+    };
+  }, []);
+  return [ref, inSight];
+}
