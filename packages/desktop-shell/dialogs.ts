@@ -29,11 +29,11 @@ const filterArguments = (filters: readonly FileFilter[] = []) => filters.map((fi
   `--file-filter=${filter.name.replaceAll('|', ' ')} | ${patternsOf(filter).join(' ')}`
 ));
 
-/** The path with the first filter's extension, unless it has one that the filter allows. */
-function withExtension(file: string, [first]: readonly FileFilter[] = []): string {
-  if (!first || first.extensions.length === 0 || first.extensions.includes('*')) return file;
-  const extension = path.extname(file).slice(1).toLowerCase();
-  return first.extensions.some((allowed) => allowed.toLowerCase() === extension) ? file : `${file}.${first.extensions[0]}`;
+/** The path with the first filter's extension, unless it has one that any of the filters allows. */
+function withExtension(file: string, filters: readonly FileFilter[] = []): string {
+  const allowed = filters.flatMap(({ extensions }) => extensions.map((extension) => extension.toLowerCase()));
+  if (allowed.length === 0 || allowed.includes('*')) return file;
+  return allowed.includes(path.extname(file).slice(1).toLowerCase()) ? file : `${file}.${allowed[0]}`;
 }
 
 /** zenity reads markup and backslashes in its texts. */

@@ -15,7 +15,9 @@ beforeEach(() => page.viewport(1024, 680));
 afterEach(clearPage);
 
 /** Dialogs that look quite different when they are opened in another way. */
-const WAYS: readonly [id: string, props: Record<string, unknown>][] = [['keyboard-shortcuts', { view: 'map' }]];
+const WAYS: readonly [id: string, props: Record<string, unknown>][] = [
+  ['keyboard-shortcuts', { view: 'map' }], ['export-frame', { path: '/home/ada/Pictures/The long way home over the ridge and down again-frame.png' }],
+];
 const ALL = [...[...dialogRegistry.ids, 'unknown'].map((id) => [id, {}] as const), ...WAYS];
 
 test.each(ALL)('%s %o has room for texts a third longer in the smallest window, and can be used by everybody', async (id, props) => {
@@ -25,7 +27,7 @@ test.each(ALL)('%s %o has room for texts a third longer in the smallest window, 
   await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
   await document.fonts.ready;
   await Promise.all(document.getAnimations().map((animation) => animation.finished));
-  await page.screenshot({ path: `../../dist/dialogs/${[id, ...Object.values(props)].join('-')}.png` });
+  await page.screenshot({ path: `../../dist/dialogs/${[id, ...Object.keys(props)].join('-')}.png` });
   const { violations } = await axe.run(document.body, { rules: { region: { enabled: false }, 'page-has-heading-one': { enabled: false } } });
   expect(violations.flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
   expect(layoutFaults()).toEqual([]);

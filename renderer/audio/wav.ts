@@ -1,6 +1,9 @@
-/** The 44 bytes before the samples of a WAV file with 16-bit samples. `length` counts the samples of one channel. */
-export function wavHeader(length: number, sampleRate: number, channels = 2): Uint8Array {
-  const blockAlign = 2 * channels;
+/** Bits of a sample. */
+export type SampleSize = 16 | 24;
+
+/** The 44 bytes before the samples of a WAV file. `length` counts the samples of one channel. */
+export function wavHeader(length: number, sampleRate: number, channels = 2, bits: SampleSize = 16): Uint8Array {
+  const blockAlign = bits / 8 * channels;
   const view = new DataView(new ArrayBuffer(44));
   const text = (at: number, letters: string) => {
     for (const [i, letter] of [...letters].entries()) view.setUint8(at + i, letter.charCodeAt(0));
@@ -14,21 +17,27 @@ export function wavHeader(length: number, sampleRate: number, channels = 2): Uin
   view.setUint32(24, sampleRate, true);
   view.setUint32(28, sampleRate * blockAlign, true);
   view.setUint16(32, blockAlign, true);
-  view.setUint16(34, 16, true);
+  view.setUint16(34, bits, true);
   text(36, 'data');
   view.setUint32(40, length * blockAlign, true);
   return new Uint8Array(view.buffer);
 }
 
 /** The next samples of the file, multiplied by a linear gain. */
-export function wavSamples(channels: readonly Float32Array[], gain = 1): Uint8Array {
+export function wavSamples(channels: readonly Float32Array[], gain = 1, bits: SampleSize = 16): Uint8Array {
   const length = channels[0]?.length ?? 0;
-  const view = new DataView(new ArrayBuffer(length * channels.length * 2));
+  const size = bits / 8;
+  const loudest = 2 ** (bits - 1) - 1;
+  const bytes = new Uint8Array(length * channels.length * size);
   channels.forEach((samples, channel) => {
     for (let i = 0; i < length; i++) {
-      const value = Math.round(samples[i]! * gain * 32_767);
-      view.setInt16((i * channels.length + channel) * 2, Math.min(32_767, Math.max(-32_768, value)), true);
+      const value = Math.min(loudest, Math.max(-loudest - 1, Math.round(samples[i]! * gain * loudest)));
+      const at = (i * channels.length + channel) * size;
+      // Each byte takes its eight bits of the number, the lowest first.
+      bytes[at] = value;
+      bytes[at + 1] = value >> 8;
+      if (size === 3) bytes[at + 2] = value >> 16;
     }
   });
-  return new Uint8Array(view.buffer);
+  return bytes;
 }

@@ -4,20 +4,13 @@ import type { LayerEdge } from '../../model/titles/alignment';
 import { alignLayers, distributeLayers } from '../../model/titles/alignment';
 import type { Arrangement } from '../../model/titles/layerTree';
 import { adjacentLayerId, arrangeLayer } from '../../model/titles/layerTree';
-import { focusedClip } from '../core/commands/subjects';
+import { editedTitle } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { mutate } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { setSelection } from '../core/store/selection';
 import { getState } from '../core/store/store';
-
-/** The title that Essential Graphics edits: the focused clip's, else the one picked last. */
-function editedTitle(): string {
-  const { project: { items, graphics }, graphicsTarget } = getState();
-  const focused = items[focusedClip()?.itemId ?? '']?.graphicId ?? '';
-  return focused in graphics ? focused : graphicsTarget?.documentId ?? '';
-}
 
 /** One step on that title, with the ids of its selected layers. */
 const edits = (label: string, edit: (graphic: Graphic, layerIds: readonly string[]) => void): CommandHandler => ({

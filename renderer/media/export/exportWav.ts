@@ -1,4 +1,5 @@
 import type { Film } from '../../audio/soundMixer';
+import type { SampleSize } from '../../audio/wav';
 import { wavHeader, wavSamples } from '../../audio/wav';
 import type { ExportRun } from './exportVideo';
 import { rangeOf } from './exportVideo';
@@ -13,10 +14,10 @@ const HEADER_BYTES = 44;
 const WRITTEN = 0.9;
 
 /**
- * Writes a film's whole sound as 16-bit stereo, brought to a loudness in LUFS when one is given. Fails when it is cancelled
- * or when a file can't be heard.
+ * Writes a film's whole sound in stereo, brought to a loudness in LUFS when one is given. Fails when it is cancelled or when
+ * a file can't be heard.
  */
-export async function exportWav(film: Film, { loudness }: { loudness?: number }, run: WavRun): Promise<void> {
+export async function exportWav(film: Film, { loudness, bits = 16 }: { loudness?: number; bits?: SampleSize }, run: WavRun): Promise<void> {
   const { frames, sink, onProgress, isCancelled = () => false } = run;
   const { start, end } = rangeOf(film);
   const { timebase, audioSampleRate } = film.sequence.settings;
@@ -31,10 +32,10 @@ export async function exportWav(film: Film, { loudness }: { loudness?: number },
   const pieces = filmSound({ ...film, start, end }, frames, {
     loudness, signal: cancelling.signal, onMeasured: (share) => report(share * measuring),
   });
-  await sink.write(0, wavHeader(length, audioSampleRate));
+  await sink.write(0, wavHeader(length, audioSampleRate, 2, bits));
   let done = 0;
   for await (const { channels } of pieces) {
-    await sink.write(HEADER_BYTES + done * 4, wavSamples(channels));
+    await sink.write(HEADER_BYTES + done * 2 * bits / 8, wavSamples(channels, 1, bits));
     done += channels[0]?.length ?? 0;
     report(measuring + (WRITTEN - measuring) * done / length);
     cancelling.signal.throwIfAborted();

@@ -102,8 +102,8 @@ const item = record({ id: text, name: text, kind: text }, {
 });
 
 const pair = list(number);
-const textStyle = record({}, { ...each(text, 'fontFamily fontStyle align orientation'), ...each(number, 'fontSize tracking kerning leading baselineShift') });
-const appearance = record({}, {
+export const textStyle = record({}, { ...each(text, 'fontFamily fontStyle align orientation'), ...each(number, 'fontSize tracking kerning leading baselineShift') });
+export const appearance = record({}, {
   ...each(text, 'fillKind fillColor backgroundColor shadowColor'),
   ...each(number, 'gradientAngle backgroundOpacity backgroundSize backgroundCornerRadius shadowOpacity shadowAngle shadowDistance shadowSize shadowBlur'),
   gradientStops: list(record({ color: text }, each(number, 'offset opacity'))),
@@ -114,7 +114,7 @@ const layerShape = record({ kind: text, appearance, ...each(pair, 'position anch
   ...each(text, 'id name text styleId pathData filePath clipItemId'), ...each(number, 'rotation opacity cornerRadius polygonSides'),
   textStyle, responsive: record({}, { pinTo: text }), children: list(layer), keyframes: mapOf(keyframes),
 });
-const graphic = record({ layers: list(layer) }, {
+export const graphic = record({ layers: list(layer) }, {
   ...each(text, 'id name'), ...each(number, 'width height'), responsiveTime: record({}, each(number, 'introDuration outroDuration')),
   roll: record({}, { mode: text, ...each(number, 'preroll postroll easeIn easeOut') }),
   movri: record({}, { ...each(text, 'animIn animOut'), ...each(number, 'animInSec animOutSec madeFor') }),

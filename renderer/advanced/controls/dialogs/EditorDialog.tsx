@@ -20,6 +20,8 @@ export interface EditorDialogProps {
   enterConfirms?: boolean;
   /** False: the dialog stays after the confirm and closes itself, once the work that it waits for is done. */
   closeOnConfirm?: boolean;
+  /** False: a press beside the dialog doesn't cancel it. */
+  closesBeside?: boolean;
   /** Pixels. */
   width?: number;
   /** At the left end of the buttons. */
@@ -29,7 +31,7 @@ export interface EditorDialogProps {
 /** The frame of a dialog, with its buttons. Enter confirms wherever the focus is, Escape cancels. */
 export function EditorDialog({
   title, children, onClose, onCancel, onConfirm, confirmLabel = t('OK'), cancelLabel = t('Cancel'), confirmDisabled = false,
-  enterConfirms = true, closeOnConfirm = true, width = 440, extraFooter,
+  enterConfirms = true, closeOnConfirm = true, closesBeside, width = 440, extraFooter,
 }: EditorDialogProps) {
   const cancel = () => {
     onCancel?.();
@@ -46,7 +48,8 @@ export function EditorDialog({
   };
   return (
     <Dialog
-      open title={title} width={width} onClose={cancel} onConfirm={onConfirm && enterConfirms && !confirmDisabled ? confirm : undefined}
+      open title={title} width={width} closesBeside={closesBeside} onClose={cancel}
+      onConfirm={onConfirm && enterConfirms && !confirmDisabled ? confirm : undefined}
       actions={(
         <>
           {extraFooter && <div className="dialog__extra">{extraFooter}</div>}

@@ -46,3 +46,10 @@ export function focusedClip(): Clip | undefined {
   const { focusedClipId, clipIds } = getState().selection;
   return sequence ? findClip(sequence, focusedClipId ?? clipIds[0] ?? '') : undefined;
 }
+
+/** The id of the title that Essential Graphics edits: the focused clip's, else the one picked last. */
+export function editedTitle(): string {
+  const { project: { items, graphics }, graphicsTarget } = getState();
+  const focused = items[focusedClip()?.itemId ?? '']?.graphicId ?? '';
+  return focused in graphics ? focused : graphicsTarget?.documentId ?? '';
+}

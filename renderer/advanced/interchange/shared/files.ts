@@ -22,12 +22,15 @@ export async function askForExport(title: string, filter: FileFilter): Promise<W
   return path ? { project, sequence: sequence!, path } : undefined;
 }
 
-/** Writes a file whole or not at all. Replacing an older one was agreed to. */
-export async function writeWhole<Result>(path: string, write: (file: OpenFile) => Promise<Result>): Promise<Result> {
+/**
+ * Writes a file whole or not at all, in place of an older one: the person agreed to that. Without `replace` it gets a free name
+ * beside it.
+ */
+export async function writeWhole<Result>(path: string, write: (file: OpenFile) => Promise<Result>, replace = true): Promise<Result> {
   const file = await openFile(path);
   try {
     const result = await write(file);
-    await file.finish(true);
+    await file.finish(replace);
     return result;
   } catch (error) {
     await file.discard();

@@ -39,7 +39,7 @@ interface SpineItem {
 }
 
 /** Whether a clip plays a file: the format has no others. */
-export const hasFile = ({ items }: Project) => ({ itemId }: Clip): boolean => Boolean(items[itemId ?? '']?.media?.path);
+export const hasFile = ({ items }: Project, { itemId }: Clip): boolean => Boolean(items[itemId ?? '']?.media?.path);
 
 class FcpxmlWriter {
   private readonly timebase: Rational;
@@ -51,7 +51,7 @@ class FcpxmlWriter {
     this.timebase = sequence.settings.timebase;
     this.format = { tcFormat: sequence.settings.displayFormat === 'timecode-drop' ? 'DF' : 'NDF' };
     for (const clip of allTracks(sequence).flatMap(({ clips }) => clips)) {
-      if (hasFile(project)(clip) && !this.assets.has(clip.itemId!)) this.assets.set(clip.itemId!, `r${this.assets.size + 2}`);
+      if (hasFile(project, clip) && !this.assets.has(clip.itemId!)) this.assets.set(clip.itemId!, `r${this.assets.size + 2}`);
     }
   }
 
@@ -91,7 +91,7 @@ class FcpxmlWriter {
     const ends = items.map(({ end }) => end);
     const under = (frame: number) => items[countUpTo(ends, frame, (end) => end)]!;
     const hang = (clips: readonly Clip[], lane: number) => {
-      for (const clip of clipsInARow(clips).filter(hasFile(this.project))) {
+      for (const clip of clipsInARow(clips).filter((clip) => hasFile(this.project, clip))) {
         const parent = under(clip.start);
         const attributes = this.clipAttributes(clip, parent.ownStart + clip.start - parent.start, lane < 0 ? 'audio' : 'video');
         parent.clips.push(...element('asset-clip', { lane, ...attributes, ...lane < 0 && { audioRole: 'dialogue' } }));
@@ -115,7 +115,7 @@ class FcpxmlWriter {
       items.push({ start, end, ownStart: 0, name: 'gap', attributes, clips: [], markers: [] });
     };
     let position = 0;
-    for (const clip of clipsInARow(clips).filter(hasFile(this.project))) {
+    for (const clip of clipsInARow(clips).filter((clip) => hasFile(this.project, clip))) {
       addGap(position, clip.start);
       position = clipEnd(clip);
       const attributes = { ...this.clipAttributes(clip, clip.start, 'video'), ...this.format, ...!clip.enabled && { enabled: 0 } };

@@ -1,0 +1,39 @@
+import type { Project } from '../../../../src/core/model/project';
+import type { Film } from '../../../audio/soundMixer';
+import { prepareProject } from '../../../media/export/exportedProject';
+import { filmedFrames } from '../../../media/export/filmedFrames';
+import type { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
+import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
+import { sourcesOf } from '../../../model/frameGraph/sources';
+import { tiffFile } from './tiff';
+
+/** Of JPEG files, 0 to 1: nobody sees what is lost. */
+const QUALITY = 0.95;
+
+/** The project with no other files than those that a frame shows: what else is missing is no hindrance. */
+function forFrame({ project, sequence }: Film, frame: number): Project {
+  const paths = new Set(sourcesOf(buildFrameGraph(project, sequence, frame)).map(({ path }) => path));
+  const items = Object.entries(project.items).filter(([, { media }]) => !media || paths.has(media.path));
+  return { ...project, items: Object.fromEntries(items) };
+}
+
+/** A frame of a film as its export shows it. Fails when anything that it shows can't be had. */
+async function pictureOf(film: Film, frame: number, frames: SourceFrameCache): Promise<OffscreenCanvas> {
+  const { sequence } = film;
+  const { frameWidth: width, frameHeight: height } = sequence.settings;
+  const canvas = new OffscreenCanvas(width, height);
+  const shot = { project: await prepareProject(forFrame(film, frame), frames), sequence, width, height };
+  for await (const picture of filmedFrames(shot, { start: frame, end: frame + 1 }, frames)) {
+    canvas.getContext('2d')!.drawImage(picture, 0, 0, width, height);
+    picture.close();
+  }
+  return canvas;
+}
+
+/** A frame of a film as a picture file: JPEG or TIFF where the path ends so, else PNG. */
+export async function framePicture(film: Film, frame: number, path: string, frames: SourceFrameCache): Promise<Uint8Array> {
+  const canvas = await pictureOf(film, frame, frames);
+  if (/\.tiff?$/i.test(path)) return tiffFile(canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height));
+  const type = /\.jpe?g$/i.test(path) ? 'image/jpeg' : 'image/png';
+  return new Uint8Array(await (await canvas.convertToBlob({ type, quality: QUALITY })).arrayBuffer());
+}
