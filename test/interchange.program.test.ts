@@ -130,6 +130,6 @@ test('the picture under the playhead leaves as it is in the film, and comes into
     const inFilm = '[0]scale=out_color_matrix=bt709,format=yuv420p[a];[1]select=eq(n\\,40)[b];[a][b]ssim';
     expect(Number(/All:([\d.]+)/.exec(ffmpeg('-i', at(name), '-i', at('take.mov'), '-lavfi', inFilm, '-frames:v', '1'))?.[1])).toBeGreaterThan(0.99);
   }
-  await told(program, 'Imported 1 item.');
+  await told(program, 'Imported 1 item(s).');
   expect(readdirSync(folder).filter((name) => name.startsWith('frame')).sort()).toEqual(['frame.jpg', 'frame.png', 'frame.tif']);
 });

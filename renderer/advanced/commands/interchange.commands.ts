@@ -1,14 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../src/core/model/project';
-import { createProject } from '../../../src/core/model/project';
 import { SoundMixer } from '../../audio/soundMixer';
 import { openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
-import { mediaSource } from '../../media/reading/mediaSource';
 import { soundReader } from '../../media/reading/soundService';
-import { setItemMedia } from '../../model/editing/setItemMedia';
-import { readMedia } from '../../model/media/media';
 import type { FileFilter } from '../core/host/hostApi';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
@@ -18,10 +14,13 @@ import { readAaf } from '../interchange/aaf/readAaf';
 import { aafIdentification, writeAaf } from '../interchange/aaf/writeAaf';
 import { writeOmf } from '../interchange/omf/writeOmf';
 import type { TimelineImport } from '../interchange/shared/fileItems';
-import { askForExport, readBytes, writeText, writeWhole } from '../interchange/shared/files';
+import { askForExport, writeWhole } from '../interchange/shared/files';
 import { leftBehind } from '../interchange/shared/leftBehind';
 import { readOtio } from '../interchange/timelines/readOtio';
 import { headTransitions, writeOtio } from '../interchange/timelines/writeOtio';
+import { linkFile } from '../media/ingest/itemFiles';
+import type { MediaFile } from '../media/ingest/readMediaFile';
+import { readMediaFile } from '../media/ingest/readMediaFile';
 
 const AAF = { name: 'AAF', extensions: ['aaf'] };
 const OTIO = { name: 'OpenTimelineIO', extensions: ['otio'] };
@@ -33,7 +32,7 @@ async function exportAaf(): Promise<void> {
   if (!wanted) return;
   const { project, sequence, path } = wanted;
   const { bytes, asMarkers } = writeAaf(project, sequence, aafIdentification(await company()));
-  await writeWhole(path, (file) => file.write(0, bytes));
+  await host.media.writeFile(path, bytes);
   const left = asMarkers.length > 0 ? t('{value} effect(s) and titles AAF cannot carry are named in markers.', { value: asMarkers.length }) : undefined;
   toast('success', t('AAF exported.'), left);
 }
@@ -60,22 +59,29 @@ async function exportOtio(): Promise<void> {
   const wanted = await askForExport(t('Export OpenTimelineIO'), OTIO);
   if (!wanted) return;
   const { project, sequence, path } = wanted;
-  await writeText(path, writeOtio(project, sequence));
+  await host.media.writeFile(path, writeOtio(project, sequence));
   toast('success', t('OpenTimelineIO exported.'), leftBehind(sequence, { transitions: headTransitions(sequence).length }));
 }
+
+/** Files that are looked into at once. */
+const AT_ONCE = 6;
 
 /** Looks into the files that an imported timeline names. Answers how many are not there. */
 async function readFiles(paths: readonly string[]): Promise<number> {
   const { session } = projectCheckpoint();
-  const { added } = await readMedia(createProject(), paths, mediaSource);
-  if (added.length > 0 && projectCheckpoint().session === session) {
+  const files: MediaFile[] = [];
+  for (let i = 0; i < paths.length; i += AT_ONCE) {
+    const found = await Promise.all(paths.slice(i, i + AT_ONCE).map((path) => readMediaFile(path).catch(() => undefined)));
+    files.push(...found.filter((file) => file !== undefined));
+  }
+  if (files.length > 0 && projectCheckpoint().session === session) {
     touchProject((project) => {
-      for (const { media } of added) {
-        for (const item of Object.values(project.items)) if (item.media?.path === media!.path) setItemMedia(project, item.id, media!);
+      for (const file of files) {
+        for (const { id, media } of Object.values(project.items)) if (media?.path === file.media.path) linkFile(project, id, file);
       }
     });
   }
-  return new Set(paths).size - added.length;
+  return paths.length - files.length;
 }
 
 /** Brings a file's timeline in as one step and shows it. `read` changes the project that it gets. */
@@ -83,7 +89,7 @@ async function importTimeline(title: string, filter: FileFilter, read: (project:
   const [path] = await host.dialog.open({ title, filters: [filter] });
   if (!path) return;
   const { session } = projectCheckpoint();
-  const bytes = await readBytes(path);
+  const bytes = await host.media.readFile(path);
   if (projectCheckpoint().session !== session) return;
   let found: Pick<TimelineImport, 'missing' | 'skipped'> | undefined;
   try {

@@ -6,7 +6,6 @@ import type { DialogViews } from '../../core/registry/dialogs';
 import { activeOf, activeSequence, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { captionFileFormats, writeCaptions } from '../captions/captionFormats';
-import { writeText } from '../shared/files';
 
 interface CaptionChoices {
   trackId: string;
@@ -21,7 +20,7 @@ async function exportCaptions({ trackId, format }: CaptionChoices): Promise<void
   const path = track && await host.dialog.save({ title: t('Export Captions'), defaultPath: track.name + extension });
   if (!path) return;
   const style = project.captionStyles[track.styleId ?? ''] ?? Object.values(project.captionStyles)[0];
-  await writeText(path, writeCaptions(track.cues, format, sequence!.settings.timebase, style)!);
+  await host.media.writeFile(path, writeCaptions(track.cues, format, sequence!.settings.timebase, style)!);
   toast('success', t('Exported {count} captions.', { count: track.cues.length }));
 }
 

@@ -2,10 +2,11 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button } from '../../../ui';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
+import { host } from '../../core/host/hostAdapter';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
-import { askForExport, writeText } from '../shared/files';
+import { askForExport } from '../shared/files';
 import { fitTransitions } from '../shared/fitTransitions';
 import { leftBehind } from '../shared/leftBehind';
 import type { EdlOptions } from '../timelines/writeEdl';
@@ -17,7 +18,7 @@ async function exportEdl(options: EdlChoices): Promise<void> {
   const wanted = await askForExport(t('Export EDL'), { name: 'EDL', extensions: ['edl'] });
   if (!wanted) return;
   const { project, sequence, path } = wanted;
-  await writeText(path, writeEdl(project, sequence, options));
+  await host.media.writeFile(path, writeEdl(project, sequence, options));
   const [videoTracks, audioTracks] = [
     sequence.videoTracks.slice(options.videoTrackIndex, options.videoTrackIndex + 1), options.audioTracks.flatMap((index) => sequence.audioTracks[index] ?? []),
   ];

@@ -2,10 +2,11 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { allTracks } from '../../../model/timeline/lookup';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
+import { host } from '../../core/host/hostAdapter';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
-import { askForExport, writeText } from '../shared/files';
+import { askForExport } from '../shared/files';
 import { leftBehind } from '../shared/leftBehind';
 import { hasFile, writeFcpxml } from '../timelines/writeFcpxml';
 
@@ -13,7 +14,7 @@ async function exportFcpxml(): Promise<void> {
   const wanted = await askForExport(t('Export Final Cut Pro XML'), { name: 'FCPXML', extensions: ['fcpxml', 'xml'] });
   if (!wanted) return;
   const { project, sequence, path } = wanted;
-  await writeText(path, writeFcpxml(project, sequence));
+  await host.media.writeFile(path, writeFcpxml(project, sequence));
   const transitions = allTracks(sequence).reduce((sum, track) => sum + track.transitions.length, 0);
   toast('success', t('Final Cut Pro XML exported.'), leftBehind(sequence, { transitions, speeds: true, isLost: (clip) => !hasFile(project, clip) }));
 }

@@ -1,13 +1,15 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { newId } from '../../../../src/core/model/ids';
 import { baseName } from '../../../bridge/files';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
-import { importFiles } from '../../core/project/importFiles';
+import { host } from '../../core/host/hostAdapter';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeOf, activeSequence, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
 import { projectFrames } from '../../media/files';
-import { writeWhole } from '../shared/files';
+import { importMedia } from '../../media/ingest/importMedia';
 import { framePicture } from './framePicture';
 
 interface FrameChoices {
@@ -15,13 +17,24 @@ interface FrameChoices {
   isImported: boolean;
 }
 
+/** Browsers write no TIFF: FFmpeg makes it of a PNG in the scratch folder. */
+async function writeTiff(path: string, png: Uint8Array): Promise<void> {
+  const between = `${getState().info!.paths.scratch}/${newId('frame')}.png`;
+  try {
+    await host.media.writeFile(between, png);
+    await host.media.transcode(between, path, { format: 'tiff-sequence' });
+  } finally {
+    await host.media.deleteFile(between);
+  }
+}
+
 const exportFrame = ({ path, isImported }: FrameChoices): Promise<void> => workOn('export-frame', async ({ isOpen }) => {
   const project = currentProject();
   const sequence = activeOf(project)!;
-  const picture = await framePicture({ project, sequence }, sequence.playhead, path, projectFrames);
-  await writeWhole(path, (file) => file.write(0, picture));
+  const picture = await framePicture({ project, sequence }, sequence.playhead, /\.jpe?g$/i.test(path) ? 'image/jpeg' : 'image/png', projectFrames);
+  await (/\.tiff?$/i.test(path) ? writeTiff(path, picture) : host.media.writeFile(path, picture));
   toast('success', t('Exported {value}', { value: baseName(path) }));
-  if (isImported && isOpen()) await importFiles([path]);
+  if (isImported && isOpen()) await importMedia([path]);
 });
 
 export default {

@@ -37,10 +37,10 @@ test('a frame looks as it does in the exported film, in every format', async () 
 
   const lost = Object.values(whole.project.items).find(({ name }) => name === 'turned.mp4')!;
   lost.media!.path = '/lost.mp4';
-  for (const [name, type] of [['a.png', 'image/png'], ['a.jpg', 'image/jpeg']] as const) {
-    const picture = await createImageBitmap(new Blob([new Uint8Array(await framePicture(whole, FRAME, name, cache))], { type }));
+  for (const type of ['image/png', 'image/jpeg'] as const) {
+    const picture = await createImageBitmap(new Blob([new Uint8Array(await framePicture(whole, FRAME, type, cache))], { type }));
     expect([picture.width, picture.height, numberOn(picture)]).toEqual([160, 90, FRAME]);
     expect(difference(pixelsOf(picture), inFilm)).toBeLessThan(2);
   }
-  await expect(framePicture(whole, 45, 'a.png', cache)).rejects.toThrow('lost.mp4 can\'t be opened');
+  await expect(framePicture(whole, 45, 'image/png', cache)).rejects.toThrow('lost.mp4 can\'t be opened');
 });

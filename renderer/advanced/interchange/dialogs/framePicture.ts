@@ -5,7 +5,6 @@ import { filmedFrames } from '../../../media/export/filmedFrames';
 import type { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
 import { sourcesOf } from '../../../model/frameGraph/sources';
-import { tiffFile } from './tiff';
 
 /** Of JPEG files, 0 to 1: nobody sees what is lost. */
 const QUALITY = 0.95;
@@ -30,10 +29,8 @@ async function pictureOf(film: Film, frame: number, frames: SourceFrameCache): P
   return canvas;
 }
 
-/** A frame of a film as a picture file: JPEG or TIFF where the path ends so, else PNG. */
-export async function framePicture(film: Film, frame: number, path: string, frames: SourceFrameCache): Promise<Uint8Array> {
+/** A frame of a film as the bytes of a PNG or JPEG file. */
+export async function framePicture(film: Film, frame: number, type: 'image/png' | 'image/jpeg', frames: SourceFrameCache): Promise<Uint8Array> {
   const canvas = await pictureOf(film, frame, frames);
-  if (/\.tiff?$/i.test(path)) return tiffFile(canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height));
-  const type = /\.jpe?g$/i.test(path) ? 'image/jpeg' : 'image/png';
   return new Uint8Array(await (await canvas.convertToBlob({ type, quality: QUALITY })).arrayBuffer());
 }

@@ -9,7 +9,6 @@ import { targetBin } from '../../core/project/targetBin';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
-import { readBytes, writeText } from '../shared/files';
 import { graphicsTemplateText, graphicTemplateExtension, installGraphicsTemplate, parseGraphicsTemplate } from './graphicsTemplate';
 
 interface TemplateChoices {
@@ -28,13 +27,13 @@ const exportTemplate = ({ name, withStyles }: TemplateChoices): Promise<void> =>
     title: t('Export Motion Graphics Template'), defaultPath: `${name}.${graphicTemplateExtension}`, filters: filterFor(graphicTemplateExtension),
   });
   if (!path) return;
-  await writeText(path, graphicsTemplateText(name, graphic, withStyles ? textStyles : {}));
+  await host.media.writeFile(path, graphicsTemplateText(name, graphic, withStyles ? textStyles : {}));
   toast('success', t('Template written to {path}', { path }));
 });
 
 const installTemplate = (path: string): Promise<void> => workOn('install-graphics-template', async (place) => {
   try {
-    const template = parseGraphicsTemplate(new TextDecoder().decode(await readBytes(path)));
+    const template = parseGraphicsTemplate(new TextDecoder().decode(await host.media.readFile(path)));
     if (!template) {
       toast('error', t('Not a Movri graphics template.'), t('Motion graphics templates from other editors are not supported.'));
       return;

@@ -2,7 +2,6 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { OpenFile } from '../../../bridge/exportFile';
 import { openFile } from '../../../bridge/exportFile';
-import { openMediaUrl } from '../../../bridge/files';
 import type { FileFilter } from '../../core/host/hostApi';
 import { host } from '../../core/host/hostAdapter';
 import { activeOf, currentProject } from '../../core/store/edits';
@@ -37,11 +36,3 @@ export async function writeWhole<Result>(path: string, write: (file: OpenFile) =
     throw error;
   }
 }
-
-/** What a chosen file holds. */
-export async function readBytes(path: string): Promise<Uint8Array> {
-  return new Uint8Array(await (await fetch(await openMediaUrl(path))).arrayBuffer());
-}
-
-export const writeText = (path: string, text: string): Promise<void> =>
-  writeWhole(path, (file) => file.write(0, new TextEncoder().encode(text)));

@@ -1,6 +1,6 @@
 import type { CaptionTrack } from '../../../../src/core/model/captions';
+import { host } from '../../core/host/hostAdapter';
 import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
-import { writeText } from '../../interchange/shared/files';
 import type { ExportedRange } from './exportedFilm';
 
 /** The caption track that an export takes along: the chosen one, else the first that has captions. */
@@ -25,6 +25,6 @@ export async function writeExportCaptions(range: ExportedRange, path: string): P
   const format = captionFormat(captions.mode === 'embed' ? 'srt' : captions.format);
   const style = track.styleId === undefined ? Object.values(captionStyles)[0] : captionStyles[track.styleId];
   const file = path + format.extension;
-  await writeText(file, writeCaptions(cues, format.id, sequence.settings.timebase, style) ?? '');
+  await host.media.writeFile(file, writeCaptions(cues, format.id, sequence.settings.timebase, style) ?? '');
   return file;
 }

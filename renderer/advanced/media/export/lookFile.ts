@@ -7,13 +7,13 @@ import { applyLook, CREATIVE_LOOKS } from '../../../../src/core/color/looks';
 import { mix } from '../../../../src/core/color/shaderMath';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
-import { readBytes, writeText } from '../../interchange/shared/files';
+import { host } from '../../core/host/hostAdapter';
 
 type Look = NonNullable<ExportEffects['ruzudodLook']>;
 
 async function readTable(path: string): Promise<CubeLut> {
   try {
-    return readLookTable(new TextDecoder().decode(await readBytes(path)));
+    return readLookTable(new TextDecoder().decode(await host.media.readFile(path)));
   } catch (error) {
     throw new Error(t('The look {file} can’t be read: {reason}', { file: baseName(path), reason: hostErrorMessage(error) }));
   }
@@ -34,6 +34,6 @@ async function tableOf({ lookFile, intensity = 100 }: Look): Promise<CubeLut> {
 /** Writes what a look does to colours as a `.cube` file, and answers where. Nothing without a look. */
 export async function writeExportLut(look: Look | undefined, path: string): Promise<string | undefined> {
   if (!look?.enabled || !look.lookFile) return undefined;
-  await writeText(path, formatCubeLut(await tableOf(look)));
+  await host.media.writeFile(path, formatCubeLut(await tableOf(look)));
   return path;
 }
