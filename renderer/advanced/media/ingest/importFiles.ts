@@ -27,7 +27,10 @@ const filters = () => [
 export async function importFiles(paths?: readonly string[]): Promise<void> {
   const chosen = paths ?? await host.dialog.open({ title: t('Import'), multi: true, filters: filters() });
   if (chosen.length === 0) return;
-  const imported = await importMedia(await invokeMain<string[]>('media:expand', chosen));
+  const found = await invokeMain<string[]>('media:expand', chosen);
+  // What vanished since it was chosen is told of with the other failures.
+  const isThere = await Promise.all(chosen.map((path) => found.includes(path) || host.media.exists(path)));
+  const imported = await importMedia([...found, ...chosen.filter((_, at) => !isThere[at])]);
   const files = imported.flatMap(({ media }) => media?.path ?? []);
   if (files.length === 0) return;
   await addRecentImports(files)

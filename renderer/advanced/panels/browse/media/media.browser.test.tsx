@@ -33,7 +33,7 @@ beforeEach(async () => {
       return FOLDERS[path!];
     },
     // What is brought in is told by this request.
-    'media:expand': () => [], 'media:fingerprint': () => [],
+    'media:expand': () => [], 'sx:media.exists': () => true,
   });
   set({ mediaBrowserPath: null });
   await showPanel('media-browser', 500);
