@@ -3,7 +3,7 @@ import { flushSync } from 'react-dom';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Marker } from '../../../../src/core/model/clip';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
-import type { ToolbarProps, VirtualListHandle } from '../../../ui';
+import type { VirtualListHandle } from '../../../ui';
 import { Button, ColorPicker, EmptyState, NumberField, SelectField, TextField, Toolbar, VirtualList } from '../../../ui';
 import { TimecodeField } from '../../controls';
 import { dispatch } from '../../core/registry/commands';
@@ -12,6 +12,7 @@ import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
 import { useSequence } from '../../core/store/useApp';
 import { openContextMenu } from '../../core/store/windows';
 import '../browse/browse.css';
+import { wordTool } from '../browse/wordTool';
 import './info.css';
 
 const KINDS: readonly { value: Marker['kind']; label: string }[] = [
@@ -114,10 +115,7 @@ function MarkerList({ markers, settings }: { markers: readonly Marker[]; setting
   );
 }
 
-const tool = (command: string, label: string): ToolbarProps['items'][number] => {
-  const run = () => void dispatch(command);
-  return { key: command, control: <Button variant="ghost" size="sm" onClick={run}>{label}</Button>, menu: [{ label, run }] };
-};
+const tool = (command: string, label: string) => wordTool(label, () => void dispatch(command));
 
 /** The markers of the open sequence in a list that can be written into. */
 function MarkersPanel() {

@@ -6,6 +6,7 @@ import type { PanelViews } from '../../core/registry/panels';
 import { mutate } from '../../core/store/edits';
 import { useApp } from '../../core/store/useApp';
 import '../browse/browse.css';
+import { megabytes } from '../browse/megabytes';
 import './info.css';
 
 const FIELDS = [
@@ -21,10 +22,8 @@ function describe(label: string, itemId: string, change: Partial<ProjectItem>): 
   });
 }
 
-const BYTES_IN_MB = 1 << 20;
-
 const fileFacts = ({ path, container, sizeBytes, startTimecode, createdAt }: MediaInfo): string[] => [
-  t('File: {path}', { path }), t('Container: {container}', { container }), t('Size: {value} MB', { value: (sizeBytes / BYTES_IN_MB).toFixed(1) }),
+  t('File: {path}', { path }), t('Container: {container}', { container }), t('Size: {value} MB', { value: megabytes(sizeBytes) }),
   ...startTimecode ? [t('Start timecode: {startTimecode}', { startTimecode })] : [], ...createdAt ? [t('Created: {createdAt}', { createdAt })] : [],
 ];
 

@@ -10,12 +10,11 @@ import { set } from '../../../core/store/store';
 import { useApp } from '../../../core/store/useApp';
 import { importFiles } from '../../../media/ingest/importFiles';
 import '../browse.css';
+import { megabytes } from '../megabytes';
 import type { TableColumn } from '../table/DataTable';
 import { DataTable } from '../table/DataTable';
 import './media.css';
 import { folderAround, useFolder } from './useFolder';
-
-const BYTES_IN_MB = 1 << 20;
 
 const COLUMNS: readonly TableColumn<DirectoryEntry>[] = [
   {
@@ -24,7 +23,7 @@ const COLUMNS: readonly TableColumn<DirectoryEntry>[] = [
   },
   {
     id: 'size', heading: t('Size'), width: '90px', isAtEnd: true,
-    cell: ({ directory, sizeBytes }) => (directory ? '—' : t('{value} MB', { value: (sizeBytes / BYTES_IN_MB).toFixed(1) })),
+    cell: ({ directory, sizeBytes }) => (directory ? '—' : t('{value} MB', { value: megabytes(sizeBytes) })),
   },
   { id: 'modified', heading: t('Modified'), width: '170px', cell: ({ modifiedAt }) => momentLabel(modifiedAt) },
 ];

@@ -1,16 +1,12 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../../src/core/model/project';
 import { listOfflineItems } from '../../../../model/housekeeping/offlineItems';
-import type { ToolbarProps } from '../../../../ui';
-import { Button, classes, Toolbar } from '../../../../ui';
+import { classes, Toolbar } from '../../../../ui';
 import { commandExists, dispatch } from '../../../core/registry/commands';
 import { relinkItem } from '../../../media/ingest/itemFiles';
+import { wordTool } from '../wordTool';
 
-const tool = (label: string, run: () => void): ToolbarProps['items'][number] => ({
-  key: label, control: <Button variant="ghost" size="sm" onClick={run}>{label}</Button>, menu: [{ label, run }],
-});
-
-const command = (id: string, label: string) => (commandExists(id) ? [tool(label, () => void dispatch(id))] : []);
+const command = (id: string, label: string) => (commandExists(id) ? [wordTool(label, () => void dispatch(id))] : []);
 
 interface StatusLineProps {
   project: Project;
@@ -30,7 +26,7 @@ export function StatusLine({ project, children, itemId }: StatusLineProps) {
         { key: 'offline', control: <span className={classes(count > 0 && 'is-offline')}>{t('{count} offline', { count })}</span>, keep: true },
         'space',
         ...itemId === undefined ? [] : [
-          tool(t('Link Media…'), () => void relinkItem(itemId)),
+          wordTool(t('Link Media…'), () => void relinkItem(itemId)),
           ...command('clip.modify.interpretFootage', t('Interpret Footage…')),
           ...command('file.properties.selection', t('Properties…')),
         ],

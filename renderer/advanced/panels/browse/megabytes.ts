@@ -1,0 +1,4 @@
+const BYTES_IN_MB = 1 << 20;
+
+/** A size in bytes as "3.4", in megabytes. */
+export const megabytes = (bytes: number): string => (bytes / BYTES_IN_MB).toFixed(1);
