@@ -33,6 +33,8 @@ function sourceRank({ effectId, masks, params }: EffectInstance): number | undef
   return effectId === 'crop' && evalBoolParam(params.movriCrop) ? 2 : undefined;
 }
 
+export const actsOnSource = (effect: EffectInstance): boolean => sourceRank(effect) !== undefined;
+
 function stagesOf(effects: readonly EffectInstance[]): Record<'onSource' | 'crops' | 'onFrame', EffectInstance[]> {
   const drawn = effects.filter(({ effectId }) => effectId !== 'opacity');
   const ranked = (rank?: number) => drawn.filter((effect) => sourceRank(effect) === rank);
@@ -149,4 +151,19 @@ export function layoutOf(
     }
   }
   return { placement, framed, onSource, onFrame: onFrame() };
+}
+
+/**
+ * Where each place of the frame lies in a side's own picture, turned ones and corrections included: for whoever follows what
+ * the picture shows. `later`: effects that act after the moment that is asked for.
+ */
+export function sourcePlacement(side: LayerSide, frame: Size & { scale: number }, size: Size, later: readonly EffectInstance[] = []): Placement {
+  const effects = side.effects.filter((effect) => actsOnSource(effect) || !later.includes(effect));
+  const { placement, onSource, onFrame } = layoutOf({ ...side, effects }, frame, size);
+  const correction = onSource.find(({ effectId }) => effectId === 'warp-stabilizer');
+  const corrected = correction ? within(placement, moved(FILLING, correctionOf(correction, side.clipTime), aspectOf(size))) : placement;
+  return onFrame.reduce((lying, effect) => {
+    const motion = movedBy(effect, FILLING, side.clipTime, aspectOf(frame));
+    return motion ? within(motion, lying) : lying;
+  }, corrected);
 }

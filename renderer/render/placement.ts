@@ -185,16 +185,23 @@ export function density({ x, y }: Placement, picture: Size, frame: Size): [numbe
 export const samplesASide = (placement: Placement, picture: Size, frame: Size): number =>
   Math.min(8, Math.max(1, Math.ceil(Math.max(...density(placement, picture, frame)) / 2 - 0.05)));
 
-/** The frame's part that the picture touches: left, top, right and bottom in whole pixels. */
-export function boundsInFrame({ x, y, window }: Placement, frame: Size): [number, number, number, number] {
-  const [left, top, right, bottom] = window;
+/** A place in the picture, for one in the frame. */
+export const placeInPicture = ({ x, y }: Placement, [across, down]: readonly [number, number]): [x: number, y: number] =>
+  [at(x, across, down), at(y, across, down)];
+
+/** A place in the frame, for one in the picture. */
+export function placeInFrame({ x, y }: Placement, [u, v]: readonly [number, number]): [x: number, y: number] {
   const determinant = x[0] * y[1] - x[1] * y[0];
-  const corners = ([[left, top], [right, top], [left, bottom], [right, bottom]] as const).map(([u, v]) => {
-    const [du, dv] = [(u - x[2]) / determinant, (v - y[2]) / determinant];
-    return { across: (du * y[1] - dv * x[1]) * frame.width, down: (dv * x[0] - du * y[0]) * frame.height };
-  });
-  const across = corners.map((corner) => corner.across);
-  const down = corners.map((corner) => corner.down);
+  const [du, dv] = [(u - x[2]) / determinant, (v - y[2]) / determinant];
+  return [du * y[1] - dv * x[1], dv * x[0] - du * y[0]];
+}
+
+/** The frame's part that the picture touches: left, top, right and bottom in whole pixels. */
+export function boundsInFrame(placement: Placement, frame: Size): [number, number, number, number] {
+  const [left, top, right, bottom] = placement.window;
+  const corners = ([[left, top], [right, top], [left, bottom], [right, bottom]] as const).map((corner) => placeInFrame(placement, corner));
+  const across = corners.map(([x]) => x * frame.width);
+  const down = corners.map(([, y]) => y * frame.height);
   // A pixel more on each side for soft edges.
   const clamp = (value: number, limit: number) => Math.min(limit, Math.max(0, value));
   return [

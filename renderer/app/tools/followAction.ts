@@ -5,12 +5,13 @@ import type { Project } from '../../../src/core/model/project';
 import { openMediaUrl } from '../../bridge/files';
 import { smoothPan } from '../../media/analysis/followAction';
 import { measure } from '../../media/analysis/measure';
+import { shownSize, shownTimes, smallSize } from '../../media/analysis/shownPictures';
 import { findEffect, newEffect, paramNumber, setParams } from '../../model/effects/effects';
 import { NAMES, ownMotion, placeEffect } from '../../model/simple/effects';
 import { setClipFit } from '../../model/simple/fit';
 import { seqOf } from '../../model/simple/lanes';
 import { fillingWidth } from '../../model/simple/pan';
-import { commitResult, shownSize, shownTimes, smallSize, toolClip } from './toolClip';
+import { commitResult, toolClip } from './toolClip';
 
 const ANALYSIS_WIDTH = 240;
 /** Every second frame is looked at. */

@@ -1,5 +1,5 @@
-import { ForwardFrames } from '../reading/forwardFrames';
-import { MediaFile } from '../reading/mediaFile';
+import type { FilmFrames } from '../reading/forwardFrames';
+import { MediaReader } from '../reading/mediaReader';
 import type { Motion } from './motion';
 import { motionBetween } from './cameraMotion';
 import { STILL, together } from './motion';
@@ -9,6 +9,8 @@ import { lumaFrame, motionFrame } from './pictures';
 import type { ShakeAnalysis, StabiliseOptions } from './stabilise';
 import { steadyPath } from './stabilise';
 import { trackBeats } from './trackBeats';
+import type { TrackedPoint, TrackedRectangle } from './trackTemplate';
+import { LOST, TemplateTracker } from './trackTemplate';
 
 /** Pictures of a file, drawn at a small size. */
 export interface PicturesQuestion extends PictureSize {
@@ -23,44 +25,95 @@ export interface Measures {
   shake: { asked: PicturesQuestion & { options: StabiliseOptions }; found: ShakeAnalysis };
   /** The middle of the action in each picture, for a frame that shows a share of its width. Both as such shares. */
   action: { asked: PicturesQuestion & { visible: number }; found: number[] };
+  /** Where what a rectangle of the first picture shows is in each, in pixels of them. Ends where it is lost. */
+  track: { asked: PicturesQuestion & { rectangle: TrackedRectangle }; found: TrackedPoint[] };
   /** The beats of a song in one channel, in seconds. */
   beats: { asked: { samples: Float32Array; sampleRate: number }; found: number[] };
 }
 
 type Report = (share: number) => void;
 
+type FrameOf<Frame> = (rgba: Uint8ClampedArray, width: number, height: number) => Frame;
+
 /**
- * Reads small pictures in the file's order, each one once, and measures each against the one before. Answers a value
- * for each time that was asked for. Holds two pictures.
+ * Reads small pictures in the file's order, each one once, with their times. It ends where nothing can be decoded, and fails
+ * when that comes before it has `least` pictures.
  */
-async function measurePictures<Frame, Value>(
-  { url, times, width, height }: PicturesQuestion,
-  frameOf: (rgba: Uint8ClampedArray, width: number, height: number) => Frame,
-  measure: (frame: Frame, previous: Frame | undefined) => Value,
-  report: Report,
-): Promise<Value[]> {
+async function* smallPictures<Frame>(
+  film: FilmFrames, { times, width, height }: PicturesQuestion, frameOf: FrameOf<Frame>, least = 2,
+): AsyncGenerator<[seconds: number, Frame]> {
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
   if (!context) throw new Error('no canvas to read pictures from');
   context.imageSmoothingQuality = 'medium';
-  const file = new ForwardFrames(new MediaFile(url));
-  const values = new Map<number, Value>();
-  const inOrder = Float64Array.from(new Set(times)).sort();
-  let previous: Frame | undefined;
-  try {
-    for (const seconds of inOrder) {
-      const picture = await file.at(seconds);
-      if (!picture) return [];
-      context.drawImage(picture, 0, 0, width, height);
-      picture.close();
-      const frame = frameOf(context.getImageData(0, 0, width, height).data, width, height);
-      values.set(seconds, measure(frame, previous));
-      previous = frame;
-      report(values.size / inOrder.length);
-    }
-  } finally {
-    file.close();
+  let count = 0;
+  for (const seconds of Float64Array.from(new Set(times)).sort()) {
+    const picture = await film.at(seconds, { detail: { width, height } }).catch((error: unknown) => {
+      if (count < least) throw error;
+      return undefined;
+    });
+    if (!picture) return;
+    context.drawImage(picture, 0, 0, width, height);
+    picture.close();
+    count++;
+    yield [seconds, frameOf(context.getImageData(0, 0, width, height).data, width, height)];
   }
-  return Array.from(times, (seconds) => values.get(seconds)!);
+}
+
+/** Lends a decoder of the file. */
+async function withFilm<Result>(url: string, use: (film: FilmFrames) => Promise<Result>): Promise<Result> {
+  const reader = await MediaReader.open(url);
+  const film = reader.forwardFrames();
+  try {
+    return await use(film);
+  } finally {
+    film.close();
+    reader.dispose();
+  }
+}
+
+/**
+ * Measures each picture against the one before in the file. Answers a value for each time that was asked for, up to the
+ * first that can't be had. Holds two pictures.
+ */
+const measurePictures = <Frame, Value>(
+  question: PicturesQuestion, frameOf: FrameOf<Frame>, measure: (frame: Frame, previous: Frame | undefined) => Value, report: Report,
+): Promise<Value[]> => withFilm(question.url, async (film) => {
+  const values = new Map<number, Value>();
+  const { size } = new Set(question.times);
+  let previous: Frame | undefined;
+  for await (const [seconds, frame] of smallPictures(film, question, frameOf)) {
+    values.set(seconds, measure(frame, previous));
+    previous = frame;
+    report(values.size / size);
+  }
+  const missing = question.times.findIndex((seconds) => !values.has(seconds));
+  return Array.from(missing < 0 ? question.times : question.times.subarray(0, missing), (seconds) => values.get(seconds)!);
+});
+
+/** Pixels of small pictures that are held while a film is gone through from its end. */
+const HELD_PIXELS = 2 ** 25;
+
+/** Pictures in the order of their times. Where those run backwards, each stretch is read forwards and kept. */
+async function* picturesInTurn(film: FilmFrames, question: PicturesQuestion): AsyncGenerator<LumaFrame> {
+  const { times, width, height } = question;
+  if (times.every((seconds, i) => i === 0 || seconds >= times[i - 1]!)) {
+    let at = 0;
+    for await (const [seconds, frame] of smallPictures(film, question, lumaFrame)) {
+      for (; times[at] === seconds; at++) yield frame;
+    }
+    return;
+  }
+  const length = Math.max(2, Math.floor(HELD_PIXELS / (width * height)));
+  for (let start = 0; start < times.length; start += length) {
+    const stretch = times.subarray(start, start + length);
+    const frames = new Map<number, LumaFrame>();
+    for await (const [seconds, frame] of smallPictures(film, { ...question, times: stretch }, lumaFrame, start ? 0 : 2)) frames.set(seconds, frame);
+    for (const seconds of stretch) {
+      const frame = frames.get(seconds);
+      if (!frame) return;
+      yield frame;
+    }
+  }
 }
 
 type Measure<Kind extends keyof Measures> =
@@ -78,5 +131,16 @@ export const MEASURES: { [Kind in keyof Measures]: Measure<Kind> } = {
     const step = (frame: LumaFrame, previous = frame) => activityOf(frame, previous);
     return actionCentres(await measurePictures(pictures, lumaFrame, step, report), visible);
   },
+  track: ({ rectangle, ...pictures }, report) => withFilm(pictures.url, async (film) => {
+    const points: TrackedPoint[] = [];
+    let tracker: TemplateTracker | undefined;
+    for await (const frame of picturesInTurn(film, pictures)) {
+      points.push(tracker?.next(frame) ?? { x: rectangle.x, y: rectangle.y, confidence: 1 });
+      tracker ??= new TemplateTracker(frame, rectangle);
+      report(points.length / pictures.times.length);
+      if (points.at(-1)!.confidence < LOST) break;
+    }
+    return points;
+  }),
   beats: ({ samples, sampleRate }) => trackBeats(samples, sampleRate).beats,
 };

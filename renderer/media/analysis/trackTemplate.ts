@@ -13,10 +13,11 @@ export interface TrackedPoint {
   /** The rectangle's middle in pixels of the frame. */
   x: number;
   y: number;
-  /** 0 to 1. Below 0.4 the target is lost. */
+  /** 0 to 1. Below {@link LOST} the target is lost. */
   confidence: number;
 }
 
+export const LOST = 0.4;
 const SMALLEST = 8;
 /** Steps of the coarse search in the shorter direction. */
 const COARSE_STEPS = 24;
@@ -34,6 +35,20 @@ export function patchAt(frame: LumaFrame, cx: number, cy: number, w: number, h: 
   const [left, top] = [edgeOf(cx, w), edgeOf(cy, h)];
   const patch = new Float32Array(w * h);
   for (let y = 0; y < h; y++) for (let x = 0; x < w; x++) patch[y * w + x] = pixelAt(frame, left + x, top + y);
+  return patch;
+}
+
+/** The same from any place on, between the pixels too. */
+function patchBetween(frame: LumaFrame, left: number, top: number, w: number, h: number): Float32Array {
+  const [x0, y0] = [Math.floor(left), Math.floor(top)];
+  const [right, below] = [left - x0, top - y0];
+  const patch = new Float32Array(w * h);
+  for (let y = 0; y < h; y++) {
+    for (let x = 0; x < w; x++) {
+      const row = (down: number) => pixelAt(frame, x0 + x, y0 + y + down) * (1 - right) + pixelAt(frame, x0 + x + 1, y0 + y + down) * right;
+      patch[y * w + x] = row(0) * (1 - below) + row(1) * below;
+    }
+  }
   return patch;
 }
 
@@ -110,9 +125,9 @@ export class TemplateTracker {
     return { x, y, confidence };
   }
 
-  /** The template takes on some of what the target looks like now. */
+  /** The template takes on some of what the target looks like now, read between the pixels: else it would drift off. */
   private learn(frame: LumaFrame): void {
-    const found = unitNormalise(patchAt(frame, this.x, this.y, this.w, this.h));
+    const found = unitNormalise(patchBetween(frame, this.x - this.offset.x, this.y - this.offset.y, this.w, this.h));
     this.template = unitNormalise(this.template.map((value, i) => (1 - LEARNED) * value + LEARNED * found[i]!));
     this.sparse = sparseOf(this.template, this.w, this.h);
   }

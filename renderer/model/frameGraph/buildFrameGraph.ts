@@ -123,6 +123,10 @@ function sideOf({ project, sequence, frame, options, nestedGraph }: Scene, clip:
   return side;
 }
 
+/** A clip's own picture at a frame of its sequence, whatever lies over it. */
+export const clipSide = (project: Project, sequence: Sequence, clip: Clip, frame: number): LayerSide | undefined =>
+  sideOf({ project, sequence, frame, options: {}, nestedGraph: () => undefined }, clip);
+
 /** A transition and the clips that are seen in it. */
 interface Joint extends CutClips {
   transition: LayerTransition;

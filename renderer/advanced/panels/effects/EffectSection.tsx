@@ -8,7 +8,9 @@ import { mutate } from '../../core/store/edits';
 import { openContextMenu } from '../../core/store/windows';
 import type { EffectPlace } from './effectEdits';
 import { effectEdit } from './effectEdits';
+import { MaskList } from './MaskList';
 import { ParamRow } from './ParamRow';
+import { StabilizerNotice } from './StabilizerNotice';
 
 export interface EffectSectionProps {
   clip: Clip;
@@ -50,8 +52,10 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
         onReset={() => mutate(t('Reset {name}', { name }), effectEdit(place, (now, owner) => resetEffect(owner, now), true))}
         actions={!isFixed && <IconButton icon="close" iconSize={12} size="sm" className="fx-delete" label={t('Delete {name}', { name })} tip={t('Delete effect')} onClick={remove} />}
       >
+        {effectId === 'warp-stabilizer' && <StabilizerNotice clip={clip} />}
         {definition.note && <p className="fx-note">{definition.note}</p>}
         <Parameters definition={definition} place={place} clip={clip} effect={effect} />
+        {effect && !isFixed && definition.kind === 'video' && effectId !== 'motion' && <MaskList clipId={clip.id} effect={effect} />}
       </Section>
     </div>
   );

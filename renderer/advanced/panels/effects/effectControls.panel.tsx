@@ -5,7 +5,7 @@ import { applyEffect } from '../../../model/editing/applyEffect';
 import { clipEffects } from '../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../model/effects/effects';
 import { allTracks, findClip } from '../../../model/timeline/lookup';
-import { EmptyState } from '../../../ui';
+import { Button, EmptyState, useStore } from '../../../ui';
 import { editSequence } from '../../core/commands/editSequence';
 import type { DraggedEffect } from '../../core/dragData';
 import { dragDataOf } from '../../core/dragData';
@@ -13,6 +13,8 @@ import type { PanelViews } from '../../core/registry/panels';
 import type { AppState } from '../../core/store/appState';
 import { activeOf } from '../../core/store/edits';
 import { useApp } from '../../core/store/useApp';
+import { analysis, stopAnalysis } from '../../media/tracking/analysis';
+import { trackTitle } from '../../media/tracking/trackTitle';
 import './effects.css';
 import { EffectSection } from './EffectSection';
 import { TransitionControls } from './TransitionControls';
@@ -34,8 +36,22 @@ function ClipTime({ clip: { start, duration } }: { clip: Clip }) {
   return <output className="fx-time">{time === undefined ? t('outside') : `+${time}`}</output>;
 }
 
+function FollowButton({ clipId }: { clipId: string }) {
+  const running = useStore(analysis, (state) => state.running?.subject);
+  if (running === clipId) return <Button size="sm" onClick={stopAnalysis}>{t('Stop')}</Button>;
+  return (
+    <Button
+      size="sm" disabled={running !== undefined} tip={t('Make this title follow what it sits on in the video below, from the playhead')}
+      onClick={() => void trackTitle(clipId)}
+    >
+      {t('Follow picture')}
+    </Button>
+  );
+}
+
 function ClipControls({ clip }: { clip: Clip }) {
   const { fixed, added } = clipEffects(clip);
+  const isTitle = useApp(({ project }) => project.items[clip.itemId ?? '']?.graphicId !== undefined);
   const droppedEffect = ({ dataTransfer }: DragEvent): DraggedEffect | undefined => {
     const dragged = dragDataOf(dataTransfer);
     return dragged?.kind === 'effect' && !dragged.value.transition && dragged.value.kind === (clip.kind ?? 'video') ? dragged.value : undefined;
@@ -53,6 +69,7 @@ function ClipControls({ clip }: { clip: Clip }) {
       <header className="fx-head">
         <strong className="mv-cut" dir="auto">{clip.name}</strong>
         <ClipTime clip={clip} />
+        {isTitle && <FollowButton clipId={clip.id} />}
       </header>
       <div className="fx-list">
         {fixed.map(({ effectId, stored }) => <EffectSection key={effectId} clip={clip} effectId={effectId} effect={stored} isFixed />)}

@@ -7,10 +7,11 @@ import { evalParam } from '../../../../src/core/model/keyframes';
 import { newEffect } from '../../../model/effects/effects';
 import { findClip } from '../../../model/timeline/lookup';
 import { applyTransition } from '../../../model/timeline/transitions';
+import { createMask } from '../../../render/masks/mask';
 import { layoutFaults } from '../../../ui/layoutFaults';
 import { clearPage, drag, pointOn, show } from '../../../ui/testing';
 import { setDragData } from '../../core/dragData';
-import { activeOf, activeSequence, setPlayhead, shownProject, undo } from '../../core/store/edits';
+import { activeOf, activeSequence, mutate, setPlayhead, shownProject, undo } from '../../core/store/edits';
 import { clearSelection, selectClips, setSelection } from '../../core/store/selection';
 import { getState, subscribe } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
@@ -40,11 +41,13 @@ afterEach(clearPage);
 
 test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (theme) => {
   document.documentElement.dataset.theme = theme;
-  open(({ effects }) => effects.push(newEffect('gaussian-blur'), newEffect('ruzudod')));
+  open(({ effects }) => effects.push({ ...newEffect('gaussian-blur'), masks: [createMask('ellipse')] }, newEffect('warp-stabilizer'), newEffect('ruzudod')));
   await page.getByRole('button', { name: 'Animate Scale', exact: true }).click();
   const faults = async () => (await axe.run(document.body)).violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`));
   expect([await faults(), layoutFaults()]).toEqual([[], []]);
   for (const name of ['Motion', 'Opacity', 'Time Remapping']) await page.getByRole('button', { name: `Collapse ${name}` }).click();
+  for (const name of ['Gaussian Blur', 'Warp Stabilizer']) await page.getByRole('button', { name: `Expand ${name}` }).click();
+  expect([await faults(), layoutFaults()]).toEqual([[], []]);
   flushSync(() => setSelection({ transitionIds: [activeSequence()!.videoTracks[0]!.transitions[0]!.id] }));
   expect([await faults(), layoutFaults()]).toEqual([[], []]);
 });
@@ -141,4 +144,25 @@ test('a transition is as long as its clips have room for, and becomes the usual 
   expect([steps() - before, transition().startSlider > 30]).toEqual([1, true]);
   await button('Set Selected as Default Transition').click();
   expect(getState().transitionDefaults).toMatchObject({ videoEffectId: 'cross-dissolve', audioEffectId: 'constant-power' });
+});
+
+test('masks are added, set, cleared of their movement and deleted, on their own half of a split clip', async () => {
+  const keyframes = { offset: [{ time: 0, value: [0, 0], interpolation: 'linear' as const }] };
+  const blur = { ...newEffect('gaussian-blur'), masks: [{ ...createMask('matte'), name: 'Person', keyframes, tracked: true }] };
+  open(({ effects }) => effects.push(blur));
+  mutate('Split', (_, sequence) => { findClip(sequence!, 'b video')!.effects.push(structuredClone(blur)); });
+  await button('Expand Gaussian Blur').click();
+  await button('Ellipse').click();
+  const masks = () => clip().effects[0]!.masks!;
+  expect(masks().map(({ kind }) => kind)).toEqual(['matte', 'ellipse']);
+  expect(page.getByRole('button', { name: /^Track / }).elements()).toHaveLength(2);
+  const before = steps();
+  const slider = page.getByRole('group', { name: 'Ellipse mask' }).getByRole('slider', { name: 'Feather' }).element();
+  slider.scrollIntoView({ block: 'center' });
+  await drag(pointOn(slider, 0.05), pointOn(slider, 0.3), pointOn(slider, 0.5));
+  expect([steps() - before, masks()[1]!.feather > 80, masks()[0]!.feather]).toEqual([1, true, 10]);
+  await button('Clear movement').click();
+  expect([masks()[0]!.keyframes, masks()[0]!.tracked]).toEqual([{}, false]);
+  await button('Delete Person').click();
+  expect([masks().map(({ kind }) => kind), clip('b video').effects[0]!.masks]).toEqual([['ellipse'], blur.masks]);
 });

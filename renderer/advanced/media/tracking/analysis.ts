@@ -1,0 +1,65 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { reportMistake } from '../../../bridge/faults';
+import { hostErrorMessage } from '../../../bridge/host';
+import type { Watch } from '../../../media/analysis/measure';
+import { createStore } from '../../../model/store/store';
+import type { WorkPlace } from '../../core/commands/laterWork';
+import { workOn } from '../../core/commands/laterWork';
+import { setStatus, toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+
+/** What is being analysed. */
+interface Analysis {
+  /** The id of a mask, of a title's clip or of the clip that is steadied. */
+  subject: string;
+  /** How much is done, 0 to 1. */
+  share: number;
+}
+
+/** One at a time: it takes all that the computer has. Components read it. */
+export const analysis = createStore<{ running: Analysis | null }>({ running: null });
+
+let runs = 0;
+
+/** Ends what is being analysed. It changes nothing. */
+export function stopAnalysis(): void {
+  runs++;
+  analysis.set({ running: null });
+}
+
+interface Words {
+  /** What the status bar says at first, and while it goes on. */
+  begins: string;
+  progress(share: number): string;
+  failed: string;
+}
+
+/**
+ * Follows a long analysis until it ends, is stopped or its project is closed. `work` answers the status bar's last words; without
+ * any it is ready again.
+ */
+export async function analyse(
+  subject: string, { begins, progress, failed }: Words, work: (place: WorkPlace, watch: Watch) => Promise<string | undefined>,
+): Promise<void> {
+  if (analysis.get().running) return;
+  const run = ++runs;
+  let ending: string | undefined;
+  analysis.set({ running: { subject, share: 0 } });
+  setStatus(begins, true);
+  await workOn(failed, async (place) => {
+    const isStopped = () => run !== runs || !place.isOpen();
+    const report = (share: number) => {
+      analysis.set({ running: { subject, share } });
+      if (progress(share) !== getState().statusText) setStatus(progress(share), true);
+    };
+    try {
+      ending = await work(place, { report, isStopped });
+    } catch (error) {
+      reportMistake(failed, error);
+      toast('error', failed, hostErrorMessage(error));
+    }
+  });
+  // Another one may have begun since this was stopped.
+  if (run === runs) analysis.set({ running: null });
+  if (!analysis.get().running) setStatus(ending ?? t('Ready'));
+}

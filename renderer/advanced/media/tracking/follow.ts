@@ -1,0 +1,100 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { EffectInstance } from '../../../../src/core/model/effects';
+import { openMediaUrl } from '../../../bridge/files';
+import type { Watch } from '../../../media/analysis/measure';
+import { measure } from '../../../media/analysis/measure';
+import type { PictureSize } from '../../../media/analysis/pictures';
+import type { ShownClip } from '../../../media/analysis/shownPictures';
+import { shownSize, shownTime, smallSize } from '../../../media/analysis/shownPictures';
+import { LOST } from '../../../media/analysis/trackTemplate';
+import { clipSide } from '../../../model/frameGraph/buildFrameGraph';
+import { isStill } from '../../../model/media/media';
+import { fileOf, itemOf } from '../../../model/time/shownClip';
+import { sourcePlacement } from '../../../render/layout';
+import type { Placement } from '../../../render/placement';
+import { FILLING, placeInFrame, placeInPicture } from '../../../render/placement';
+
+export type Direction = 'forward' | 'backward';
+export type Point = [x: number, y: number];
+
+/** Pixels across of the pictures in which something is followed, and how many of them at most. */
+const WIDTH = 480;
+const MOST_FRAMES = 1800;
+
+/** A clip with a film behind it. */
+export interface FilmClip extends ShownClip {
+  /** The file to read: the editing copy where there is one. */
+  path: string;
+  size: PictureSize;
+}
+
+/** The film that a clip shows; nothing for titles, photos, sequences and sounds. */
+export function filmOf(shown: ShownClip): FilmClip | undefined {
+  const item = itemOf(shown.project, shown.clip.itemId);
+  const path = fileOf(item);
+  const size = shownSize(shown.project, shown.sequence, shown.clip);
+  return path !== undefined && size && shown.clip.kind !== 'audio' && !isStill(item) ? { ...shown, path, size } : undefined;
+}
+
+/** How a clip's picture lies in the frame at a time from its start, before `later` effects of it act. */
+export function lying({ project, sequence, clip }: ShownClip, time: number, later: readonly EffectInstance[] = []): Placement {
+  const side = clipSide(project, sequence, clip, clip.start + time);
+  const { frameWidth: width, frameHeight: height } = sequence.settings;
+  const { source } = side ?? {};
+  return side ? sourcePlacement(side, { width, height, scale: 1 }, { width: source?.width ?? width, height: source?.height ?? height }, later) : FILLING;
+}
+
+/** What is followed, and when: its corners in the frame, and frames from the clip's start. */
+export interface Wanted {
+  corners: readonly Point[];
+  start: number;
+  direction: Direction;
+  /** Frames at most. */
+  length: number;
+  /** By how much the rectangle around the corners grows, and its shortest side in pixels. */
+  margin: Point;
+  smallest: number;
+  later?: readonly EffectInstance[];
+}
+
+export interface Followed {
+  /** Where the target was, from frame to frame: places in the clip's picture, as fractions. */
+  path: Point[];
+  /** Pictures that were looked at; more than the path has when the target was lost. */
+  count: number;
+}
+
+/** Follows what the film shows inside some corners. Nothing when it was stopped. */
+export async function follow(film: FilmClip, wanted: Wanted, watch: Watch): Promise<Followed | undefined> {
+  const { corners, start, direction, margin, smallest, later } = wanted;
+  const { width, height } = smallSize(film.size, WIDTH);
+  const placement = lying(film, start, later);
+  const places = corners.map((corner) => placeInPicture(placement, corner));
+  const span = (axis: 0 | 1, pixels: number) => {
+    const along = places.map((place) => place[axis] * pixels);
+    const [from, to] = [Math.min(...along), Math.max(...along)];
+    return { middle: (from + to) / 2, length: Math.max(smallest, (to - from) * margin[axis]) };
+  };
+  const [across, down] = [span(0, width), span(1, height)];
+  const times = Float64Array.from({ length: Math.min(MOST_FRAMES, wanted.length) }, (_, i) => shownTime(film, frameOf(start, direction, i)));
+  const points = await measure('track', {
+    url: await openMediaUrl(film.path), times, width, height, rectangle: { x: across.middle, y: down.middle, w: across.length, h: down.length },
+  }, watch);
+  if (!points) return undefined;
+  const lost = points.findIndex(({ confidence }) => confidence < LOST);
+  const kept = lost > 0 ? points.slice(0, lost) : points;
+  return { path: kept.map(({ x, y }) => [x / width, y / height]), count: lost > 0 ? times.length : points.length };
+}
+
+/** The frame that comes `i` frames after the first one on the way. */
+export const frameOf = (start: number, direction: Direction, i: number): number => (direction === 'forward' ? start + i : start - i);
+
+/** Where a place of the film's picture is seen in the frame. */
+export const seenAt = (shown: ShownClip, time: number, place: Point, later?: readonly EffectInstance[]): Point => placeInFrame(lying(shown, time, later), place);
+
+/** What is told when a result has no place any more. */
+export const changedMeanwhile = (): string => t('The clip was changed or removed meanwhile. Please try again.');
+
+/** The effects that act from this one on. */
+export const effectsFrom = ({ effects }: Clip, id: string): EffectInstance[] => effects.slice(effects.findIndex((effect) => effect.id === id));

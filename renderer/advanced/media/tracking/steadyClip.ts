@@ -1,0 +1,75 @@
+import { freeze } from 'immer';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { EffectInstance } from '../../../../src/core/model/effects';
+import { evalParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
+import { openMediaUrl } from '../../../bridge/files';
+import { measure } from '../../../media/analysis/measure';
+import { showsTheSame, shownTimes, smallSize } from '../../../media/analysis/shownPictures';
+import type { StabiliseOptions } from '../../../media/analysis/stabilise';
+import { defaultStabiliseOptions } from '../../../media/analysis/stabilise';
+import { steadyingParams } from '../../../media/analysis/steadyingParams';
+import { findEffect } from '../../../model/effects/effects';
+import { findClip } from '../../../model/timeline/lookup';
+import { activeOf, currentProject } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
+import { analyse } from './analysis';
+import { changedMeanwhile, filmOf } from './follow';
+
+const STABILISER = 'warp-stabilizer';
+const WIDTH = 240;
+
+export type StabilizerState = 'none' | 'needs-analysis' | 'analysed';
+
+export function stabilizerState(clip: Clip): StabilizerState {
+  const effect = findEffect(clip, STABILISER);
+  const offset = effect?.params.offsetX;
+  if (!effect) return 'none';
+  return isAnimatedParam(offset) && (offset.keyframes?.length ?? 0) > 1 ? 'analysed' : 'needs-analysis';
+}
+
+/** What a person chose; the usual where a parameter is missing or damaged. */
+export function stabilizerSettings({ params }: EffectInstance): StabiliseOptions {
+  const chosen = Object.entries(defaultStabiliseOptions).map(([id, usual]) => {
+    const value = evalParam(params[id]);
+    return [id, typeof value === typeof usual ? value : usual];
+  });
+  return Object.fromEntries(chosen) as StabiliseOptions;
+}
+
+/** Measures how the camera shook in a clip and steadies it by the clip's first stabiliser. */
+export async function analyseWarpStabilizer(clipId: string): Promise<void> {
+  const project = currentProject();
+  const sequence = activeOf(project);
+  const clip = sequence && findClip(sequence, clipId);
+  const effect = clip && findEffect(clip, STABILISER);
+  if (!sequence || !clip || !effect) return;
+  const film = filmOf({ project, sequence, clip });
+  if (!film) {
+    toast('warning', t('Warp Stabilizer needs a clip backed by a video file.'));
+    return;
+  }
+  const begins = t('Warp Stabilizer: analysing…');
+  await analyse(clipId, { begins, progress: () => begins, failed: t('Warp Stabilizer stopped.') }, async (place, watch) => {
+    const times = shownTimes(film);
+    const found = times.length < 2 ? undefined : await measure('shake', {
+      url: await openMediaUrl(film.path), times, ...smallSize(film.size, WIDTH), options: stabilizerSettings(effect),
+    }, watch);
+    if (watch.isStopped?.()) return undefined;
+    if (!found || found.corrections.length < 2) return t('Warp Stabilizer: not enough frames to analyse');
+    // Thousands of keyframes go into the film as they are.
+    const params = freeze(steadyingParams(found), true);
+    const isDone = place.mutate(t('Warp Stabilizer'), (_, now) => {
+      const owner = now && findClip(now, clipId);
+      const stabiliser = owner && findEffect(owner, STABILISER);
+      return stabiliser && showsTheSame(owner, clip) ? Object.assign(stabiliser.params, params) : false;
+    });
+    if (!isDone) {
+      if (place.isOpen()) toast('warning', changedMeanwhile());
+      return undefined;
+    }
+    return t('Warp Stabilizer: {frames} frames, largest correction {maxShift} px, crop {value}%', {
+      frames: found.corrections.length, maxShift: (found.maxShift * film.size.width / WIDTH).toFixed(1), value: ((found.autoScale - 1) * 100).toFixed(1),
+    });
+  });
+}

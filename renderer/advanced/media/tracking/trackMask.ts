@@ -1,0 +1,70 @@
+import { freeze } from 'immer';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Keyframe } from '../../../../src/core/model/animation';
+import type { Mask } from '../../../../src/core/model/effects';
+import { showsTheSame } from '../../../media/analysis/shownPictures';
+import { findClip } from '../../../model/timeline/lookup';
+import { forReading } from '../../../model/timeline/reading';
+import { actsOnSource } from '../../../render/layout';
+import { maskOffsetAt, maskPointsAt } from '../../../render/masks/mask';
+import { activeOf, currentProject } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { analyse } from './analysis';
+import type { Direction, Point } from './follow';
+import { changedMeanwhile, effectsFrom, filmOf, follow, frameOf, seenAt } from './follow';
+
+/** The mask's movement with a new part of it, whatever lies outside that part. */
+function withPart(mask: Mask, part: readonly Keyframe<number[]>[]): Keyframe<number[]>[] {
+  const times = part.map(({ time }) => time);
+  const [first, last] = [Math.min(...times), Math.max(...times)];
+  const others = forReading(mask.keyframes?.offset ?? []).filter(({ time }) => time < first || time > last);
+  return [...others, ...part].sort((a, b) => a.time - b.time);
+}
+
+/** Lets a mask follow what it lies on, from the playhead to the clip's end or its start. */
+export async function trackMask(clipId: string, effectId: string, maskId: string, direction: Direction): Promise<void> {
+  const project = currentProject();
+  const sequence = activeOf(project);
+  const clip = sequence && findClip(sequence, clipId);
+  const effect = clip?.effects.find(({ id }) => id === effectId);
+  const mask = effect?.masks?.find(({ id }) => id === maskId);
+  if (!sequence || !clip || !effect || !mask) return;
+  const film = filmOf({ project, sequence, clip });
+  if (!film) {
+    toast('warning', t('Only video clips can be tracked.'));
+    return;
+  }
+  const start = Math.max(0, Math.min(clip.duration - 1, getState().playhead - clip.start));
+  const later = effectsFrom(clip, effectId);
+  const words = { begins: t('Tracking…'), progress: (share: number) => t('Tracking {value}%', { value: Math.round(share * 100) }), failed: t('Tracking stopped.') };
+  await analyse(maskId, words, async (place, watch) => {
+    const length = direction === 'forward' ? clip.duration - start : start + 1;
+    const followed = await follow(film, { corners: maskPointsAt(mask, start), start, direction, length, margin: [1, 1], smallest: 12, later }, watch);
+    if (!followed) return undefined;
+    const { path, count } = followed;
+    const base = maskOffsetAt(mask, start);
+    // An effect on the source itself has its masks there, too.
+    const inFrame = (place: Point, i: number) => (actsOnSource(effect) ? place : seenAt(film, frameOf(start, direction, i), place, later));
+    const origin = inFrame(path[0]!, 0);
+    const part = path.map((place, i): Keyframe<number[]> => {
+      const [x, y] = inFrame(place, i);
+      return { time: frameOf(start, direction, i), value: [base[0] + x - origin[0], base[1] + y - origin[1]], interpolation: 'linear' };
+    });
+    const label = direction === 'forward' ? t('Track Mask Forward') : t('Track Mask Backward');
+    const isDone = place.mutate(label, (_, now) => {
+      const owner = now && findClip(now, clipId);
+      const found = owner?.effects.find(({ id }) => id === effectId)?.masks?.find(({ id }) => id === maskId);
+      if (!owner || !found || !showsTheSame(owner, clip)) return false;
+      found.keyframes = { ...found.keyframes, offset: freeze(withPart(found, part), true) };
+      found.tracked = true;
+      return true;
+    });
+    if (!isDone) {
+      if (place.isOpen()) toast('warning', changedMeanwhile());
+    } else if (path.length < count) {
+      toast('warning', t('The tracker lost the target; the keyframes stop where it was last sure.'), t('{keep} of {path} frames tracked', { keep: path.length, path: count }));
+    } else toast('success', t('Tracked {path} frames.', { path: count }));
+    return undefined;
+  });
+}

@@ -1,0 +1,75 @@
+import { freeze } from 'immer';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Keyframe } from '../../../../src/core/model/animation';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { showsTheSame } from '../../../media/analysis/shownPictures';
+import { clipAt, clipEnd, findClip, trackOfClip } from '../../../model/timeline/lookup';
+import { layerKeyframeValue, layoutGraphic } from '../../../model/titles/layout';
+import { placeInFrame, placeInPicture } from '../../../render/placement';
+import { activeOf, currentProject } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { analyse } from './analysis';
+import type { Direction, Point } from './follow';
+import { changedMeanwhile, filmOf, follow, frameOf, lying, seenAt } from './follow';
+
+/** The clip that lies nearest below another one at a frame. */
+export function clipBelowAt({ videoTracks, ...sequence }: Sequence, clip: Clip, frame: number): Clip | undefined {
+  const at = videoTracks.indexOf(trackOfClip({ ...sequence, videoTracks }, clip.id)!);
+  return videoTracks.slice(0, Math.max(0, at)).reverse().map((track) => clipAt(track, frame)).find((below) => below !== undefined);
+}
+
+/** Lets a title follow what lies below it in the video, from the playhead on. */
+export async function trackTitle(clipId: string, direction: Direction = 'forward'): Promise<void> {
+  const project = currentProject();
+  const sequence = activeOf(project);
+  const clip = sequence && findClip(sequence, clipId);
+  const graphic = project.graphics[project.items[clip?.itemId ?? '']?.graphicId ?? ''];
+  if (!sequence || !clip || !graphic) {
+    toast('warning', t('Select a title to track.'));
+    return;
+  }
+  const frame = Math.max(clip.start, Math.min(clipEnd(clip) - 1, getState().playhead));
+  const below = clipBelowAt(sequence, clip, frame);
+  const film = below && filmOf({ project, sequence, clip: below });
+  if (!film) {
+    toast('warning', t('There is no video under this title to follow.'));
+    return;
+  }
+  const time = frame - clip.start;
+  const [box] = layoutGraphic(graphic, time, clip.duration);
+  if (!box) return;
+  const title = { project, sequence, clip };
+  const corners = [[0, 0], [1, 0], [0, 1], [1, 1]].map(([x, y]): Point => placeInFrame(lying(title, time), [box.x + x! * box.width, box.y + y! * box.height]));
+  const length = direction === 'forward' ? Math.min(clipEnd(clip), clipEnd(below)) - frame : frame - Math.max(clip.start, below.start) + 1;
+  const words = { begins: t('Tracking…'), progress: (share: number) => t('Tracking {value}%', { value: Math.round(share * 100) }), failed: t('Tracking stopped.') };
+  await analyse(clipId, words, async (place, watch) => {
+    const start = frame - below.start;
+    const followed = await follow(film, { corners, start, direction, length, margin: [1.2, 1.4], smallest: 16 }, watch);
+    if (!followed) return undefined;
+    const { path, count } = followed;
+    const inTitle = (point: Point, i: number) =>
+      placeInPicture(lying(title, frameOf(time, direction, i)), seenAt(film, frameOf(start, direction, i), point));
+    const origin = inTitle(path[0]!, 0);
+    const way = path.map((point, i) => inTitle(point, i).map((value, axis) => value - origin[axis]!));
+    const isDone = place.mutate(t('Track Title'), (now, open) => {
+      const [owner, under] = [clipId, below.id].map((id) => open && findClip(open, id));
+      const layers = now.graphics[graphic.id]?.layers;
+      if (!owner || !under || !layers || !showsTheSame(under, below)) return false;
+      for (const layer of layers) {
+        const from = layerKeyframeValue(layer, 'position', layer.position, time);
+        const position = way.map((by, i): Keyframe => (
+          { time: frameOf(time, direction, i), value: from.map((value, axis) => value + by[axis]!), interpolation: 'linear' }
+        ));
+        layer.keyframes = { ...layer.keyframes, position: freeze(position.sort((a, b) => a.time - b.time), true) };
+      }
+      return true;
+    });
+    if (!isDone) {
+      if (place.isOpen()) toast('warning', changedMeanwhile());
+    } else if (path.length < count) toast('warning', t('The tracker lost the target; the title stops following where it was last sure.'));
+    else toast('success', t('The title follows {path} frames.', { path: count }));
+    return undefined;
+  });
+}

@@ -1,0 +1,145 @@
+import { afterEach, expect, test } from 'vitest';
+import type { Clip } from '../../../../src/core/model/clip';
+import { createClip } from '../../../../src/core/model/clip';
+import { filmedFrames } from '../../../media/export/filmedFrames';
+import { addressOf, filmOf, testCache } from '../../../media/testing/files';
+import { newEffect } from '../../../model/effects/effects';
+import { findClip } from '../../../model/timeline/lookup';
+import { createGraphic, createLayer } from '../../../model/titles/graphic';
+import { createMask } from '../../../render/masks/mask';
+import { placeInPicture } from '../../../render/placement';
+import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
+import { getState, set } from '../../core/store/store';
+import { openForTest } from '../../core/testing';
+import { stopAnalysis } from './analysis';
+import { lying } from './follow';
+import { analyseWarpStabilizer, stabilizerState } from './steadyClip';
+import { trackMask } from './trackMask';
+import { trackTitle } from './trackTitle';
+
+const [WIDTH, HEIGHT] = [640, 360];
+
+async function open(name: string, change: (clip: Clip) => void = () => undefined): Promise<void> {
+  const { project, sequence } = await filmOf(testCache(), { name, duration: 50 });
+  Object.assign(sequence.settings, { frameWidth: WIDTH, frameHeight: HEIGHT });
+  sequence.audioTracks[0]!.clips = [];
+  change(sequence.videoTracks[0]!.clips[0]!);
+  set({ toasts: [] });
+  openForTest(project, { 'media:url': addressOf });
+}
+afterEach(stopAnalysis);
+
+const clip = () => activeSequence()!.videoTracks[0]!.clips[0]!;
+const toasts = () => getState().toasts.map(({ text }) => text);
+
+/** The film's pictures as an export has them. */
+async function pictures(): Promise<Uint8ClampedArray[]> {
+  const found: Uint8ClampedArray[] = [];
+  const context = new OffscreenCanvas(WIDTH, HEIGHT).getContext('2d', { willReadFrequently: true })!;
+  const shot = { project: getState().project, sequence: activeSequence()!, width: WIDTH, height: HEIGHT };
+  for await (const frame of filmedFrames(shot, { start: 0, end: clip().duration }, testCache())) {
+    context.drawImage(frame, 0, 0);
+    frame.close();
+    found.push(context.getImageData(0, 0, WIDTH, HEIGHT).data);
+  }
+  return found;
+}
+
+/** The middle of all pixels that pass. */
+function middle(isIn: (at: number) => boolean): { x: number; y: number; count: number } {
+  let [x, y, count] = [0, 0, 0];
+  for (let pixel = 0; pixel < WIDTH * HEIGHT; pixel++) {
+    if (!isIn(4 * pixel)) continue;
+    x += pixel % WIDTH;
+    y += Math.floor(pixel / WIDTH);
+    count++;
+  }
+  return { x: x / count, y: y / count, count };
+}
+
+/** Only the target has colours. */
+const targetIn = (rgba: Uint8ClampedArray) => middle((at) => Math.max(rgba[at]!, rgba[at + 1]!, rgba[at + 2]!) - Math.min(rgba[at]!, rgba[at + 1]!, rgba[at + 2]!) > 90);
+const changeIn = (before: Uint8ClampedArray, after: Uint8ClampedArray) =>
+  middle((at) => Math.abs(before[at]! - after[at]!) + Math.abs(before[at + 1]! - after[at + 1]!) + Math.abs(before[at + 2]! - after[at + 2]!) > 12);
+
+const turned = (clip: Clip) => clip.effects.push(newEffect('motion', undefined, { position: [0.45, 0.55], scale: 70, rotation: 25 }));
+
+test.each<[name: string, file: string, change: ((clip: Clip) => void) | undefined]>([
+  ['at 24 frames a second', 'target24.mp4', undefined],
+  ['at the film’s rate', 'target25.mp4', undefined],
+  ['at 50 frames a second', 'target50.mp4', undefined],
+  ['backwards', 'target24.mp4', (each) => { each.speed.reverse = true; }],
+  ['scaled and turned', 'target25.mp4', turned],
+  ['turned while it moves', 'target50.mp4', ({ effects }) => {
+    const keys = [0, 49].map((time) => ({ time, value: time, interpolation: 'linear' as const }));
+    effects.push(newEffect('motion', undefined, { rotation: { animated: true, value: 0, keyframes: keys }, scale: 80 }));
+  }],
+])('a mask stays on what it lies on, %s', async (_, file, change) => {
+  await open(file, change);
+  const plain = await pictures();
+  const targets = plain.map(targetIn);
+  const { x, y } = targets[25]!;
+  const points = [[x - 25, y - 25], [x + 25, y + 25]].map(([px, py]): [number, number] => [(px! + 0.5) / WIDTH, (py! + 0.5) / HEIGHT]);
+  const mask = { ...createMask('rectangle', points), feather: 0 };
+  const effect = { ...newEffect('tint', undefined, { mapBlack: '#ff00ff', mapWhite: '#ff00ff' }), masks: [mask] };
+  mutate('Tint', (_project, sequence) => findClip(sequence!, clip().id)!.effects.push(effect));
+  setPlayhead(25);
+  await trackMask(clip().id, effect.id, mask.id, 'forward');
+  await trackMask(clip().id, effect.id, mask.id, 'backward');
+  expect(toasts()).toEqual(['Tracked 25 frames.', 'Tracked 26 frames.']);
+  const masked = await pictures();
+  const errors = masked.map((picture, i) => {
+    const seen = changeIn(plain[i]!, picture);
+    return Math.hypot(seen.x - targets[i]!.x, seen.y - targets[i]!.y);
+  });
+  expect(Math.max(...errors)).toBeLessThan(2);
+});
+
+test.each<[name: string, start: number, change: (title: Clip, film: Clip) => void]>([
+  ['that begins with it', 0, () => undefined],
+  ['that begins later, over a turned picture', 10, (_, film) => turned(film)],
+  ['that is itself scaled and turned', 5, ({ effects }) => effects.push(newEffect('motion', undefined, { scale: 90, rotation: -10 }))],
+])('a title %s follows the film below it', async (_, start, change) => {
+  await open('target25.mp4');
+  const plainFilm = clip().id;
+  const graphic = createGraphic('Label', WIDTH, HEIGHT);
+  mutate('Title', (project, sequence) => {
+    const below = findClip(sequence!, plainFilm)!;
+    const title = createClip({ id: 'title', kind: 'video', start, duration: 50 - start, itemId: 'label' });
+    change(title, below);
+    project.graphics[graphic.id] = graphic;
+    project.items.label = { id: 'label', kind: 'graphic', name: 'Label', parentId: project.rootBinId, graphicId: graphic.id, createdAt: 0 };
+    sequence!.videoTracks[1]!.clips.push(title);
+  });
+  const plain = await pictures();
+  const targets = plain.map(targetIn);
+  const first = targets[start]!;
+  // The title's own place for that of the target in the frame.
+  const place = placeInPicture(lying({ project: getState().project, sequence: activeSequence()!, clip: findClip(activeSequence()!, 'title')! }, 0), [first.x / WIDTH, first.y / HEIGHT]);
+  mutate('Layers', (project) => {
+    project.graphics[graphic.id]!.layers = [0, 0.02].map((by) => createLayer('rectangle', { position: [place[0], place[1] + by], size: [0.08, 0.12] }));
+  });
+  setPlayhead(start);
+  await trackTitle('title');
+  expect(toasts()).toEqual([`The title follows ${50 - start} frames.`]);
+  const titled = await pictures();
+  const seen = titled.slice(start).map((picture, i) => changeIn(plain[start + i]!, picture));
+  const errors = seen.map(({ x, y }, i) => Math.hypot(x - seen[0]!.x - targets[start + i]!.x + first.x, y - seen[0]!.y - targets[start + i]!.y + first.y));
+  expect(Math.max(...errors)).toBeLessThan(2);
+});
+
+test('a clip that was split meanwhile keeps what it has, and what is stopped changes nothing', async () => {
+  await open('target25.mp4', ({ effects }) => effects.push(newEffect('warp-stabilizer')));
+  const { id } = clip();
+  const shorten = () => mutate('Trim', (_, sequence) => { findClip(sequence!, id)!.duration = 30; });
+  const work = analyseWarpStabilizer(id);
+  shorten();
+  await work;
+  expect([toasts(), stabilizerState(clip())]).toEqual([['The clip was changed or removed meanwhile. Please try again.'], 'needs-analysis']);
+  const stopped = analyseWarpStabilizer(id);
+  stopAnalysis();
+  await stopped;
+  expect([stabilizerState(clip()), getState().statusText, getState().busy]).toEqual(['needs-analysis', 'Ready', false]);
+  await analyseWarpStabilizer(id);
+  expect([stabilizerState(clip()), getState().statusText]).toEqual(['analysed', expect.stringContaining('Warp Stabilizer: 30 frames')]);
+});

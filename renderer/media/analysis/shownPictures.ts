@@ -1,0 +1,40 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { clipFrameSource } from '../../model/frameGraph/frameSource';
+import type { PictureSize } from './pictures';
+
+/** A clip where it lies. */
+export interface ShownClip {
+  project: Project;
+  sequence: Sequence;
+  clip: Clip;
+}
+
+/** Whether both show the same pictures at the same speed, wherever they lie. */
+export function showsTheSame(a: Clip, b: Clip): boolean {
+  const facts = ({ itemId, inPoint, inFraction = 0, duration, speed: { rate, reverse } }: Clip) =>
+    [itemId, inPoint, inFraction, duration, rate, reverse].join();
+  return facts(a) === facts(b);
+}
+
+/** Seconds into a frame at which it is asked for, so that rounding never finds the one before. */
+const INTO_FRAME = 0.001;
+
+/** The second of its file that a clip shows at a time, in frames from its start. */
+export const shownTime = ({ project, sequence, clip }: ShownClip, time: number): number =>
+  (clipFrameSource(project, sequence, clip, clip.start + time)?.sourceSeconds ?? 0) + INTO_FRAME;
+
+/** The same at every `step`-th of its frames. */
+export const shownTimes = (shown: ShownClip, step = 1): Float64Array =>
+  Float64Array.from({ length: Math.ceil(shown.clip.duration / step) }, (_, i) => shownTime(shown, i * step));
+
+/** The size of a clip's picture as it is seen; nothing where the project doesn't know it, as for photos. */
+export function shownSize(project: Project, sequence: Sequence, clip: Clip): PictureSize | undefined {
+  const { width, height } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
+  return width && height ? { width, height } : undefined;
+}
+
+/** The same shape at a width that is quick to analyse. */
+export const smallSize = ({ width, height }: PictureSize, smallWidth: number): PictureSize =>
+  ({ width: smallWidth, height: Math.max(2, Math.round(smallWidth * height / width)) });
