@@ -53,7 +53,7 @@ async function menu({ page }: Program, ...path: string[]): Promise<void> {
 async function importPhoto(program: Program, photo: string): Promise<void> {
   answerWith(at(photo));
   await program.page.keyboard.press('Control+i');
-  await status(program, 'Imported 1 item.');
+  await status(program, 'Imported 1 item');
 }
 
 test('a film that was open before keeps its file, whatever took its place in the advanced editor', async () => {
@@ -95,7 +95,7 @@ test('a project remembers its editor, and unsaved work of it comes back there af
   await inMode(program, 'Advanced');
   // A second start hands its files to the editor in front.
   await program.startAgain([at('one.png')]);
-  await status(program, 'Imported 1 item.');
+  await status(program, 'Imported 1 item');
   await until(() => copies(program).length > 0, 'the recovery copy');
   await program.crash();
 
