@@ -2,44 +2,23 @@ import axe from 'axe-core';
 import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import type { Project } from '../../../../src/core/model/project';
+import { createMarker } from '../../../../src/core/model/clip';
 import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
-import { clearPage, drag, HELD, mouse, pointOn, show } from '../../../ui/testing';
-import { activeSequence } from '../../core/store/edits';
-import { clearSelection } from '../../core/store/selection';
+import { clearPage, drag, HELD, mouse } from '../../../ui/testing';
 import { getState, set } from '../../core/store/store';
-import { openForTest } from '../../core/testing';
+import { closeDialog } from '../../core/store/windows';
 import '../../found';
-import { testFilm } from './testFilm';
-import { TimelinePanel } from './TimelinePanel';
+import { at, film, lanes, openTimeline, SCALE, testFilm } from './testing';
 
-/** Half a frame on each pixel: the clips are twice as wide as they are long. */
-const SCALE = 0.5;
-
-function open(project: Project, height = 420): void {
-  openForTest(project);
-  show(<main data-density="compact" style={{ display: 'grid', height }}><TimelinePanel /></main>);
-  flushSync(() => set({ tool: 'selection', timelineView: { scale: SCALE, scroll: 0, snapIndicator: null } }));
-}
-
-const lanes = () => document.querySelector('.tracks-lanes')!.getBoundingClientRect();
-/** A point at a frame, in the middle of a track's row. */
-function at(frame: number, track: string): Point {
-  const row = pointOn(document.querySelector(`[role="group"][aria-label="${track}"]`));
-  return { x: lanes().left + frame / getState().timelineView.scale - getState().timelineView.scroll, y: row.y };
-}
 const selected = () => getState().selection.clipIds.join();
 
-beforeEach(async () => {
-  await page.viewport(1280, 720);
-  clearSelection();
-});
+beforeEach(() => page.viewport(1280, 720));
 afterEach(clearPage);
 
 test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (theme) => {
   document.documentElement.dataset.theme = theme;
-  open(testFilm(100, 60));
+  openTimeline(testFilm(100, 60));
   await expect.poll(() => document.querySelector('[data-thing]')).toBeTruthy();
   const { violations } = await axe.run(document.body);
   expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`))).toEqual([]);
@@ -47,7 +26,7 @@ test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (them
 });
 
 test('a press selects a picture with its sound; a rectangle selects what it crosses, a click beside everything nothing', async () => {
-  open(testFilm(100, 60, 40));
+  openTimeline(testFilm(100, 60, 40));
   await drag(at(50, 'V1'));
   expect(selected()).toBe('a video,a audio');
   await mouse('mousePressed', at(130, 'A1'), HELD.shift);
@@ -65,7 +44,7 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
 });
 
 test('the wheel scrolls along the film or the tracks, and zooms with Ctrl', async () => {
-  open(testFilm(100), 200);
+  openTimeline(testFilm(100), 200);
   const turn = (deltaY: number, keys: WheelEventInit = {}) => flushSync(() => {
     document.querySelector('.tracks-lanes')!.dispatchEvent(new WheelEvent('wheel', { deltaY, bubbles: true, cancelable: true, ...keys }));
   });
@@ -86,7 +65,7 @@ test('the wheel scrolls along the film or the tracks, and zooms with Ctrl', asyn
 });
 
 test('the playhead follows the pointer on the ruler, and stops at the film\'s beginning', async () => {
-  open(testFilm(100));
+  openTimeline(testFilm(100));
   const onRuler = (frame: number): Point => ({ ...at(frame, 'V1'), y: lanes().top - 10 });
   await mouse('mousePressed', onRuler(30));
   expect(getState().playhead).toBe(30);
@@ -95,5 +74,25 @@ test('the playhead follows the pointer on the ruler, and stops at the film\'s be
   await mouse('mouseMoved', { ...onRuler(0), x: 5 });
   await mouse('mouseReleased', { ...onRuler(0), x: 5 });
   expect(getState().playhead).toBe(0);
-  expect(activeSequence()!.videoTracks[0]!.clips.length).toBe(1);
+  expect(film().videoTracks[0]!.clips.length).toBe(1);
+});
+
+/** A double-click of the real mouse. */
+async function doubleClick(point: Point): Promise<void> {
+  await page.elementLocator(document.body).dblClick({ position: point, force: true });
+}
+
+test('a double-click opens a clip between its own marks, and the marker that was clicked', async () => {
+  const opened = testFilm(100, 60);
+  const { project, sequence } = opened;
+  project.items.take = { id: 'take', kind: 'media', name: 'Take', parentId: project.rootBinId, createdAt: 0, frameRate: { num: 50, den: 1 }, durationFrames: 2000 };
+  Object.assign(sequence.videoTracks[0]!.clips[0]!, { itemId: 'take', speed: { ...sequence.videoTracks[0]!.clips[0]!.speed, rate: 2 } });
+  sequence.markers.push(createMarker({ id: 'first', start: 10 }), createMarker({ id: 'second', start: 60 }));
+  openTimeline(opened);
+  await doubleClick(at(50, 'V1'));
+  // 200 frames of the sequence from frame 100 on are twice as many of media at twice the rate.
+  expect(getState().source).toMatchObject({ itemId: 'take', inPoint: 200, outPoint: 600, playhead: 200 });
+  await doubleClick({ ...at(60, 'V1'), y: lanes().top - 18 });
+  expect([getState().playhead, getState().dialogs.at(-1)]).toMatchObject([60, { id: 'edit-marker', props: { markerId: 'second' } }]);
+  closeDialog();
 });

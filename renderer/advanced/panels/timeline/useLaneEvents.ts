@@ -146,12 +146,14 @@ export function useLaneEvents() {
     },
 
     onDoubleClick(event: MouseEvent<HTMLElement>) {
-      const markerId = around(event, '[data-marker]')?.dataset.marker;
+      // Whoever followed the pointer is the event's target now.
+      const target = document.elementFromPoint(event.clientX, event.clientY) ?? event.target;
+      const markerId = around({ target }, '[data-marker]')?.dataset.marker;
       if (markerId !== undefined) {
         void dispatch('markers.editMarker', { markerId });
         return;
       }
-      const thing = around(event, '.tracks-lanes') ? thingUnder(event) : undefined;
+      const thing = around({ target }, '.tracks-lanes') ? thingUnder(event) : undefined;
       if (thing?.kind === 'clip') openInSource(thing.clip);
       if (thing?.kind === 'transition' && dialogRegistry.get('transition-duration')) openDialog('transition-duration', { transitionId: thing.transition.id });
     },

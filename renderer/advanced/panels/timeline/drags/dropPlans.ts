@@ -43,7 +43,7 @@ function planItem({ project, sequence, view }: Scene, itemId: string, isMarked: 
 
 function planTransition({ id }: DraggedEffect, { row: { track }, frame }: DropPlace): Plan | undefined {
   const cutAt = nearestEditPoint(track, frame);
-  if (cutAt === undefined || track.locked) return undefined;
+  if (cutAt === undefined) return undefined;
   const { videoDurationSeconds, audioDurationSeconds } = getState().transitionDefaults;
   const seconds = track.kind === 'video' ? videoDurationSeconds : audioDurationSeconds;
   const request = { effectId: id, trackId: track.id, cutAt, durationFrames: Math.max(1, Math.round(seconds * sequenceFps())) };
@@ -56,7 +56,7 @@ function planTransition({ id }: DraggedEffect, { row: { track }, frame }: DropPl
 }
 
 function planEffect({ id }: DraggedEffect, { row: { track }, frame }: DropPlace): Plan | undefined {
-  const clip = track.locked ? undefined : clipAt(track, frame);
+  const clip = clipAt(track, frame);
   return clip && {
     label: t('Apply {name}', { name: effectDefinition(id).name }), key: clip.id, takes: clip.id, edit: (context) => applyEffect(context, id, [clip.id]),
   };
@@ -64,6 +64,7 @@ function planEffect({ id }: DraggedEffect, { row: { track }, frame }: DropPlace)
 
 /** What a drag from another panel does at a place. Nothing where it can't land. */
 export function planDrop(scene: Scene, { kind, value }: DragData<DragValues>, place: DropPlace): Plan | undefined {
+  if (place.row.track.locked) return undefined;
   switch (kind) {
     case 'item': return planItem(scene, value, false, place);
     case 'source': return planItem(scene, value, true, place);

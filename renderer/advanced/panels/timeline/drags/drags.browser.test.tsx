@@ -1,0 +1,93 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page } from 'vitest/browser';
+import { applyTransition } from '../../../../model/timeline/transitions';
+import type { Point } from '../../../../ui/testing';
+import { clearPage, drag, mouse } from '../../../../ui/testing';
+import type { DragValues } from '../../../core/dragData';
+import { setDragData } from '../../../core/dragData';
+import { undo } from '../../../core/store/edits';
+import { getState, set } from '../../../core/store/store';
+import '../../../found';
+import type { DragView } from '../stage';
+import { stage } from '../stage';
+import { at, film, openTimeline, testFilm } from '../testing';
+
+beforeEach(() => page.viewport(1280, 720));
+afterEach(clearPage);
+
+test('a press on a transition selects it, and a drag moves both its ends', async () => {
+  const opened = testFilm(100, 100);
+  const [track] = opened.sequence.videoTracks;
+  const { id } = applyTransition(opened.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: 100, durationFrames: 20 })!;
+  openTimeline(opened);
+  await drag(at(100, 'V1', 0.12));
+  expect(getState().selection).toMatchObject({ transitionIds: [id], clipIds: [] });
+  await drag(at(100, 'V1', 0.12), at(105, 'V1', 0.12));
+  expect([film().videoTracks[0]!.transitions[0], getState().history.undoLabel]).toMatchObject([{ start: 85, duration: 30 }, 'Transition Duration']);
+  await drag(at(50, 'V1'));
+  expect(getState().selection).toMatchObject({ transitionIds: [], clipIds: ['a video', 'a audio'] });
+});
+
+test('several clips are moved as one, those below darken meanwhile, and Escape leaves no trace', async () => {
+  openTimeline(testFilm(40, 40, 40, 40));
+  await drag(at(30, 'A2'), at(50, 'V1'));
+  expect(getState().selection.clipIds.length).toBe(4);
+  await mouse('mousePressed', at(20, 'V1'));
+  await mouse('mouseMoved', at(60, 'V1'));
+  await mouse('mouseMoved', at(100, 'V1'));
+  const { drag: view, carried } = stage.get();
+  expect([carried?.ids.size, [...view!.landing.values()]]).toEqual([4, [[[80, 120], [120, 160]], [[80, 120], [120, 160]]]]);
+  expect(film().videoTracks[0]!.clips.map(({ start }) => start)).toEqual([0, 40, 80, 120]);
+  await mouse('mouseReleased', at(100, 'V1'));
+  expect(film().videoTracks[0]!.clips.map(({ name, start }) => `${name} ${start}`)).toEqual(['a 80', 'b 120']);
+  expect(stage.get()).toMatchObject({ drag: null, carried: null });
+  undo();
+  expect(film().audioTracks[0]!.clips.length).toBe(4);
+});
+
+/** Drags something from another panel over a point and lets it go there. Answers what was shown before. */
+function drop<Kind extends keyof DragValues>(kind: Kind, value: DragValues[Kind], { x, y }: Point): DragView | null {
+  const dataTransfer = new DataTransfer();
+  setDragData({ dataTransfer }, kind, value);
+  const send = (type: string) => document.querySelector('.tracks-lanes')!.dispatchEvent(
+    new DragEvent(type, { bubbles: true, cancelable: true, clientX: x, clientY: y, dataTransfer }),
+  );
+  send('dragover');
+  const { drag: shown } = stage.get();
+  send('drop');
+  return shown;
+}
+
+test('effects land on the clip under the pointer, transitions on the nearest cut, of their own kind', async () => {
+  openTimeline(testFilm(100, 100));
+  const blur = { id: 'gaussian-blur', kind: 'video', transition: false } as const;
+  expect(drop('effect', blur, at(150, 'V1'))?.selected).toEqual(new Set(['b video']));
+  expect(film().videoTracks[0]!.clips.map(({ effects }) => effects.length)).toEqual([0, 1]);
+  drop('effect', blur, at(150, 'A1'));
+  drop('effect', blur, at(50, 'V2'));
+  expect(getState().history.undoLabel).toBe('Apply Gaussian Blur');
+  expect(getState().history.depth).toBe(1);
+  drop('effect', { id: 'cross-dissolve', kind: 'video', transition: true }, at(90, 'V1'));
+  expect(film().videoTracks[0]!.transitions).toMatchObject([{ cutAt: 100, duration: 25 }]);
+});
+
+test('what the source monitor marks lands as far as it takes it, and only where it may', async () => {
+  const opened = testFilm(100);
+  const { project, sequence } = opened;
+  project.items.take = {
+    id: 'take', kind: 'sequence', name: 'Take', parentId: project.rootBinId, createdAt: 0, sequenceId: 'take', durationFrames: 500, frameRate: sequence.settings.timebase,
+  };
+  project.sequences.take = { ...structuredClone(sequence), id: 'take' };
+  sequence.videoTracks[2]!.locked = true;
+  openTimeline(opened);
+  const source = { ...getState().source, itemId: 'take', inPoint: 20, outPoint: 50 };
+  set({ source: { ...source, takeVideo: false } });
+  drop('source', 'take', at(200, 'V2'));
+  expect(getState().history.depth).toBe(0);
+  set({ source: { ...source, takeVideo: true } });
+  expect(drop('source', 'take', at(200, 'V3'))).toBeNull();
+  drop('source', 'take', at(104, 'V2'));
+  // It snaps to the end of the last clip.
+  expect(film().videoTracks[1]!.clips).toMatchObject([{ start: 100, duration: 30, inPoint: 20 }]);
+  expect(getState().selection.clipIds.length).toBe(2);
+});

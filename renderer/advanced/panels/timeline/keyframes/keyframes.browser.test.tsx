@@ -1,0 +1,74 @@
+import { flushSync } from 'react-dom';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { Keyframe } from '../../../../../src/core/model/animation';
+import { isAnimatedParam } from '../../../../../src/core/model/keyframes';
+import { clearPage, drag, HELD, mouse } from '../../../../ui/testing';
+import { shownProject, undo } from '../../../core/store/edits';
+import { getState, set } from '../../../core/store/store';
+import '../../../found';
+import { at, film, openTimeline, testFilm } from '../testing';
+
+beforeEach(() => page.viewport(1280, 720));
+afterEach(clearPage);
+
+const told = (keys: readonly Keyframe[] = []) => keys.map(({ time, value, interpolation }) => `${time}: ${Math.round(Number(value))} ${interpolation}`).join(', ');
+const levels = (sequence = film()) => {
+  const param = sequence.audioTracks[0]!.clips[0]!.effects.find(({ effectId }) => effectId === 'volume')?.params.level;
+  return told(isAnimatedParam(param) && param.animated ? param.keyframes : []);
+};
+
+function openWith(keyframeView: string, keys: Keyframe[] = []): void {
+  const opened = testFilm(100);
+  const [track] = opened.sequence.audioTracks;
+  Object.assign(track!, { keyframeView, height: 100, keyframes: { pan: keys } });
+  if (keys.length && keyframeView === 'volume') track!.clips[0]!.effects.push({
+    id: 'level', effectId: 'volume', name: 'Volume', enabled: true, fixed: true, params: { level: { animated: true, value: 0, keyframes: keys } },
+  });
+  openTimeline(opened, 600);
+}
+
+test('a press on a clip\'s lane sets a keyframe, Alt or the menu removes it, and the clip\'s end can still be trimmed', async () => {
+  openWith('volume');
+  await drag(at(30, 'A1', 0.375));
+  expect([levels(), getState().history.undoLabel]).toEqual(['30: -5 linear', 'Add Keyframe']);
+  await drag(at(98, 'A1'), at(80, 'A1'));
+  expect([film().audioTracks[0]!.clips[0]!.duration, film().videoTracks[0]!.clips[0]!.duration]).toEqual([82, 82]);
+  await mouse('mousePressed', at(30, 'A1', 0.375), HELD.alt);
+  await mouse('mouseReleased', at(30, 'A1', 0.375), HELD.alt);
+  expect([levels(), getState().history.undoLabel]).toEqual(['', 'Remove Keyframe']);
+  set({ tool: 'slip' });
+  await drag(at(30, 'A1', 0.2));
+  expect([levels(), getState().selection.clipIds.length]).toEqual(['', 2]);
+});
+
+test('a keyframe that is dragged across another leaves it alone, shows meanwhile, and makes one step', async () => {
+  // 24 dB below the highest level is four fifths of the way down.
+  openWith('volume', [{ time: 10, value: 0, interpolation: 'ease-in' }, { time: 20, value: -18, interpolation: 'linear' }]);
+  const start = at(10, 'A1', 0.2);
+  await mouse('mousePressed', start);
+  for (const frame of [15, 20, 25]) await mouse('mouseMoved', at(frame, 'A1', 0.2));
+  expect(levels()).toBe('10: 0 ease-in, 20: -18 linear');
+  expect(levels(Object.values(shownProject(getState()).sequences)[0])).toBe('20: -18 linear, 25: 0 ease-in');
+  await mouse('mouseReleased', at(25, 'A1', 0.2));
+  expect([levels(), getState().history.depth]).toEqual(['20: -18 linear, 25: 0 ease-in', 1]);
+  await mouse('mousePressed', at(25, 'A1', 0.2));
+  await mouse('mouseMoved', at(60, 'A1', 0.9));
+  await userEvent.keyboard('{Escape}');
+  await mouse('mouseReleased', at(60, 'A1', 0.9));
+  expect([levels(), getState().tried]).toEqual(['20: -18 linear, 25: 0 ease-in', null]);
+  undo();
+  expect(levels()).toBe('10: 0 ease-in, 20: -18 linear');
+});
+
+test('a track\'s keyframes lie beside each other where they meet, and beyond its last clip', async () => {
+  openWith('track:pan', [{ time: 10, value: 0, interpolation: 'linear' }, { time: 50, value: 0, interpolation: 'hold' }]);
+  const pans = () => told(film().audioTracks[0]!.keyframes?.pan);
+  await drag(at(10, 'A1'), at(30, 'A1'), at(50, 'A1'));
+  expect(pans()).toBe('50: 0 hold, 50: 0 linear');
+  await drag(at(50, 'A1'), at(90, 'A1'), at(140, 'A1'));
+  expect(pans()).toBe('50: 0 linear, 140: 0 hold');
+  flushSync(() => set({ tool: 'razor' }));
+  await drag(at(70, 'A1'));
+  expect(film().audioTracks[0]!.clips.length).toBe(2);
+});

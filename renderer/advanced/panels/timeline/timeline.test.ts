@@ -1,0 +1,29 @@
+import { expect, test } from 'vitest';
+import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { tracksTo } from './drags/clipPlans';
+import { movedWorkArea } from './drags/useWorkArea';
+import { frameAt } from './geometry';
+import { rowsOf } from './rows';
+import { tickStep } from './tickStep';
+
+test.each([[2, 25, 250], [0.02, 25, 5], [0.5, 25, 50], [600, 25, 15_000], [2, 30_000 / 1001, 10 * 30_000 / 1001], [24, 24, 60 * 24 * 5]])(
+  'at %d frames a pixel and %d a second, the ruler has a tick every %d frames', (scale, fps, step) => expect(tickStep(scale, fps)).toBeCloseTo(step),
+);
+
+test('left of the film is its first frame', () => expect(frameAt({ scale: 2, scroll: 10 }, -40)).toBe(0));
+
+test('the work area keeps a frame, and its place behind frame 0', () => {
+  const moved = (part: 'start' | 'end' | 'both', frames: number) => movedWorkArea([10, 30], part, frames);
+  expect([moved('start', 50), moved('start', -50), moved('end', -50), moved('both', -50), moved('both', 5)]).toEqual([[29, 30], [0, 30], [10, 11], [0, 20], [15, 35]]);
+});
+
+test('a clip goes to the track of its kind under the pointer, whatever the heights', () => {
+  const sequence = createSequence('Cut', defaultSequenceSettings(), 0, 0);
+  sequence.videoTracks = [60, 200, 24].map((height, index) => createTrack('video', index, { id: `V${index + 1}`, height }));
+  sequence.audioTracks = [30, 90].map((height, index) => createTrack('audio', index, { id: `A${index + 1}`, height }));
+  // From the top: V3 to 24, V2 to 224, V1 to 284, A1 to 314, A2 to 404.
+  const from = (track: number, kind: 'videoTracks' | 'audioTracks') => [-50, 10, 100, 250, 300, 350, 900].map((y) => tracksTo(rowsOf(sequence), sequence[kind][track]!, y));
+  expect(from(0, 'videoTracks')).toEqual([2, 2, 1, 0, 0, 0, 0]);
+  expect(from(1, 'videoTracks')).toEqual([1, 1, 0, -1, -1, -1, -1]);
+  expect(from(0, 'audioTracks')).toEqual([0, 0, 0, 0, 0, 1, 1]);
+});
