@@ -27,7 +27,7 @@ const Film = memo(({ tracks, length }: { tracks: readonly Track[]; length: numbe
 ));
 
 function PlayheadMark({ length }: { length: number }) {
-  return <b style={{ left: percent(Math.min(1, usePlayhead() / length)) }} />;
+  return <b style={{ transform: `translateX(${percent(Math.min(1, usePlayhead() / length))})` }} />;
 }
 
 type Handle = 'start' | 'end';
@@ -61,11 +61,9 @@ export function Navigator() {
   return (
     <div className="tracks-navigator" dir="ltr" aria-hidden onPointerDown={drag}>
       <Film tracks={sequence.videoTracks} length={length} />
-      <span
-        style={{ left: percent(Math.min(1 - NARROWEST.window, scroll * scale / length)), width: percent(Math.max(NARROWEST.window, Math.min(1, seen / length))) }}
-      >
-        <u data-handle="start" /><u data-handle="end" />
-      </span>
+      <div style={{ transform: `translateX(${percent(Math.min(1 - NARROWEST.window, scroll * scale / length))})` }}>
+        <span style={{ width: percent(Math.max(NARROWEST.window, Math.min(1, seen / length))) }}><u data-handle="start" /><u data-handle="end" /></span>
+      </div>
       <PlayheadMark length={length} />
     </div>
   );

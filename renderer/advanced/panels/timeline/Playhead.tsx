@@ -2,6 +2,7 @@ import { useLayoutEffect } from 'react';
 import type { KeyboardEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { classes } from '../../../ui';
 import { getState } from '../../core/store/store';
 import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
 import { scrub } from '../../media/transport';
@@ -19,8 +20,16 @@ function followPlayhead(): void {
   const { playhead, timelineView: { scale, scroll }, prefs: { general: { timelinePlaybackAutoScroll: way } } } = getState();
   const { width } = stage.get();
   const at = playhead / scale;
-  if (way === 'smooth-scroll' && at - scroll > width / 2) scrollTo(at - width / 2);
+  if (way === 'smooth-scroll' && at - scroll > width / 2 + 1) scrollTo(Math.floor(at - width / 2));
   else if (way !== 'no-scroll' && (at < scroll || at > scroll + width - PAGE.ahead)) scrollTo(at - PAGE.behind);
+}
+
+/** Brings a playhead that is out of sight into the middle. */
+function showPlayhead(): void {
+  const { playhead, timelineView } = getState();
+  const { width } = stage.get();
+  const x = placeOf(timelineView, playhead);
+  if (x < 0 || x > width) scrollTo(playhead / timelineView.scale - width / 2);
 }
 
 /** The line at the playhead, which arrow keys move when it has the focus. */
@@ -39,8 +48,9 @@ export function Playhead() {
   };
   return (
     <div
-      className="tracks-playhead" style={across(x)} hidden={x < 0} role="slider" tabIndex={0} aria-label={t('Playhead')} aria-valuemin={0} aria-valuenow={playhead}
+      className={classes('tracks-playhead', x < 0 && 'is-away')} style={across(x)} role="slider" tabIndex={0} aria-label={t('Playhead')} aria-valuemin={0} aria-valuenow={playhead}
       aria-valuetext={settings && formatFramesAs(playhead, settings.timebase, settings.displayFormat)} onKeyDown={step}
+      onFocus={showPlayhead}
     />
   );
 }
