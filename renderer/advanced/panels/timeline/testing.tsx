@@ -1,34 +1,19 @@
 import { flushSync } from 'react-dom';
-import { createClip } from '../../../../src/core/model/clip';
 import type { Project } from '../../../../src/core/model/project';
-import { createProject } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import type { Point } from '../../../ui/testing';
 import { pointOn, show } from '../../../ui/testing';
 import { activeSequence } from '../../core/store/edits';
 import { clearSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
+import { testFilm } from './testFilm';
 import { TimelinePanel } from './TimelinePanel';
 
-/** For tests: a film of pictures with their sounds, "a", "b" and so on, one after the other; lengths in frames. */
-export function testFilm(...lengths: number[]): { project: Project; sequence: Sequence } {
-  const project = createProject('Film');
-  const sequence = createSequence('Cut', defaultSequenceSettings(), 3, 3);
-  let start = 0;
-  for (const [at, duration] of lengths.entries()) {
-    const name = String.fromCharCode(97 + at);
-    for (const track of [sequence.videoTracks[0]!, sequence.audioTracks[0]!]) {
-      track.clips.push(createClip({
-        id: `${name} ${track.kind}`, name, kind: track.kind, start, duration, inPoint: 100, sourceDuration: 1000, linkId: name,
-      }));
-    }
-    start += duration;
-  }
-  project.sequences[sequence.id] = sequence;
-  project.activeSequenceId = sequence.id;
-  return { project, sequence };
+/** For tests: a film as `testFilm` makes it, with its sequence, to be changed before it is opened. */
+export function testCut(...lengths: number[]): { project: Project; sequence: Sequence } {
+  const project = testFilm(...lengths);
+  return { project, sequence: project.sequences[project.activeSequenceId!]! };
 }
 
 /** Half a frame on each pixel: clips are twice as wide as they are long. */

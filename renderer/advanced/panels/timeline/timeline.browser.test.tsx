@@ -9,7 +9,7 @@ import { clearPage, drag, HELD, mouse } from '../../../ui/testing';
 import { getState, set } from '../../core/store/store';
 import { closeDialog } from '../../core/store/windows';
 import '../../found';
-import { at, film, lanes, openTimeline, SCALE, testFilm } from './testing';
+import { at, film, lanes, openTimeline, SCALE, testCut } from './testing';
 
 const selected = () => getState().selection.clipIds.join();
 
@@ -18,7 +18,7 @@ afterEach(clearPage);
 
 test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (theme) => {
   document.documentElement.dataset.theme = theme;
-  openTimeline(testFilm(100, 60));
+  openTimeline(testCut(100, 60));
   await expect.poll(() => document.querySelector('[data-thing]')).toBeTruthy();
   const { violations } = await axe.run(document.body);
   expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`))).toEqual([]);
@@ -26,7 +26,7 @@ test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (them
 });
 
 test('a press selects a picture with its sound; a rectangle selects what it crosses, a click beside everything nothing', async () => {
-  openTimeline(testFilm(100, 60, 40));
+  openTimeline(testCut(100, 60, 40));
   await drag(at(50, 'V1'));
   expect(selected()).toBe('a video,a audio');
   await mouse('mousePressed', at(130, 'A1'), HELD.shift);
@@ -44,7 +44,7 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
 });
 
 test('the wheel scrolls along the film or the tracks, and zooms with Ctrl', async () => {
-  openTimeline(testFilm(100), 200);
+  openTimeline(testCut(100), 200);
   const turn = (deltaY: number, keys: WheelEventInit = {}) => flushSync(() => {
     document.querySelector('.tracks-lanes')!.dispatchEvent(new WheelEvent('wheel', { deltaY, bubbles: true, cancelable: true, ...keys }));
   });
@@ -65,7 +65,7 @@ test('the wheel scrolls along the film or the tracks, and zooms with Ctrl', asyn
 });
 
 test('the playhead follows the pointer on the ruler, and stops at the film\'s beginning', async () => {
-  openTimeline(testFilm(100));
+  openTimeline(testCut(100));
   const onRuler = (frame: number): Point => ({ ...at(frame, 'V1'), y: lanes().top - 10 });
   await mouse('mousePressed', onRuler(30));
   expect(getState().playhead).toBe(30);
@@ -83,7 +83,7 @@ async function doubleClick(point: Point): Promise<void> {
 }
 
 test('a double-click opens a clip between its own marks, and the marker that was clicked', async () => {
-  const opened = testFilm(100, 60);
+  const opened = testCut(100, 60);
   const { project, sequence } = opened;
   project.items.take = { id: 'take', kind: 'media', name: 'Take', parentId: project.rootBinId, createdAt: 0, frameRate: { num: 50, den: 1 }, durationFrames: 2000 };
   Object.assign(sequence.videoTracks[0]!.clips[0]!, { itemId: 'take', speed: { ...sequence.videoTracks[0]!.clips[0]!.speed, rate: 2 } });

@@ -10,13 +10,13 @@ import { getState, set } from '../../../core/store/store';
 import '../../../found';
 import type { DragView } from '../stage';
 import { stage } from '../stage';
-import { at, film, openTimeline, testFilm } from '../testing';
+import { at, film, openTimeline, testCut } from '../testing';
 
 beforeEach(() => page.viewport(1280, 720));
 afterEach(clearPage);
 
 test('a press on a transition selects it, and a drag moves both its ends', async () => {
-  const opened = testFilm(100, 100);
+  const opened = testCut(100, 100);
   const [track] = opened.sequence.videoTracks;
   const { id } = applyTransition(opened.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: 100, durationFrames: 20 })!;
   openTimeline(opened);
@@ -29,7 +29,7 @@ test('a press on a transition selects it, and a drag moves both its ends', async
 });
 
 test('several clips are moved as one, those below darken meanwhile, and Escape leaves no trace', async () => {
-  openTimeline(testFilm(40, 40, 40, 40));
+  openTimeline(testCut(40, 40, 40, 40));
   await drag(at(30, 'A2'), at(50, 'V1'));
   expect(getState().selection.clipIds.length).toBe(4);
   await mouse('mousePressed', at(20, 'V1'));
@@ -59,7 +59,7 @@ function drop<Kind extends keyof DragValues>(kind: Kind, value: DragValues[Kind]
 }
 
 test('effects land on the clip under the pointer, transitions on the nearest cut, of their own kind', async () => {
-  openTimeline(testFilm(100, 100));
+  openTimeline(testCut(100, 100));
   const blur = { id: 'gaussian-blur', kind: 'video', transition: false } as const;
   expect(drop('effect', blur, at(150, 'V1'))?.selected).toEqual(new Set(['b video']));
   expect(film().videoTracks[0]!.clips.map(({ effects }) => effects.length)).toEqual([0, 1]);
@@ -72,7 +72,7 @@ test('effects land on the clip under the pointer, transitions on the nearest cut
 });
 
 test('what the source monitor marks lands as far as it takes it, and only where it may', async () => {
-  const opened = testFilm(100);
+  const opened = testCut(100);
   const { project, sequence } = opened;
   project.items.take = {
     id: 'take', kind: 'sequence', name: 'Take', parentId: project.rootBinId, createdAt: 0, sequenceId: 'take', durationFrames: 500, frameRate: sequence.settings.timebase,

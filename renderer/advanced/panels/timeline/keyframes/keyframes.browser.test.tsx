@@ -7,7 +7,7 @@ import { clearPage, drag, HELD, mouse } from '../../../../ui/testing';
 import { shownProject, undo } from '../../../core/store/edits';
 import { getState, set } from '../../../core/store/store';
 import '../../../found';
-import { at, film, openTimeline, testFilm } from '../testing';
+import { at, film, openTimeline, testCut } from '../testing';
 
 beforeEach(() => page.viewport(1280, 720));
 afterEach(clearPage);
@@ -19,7 +19,7 @@ const levels = (sequence = film()) => {
 };
 
 function openWith(keyframeView: string, keys: Keyframe[] = []): void {
-  const opened = testFilm(100);
+  const opened = testCut(100);
   const [track] = opened.sequence.audioTracks;
   Object.assign(track!, { keyframeView, height: 100, keyframes: { pan: keys } });
   if (keys.length && keyframeView === 'volume') track!.clips[0]!.effects.push({
