@@ -8,10 +8,12 @@ const MOST_OPEN = 12;
 export const openedFirst = ({ openItemIds }: SourceMonitorState, itemId: string): string[] =>
   [itemId, ...openItemIds.filter((id) => id !== itemId)].slice(0, MOST_OPEN);
 
-/** Shows an item in the source monitor from its first frame, without marks. */
-export function openInSource(itemId: string): void {
+const UNMARKED = { inPoint: null, outPoint: null };
+
+/** Shows an item in the source monitor: from its first frame, or between marks in its own frames. */
+export function openInSource(itemId: string, marks: Pick<SourceMonitorState, 'inPoint' | 'outPoint'> = UNMARKED): void {
   set(({ source, playback }) => ({
-    source: { ...source, itemId, playhead: 0, inPoint: null, outPoint: null, openItemIds: openedFirst(source, itemId) },
+    source: { ...source, itemId, playhead: marks.inPoint ?? 0, ...marks, openItemIds: openedFirst(source, itemId) },
     ...playback.target === 'source' && { playback: { ...playback, playing: false, rate: 0 } },
   }));
   revealPanel('source-monitor');

@@ -5,14 +5,13 @@ import { marksOfClip } from '../../../model/editing/sourceMarks';
 import { addEditAt } from '../../../model/timeline/addEdit';
 import { expandSelection } from '../../../model/timeline/links';
 import { allTracks } from '../../../model/timeline/lookup';
+import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
 import { dialogRegistry } from '../../core/registry/dialogs';
-import { panelRegistry } from '../../core/registry/panels';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
-import { getState, set } from '../../core/store/store';
+import { getState } from '../../core/store/store';
 import { openContextMenu, openDialog } from '../../core/store/windows';
-import { revealPanel } from '../../core/workspace/revealPanel';
 import { cursorFor } from './cursor';
 import { planSlide, planSlip, planStretch, planTransitionLength, planTrim } from './drags/clipPlans';
 import { dragAlong, dragClips, useClipDrag } from './drags/useClipDrag';
@@ -53,12 +52,10 @@ function selectFrom({ clip, track }: ClipThing, isForward: boolean, everywhere: 
   selectClips(tracks.flatMap(({ clips }) => clips.filter(({ start }) => (isForward ? start >= clip.start : start <= clip.start)).map(({ id }) => id)));
 }
 
-function openInSource(clip: Clip): void {
+/** Shows what a clip plays of its item in the source monitor. */
+function openSourceOf(clip: Clip): void {
   const scene = presentScene();
-  if (!scene || !clip.itemId || !scene.project.items[clip.itemId]) return;
-  const marks = marksOfClip(scene, clip);
-  set(({ source }) => ({ source: { ...source, itemId: clip.itemId!, ...marks, playhead: marks.inPoint } }));
-  if (panelRegistry.get('source-monitor')) revealPanel('source-monitor');
+  if (scene?.project.items[clip.itemId ?? '']) openInSource(clip.itemId!, marksOfClip(scene, clip));
 }
 
 /** Selects what a button on the lanes stands for. */
@@ -154,7 +151,7 @@ export function useLaneEvents() {
         return;
       }
       const thing = around({ target }, '.tracks-lanes') ? thingUnder(event) : undefined;
-      if (thing?.kind === 'clip') openInSource(thing.clip);
+      if (thing?.kind === 'clip') openSourceOf(thing.clip);
       if (thing?.kind === 'transition' && dialogRegistry.get('transition-duration')) openDialog('transition-duration', { transitionId: thing.transition.id });
     },
 
