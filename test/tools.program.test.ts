@@ -3,6 +3,7 @@ import { existsSync, mkdirSync, mkdtempSync, readFileSync, rmSync } from 'node:f
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
+import type { Program } from './program';
 import { closePrograms, startProgram, until } from './program';
 
 const home = mkdtempSync(path.join(tmpdir(), 'movri-tools-'));
@@ -28,18 +29,38 @@ function shakeOf(film: string): number {
   return ways.reduce((sum, way) => sum + way, 0) / ways.length;
 }
 
-test('a shaken film leaves the program steadied', async () => {
-  const { page } = await startProgram({ args: [at('shaky.mp4')], env: { HOME: home }, settings: { onboardingDone: true } });
-  await page.getByRole('group', { name: 'Video', exact: true }).getByRole('button', { name: /^shaky/ }).first().click();
-  await page.getByRole('switch', { name: 'Stabilise shaky video' }).click();
-  await page.getByText(/^Stabilised: the largest shake was \d+ px/).waitFor();
+/** In the simple editor a switch steadies a film, in the advanced one an effect. */
+const steadied: Record<string, (page: Program['page']) => Promise<void>> = {
+  async simple(page) {
+    await page.getByRole('group', { name: 'Video', exact: true }).getByRole('button', { name: /^shaky/ }).first().click();
+    await page.getByRole('switch', { name: 'Stabilise shaky video' }).click();
+    await page.getByText(/^Stabilised: the largest shake was \d+ px/).waitFor();
+  },
+  async advanced(page) {
+    await page.getByRole('group', { name: 'Video', exact: true }).getByRole('button', { name: /^shaky/ }).first().waitFor();
+    await page.getByRole('radio', { name: 'Advanced', exact: true }).click();
+    await page.locator('[data-kind="clip"]').first().click();
+    await page.getByRole('tab', { name: 'Effect Controls' }).click();
+    await page.getByRole('region', { name: 'Project' }).getByRole('tab', { name: 'Effects' }).click();
+    await page.getByRole('searchbox').first().fill('Warp');
+    await page.getByRole('option', { name: /Warp Stabilizer/ }).click();
+    await page.getByRole('button', { name: 'Expand Warp Stabilizer' }).click();
+    await page.getByRole('button', { name: 'Analyse', exact: true }).click();
+    await page.getByText(/^Analysed/).waitFor();
+    await page.getByRole('radio', { name: 'Simple', exact: true }).click();
+  },
+};
 
+test.each(Object.entries(steadied))('a shaken film leaves the %s editor steadied', async (name, steady) => {
+  const { page } = await startProgram({ args: [at('shaky.mp4')], env: { HOME: home }, settings: { onboardingDone: true } });
+  await steady(page);
   await page.getByRole('button', { name: 'Export video' }).click();
   await page.getByRole('radio', { name: 'Small file' }).click();
-  await page.getByLabel('File name').fill('steady');
+  await page.getByLabel('File name').fill(name);
   await page.getByRole('button', { name: 'Export', exact: true }).click();
-  await until(() => existsSync(at('Videos/steady.mp4')), 'the film', 120_000);
-  const [before, after] = [shakeOf('shaky.mp4'), shakeOf('Videos/steady.mp4')];
+  const film = `Videos/${name}.mp4`;
+  await until(() => existsSync(at(film)), 'the film', 120_000);
+  const [before, after] = [shakeOf('shaky.mp4'), shakeOf(film)];
   expect(before).toBeGreaterThan(10);
   expect(after).toBeLessThan(before / 10);
 });

@@ -70,7 +70,7 @@ interface Sparse {
 }
 
 function sparseOf(template: Float32Array, w: number, h: number): Sparse {
-  const step = Math.max(1, Math.floor(Math.sqrt(w * h / COARSE_PIXELS)));
+  const step = Math.max(1, Math.round(Math.sqrt(w * h / COARSE_PIXELS)));
   if (step === 1) return { template, step };
   const values: number[] = [];
   for (let y = 0; y < h; y += step) for (let x = 0; x < w; x += step) values.push(template[y * w + x]!);
@@ -88,11 +88,14 @@ export class TemplateTracker {
   /** From the template's first pixel to the rectangle's middle. */
   private readonly offset: { x: number; y: number };
   private velocity = { x: 0, y: 0 };
+  /** Where the columns lie that are compared, in the frame. */
+  private readonly columns: Int32Array;
 
   /** `searchScale`: how much larger than the rectangle the area is in which it is looked for. */
   constructor(first: LumaFrame, { x, y, w, h }: TrackedRectangle, private readonly searchScale = 1.6) {
     this.w = Math.max(SMALLEST, Math.round(w));
     this.h = Math.max(SMALLEST, Math.round(h));
+    this.columns = new Int32Array(this.w);
     [this.x, this.y] = [x, y];
     this.offset = { x: x - edgeOf(x, this.w), y: y - edgeOf(y, this.h) };
     this.template = unitNormalise(patchAt(first, x, y, this.w, this.h));
@@ -135,11 +138,17 @@ export class TemplateTracker {
   /** How much the frame at a place resembles the template, -1 to 1, whatever brightness and contrast. */
   private likeness(frame: LumaFrame, left: number, top: number, template: Float32Array, step: number): number {
     const { width, height, data } = frame;
-    let [sum, squares, product, i] = [0, 0, 0, 0];
+    const { columns } = this;
+    const across = Math.ceil(this.w / step);
+    for (let x = 0; x < across; x++) columns[x] = Math.max(0, Math.min(width - 1, left + x * step));
+    let sum = 0;
+    let squares = 0;
+    let product = 0;
+    let i = 0;
     for (let y = 0; y < this.h; y += step) {
       const row = Math.max(0, Math.min(height - 1, top + y)) * width;
-      for (let x = 0; x < this.w; x += step) {
-        const value = data[row + Math.max(0, Math.min(width - 1, left + x))]!;
+      for (let x = 0; x < across; x++) {
+        const value = data[row + columns[x]!]!;
         sum += value;
         squares += value * value;
         product += value * template[i++]!;

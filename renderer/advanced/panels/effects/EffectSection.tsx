@@ -1,6 +1,7 @@
 import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectDef, EffectInstance } from '../../../../src/core/model/effects';
+import { evalBoolParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
 import { definitionOf, resetEffect } from '../../../model/editing/clipEffects';
 import { IconButton, Section } from '../../../ui';
@@ -26,12 +27,22 @@ function groupsOf(params: readonly ParamDef[]): [name: string, params: ParamDef[
   return Array.from(names, (name) => [name, params.filter(({ group = '' }) => group === name)]);
 }
 
+/** Of a picture that keeps its shape the width follows the height. */
+function restingWidth(effect?: EffectInstance): string | undefined {
+  const uniform = effect?.params.uniformScale;
+  const canChange = isAnimatedParam(uniform) && uniform.animated;
+  return !canChange && evalBoolParam(uniform, 0, true) ? t('Turn off Uniform Scale to change the width by itself.') : undefined;
+}
+
 function Parameters({ definition, place, clip, effect }: { definition: EffectDef; place: EffectPlace; clip: Clip; effect?: EffectInstance }) {
   return groupsOf(definition.params).map(([group, params]) => (
     <div key={group} role="group" aria-label={group || definition.name}>
       {group && <h4 className="mv-label">{group}</h4>}
       {params.map((param) => (
-        <ParamRow key={param.id} {...place} start={clip.start} param={param} stored={effect?.params[param.id]} isSound={definition.kind === 'audio'} />
+        <ParamRow
+          key={param.id} {...place} start={clip.start} param={param} stored={effect?.params[param.id]} isSound={definition.kind === 'audio'}
+          resting={param.id === 'scaleWidth' ? restingWidth(effect) : undefined}
+        />
       ))}
     </div>
   ));

@@ -23,6 +23,8 @@ export interface ParamRowProps {
   param: ParamDef;
   stored?: StoredParam;
   isSound: boolean;
+  /** Why the value has no effect at present. */
+  resting?: string;
 }
 
 const UNANIMATED: ReadonlySet<string> = new Set(['text', 'font', 'file']);
@@ -53,17 +55,17 @@ function KeyframeButtons({ param, stored, start, time, onToggle }: { param: Para
 }
 
 /** One parameter: its stopwatch, its name, its value at the playhead, its keyframes. */
-export const ParamRow = memo(({ clipId, start, effectId, instanceId, param, stored, isSound }: ParamRowProps) => {
+export const ParamRow = memo(({ clipId, start, effectId, instanceId, param, stored, isSound, resting }: ParamRowProps) => {
   const { id, name, type, keyframable } = param;
   const place: EffectPlace = { clipId, effectId, instanceId };
   const animated = isAnimatedParam(stored) && stored.animated ? stored : undefined;
   // Rows without keyframes don't follow the playhead.
   const time = useApp(({ playhead }) => (animated ? playhead - start : 0));
   const value = evalParam(stored, time) ?? param.default;
-  const isResting = effectId === TIME_REMAPPING && !animated;
+  const reason = effectId === TIME_REMAPPING && !animated ? t('Turn on the stopwatch to change the speed within the clip.') : resting;
 
   return (
-    <div className={classes('fx-row', `is-${type}`)} data-tip={isResting ? t('Turn on the stopwatch to change the speed within the clip.') : undefined}>
+    <div className={classes('fx-row', `is-${type}`)} data-tip={reason}>
       {keyframable !== false && !UNANIMATED.has(type) ? (
         <button
           type="button" className="fx-watch" aria-pressed={animated !== undefined} aria-label={t('Animate {name}', { name })}
@@ -75,7 +77,7 @@ export const ParamRow = memo(({ clipId, start, effectId, instanceId, param, stor
       ) : <i />}
       <span className="fx-row__name">{name}</span>
       <div className="fx-row__control">
-        <ParamControl param={param} value={value} isSound={isSound} disabled={isResting} {...followed(name, paramEdit(place, id))} />
+        <ParamControl param={param} value={value} isSound={isSound} disabled={reason !== undefined} {...followed(name, paramEdit(place, id))} />
       </div>
       <div className="fx-row__keys">
         {animated && (
