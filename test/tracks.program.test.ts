@@ -149,3 +149,12 @@ test('an item from the Project panel lands where it is let go, with its sound, a
   expect(videoTracks[1]!.clips.map(({ start, duration }) => [start, duration])).toEqual([[4 * LENGTH, 1000]]);
   expect(audioTracks[0]!.clips.at(-1)).toMatchObject({ start: 4 * LENGTH, duration: 1000, linkId: videoTracks[1]!.clips[0]!.linkId });
 });
+
+test('an effect from the Effects panel lands on the clip under the pointer', async () => {
+  const { page } = program;
+  await page.getByRole('region', { name: 'Project' }).getByRole('tab', { name: 'Effects', exact: true }).click();
+  await page.getByRole('searchbox').last().fill('Gaussian Blur');
+  const entry = (await page.getByText('Gaussian Blur', { exact: true }).first().boundingBox())!;
+  await drag([entry.x + 5, entry.y + 5], await at(LENGTH + 50));
+  expect((await saved()).videoTracks[0]!.clips.map(({ effects }) => effects.map(({ effectId }) => effectId))).toEqual([[], ['gaussian-blur'], [], []]);
+});

@@ -3,9 +3,11 @@ import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { createMarker } from '../../../../src/core/model/clip';
+import { applyTransition } from '../../../model/timeline/transitions';
 import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse } from '../../../ui/testing';
+import { dispatch } from '../../core/registry/commands';
 import { getState, set } from '../../core/store/store';
 import { closeDialog } from '../../core/store/windows';
 import '../../found';
@@ -95,4 +97,26 @@ test('a double-click opens a clip between its own marks, and the marker that was
   await doubleClick({ ...at(60, 'V1'), y: lanes().top - 18 });
   expect([getState().playhead, getState().dialogs.at(-1)]).toMatchObject([60, { id: 'edit-marker', props: { markerId: 'second' } }]);
   closeDialog();
+});
+
+test('clips without their item, transitions of an unknown kind and keyframes outside their clip are drawn, selected and removed', async () => {
+  const opened = testCut(100, 100);
+  const [track] = opened.sequence.videoTracks;
+  const transition = applyTransition(opened.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: 100, durationFrames: 40 })!;
+  transition.effectId = 'from-the-future';
+  Object.assign(track!, { keyframeView: 'opacity' });
+  Object.assign(track!.clips[0]!, { itemId: 'gone' });
+  track!.clips[0]!.effects.push({
+    id: 'opacity', effectId: 'opacity', name: 'Opacity', enabled: true, fixed: true,
+    params: { opacity: { animated: true, value: 100, keyframes: [-500, 9000].map((time) => ({ time, value: 50, interpolation: 'linear' })) } },
+  });
+  openTimeline(opened);
+  await expect.poll(() => document.querySelector('[data-kind="transition"]')?.ariaLabel).toBe('from-the-future');
+  await drag(at(100, 'V1', 0.12));
+  expect(getState().selection.transitionIds).toEqual([transition.id]);
+  set({ tool: 'slip' });
+  await drag(at(40, 'V1'));
+  expect(getState().selection.clipIds).toEqual(['a video', 'a audio']);
+  await dispatch('edit.clear');
+  expect([film().videoTracks[0]!.clips.length, film().audioTracks[0]!.clips.length]).toEqual([1, 1]);
 });
