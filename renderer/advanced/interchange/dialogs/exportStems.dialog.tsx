@@ -10,6 +10,7 @@ import { toast } from '../../core/store/notices';
 import { projectFrames } from '../../media/files';
 import type { StemTarget } from './stems';
 import { exportStems } from './stems';
+import './stems.css';
 
 /** Stays while the files are written: it shows how far they are, and its end is theirs. */
 function ExportStems({ onClose }: { onClose: () => void }) {
@@ -44,15 +45,17 @@ function ExportStems({ onClose }: { onClose: () => void }) {
       title={title} onClose={onClose} onCancel={() => { isCancelled.current = true; }} closesBeside={!running} closeOnConfirm={false}
       confirmLabel={t('Export')} onConfirm={isStarted ? undefined : () => void workOn('export-stems', run)}
     >
-      <p>{t('One 24-bit WAV per audio track.')}</p>
-      {running ? (
-        <>
-          <p className="mv-hint" role="status">{running.target.name}</p>
-          <ProgressBar label={title} value={running.share} />
-        </>
-      ) : (
-        <ul className="stems mv-hint">{sequence.audioTracks.map(({ id, name }) => <li key={id}>{name}</li>)}</ul>
-      )}
+      <div className="stems">
+        <p>{t('One 24-bit WAV per audio track.')}</p>
+        {running ? (
+          <>
+            <p className="mv-hint mv-cut" role="status" dir="auto">{running.target.name}</p>
+            <ProgressBar label={title} value={running.share} />
+          </>
+        ) : (
+          <ul className="mv-hint" dir="auto">{sequence.audioTracks.map(({ id, name }) => <li key={id}>{name}</li>)}</ul>
+        )}
+      </div>
     </EditorDialog>
   );
 }
