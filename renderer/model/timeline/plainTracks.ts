@@ -9,7 +9,9 @@ interface Item {
 }
 
 const copyEach = <T extends object>(items: readonly T[]): T[] => items.map((item) => ({ ...item }));
-const copyTrack = (track: Track): Track =>
+
+/** The track with records of its own for each clip and transition; what is inside them is shared. */
+export const copyTrack = (track: Track): Track =>
   ({ ...track, clips: copyEach(track.clips), transitions: copyEach(track.transitions) });
 
 type Fields = Record<string, unknown>;

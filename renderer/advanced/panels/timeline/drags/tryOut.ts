@@ -3,9 +3,7 @@ import type { Project } from '../../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
 import type { EditContext } from '../../../../model/timeline/edit';
-
-const copyEach = <T extends object>(items: readonly T[]): T[] => items.map((item) => ({ ...item }));
-const copyTrack = (track: Track): Track => ({ ...track, clips: copyEach(track.clips), transitions: copyEach(track.transitions) });
+import { copyTrack } from '../../../../model/timeline/plainTracks';
 
 const CLIP_FIELDS = ['id', 'start', 'duration', 'inPoint', 'inFraction', 'speed', 'effects'] as const satisfies readonly (keyof Clip)[];
 const TRANSITION_FIELDS = ['id', 'start', 'duration'] as const satisfies readonly (keyof Transition)[];
