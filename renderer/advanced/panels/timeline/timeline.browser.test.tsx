@@ -13,7 +13,7 @@ import { closeDialog } from '../../core/store/windows';
 import '../../found';
 import { at, film, lanes, openTimeline, SCALE, testCut } from './testing';
 
-const selected = () => getState().selection.clipIds.join();
+const selected = () => getState().selection.clipIds.toSorted().join();
 
 beforeEach(() => page.viewport(1280, 720));
 afterEach(clearPage);
@@ -30,17 +30,17 @@ test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (them
 test('a press selects a picture with its sound; a rectangle selects what it crosses, a click beside everything nothing', async () => {
   openTimeline(testCut(100, 60, 40));
   await drag(at(50, 'V1'));
-  expect(selected()).toBe('a video,a audio');
+  expect([selected(), getState().selection.focusedClipId]).toEqual(['a audio,a video', 'a video']);
   await mouse('mousePressed', at(130, 'A1'), HELD.shift);
   await mouse('mouseReleased', at(130, 'A1'), HELD.shift);
-  expect(selected()).toBe('a video,a audio,b audio,b video');
+  expect(selected()).toBe('a audio,a video,b audio,b video');
   // The others stay until it is clear that nothing is dragged.
   await mouse('mousePressed', at(50, 'V1'));
   expect(getState().selection.clipIds.length).toBe(4);
   await mouse('mouseReleased', at(50, 'V1'));
-  expect(selected()).toBe('a video,a audio');
+  expect(selected()).toBe('a audio,a video');
   await drag(at(220, 'A2'), at(150, 'A1'));
-  expect(selected()).toBe('b audio,c audio,b video,c video');
+  expect(selected()).toBe('b audio,b video,c audio,c video');
   await drag(at(50, 'V2'));
   expect(selected()).toBe('');
 });
@@ -116,7 +116,7 @@ test('clips without their item, transitions of an unknown kind and keyframes out
   expect(getState().selection.transitionIds).toEqual([transition.id]);
   set({ tool: 'slip' });
   await drag(at(40, 'V1'));
-  expect(getState().selection.clipIds).toEqual(['a video', 'a audio']);
+  expect(selected()).toBe('a audio,a video');
   await dispatch('edit.clear');
   expect([film().videoTracks[0]!.clips.length, film().audioTracks[0]!.clips.length]).toEqual([1, 1]);
 });

@@ -40,10 +40,10 @@ function thingUnder({ currentTarget, clientX, clientY }: MouseEvent<HTMLElement>
   return scene && thingAt(scene, x, y, isKeying);
 }
 
-/** The clip with what is selected together with it. */
+/** The clip with what is selected together with it. It comes last, and so gets the focus. */
 function withPartners({ id }: Clip): string[] {
   const sequence = activeSequence();
-  return sequence?.linkedSelection ? expandSelection(sequence, [id]) : [id];
+  return sequence?.linkedSelection ? expandSelection(sequence, [id]).toReversed() : [id];
 }
 
 /** Selects what lies before or behind a clip, on its track or on all. */
@@ -84,7 +84,7 @@ export function useLaneEvents() {
     const partners = withPartners(clip);
     const isOneOfSeveral = !event.shiftKey && selection.clipIds.includes(clip.id);
     if (!isOneOfSeveral) selectClips(partners, event.shiftKey);
-    setSelection({ transitionIds: [], cueIds: [] });
+    setSelection({ focusedClipId: clip.id, transitionIds: [], cueIds: [] });
 
     switch (tool) {
       case 'razor':
@@ -181,7 +181,10 @@ export function useLaneEvents() {
 
     /** Keys and screen readers click without a pointer, which has selected already where it pressed. */
     onClick(event: MouseEvent<HTMLElement>) {
-      if (event.detail === 0) choose(event);
+      if (event.detail !== 0) return;
+      const markerId = around(event, '[data-marker]')?.dataset.marker;
+      if (markerId === undefined) choose(event);
+      else void dispatch('markers.editMarker', { markerId });
     },
 
     onFocus(event: FocusEvent<HTMLElement>) {

@@ -25,7 +25,7 @@ test('a press on a transition selects it, and a drag moves both its ends', async
   await drag(at(100, 'V1', 0.12), at(105, 'V1', 0.12));
   expect([film().videoTracks[0]!.transitions[0], getState().history.undoLabel]).toMatchObject([{ start: 85, duration: 30 }, 'Transition Duration']);
   await drag(at(50, 'V1'));
-  expect(getState().selection).toMatchObject({ transitionIds: [], clipIds: ['a video', 'a audio'] });
+  expect(getState().selection).toMatchObject({ transitionIds: [], clipIds: ['a audio', 'a video'] });
 });
 
 test('several clips are moved as one, those below darken meanwhile, and Escape leaves no trace', async () => {
