@@ -132,11 +132,23 @@ test('subtitle lists have numbers or none', () => {
   expect(read(text, 'stl')).toEqual([cue(25, 75, 'Hello, you\nWorld'), cue(100, 125, 'Bye')]);
 });
 
+test.each([['stl', 25], ['stl', 120], ['mcc', 120], ['smpte-tt', 120]])('%s keeps each frame of a second at %i', (format, fps) => {
+  const cues = Array.from({ length: fps }, (_, frame) => cue(fps + frame, 3 * fps + frame, 'A'));
+  expect(read(writeCaptions(cues, format, rational(fps))!, format, rational(fps))).toEqual(cues);
+});
+
+test('drop-frame timecode is that of television at every rate', () => {
+  const text = '01:00:00;12\t9420 94ae 9452 c849 942f\n\n01:00:02;00\t942c 942c';
+  expect([24, 25, 30].map((fps) => read(text, 'scc', rational(fps))))
+    .toEqual([24, 25, 30].map((fps) => [cue(Math.round(3600.4 * fps), 3602 * fps, 'HI')]));
+});
+
 const bytesOf = (text: string, encoding: BufferEncoding = 'utf8') => new Uint8Array(Buffer.from(text, encoding));
 
 test.each<[string, Uint8Array]>([
   ['UTF-8 with a mark', bytesOf('\ufeffWEBVTT\n\n00:01.000 --> 00:02.000\nCafé')],
   ['UTF-16', bytesOf('\ufeffWEBVTT\n\n00:01.000 --> 00:02.000\nCafé', 'utf16le')],
+  ['UTF-8 with lines of the oldest Macs', bytesOf('WEBVTT\r\r00:01.000 --> 00:02.000\rCafé\r')],
   ['that of older Windows', bytesOf('WEBVTT\n\n00:01.000 --> 00:02.000\nCafé', 'latin1')],
 ])('a file in %s is read', (_, bytes) => {
   expect(readCaptionFile('talk', bytes, PAL)).toMatchObject({ format: 'vtt', cues: [{ start: 25, text: 'Café' }] });

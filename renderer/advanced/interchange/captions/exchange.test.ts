@@ -73,9 +73,12 @@ test('Timed Text of other makers is read as a strict reader does', () => {
     <tt:p begin="3s" dur="1500ms">relative</tt:p>
     <tt:p begin="50000000t" end="60000000t">ticks</tt:p>
     <tt:p begin="01:00:00:12" end="01:00:01:00">frames</tt:p>
-  </tt:div></tt:body></tt:tt>`;
+  </tt:div><tt:div begin="2h"><tt:p begin="1s" end="2s">later</tt:p><tt:p>
+    <tt:span begin="3s" end="4s">word</tt:span> <tt:span begin="4s" end="5s">by <tt:span>word</tt:span></tt:span>
+  </tt:p></tt:div></tt:body></tt:tt>`;
   expect(readTtml(text, PAL).map(placed)).toEqual([
     [38, 63, 'It’s one long line,\na &lt; b'], [75, 113, 'relative'], [125, 150, 'ticks'], [90_013, 90_025, 'frames'],
+    [180_025, 180_050, 'later'], [180_075, 180_100, 'word'], [180_100, 180_125, 'by word'],
   ]);
   expect(readTtml(text, PAL).map(placed)).toEqual(shown(strictTtml(text), PAL));
 });
@@ -91,7 +94,7 @@ test.each(CHARACTERS)('a television shows %s', (text) => {
   expect(readScc(written, NTSC).map(placed)).toEqual([[300, 400, text.trim()]]);
 });
 
-test.each(RATES.slice(2))('FFmpeg sees captions for television on time, at %o', (rate) => {
+test.each([...RATES.filter((rate) => rate !== PAL), rational(30)])('FFmpeg sees captions for television on time, at %o', (rate) => {
   const hour = secondsToFrames(HOUR, rate);
   // The second begins before the first ends, and would be erased with it.
   const text = writeScc([cueOf([hour, hour + 200, 'one']), cueOf([hour + 100, hour + 300, 'two'])], rate);

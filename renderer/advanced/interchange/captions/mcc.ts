@@ -32,7 +32,7 @@ function captionOf(data: string): string {
 
 /** Each line is a caption of its own, for two seconds. */
 export function readMcc(text: string, timebase: Rational): CaptionCue[] {
-  return Array.from(text.matchAll(/^(\d\d:\d\d:\d\d[:;.]\d\d)\S*[^\S\n]+(\S+)/gm)).flatMap(([, timecode, data]) => {
+  return Array.from(text.matchAll(/^(\d\d:\d\d:\d\d[:;.]\d\d+)\S*[^\S\n]+(\S+)/gm)).flatMap(([, timecode, data]) => {
     if (PACKET.test(data!)) {
       throw new Error(t("The captions of this file are coded in packets, which can't be read. Save them as SCC or SubRip where the file was made."));
     }

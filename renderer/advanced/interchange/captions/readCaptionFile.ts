@@ -4,8 +4,8 @@ import type { Rational } from '../../../../src/core/time/rational';
 import { byStart } from '../../../model/timeline/cutting';
 import { detectCaptionFormat, readCaptions } from './captionFormats';
 
-/** The text of a file: UTF-8, UTF-16 with its mark, or what older programs for Windows write. */
-export function decodeCaptionText(bytes: Uint8Array): string {
+/** UTF-8, UTF-16 with its mark, or what older programs for Windows write. */
+function decodeText(bytes: Uint8Array): string {
   const decode = (encoding: string) => new TextDecoder(encoding).decode(bytes);
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return decode('utf-16le');
   if (bytes[0] === 0xfe && bytes[1] === 0xff) return decode('utf-16be');
@@ -13,6 +13,12 @@ export function decodeCaptionText(bytes: Uint8Array): string {
   // Where no byte above ASCII makes a character, the file is not merely damaged.
   const isForeign = text.includes('\ufffd') && !/[\u0080-\ufffc]/.test(text);
   return isForeign ? decode('windows-1252') : text;
+}
+
+/** The text of a file. Lines that end as on the oldest Macs end as everywhere else. */
+export function decodeCaptionText(bytes: Uint8Array): string {
+  const text = decodeText(bytes);
+  return text.includes('\n') ? text : text.replaceAll('\r', '\n');
 }
 
 /** The cues of a caption file in order, for a track. Fails with the reason when there are none. */

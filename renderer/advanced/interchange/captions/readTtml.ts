@@ -52,32 +52,45 @@ const ATTRIBUTE = /(?<![\w.-])([\w.-]+)\s*=\s*(?:"([^"]*)"|'([^']*)')/g;
 const attributesOf = (tag: string): Map<string, string> =>
   new Map(Array.from(tag.matchAll(ATTRIBUTE), ([, name, double, single]) => [name!, unescapeXml(double ?? single!)]));
 
-/** The cue of a paragraph, still without text; nothing where it doesn't say when it begins. */
-function cueOf(paragraph: ReadonlyMap<string, string>, clock: Clock, timebase: Rational): CaptionCue | undefined {
-  const [start, end, duration] = ['begin', 'end', 'dur'].map((name) => {
-    const time = paragraph.get(name);
-    return time === undefined ? undefined : readTime(time, clock, timebase);
-  });
-  return start === undefined ? undefined : createCue(start, end ?? start + (duration ?? unendedDuration(timebase)), '');
-}
-
 /** Places and looks are not read. */
 export function readTtml(text: string, timebase: Rational): CaptionCue[] {
   let clock = clockOf(new Map(), timebase);
   const cues: CaptionCue[] = [];
+  /** Frames at which the body and the divisions around the text begin: times inside count from there. */
+  const origins = [0];
   let open: CaptionCue | undefined;
+  let isParagraphTimed = false;
   const close = () => {
     if (open) open.text = open.text.split('\n').map((line) => line.trim()).join('\n').trim();
     open = undefined;
+  };
+  const timeIn = (attributes: ReadonlyMap<string, string>, name: string): number | undefined => {
+    const time = attributes.get(name);
+    return time === undefined ? undefined : readTime(time, clock, timebase);
+  };
+  const openWhereTimed = (tag: string) => {
+    const attributes = attributesOf(tag);
+    const begin = timeIn(attributes, 'begin');
+    if (begin === undefined) return;
+    close();
+    const end = timeIn(attributes, 'end') ?? begin + (timeIn(attributes, 'dur') ?? unendedDuration(timebase));
+    const origin = origins.at(-1) ?? 0;
+    open = createCue(origin + begin, origin + end, '');
+    cues.push(open);
   };
   for (const [, section, closing, name, tag = '', plain = ''] of text.matchAll(PIECE)) {
     if (name === 'tt' && !closing) {
       clock = clockOf(attributesOf(tag), timebase);
     } else if (name === 'p') {
       close();
-      if (!closing) open = cueOf(attributesOf(tag), clock, timebase);
-      if (open) cues.push(open);
+      if (!closing) openWhereTimed(tag);
+      isParagraphTimed = open !== undefined;
       if (tag.endsWith('/')) close();
+    } else if (name === 'span' && !closing && !isParagraphTimed) {
+      openWhereTimed(tag);
+    } else if (name === 'body' || name === 'div') {
+      if (closing) origins.pop();
+      else if (!tag.endsWith('/')) origins.push((origins.at(-1) ?? 0) + (timeIn(attributesOf(tag), 'begin') ?? 0));
     } else if (name === 'br' && !closing && open) {
       open.text += '\n';
     } else if (!name && open) {

@@ -7,8 +7,10 @@ import { createCue, unendedDuration } from './cue';
 import type { Command } from './line21';
 import { addReceived, receive, rowsOf, sccCaptionWords } from './line21';
 
-/** The rate of the file's timecode: none counts more than 30 frames a second. */
-const fileRate = (timebase: Rational): Rational => (nominalFps(timebase) > 30 ? rational(30_000, 1001) : timebase);
+const TELEVISION = rational(30_000, 1001);
+
+/** The rate of the file's timecode. Others read it as television's, which drifts from 23.976 and 30 by 3.6 s an hour. */
+const fileRate = (timebase: Rational): Rational => (nominalFps(timebase) >= 30 || timebase.den > 1 ? TELEVISION : timebase);
 
 export function writeScc(cues: readonly CaptionCue[], timebase: Rational, dropFrame = true): string {
   const rate = fileRate(timebase);
@@ -23,7 +25,6 @@ export function writeScc(cues: readonly CaptionCue[], timebase: Rational, dropFr
 
 /** A caption begins and ends with the timecode of the line that shows or erases it. */
 export function readScc(text: string, timebase: Rational): CaptionCue[] {
-  const rate = fileRate(timebase);
   const cues: CaptionCue[] = [];
   let shown: CaptionCue | undefined;
   let loaded = '';
@@ -46,6 +47,8 @@ export function readScc(text: string, timebase: Rational): CaptionCue[] {
     eraseLoaded: () => { loaded = ''; },
   };
   for (const [, timecode, words] of text.matchAll(/^(\d\d:\d\d:\d\d[:;]\d\d)[ \t](.*)/gm)) {
+    // Only television drops frame numbers.
+    const rate = timecode!.includes(';') ? TELEVISION : fileRate(timebase);
     time = convertFrames(parseTimecode(timecode!, rate), rate, timebase);
     for (const received of receive(words!.match(/\b[\da-f]{4}\b/gi) ?? [])) {
       loaded = addReceived(loaded, received.text ?? '');

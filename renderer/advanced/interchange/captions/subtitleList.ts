@@ -12,7 +12,7 @@ export function writeStl(cues: readonly CaptionCue[], timebase: Rational): strin
 }
 
 /** Lists of other programs have no numbers. Lines of another shape are comments and settings. */
-const ENTRY = /(\d\d:\d\d:\d\d[:;]\d\d)\s*,\s*(\d\d:\d\d:\d\d[:;]\d\d)\s*,\s*(.*)/;
+const ENTRY = /(\d\d:\d\d:\d\d[:;]\d\d+)\s*,\s*(\d\d:\d\d:\d\d[:;]\d\d+)\s*,\s*(.*)/;
 
 export function readStl(text: string, timebase: Rational): CaptionCue[] {
   return text.split('\n').flatMap((line) => {

@@ -14,12 +14,13 @@ import type { ProjectEdit } from '../../core/store/edits';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
+import { captionImportExtensions } from '../../interchange/captions/captionFormats';
 import { addCaptionTrack, createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
 import { makeProxies } from './makeProxies';
 import { readMediaFile } from './readMediaFile';
 
-const CAPTIONS = /\.(srt|vtt|scc|mcc|stl|ttml|dfxp)$/i;
+const holdsCaptions = (path: string): boolean => captionImportExtensions.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
 /** Of captions without a sequence. */
 const OTHER_RATE = rational(25);
 /** Files that are looked into at once. */
@@ -65,10 +66,10 @@ export async function importMedia(paths: readonly string[]): Promise<ProjectItem
     const failures: string[] = [];
     for (let i = 0; i < paths.length && place.isOpen(); i += AT_ONCE) {
       const files = paths.slice(i, i + AT_ONCE);
-      const found = await Promise.allSettled(files.map((path) => (CAPTIONS.test(path) ? readCaptions(path) : readMedia(path))));
+      const found = await Promise.allSettled(files.map((path) => (holdsCaptions(path) ? readCaptions(path) : readMedia(path))));
       for (const [n, file] of found.entries()) {
         const path = files[n]!;
-        if (file.status === 'rejected') failures.push(`${CAPTIONS.test(path) ? path : baseName(path)}: ${hostErrorMessage(file.reason)}`);
+        if (file.status === 'rejected') failures.push(`${holdsCaptions(path) ? path : baseName(path)}: ${hostErrorMessage(file.reason)}`);
         else if (place.isOpen()) created.push(...[file.value(place)].filter((item) => item !== undefined));
       }
     }
