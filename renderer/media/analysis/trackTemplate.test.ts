@@ -27,3 +27,11 @@ test('a target that is gone gets no confidence', () => {
   expect(points.map(({ confidence }) => confidence > 0.4)).toEqual([true, true, false]);
   expect([trackTemplate([], { x: 1, y: 1, w: 9, h: 9 }), [...unitNormalise(Float32Array.of(3, 3, 3))]]).toEqual([[], [0, 0, 0]]);
 });
+
+test('along a wall that is alike everywhere a target keeps its place, and beyond the frame it is lost', () => {
+  const [width, height] = [120, 80];
+  const wall = (dx: number) => ({ width, height, data: Uint8Array.from({ length: width * height }, (_, i) => (i % width - dx > 40 && i % width - dx < 60 ? 220 : 20)) });
+  const points = trackTemplate(Array.from({ length: 9 }, (_, i) => wall(10 * i)), { x: 50, y: 40, w: 40, h: 30 });
+  expect(points.slice(0, 6).map(({ x, y }) => [Math.round(x), y])).toEqual([50, 60, 70, 80, 90, 100].map((x) => [x, 40]));
+  expect(points.at(-1)!.confidence).toBeLessThan(0.4);
+});

@@ -119,9 +119,11 @@ export class TemplateTracker {
     if (step > 1 || !isWhole) best = search(exact, best, step, step, 1);
 
     const { dx, dy } = best;
-    const confidence = Math.max(0, best.score);
     const x = left + this.offset.x + dx + peakOffset(exact(dx - 1, dy), best.score, exact(dx + 1, dy));
     const y = top + this.offset.y + dy + peakOffset(exact(dx, dy - 1), best.score, exact(dx, dy + 1));
+    // Beyond the frame its border would be taken for the target.
+    const isInFrame = x >= 0 && y >= 0 && x <= frame.width && y <= frame.height;
+    const confidence = isInFrame ? Math.max(0, best.score) : 0;
     this.velocity = { x: (x - this.x) * 0.7 + velocity.x * 0.3, y: (y - this.y) * 0.7 + velocity.y * 0.3 };
     [this.x, this.y] = [x, y];
     if (confidence > SURE) this.learn(frame);
@@ -161,13 +163,20 @@ export class TemplateTracker {
 
 type Score = (dx: number, dy: number) => number;
 
-/** The best of the places around a first one, `step` apart; of equal ones the first. */
+/** Likeness that a place loses for each pixel of distance: along a wall that is alike everywhere the nearest wins. */
+const FAR = 1e-5;
+
+/** The best of the places around a first one, `step` apart. */
 function search(score: Score, around: { dx: number; dy: number }, rx: number, ry: number, step: number) {
   let best = { ...around, score: -2 };
+  let highest = -Infinity;
   for (let dy = around.dy - ry; dy <= around.dy + ry; dy += step) {
     for (let dx = around.dx - rx; dx <= around.dx + rx; dx += step) {
       const found = score(dx, dy);
-      if (found > best.score) best = { dx, dy, score: found };
+      const worth = found - FAR * (Math.abs(dx - around.dx) + Math.abs(dy - around.dy));
+      if (worth <= highest) continue;
+      highest = worth;
+      best = { dx, dy, score: found };
     }
   }
   return best;

@@ -13,7 +13,7 @@ import { isStill } from '../../../model/media/media';
 import { fileOf, itemOf } from '../../../model/time/shownClip';
 import { sourcePlacement } from '../../../render/layout';
 import type { Placement } from '../../../render/placement';
-import { FILLING, placeInFrame, placeInPicture } from '../../../render/placement';
+import { FILLING, placeInFrame } from '../../../render/placement';
 
 export type Direction = 'forward' | 'backward';
 export type Point = [x: number, y: number];
@@ -45,7 +45,7 @@ export function lying({ project, sequence, clip }: ShownClip, time: number, late
   return side ? sourcePlacement(side, { width, height, scale: 1 }, { width: source?.width ?? width, height: source?.height ?? height }, later) : FILLING;
 }
 
-/** What is followed, and when: its corners in the frame, and frames from the clip's start. */
+/** What is followed, and when: places in the clip's picture, as fractions, and frames from its start. */
 export interface Wanted {
   corners: readonly Point[];
   start: number;
@@ -55,7 +55,6 @@ export interface Wanted {
   /** By how much the rectangle around the corners grows, and its shortest side in pixels. */
   margin: Point;
   smallest: number;
-  later?: readonly EffectInstance[];
 }
 
 export interface Followed {
@@ -67,12 +66,10 @@ export interface Followed {
 
 /** Follows what the film shows inside some corners. Nothing when it was stopped. */
 export async function follow(film: FilmClip, wanted: Wanted, watch: Watch): Promise<Followed | undefined> {
-  const { corners, start, direction, margin, smallest, later } = wanted;
+  const { corners, start, direction, margin, smallest } = wanted;
   const { width, height } = smallSize(film.size, WIDTH);
-  const placement = lying(film, start, later);
-  const places = corners.map((corner) => placeInPicture(placement, corner));
   const span = (axis: 0 | 1, pixels: number) => {
-    const along = places.map((place) => place[axis] * pixels);
+    const along = corners.map((corner) => corner[axis] * pixels);
     const [from, to] = [Math.min(...along), Math.max(...along)];
     return { middle: (from + to) / 2, length: Math.max(smallest, (to - from) * margin[axis]) };
   };

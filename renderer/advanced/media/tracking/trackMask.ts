@@ -7,12 +7,13 @@ import { findClip } from '../../../model/timeline/lookup';
 import { forReading } from '../../../model/timeline/reading';
 import { actsOnSource } from '../../../render/layout';
 import { maskOffsetAt, maskPointsAt } from '../../../render/masks/mask';
+import { placeInPicture } from '../../../render/placement';
 import { activeOf, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { analyse } from './analysis';
 import type { Direction, Point } from './follow';
-import { changedMeanwhile, effectsFrom, filmOf, follow, frameOf, seenAt } from './follow';
+import { changedMeanwhile, effectsFrom, filmOf, follow, frameOf, lying, seenAt } from './follow';
 
 /** The mask's movement with a new part of it, whatever lies outside that part. */
 function withPart(mask: Mask, part: readonly Keyframe<number[]>[]): Keyframe<number[]>[] {
@@ -29,7 +30,7 @@ export async function trackMask(clipId: string, effectId: string, maskId: string
   const clip = sequence && findClip(sequence, clipId);
   const effect = clip?.effects.find(({ id }) => id === effectId);
   const mask = effect?.masks?.find(({ id }) => id === maskId);
-  if (!sequence || !clip || !effect || !mask) return;
+  if (!sequence || !clip || !effect || !mask?.points.length) return;
   const film = filmOf({ project, sequence, clip });
   if (!film) {
     toast('warning', t('Only video clips can be tracked.'));
@@ -40,15 +41,17 @@ export async function trackMask(clipId: string, effectId: string, maskId: string
   const words = { begins: t('Tracking…'), progress: (share: number) => t('Tracking {value}%', { value: Math.round(share * 100) }), failed: t('Tracking stopped.') };
   await analyse(maskId, words, async (place, watch) => {
     const length = direction === 'forward' ? clip.duration - start : start + 1;
-    const followed = await follow(film, { corners: maskPointsAt(mask, start), start, direction, length, margin: [1, 1], smallest: 12, later }, watch);
+    // An effect on the source itself has its masks there, too.
+    const isOnSource = actsOnSource(effect);
+    const corners = maskPointsAt(mask, start).map((point) => (isOnSource ? point : placeInPicture(lying(film, start, later), point)));
+    const followed = await follow(film, { corners, start, direction, length, margin: [1, 1], smallest: 12 }, watch);
     if (!followed) return undefined;
     const { path, count } = followed;
     const base = maskOffsetAt(mask, start);
-    // An effect on the source itself has its masks there, too.
-    const inFrame = (place: Point, i: number) => (actsOnSource(effect) ? place : seenAt(film, frameOf(start, direction, i), place, later));
-    const origin = inFrame(path[0]!, 0);
+    const onMask = (place: Point, i: number) => (isOnSource ? place : seenAt(film, frameOf(start, direction, i), place, later));
+    const origin = onMask(path[0]!, 0);
     const part = path.map((place, i): Keyframe<number[]> => {
-      const [x, y] = inFrame(place, i);
+      const [x, y] = onMask(place, i);
       return { time: frameOf(start, direction, i), value: [base[0] + x - origin[0], base[1] + y - origin[1]], interpolation: 'linear' };
     });
     const label = direction === 'forward' ? t('Track Mask Forward') : t('Track Mask Backward');

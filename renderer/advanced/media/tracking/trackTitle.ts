@@ -41,11 +41,13 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
   const [box] = layoutGraphic(graphic, time, clip.duration);
   if (!box) return;
   const title = { project, sequence, clip };
-  const corners = [[0, 0], [1, 0], [0, 1], [1, 1]].map(([x, y]): Point => placeInFrame(lying(title, time), [box.x + x! * box.width, box.y + y! * box.height]));
+  const start = frame - below.start;
+  const inFilm = (x: number, y: number) =>
+    placeInPicture(lying(film, start), placeInFrame(lying(title, time), [box.x + x * box.width, box.y + y * box.height]));
+  const corners = [inFilm(0, 0), inFilm(1, 0), inFilm(0, 1), inFilm(1, 1)];
   const length = direction === 'forward' ? Math.min(clipEnd(clip), clipEnd(below)) - frame : frame - Math.max(clip.start, below.start) + 1;
   const words = { begins: t('Tracking…'), progress: (share: number) => t('Tracking {value}%', { value: Math.round(share * 100) }), failed: t('Tracking stopped.') };
   await analyse(clipId, words, async (place, watch) => {
-    const start = frame - below.start;
     const followed = await follow(film, { corners, start, direction, length, margin: [1.2, 1.4], smallest: 16 }, watch);
     if (!followed) return undefined;
     const { path, count } = followed;

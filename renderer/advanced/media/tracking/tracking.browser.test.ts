@@ -128,6 +128,18 @@ test.each<[name: string, start: number, change: (title: Clip, film: Clip) => voi
   expect(Math.max(...errors)).toBeLessThan(2);
 });
 
+test('a target that is lost leaves the keyframes up to where it was sure', async () => {
+  const mask = createMask('rectangle', [[0, 0.1], [1, 0.9]]);
+  const effect = { ...newEffect('gaussian-blur'), masks: [mask] };
+  // Its blocks change from frame to frame.
+  await open('numbered.mp4', ({ effects }) => effects.push(effect));
+  setPlayhead(1);
+  await trackMask(clip().id, effect.id, mask.id, 'forward');
+  const [told] = getState().toasts;
+  const keys = clip().effects[0]!.masks![0]!.keyframes!.offset!.length;
+  expect([told!.kind, told!.detail, keys < 40]).toEqual(['warning', `${keys} of 49 frames tracked`, true]);
+});
+
 test('a clip that was split meanwhile keeps what it has, and what is stopped changes nothing', async () => {
   await open('target25.mp4', ({ effects }) => effects.push(newEffect('warp-stabilizer')));
   const { id } = clip();
