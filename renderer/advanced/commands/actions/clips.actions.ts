@@ -1,6 +1,8 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
+import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
+import { resetEffect } from '../../../model/editing/clipEffects';
 import { allTracks, findClip } from '../../../model/timeline/lookup';
 import { removeTransition, setTransitionAlignment } from '../../../model/timeline/transitions';
 import type { ActionSubject, ContextAction, ContextActions } from '../../core/registry/actions';
@@ -25,11 +27,11 @@ const ALIGNMENTS: Readonly<Record<string, 'start-at-cut' | 'end-at-cut'>> = { st
 const clipIdOf = (subject: ActionSubject): string => subject.id('clipId') ?? getState().selection.focusedClipId ?? '';
 
 /** One step on the clicked effect; `edit` answers false to leave it alone. */
-const onEffect = (label: string, edit: (effects: EffectInstance[], effect: EffectInstance) => unknown): ContextAction => ({
+const onEffect = (label: string, edit: (clip: Clip, effect: EffectInstance) => unknown): ContextAction => ({
   run: (subject) => mutate(label, (_, sequence) => {
-    const effects = sequence && findClip(sequence, clipIdOf(subject))?.effects;
-    const effect = effects?.find(({ id }) => id === subject.id('effectInstanceId'));
-    return effects && effect ? edit(effects, effect) : false;
+    const clip = sequence && findClip(sequence, clipIdOf(subject));
+    const effect = clip?.effects.find(({ id }) => id === subject.id('effectInstanceId'));
+    return clip && effect ? edit(clip, effect) : false;
   }),
   isEnabled: (_, subject) => subject.id('effectInstanceId') !== undefined,
 });
@@ -71,8 +73,8 @@ export default {
   }),
 
   'fx-toggle': onEffect(t('Toggle Effect'), (_, effect) => { effect.enabled = !effect.enabled; }),
-  'fx-delete': onEffect(t('Delete Effect'), (effects, effect) => (effect.fixed ? false : effects.splice(effects.indexOf(effect), 1))),
-  'fx-reset': onEffect(t('Reset Effect'), (_, effect) => { effect.params = {}; }),
+  'fx-delete': onEffect(t('Delete Effect'), ({ effects }, effect) => (effect.fixed ? false : effects.splice(effects.indexOf(effect), 1))),
+  'fx-reset': onEffect(t('Reset Effect'), resetEffect),
   'fx-rename': {
     dialog: 'rename-effect',
     run: (subject) => openDialog('rename-effect', { clipId: clipIdOf(subject), effectInstanceId: subject.id('effectInstanceId') }),
