@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { expect, test } from 'vitest';
 import type { CaptionCue } from '../../../../src/core/model/captions';
 import { createCaptionStyle } from '../../../../src/core/model/captions';
-import { rational } from '../../../../src/core/time/rational';
+import { convertFrames, rational } from '../../../../src/core/time/rational';
 import { captionFileFormats, detectCaptionFormat, readCaptions, writeCaptions } from './captionFormats';
 import { sccCaptionWords, sccOddParity } from './line21';
 import { readCaptionFile } from './readCaptionFile';
@@ -137,10 +137,15 @@ test.each([['stl', 25], ['stl', 120], ['mcc', 120], ['smpte-tt', 120]])('%s keep
   expect(read(writeCaptions(cues, format, rational(fps))!, format, rational(fps))).toEqual(cues);
 });
 
-test('drop-frame timecode is that of television at every rate', () => {
-  const text = '01:00:00;12\t9420 94ae 9452 c849 942f\n\n01:00:02;00\t942c 942c';
-  expect([24, 25, 30].map((fps) => read(text, 'scc', rational(fps))))
-    .toEqual([24, 25, 30].map((fps) => [cue(Math.round(3600.4 * fps), 3602 * fps, 'HI')]));
+test.each([
+  ['drops frame numbers', '01:00:00;12', '01:00:02;00'], ['has a frame 29', '00:59:56:20', '00:59:58:29'],
+])('timecode for television that %s is read as such at every rate', (_, from, to) => {
+  const text = `${from}\t9420 94ae 9452 c849 942f\n\n${to}\t942c 942c`;
+  const [shown] = read(text, 'scc', NTSC);
+  for (const rate of [24, 25, 30].map((fps) => rational(fps))) {
+    const [start, end] = [shown!.start, shown!.start + shown!.duration].map((frame) => convertFrames(frame, NTSC, rate));
+    expect(read(text, 'scc', rate)).toEqual([cue(start!, end!, 'HI')]);
+  }
 });
 
 const bytesOf = (text: string, encoding: BufferEncoding = 'utf8') => new Uint8Array(Buffer.from(text, encoding));

@@ -23,8 +23,14 @@ export function writeScc(cues: readonly CaptionCue[], timebase: Rational, dropFr
   return ['Scenarist_SCC V1.0', '', ...lines].join('\n');
 }
 
+const LINE = /^(\d\d:\d\d:\d\d([:;])(\d\d))[ \t](.*)/gm;
+
 /** A caption begins and ends with the timecode of the line that shows or erases it. */
 export function readScc(text: string, timebase: Rational): CaptionCue[] {
+  const lines = Array.from(text.matchAll(LINE));
+  // Only television drops frame numbers, and only its own go beyond those of the sequence.
+  const isTelevision = lines.some(([, , separator, frame]) => separator === ';' || Number(frame) >= nominalFps(timebase));
+  const rate = isTelevision ? TELEVISION : fileRate(timebase);
   const cues: CaptionCue[] = [];
   let shown: CaptionCue | undefined;
   let loaded = '';
@@ -46,9 +52,7 @@ export function readScc(text: string, timebase: Rational): CaptionCue[] {
     eraseShown: erase,
     eraseLoaded: () => { loaded = ''; },
   };
-  for (const [, timecode, words] of text.matchAll(/^(\d\d:\d\d:\d\d[:;]\d\d)[ \t](.*)/gm)) {
-    // Only television drops frame numbers.
-    const rate = timecode!.includes(';') ? TELEVISION : fileRate(timebase);
+  for (const [, timecode, , , words] of lines) {
     time = convertFrames(parseTimecode(timecode!, rate), rate, timebase);
     for (const received of receive(words!.match(/\b[\da-f]{4}\b/gi) ?? [])) {
       loaded = addReceived(loaded, received.text ?? '');
