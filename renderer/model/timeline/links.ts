@@ -7,8 +7,11 @@ import { forReading } from './reading';
 
 /** The clips of all tracks that pass the test, found without waking the others' drafts. */
 function clipsWhere(sequence: Sequence, test: (clip: Clip) => boolean): Clip[] {
-  return allTracks(sequence).flatMap((track) =>
-    forReading(track.clips).flatMap((clip, at) => (test(clip) ? track.clips[at]! : [])));
+  const found: Clip[] = [];
+  for (const track of allTracks(sequence)) {
+    for (const [at, clip] of forReading(track.clips).entries()) if (test(clip)) found.push(track.clips[at]!);
+  }
+  return found;
 }
 
 /** The clip and those that share its link, whatever linked selection says. */
@@ -68,9 +71,14 @@ export function expandSelection(sequence: Sequence, ids: readonly string[]): str
  * each old one, shared by picture and sound. Without it, deleting one half would delete the other.
  */
 export function relinkPieces<T>(sequence: Sequence, edit: () => T): T {
-  const clipsBefore = allTracks(forReading(sequence)).flatMap((track) => track.clips);
-  const known = new Set(clipsBefore.map((clip) => clip.id));
-  const links = new Set(clipsBefore.map((clip) => clip.linkId));
+  const known = new Set<string>();
+  const links = new Set<string | undefined>();
+  for (const { clips } of allTracks(forReading(sequence))) {
+    for (const { id, linkId } of clips) {
+      known.add(id);
+      links.add(linkId);
+    }
+  }
   const result = edit();
 
   /** Of each link that was cut, what lies right of each cut: where it starts and its new id. */
