@@ -4,13 +4,17 @@ import { createDraft, finishDraft } from 'immer';
 export type Edit<T> = (draft: T) => unknown;
 
 /**
- * The record after the edits, run one after the other on a draft: what they don't touch keeps its identity. Undefined
- * when the first one returns false; an edit that throws leaves no trace either. Drafts die with the edit, so ids and
- * values are read inside it.
+ * The record after the edits, run one after the other, each on a draft of its own: what they don't touch keeps its
+ * identity. Undefined when the first one returns false; an edit that throws leaves no trace either. Drafts die with their
+ * edit, so ids and values are read inside it.
  */
 export function applyEdit<T extends object>(record: T, edit: Edit<T>, ...after: Edit<T>[]): T | undefined {
-  const draft = createDraft(record) as T;
+  let draft = createDraft(record) as T;
   if (edit(draft) === false) return undefined;
-  for (const next of after) next(draft);
+  for (const next of after) {
+    // On one draft for all, what the first has woken would be read slowly by those that follow.
+    draft = createDraft(finishDraft(draft)) as T;
+    next(draft);
+  }
   return finishDraft(draft) as T;
 }
