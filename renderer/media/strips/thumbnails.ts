@@ -17,12 +17,15 @@ const BEFORE_END = 0.05;
 /** Small pictures are kept as text, a byte a letter. */
 const queue = new WorkQueue<string>(3, { bytes: 32 << 20, sizeOf: ({ length }) => length });
 
+/** How many times as wide as it is high a picture's thumbnail is. */
+export const thumbnailShape = (width: number, height: number): number => Math.min(WIDEST, Math.max(NARROWEST, width / height));
+
 /** A picture as a small JPEG. Very wide and very narrow ones are squeezed. */
 export function drawThumbnail(
   image: CanvasImageSource, imageWidth: number, imageHeight: number, canvas = document.createElement('canvas'), height = HEIGHT,
 ): string {
   canvas.height = height;
-  canvas.width = Math.round(height * Math.min(WIDEST, Math.max(NARROWEST, imageWidth / imageHeight)));
+  canvas.width = Math.round(height * thumbnailShape(imageWidth, imageHeight));
   canvas.getContext('2d')?.drawImage(image, 0, 0, canvas.width, canvas.height);
   return canvas.toDataURL('image/jpeg', QUALITY);
 }

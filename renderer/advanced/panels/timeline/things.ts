@@ -18,6 +18,7 @@ const TRIM_ZONE = 8;
 const FREE_ZONE = 6;
 /** Pixels from a keyframe's middle within which it is grabbed. */
 const KEY_REACH = 6;
+
 export interface ClipThing {
   kind: 'clip';
   clip: Clip;

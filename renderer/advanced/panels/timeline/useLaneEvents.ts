@@ -133,7 +133,7 @@ export function useLaneEvents() {
       else if (thing?.kind === 'transition') {
         setSelection({ clipIds: [], focusedClipId: null, cueIds: [], transitionIds: [thing.transition.id] });
         dragClip(event, dragAlong(planTransitionLength(thing.transition), new Lanes(event.currentTarget).frame(event.clientX)));
-      } else if (thing?.kind === 'cue') setSelection({ cueIds: [thing.cue.id] });
+      } else if (thing?.kind === 'cue') setSelection({ cueIds: [thing.cue.id], transitionIds: [] });
       else pressEmpty(event);
     },
 

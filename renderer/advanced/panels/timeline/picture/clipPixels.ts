@@ -1,6 +1,7 @@
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { SoundLevels } from '../../../../media/strips/soundLevels';
 import { knownSoundLevels, LEVELS_PER_SECOND, requestSoundLevels } from '../../../../media/strips/soundLevels';
+import { thumbnailShape } from '../../../../media/strips/thumbnails';
 import type { Queued } from '../../../../media/strips/workQueue';
 import { clipFrameSource } from '../../../../model/frameGraph/frameSource';
 import { fileOf } from '../../../../model/time/shownClip';
@@ -80,7 +81,8 @@ function placePictures(pixels: Pixels, { view: { project, sequence, scale }, rat
     if (tail) pixels.place(tail, room.right - tail.width, { ...room, left: after });
     return;
   }
-  const width = Math.round(height * 16 / 9);
+  const { width: across = 16, height: down = 9 } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
+  const width = Math.max(1, Math.round(height * thumbnailShape(across, down)));
   const step = stepFor(width / ratio * scale);
   const first = Math.max(0, Math.floor(-room.left / width));
   for (let left = room.left + first * width; left < Math.min(room.right, pixels.width); left += width) {
