@@ -77,7 +77,11 @@ export async function effectsFigures(): Promise<Figure[]> {
   try {
     const take = path.join(program.folder, 'take.mp4');
     const film = path.join(program.folder, 'Graded.movrivid');
-    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `testsrc2=s=1920x1080:r=${RATE}:d=${SECONDS}`, '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', take]);
+    // A slow pan over one picture, so that what is followed never leaves it.
+    execFileSync('ffmpeg', [
+      '-v', 'error', '-f', 'lavfi', '-i', `mandelbrot=s=1920x1080:r=${RATE}`, '-vf', `trim=end_frame=1,loop=-1:1:0,setpts=N/${RATE}/TB,scroll=h=0.0007`,
+      '-t', String(SECONDS), '-preset', 'ultrafast', '-pix_fmt', 'yuv420p', take,
+    ]);
     writeFileSync(film, toText(gradedFilm(take), '1.0.0'));
     const { page } = program;
     await program.startAgain([film]);
@@ -109,7 +113,7 @@ export async function effectsFigures(): Promise<Figure[]> {
     const steadied = await timed(page.getByRole('button', { name: 'Analyse', exact: true }), page.getByText(/^Analysed\./));
     await page.keyboard.press('Home');
     await page.getByRole('button', { name: 'Expand Gaussian Blur' }).click();
-    const tracked = await timed(page.getByRole('button', { name: /^Track on/ }), page.getByText(/^Tracked \d+ frames|lost the target/).first());
+    const tracked = await timed(page.getByRole('button', { name: /^Track on/ }), page.getByText(/^Tracked \d+ frames/).first());
     return [
       { name: 'a slider of a grade in 1080p, from its step to the monitor', ms: step, limit: 50 },
       { name: 'play a graded film while its effects are shown', framesPerSecond: withPanel, target: alone },
