@@ -8,6 +8,13 @@ interface Waiting {
   reject: (error: Error) => void;
 }
 
+const ENDED = 'decoder ended before the requested frame';
+
+/** There is no such piece: the program came to its end without it. */
+export class StreamEnd extends Error {
+  override readonly message = ENDED;
+}
+
 /** Pieces that are ready before anyone asks for them, and the bytes that they take at most. */
 const AHEAD = 6;
 const AHEAD_BYTES = 24 << 20;
@@ -56,7 +63,7 @@ export class PieceStream {
   }
 
   /** Ends the program. Whoever still waits is told why. */
-  end(reason = new Error('decoder ended before the requested frame')): void {
+  end(reason = new Error(ENDED)): void {
     if (this.isClosed) return;
     this.isClosed = true;
     this.program?.kill('SIGKILL');
@@ -72,7 +79,7 @@ export class PieceStream {
       program.once('error', (error) => this.end(error));
       program.once('close', (code) => {
         this.hasCrashed = !this.isClosed && code !== 0;
-        this.end();
+        this.end(new StreamEnd());
       });
       program.stdout!.on('data', (chunk: Buffer) => this.take(chunk));
       if (this.isClosed) program.kill('SIGKILL');

@@ -3,6 +3,7 @@ import type { Project } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
 import { reportMistake } from '../../bridge/faults';
 import { fileSeconds } from '../../model/time/itemTime';
+import { forgiveForeign } from '../reading/foreignFacts';
 import type { Detail } from '../reading/forwardFrames';
 import { MediaReader } from '../reading/mediaReader';
 import { decodeStill } from './stillPicture';
@@ -165,8 +166,9 @@ export class SourceFrameCache {
     await done;
   }
 
-  /** Lets photos be tried anew that couldn't be decoded: a drive may have come back. */
+  /** Lets files be tried anew that couldn't be decoded: a drive may have come back. */
   forgiveBroken(): void {
+    forgiveForeign();
     this.broken.clear();
   }
 

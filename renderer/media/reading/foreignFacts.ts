@@ -1,9 +1,16 @@
 import type { MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import type { MediaFacts } from '../../model/media/media';
 
+/** FFmpeg tries a file anew that failed at an earlier attempt; else it waits until that changes. */
+let attempt = 0;
+
+export function forgiveForeign(): void {
+  attempt += 1;
+}
+
 /** Asks the main process about the file at an address, which FFmpeg reads there. Fails with the reason. */
 export async function askForeign(url: string, question: Readonly<Record<string, string | number>>): Promise<Response> {
-  const response = await fetch(`${url}?${new URLSearchParams(Object.entries(question).map(([name, value]) => [name, String(value)]))}`);
+  const response = await fetch(`${url}?${new URLSearchParams(Object.entries({ ...question, attempt }).map(([name, value]) => [name, String(value)]))}`);
   if (!response.ok) throw new Error(response.status === 422 ? await response.text() : `${response.status} ${response.statusText}`.trim());
   return response;
 }

@@ -51,7 +51,7 @@ export function serveFile(file: Blob, name = 'film', info?: unknown): string {
   const { fetch } = globalThis;
   const url = `/served-${Math.random()}/${name}`;
   globalThis.fetch = async (input, init) => {
-    if (input === `${url}?facts=`) return info ? Response.json(info) : new Response('FFmpeg can\'t read it', { status: 422 });
+    if (typeof input === 'string' && input.startsWith(`${url}?facts=`)) return info ? Response.json(info) : new Response('FFmpeg can\'t read it', { status: 422 });
     if (input !== url) return fetch(input, init);
     const range = /bytes=(\d+)-(\d+)/.exec(new Headers(init?.headers).get('Range') ?? '');
     if (!range) return new Response(null, { headers: { 'Content-Length': String(file.size) } });

@@ -1,9 +1,10 @@
-import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
-import { afterAll, beforeAll, expect, test } from 'vitest';
+import { afterAll, beforeAll, expect, test, vi } from 'vitest';
+import * as programs from '../../../../packages/app-core/media/programs';
 import { MediaFiles } from '../../../../packages/app-core/pages/media';
 import { makeShot, SHOTS } from '../../../../test/footage';
 import { DecodedMedia } from './decodedMedia';
@@ -61,4 +62,19 @@ test('what can\'t be read says why; other questions and unknown addresses are le
   const reply = await ask(letter, '?facts=');
   expect([reply.status, await reply.text()]).toEqual([422, expect.stringMatching(/^ffprobe failed for letter.mxf: .*Invalid data/)]);
   expect([(await ask(film, '')).status, (await ask(film, '?other=')).status]).toEqual([404, 404]);
+});
+
+test('FFmpeg isn\'t started again for what failed, until the file changes or is given another try', async () => {
+  const broken = path.join(folder, 'broken.mov');
+  const bytes = readFileSync(film);
+  // The pictures are gone, what tells of them is whole.
+  writeFileSync(broken, Buffer.from(bytes).fill(0, bytes.indexOf('mdat') + 4, bytes.indexOf('moov') - 4));
+  const started = vi.spyOn(programs, 'startProgram');
+  const tries = async (question: string) => {
+    started.mockClear();
+    return [(await ask(broken, `?frame=3&run=b&${SIZE}${question}`)).status, started.mock.calls.length];
+  };
+  expect([await tries(''), await tries(''), await tries('&attempt=1'), await tries('&attempt=1')]).toEqual([[422, 1], [422, 0], [422, 1], [422, 0]]);
+  writeFileSync(broken, bytes);
+  expect(await tries('')).toEqual([200, 1]);
 });

@@ -42,17 +42,21 @@ export class DecodedMedia {
 
   private readonly answers: Readonly<Record<string, (file: string, question: Question) => Promise<string | Uint8Array>>> = {
     /** What the file holds. */
-    facts: async (file) => JSON.stringify(await knownMedia.info(file)),
+    facts: async (file, { number }) => JSON.stringify(await knownMedia.info(file, number('attempt'))),
     /** One picture. Those with the same `run` come out of one stream, until that is ended. */
-    frame: async (file, { has, text, number, whole }) => this.pictureOf(text('run'), {
-      frame: whole('frame', 0, 1e9),
-      width: sideIn(number('width')),
-      height: sideIn(number('height')),
-      frameRate: rateIn({ num: number('num'), den: number('den') }),
-      pixels: has('alpha') ? 'rgba' : 'yuv420p',
-      holdsLast: true,
-      source: await knownMedia.picture(file),
-    }),
+    frame: async (file, { has, text, number, whole }) => {
+      const attempt = number('attempt');
+      const request: DecodeRequest = {
+        frame: whole('frame', 0, 1e9),
+        width: sideIn(number('width')),
+        height: sideIn(number('height')),
+        frameRate: rateIn({ num: number('num'), den: number('den') }),
+        pixels: has('alpha') ? 'rgba' : 'yuv420p',
+        holdsLast: true,
+        source: await knownMedia.picture(file, attempt),
+      };
+      return knownMedia.part(file, `frame ${request.frame}`, attempt, () => this.pictureOf(text('run'), request));
+    },
     end: async (_, { text }) => {
       this.end(text('end'));
       return '';
