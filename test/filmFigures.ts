@@ -66,7 +66,7 @@ function ffmpegMinute({ clips, music }: Media, target: string): Promise<number> 
 type Operation<Name extends keyof Bench> = Extract<Bench[Name], (...given: never[]) => unknown>;
 
 /** Calls an operation of the benchmark page. */
-const call = <Name extends keyof Bench>(page: Page, name: Name, ...args: Parameters<Operation<Name>>) =>
+export const call = <Name extends keyof Bench>(page: Page, name: Name, ...args: Parameters<Operation<Name>>) =>
   page.evaluate(([operation, given]) => {
     const { movriBench } = globalThis as unknown as { movriBench: Record<string, (...values: unknown[]) => unknown> };
     return movriBench[operation as string]!(...given as unknown[]);
