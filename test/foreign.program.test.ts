@@ -33,6 +33,8 @@ const RATES = ['24000/1001', '25', '30000/1001', '60000/1001'];
 const shots: readonly Shot[] = [
   ...RATES.map((rate) => ({ ...SHOTS.master, file: `${rate.replace('/', '-')}.mov`, rate, size: [640, 360], seconds: 4 } as const)),
   { ...SHOTS.broadcast, size: [640, 360], seconds: 4 },
+  // Its ending is that of photos too.
+  { file: 'Moving.gif', rate: '25', size: [320, 180], seconds: 4, codec: ['-an'] },
 ];
 
 let project: Project;
@@ -54,14 +56,14 @@ beforeAll(async () => {
     ids.push(item.id);
     place(item.id, { start: i * SCENE, inPoint: 11 });
   }
-  place(ids[1]!, { start: 5 * SCENE, inPoint: 20, speed: { rate: 1, reverse: true, maintainAudioPitch: true, interpolation: 'frame-sampling' } });
-  place(ids[2]!, { start: 6 * SCENE, inPoint: 10, duration: 30 });
-  place(ids[2]!, { start: 6 * SCENE + 30, inPoint: 70, duration: 30 });
-  applyTransition(sequence, { effectId: 'cross-dissolve', trackId: mainTrack(sequence).id, cutAt: 6 * SCENE + 30, durationFrames: 10 });
+  place(ids[1]!, { start: 6 * SCENE, inPoint: 20, speed: { rate: 1, reverse: true, maintainAudioPitch: true, interpolation: 'frame-sampling' } });
+  place(ids[2]!, { start: 7 * SCENE, inPoint: 10, duration: 30 });
+  place(ids[2]!, { start: 7 * SCENE + 30, inPoint: 70, duration: 30 });
+  applyTransition(sequence, { effectId: 'cross-dissolve', trackId: mainTrack(sequence).id, cutAt: 7 * SCENE + 30, durationFrames: 10 });
 }, 60_000);
 
-const END = 7 * SCENE;
-const isMixed = (frame: number) => Math.abs(frame - (6 * SCENE + 30)) <= 6;
+const END = 8 * SCENE;
+const isMixed = (frame: number) => Math.abs(frame - (7 * SCENE + 30)) <= 6;
 
 /** The number that a frame of the film should show. */
 function numberAt(frame: number): number {
@@ -85,7 +87,7 @@ test('an exported film shows every frame in its place, also backwards and beside
   expect(shots.map((shot, i) => Math.abs(numberAt(i * SCENE + 19) - rateOf(shot)) < 1.01)).toEqual(shots.map(() => true));
   const beeps = (await beepsIn(film)).filter((second) => second < 5 * SCENE / FPS);
   // Each scene begins 11 frames into its film, whose beeps come in the middle of every second.
-  const due = shots.flatMap((_, i) => [0.5, 1.5].map((second) => i * SCENE / FPS + second - 11 / FPS));
+  const due = shots.slice(0, 5).flatMap((_, i) => [0.5, 1.5].map((second) => i * SCENE / FPS + second - 11 / FPS));
   expect(beeps.length).toBe(due.length);
   expect(Math.max(...beeps.map((beep, i) => Math.abs(beep - due[i]!)))).toBeLessThan(0.6 / FPS);
 });
@@ -152,7 +154,7 @@ test('the program monitor shows the frame that one steps, jumps and plays to, al
   for (let i = 0; i < 8; i++) await press('ArrowRight', 1);
   for (let i = 0; i < 3; i++) await press('ArrowLeft', -1);
   await press('Shift+ArrowRight', 5);
-  for (let scene = 1; scene < 6; scene++) {
+  for (let scene = 1; scene < 7; scene++) {
     await page.keyboard.press('ArrowDown');
     at = scene * SCENE;
     await shows(at);

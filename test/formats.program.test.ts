@@ -17,7 +17,7 @@ const at = (name: string) => path.join(home, name);
 const saved = at('Formats.movrivid');
 const ffmpeg = (...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-y', ...args], { cwd: home });
 
-const PHOTOS = ['Photo.jpg', 'Phone photo.jpeg', 'Drawing.png', 'Web picture.webp', 'Animation.gif', 'Old picture.bmp', 'Newer phone.heic', 'Scan.tif'];
+const PHOTOS = ['Photo.jpg', 'Phone photo.jpeg', 'Drawing.png', 'Web picture.webp', 'Animation.gif', 'Old picture.bmp', 'Newer phone.heic', 'Scan.tif', 'Film scan.dpx', 'Render.exr', 'Old drawing.tga'];
 const SOUNDS = ['Song.mp3', 'Narration.m4a', 'Recording.wav', 'Concert.flac', 'Free song.ogg', 'Radio.aac'];
 /** What every photo shows. */
 const NUMBER = 37;

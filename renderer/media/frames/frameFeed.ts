@@ -217,6 +217,8 @@ export class FrameFeed {
     const reader = await this.frames.reader(path).catch((error: unknown) => reportMistake('Opening a film', error));
     if (!reader?.showsPicture) return;
     const keep = (frame: VideoFrame, at: number) => this.frames.put(path, SourceFrameCache.frameAt(project, source, at), frame);
+    // Since it was read, the file may have been another.
+    if (this.streams.get(path)?.reader !== reader) this.closeStream(path);
     const stream = this.streams.get(path) ?? new FrameRequestStream(reader, this.options.keepPassed ? keep : undefined);
     this.streams.delete(path);
     this.streams.set(path, stream);

@@ -42,7 +42,7 @@ export class FrameRequestStream {
   private isClosed = false;
 
   /** `onPassed` gets frames that nobody asked for, from the way to one that somebody did. */
-  constructor(private readonly reader: Pick<MediaReader, 'forwardFrames'>, private readonly onPassed?: Way['onPassed']) {}
+  constructor(readonly reader: Pick<MediaReader, 'forwardFrames'>, private readonly onPassed?: Way['onPassed']) {}
 
   /**
    * The frame on screen at a time, in seconds, or the one answered before when that can't be decoded. The caller closes
