@@ -20,10 +20,9 @@ export const MediaTile = memo(({ item, used, missing }: MediaTileProps) => {
   const kind = mediaKindOf(item);
   const hasPicture = kind !== 'audio';
   const length = kind === 'photo' ? undefined : formatTime(durationSeconds || 0);
-  // Why there is no picture. What the window can't decode is shown by its copy, once there is one.
   const trouble = missing ? t('Missing') : decodable === false && t('Not prepared yet');
   // The very first picture is often black.
-  const picture = useThumbnail(hasPicture && !trouble ? fileOf(item) : null, Math.min(1, (durationSeconds || 2) / 2));
+  const picture = useThumbnail(hasPicture && !missing ? fileOf(item) : null, Math.min(1, (durationSeconds || 2) / 2));
   const spoken = [length ?? t('photo'), trouble, used && t('in the timeline')].filter(Boolean);
   return (
     <Tile
@@ -31,7 +30,7 @@ export const MediaTile = memo(({ item, used, missing }: MediaTileProps) => {
       className={classes(!hasPicture && 'is-sound', missing && 'is-missing')}
     >
       {picture && <img src={picture} alt="" draggable={false} />}
-      {(trouble || !hasPicture) && <Icon name={missing ? 'offline' : hasPicture ? 'film' : 'music'} size={24} />}
+      {(missing || !hasPicture) && <Icon name={missing ? 'offline' : 'music'} size={24} />}
     </Tile>
   );
 });
