@@ -3,31 +3,34 @@ import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { useStore } from '../../../ui';
 import { useApp, useSequence } from '../../core/store/useApp';
+import { stage } from './stage';
 import { tickStep } from './tickStep';
 
-/** Pixels of ruler that are drawn before and behind the place where what is in sight begins. */
-const PAGE = 2000;
+/** Ticks are drawn by so many pixels at a time: scrolling rarely draws any. */
+const PAGE = 400;
 
 interface MarksProps {
   sequence: Sequence;
   /** Frames per pixel. */
   scale: number;
-  /** Pixels along the film from which on ticks are drawn. */
+  /** Pixels along the film between which ticks are drawn. */
   from: number;
+  to: number;
 }
 
-const Ticks = memo(({ settings: { timebase, displayFormat }, scale, from }: Omit<MarksProps, 'sequence'> & Pick<Sequence, 'settings'>) => {
+const Ticks = memo(({ settings: { timebase, displayFormat }, scale, from, to }: Omit<MarksProps, 'sequence'> & Pick<Sequence, 'settings'>) => {
   const step = tickStep(scale, timebase.num / timebase.den);
   const first = Math.floor(from * scale / step);
-  const last = Math.ceil((from + 3 * PAGE) * scale / step);
+  const last = Math.ceil(to * scale / step);
   return Array.from({ length: last - first }, (_, at) => Math.round((first + at) * step)).map((frame) => (
     <span key={frame} className="tracks-tick" style={{ left: frame / scale }}>{formatFramesAs(frame, timebase, displayFormat)}</span>
   ));
 });
 
 /** What is marked in the sequence: its in and out point, the work area, its markers. */
-const Marks = memo(({ sequence: { inPoint, outPoint, workAreaStart, workAreaEnd, markers }, scale }: Omit<MarksProps, 'from'>): ReactNode => (
+const Marks = memo(({ sequence: { inPoint, outPoint, workAreaStart, workAreaEnd, markers }, scale }: Omit<MarksProps, 'from' | 'to'>): ReactNode => (
   <>
     {workAreaStart !== undefined && workAreaEnd !== undefined && (
       <div
@@ -50,12 +53,14 @@ const Marks = memo(({ sequence: { inPoint, outPoint, workAreaStart, workAreaEnd,
 export function Ruler() {
   const sequence = useSequence();
   const { scale, scroll } = useApp(({ timelineView }) => timelineView);
+  const width = useStore(stage, (state) => state.width);
   if (!sequence) return null;
   const from = Math.max(0, Math.floor(scroll / PAGE) - 1) * PAGE;
+  const to = (Math.ceil((scroll + width) / PAGE) + 1) * PAGE;
   return (
     <div className="tracks-ruler">
       <div className="tracks-ruler__film" style={{ transform: `translateX(${-scroll}px)` }}>
-        <Ticks settings={sequence.settings} scale={scale} from={from} />
+        <Ticks settings={sequence.settings} scale={scale} from={from} to={to} />
         <Marks sequence={sequence} scale={scale} />
       </div>
     </div>
