@@ -50,6 +50,8 @@ export async function* filmedBy<Picture>(
 ): AsyncGenerator<Picture> {
   const { timebase } = shot.sequence.settings;
   const timeOf = (frame: number) => Math.round((frame - start) * timebase.den / timebase.num * 1e6);
+  // What was missing in a monitor may be there by now.
+  frames.forgiveBroken();
   const feed = new FrameFeed(frames, { prepare: (graph) => camera.prepare(graph) });
   feed.show(shot);
   const drawing: Promise<Picture>[] = [];

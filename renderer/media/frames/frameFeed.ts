@@ -78,11 +78,16 @@ export class FrameFeed {
   /** Least recently used first. */
   private readonly streams = new Map<string, FrameRequestStream>();
   private shot: Shot | undefined;
+  /** When the cache was last found as it was left. */
+  private timesEmptied: number;
 
-  constructor(private readonly frames: SourceFrameCache, private readonly options: FeedOptions = {}) {}
+  constructor(private readonly frames: SourceFrameCache, private readonly options: FeedOptions = {}) {
+    this.timesEmptied = frames.timesEmptied;
+  }
 
   /** Another version or size. Pictures that both need stay on their way. */
   show(shot: Shot): void {
+    this.followCache();
     const { shot: before, coming } = this;
     this.shot = shot;
     if (!before || isDrawnAlike(before, shot)) return;
@@ -94,6 +99,7 @@ export class FrameFeed {
 
   /** The frame, whose pictures are fetched from now on. */
   want(frame: number): ComingFrame {
+    this.followCache();
     const known = this.coming.get(frame);
     if (known) return known;
     const graph = this.graphOf(frame);
@@ -160,6 +166,13 @@ export class FrameFeed {
     for (const path of this.streams.keys()) this.closeStream(path);
   }
 
+  /** Starts anew once the cache was emptied: decoders of closed files would answer with the last frame that they had. */
+  private followCache(): void {
+    if (this.timesEmptied === this.frames.timesEmptied) return;
+    this.timesEmptied = this.frames.timesEmptied;
+    this.close();
+  }
+
   private graphOf(frame: number): FrameGraph {
     if (!this.shot) throw new Error('Nothing is shown yet.');
     const { project, sequence, width, height } = this.shot;
@@ -186,7 +199,7 @@ export class FrameFeed {
   /** Nothing when the cache has the picture already. */
   private fetch(project: Project, key: string, source: FrameSource, graph: FrameGraph): Fetch | undefined {
     const path = SourceFrameCache.pathOf(source);
-    if (path === undefined) return undefined;
+    if (path === undefined || this.frames.isBroken(path)) return undefined;
     const detail = detailOf(graph, path);
     if (source.still) return { done: this.frames.still(path, detail), users: 1, isQueued: () => false, cancel: () => undefined };
     if (this.frames.has(source, detail)) return undefined;
@@ -214,7 +227,10 @@ export class FrameFeed {
   }
 
   private async decode(project: Project, path: string, source: FrameSource, seconds: number, detail: Detail): Promise<void> {
-    const reader = await this.frames.reader(path).catch((error: unknown) => reportMistake('Opening a film', error));
+    const reader = await this.frames.reader(path).catch((error: unknown) => {
+      reportMistake('Opening a film', error);
+      this.frames.giveUp(path);
+    });
     if (!reader?.showsPicture) return;
     const keep = (frame: VideoFrame, at: number) => this.frames.put(path, SourceFrameCache.frameAt(project, source, at), frame);
     // Since it was read, the file may have been another.

@@ -110,6 +110,17 @@ test('the picture ends on the newest wish, and follows an edit at once', async (
   expect(numberOn(canvas)).toBe(22);
 });
 
+test('once the cache was emptied, pictures are decoded anew', async () => {
+  const { player, canvas, cache } = await openPlayer();
+  await player.show(27);
+  cache.dispose();
+  await player.show(45);
+  expect(numberOn(canvas)).toBe(45);
+  cache.dispose();
+  await player.show(45);
+  expect(numberOn(canvas)).toBe(45);
+});
+
 test('edits that follow a hand are seen on the way, though decoders are slower than the hand', async () => {
   const { player, canvas, film: { project, sequence }, cache } = await openPlayer();
   const reader = await cache.reader('numbered.mp4');

@@ -44,10 +44,11 @@ export class SourceFrameCache {
   private readonly entries = new Map<string, Entry>();
   /** How many hold each key. */
   private readonly holds = new Map<string, number>();
-  /** Photos being decoded, and those that couldn't be. */
+  /** Photos being decoded, and files that couldn't be opened or decoded. */
   private readonly decoding = new Map<string, { wanted: Detail; done: Promise<void> }>();
   private readonly broken = new Set<string>();
   private heldBytes = 0;
+  private emptied = 0;
 
   constructor(readonly urlFor: FileAddress, readonly byteLimit = DEFAULT_BYTES) {}
 
@@ -77,6 +78,11 @@ export class SourceFrameCache {
 
   get bytes(): number {
     return this.heldBytes;
+  }
+
+  /** How often everything was closed: what was decoded or asked for before that is void. */
+  get timesEmptied(): number {
+    return this.emptied;
   }
 
   /** The file's reader. One that couldn't be opened is tried anew the next time. */
@@ -166,7 +172,16 @@ export class SourceFrameCache {
     await done;
   }
 
-  /** Lets files be tried anew that couldn't be decoded: a drive may have come back. */
+  /** Remembers that a file couldn't be opened: it isn't asked for again with every frame. */
+  giveUp(path: string): void {
+    this.broken.add(path);
+  }
+
+  isBroken(path: string): boolean {
+    return this.broken.has(path);
+  }
+
+  /** Lets files be tried anew that couldn't be opened or decoded: a drive may have come back. */
   forgiveBroken(): void {
     forgiveForeign();
     this.broken.clear();
@@ -178,6 +193,7 @@ export class SourceFrameCache {
     this.entries.clear();
     this.broken.clear();
     this.heldBytes = 0;
+    this.emptied += 1;
     for (const opening of this.readers.values()) opening.then((reader) => reader.dispose(), () => undefined);
     this.readers.clear();
   }
