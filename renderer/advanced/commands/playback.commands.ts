@@ -50,5 +50,6 @@ export default {
   'playback.goToNextEdit': goesToEdit('next'),
   'playback.goToPreviousEdit': goesToEdit('previous'),
   'playback.loop': { run: () => set(({ monitor }) => ({ monitor: { ...monitor, loop: !monitor.loop } })) },
+  'playback.toggleMulticamView': { run: () => set(({ monitor }) => ({ monitor: { ...monitor, multicamView: !monitor.multicamView } })), panel: 'program-monitor' },
   'playback.toggleFullScreen': { run: toggleFullScreen },
 } satisfies Commands;

@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { openInSource } from '../../core/project/openInSource';
 import type { ActionSubject, ContextAction, ContextActions } from '../../core/registry/actions';
 import type { AppState } from '../../core/store/appState';
 import { toast } from '../../core/store/notices';
@@ -6,7 +7,6 @@ import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { togglePanel } from '../../core/workspace/layout';
 import type { PanelId } from '../../core/workspace/panels';
-import { revealPanel } from '../../core/workspace/revealPanel';
 
 /** One of several views; the menu ticks the one that is chosen. */
 const oneOf = <Value extends string>(get: (state: AppState) => Value, change: (value: Value, state: AppState) => Partial<AppState>, usual?: Value): ContextAction => ({
@@ -38,18 +38,14 @@ const scopeFlag = (name: 'clampSignal' | 'percentageScale' | 'setup75Ire') =>
 
 const itemOf = (subject: ActionSubject): string | undefined => subject.id('itemId') ?? getState().selection.itemIds[0];
 
-function openInSource(subject: ActionSubject): void {
-  const itemId = itemOf(subject);
-  if (itemId === undefined) return;
-  set(({ source }) => ({ source: {
-    ...source, itemId, inPoint: null, outPoint: null, playhead: 0,
-    openItemIds: source.openItemIds.includes(itemId) ? source.openItemIds : [...source.openItemIds, itemId],
-  } }));
-  revealPanel('source-monitor');
-}
-
 export default {
-  'open-in-source': { run: openInSource, isEnabled: (_, subject) => itemOf(subject) !== undefined },
+  'open-in-source': {
+    run(subject) {
+      const itemId = itemOf(subject);
+      if (itemId !== undefined) openInSource(itemId);
+    },
+    isEnabled: (_, subject) => itemOf(subject) !== undefined,
+  },
   'project-view': oneOf((state) => state.projectView, (projectView) => ({ projectView }), 'list'),
   'display-mode': monitorChoice('displayMode', 'composite'),
   'playback-resolution': monitorChoice('playbackResolution', '1/2'),

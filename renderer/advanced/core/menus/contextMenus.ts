@@ -1,9 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { MonitorResolution } from '../state/monitors';
+import { comparisonModes, monitorDisplayModes, playbackResolutionLabels } from '../state/monitorChoices';
 import type { ContextMenuEntry } from './contextMenu';
-
-/** What monitors offer, as parts of the full frame size. Their menus offer all but the last. */
-export const PLAYBACK_RESOLUTIONS: readonly MonitorResolution[] = ['1', '1/2', '1/4', '1/8', '1/16'];
 
 export const MENU_SEPARATOR: ContextMenuEntry = { id: 'separator' };
 
@@ -11,22 +8,12 @@ const commands = (ids: string): ContextMenuEntry[] => ids.split(' ').map((id) =>
 const entry = (id: string, label: string): ContextMenuEntry => ({ id, label });
 const submenu = (id: string, label: string, items: ContextMenuEntry[]): ContextMenuEntry => ({ id, label, items });
 
-const DISPLAY_MODE = submenu('@display-mode', t('Display Mode'), [
-  entry('@display-mode:composite', t('Composite Video')),
-  entry('@display-mode:alpha', t('Alpha')),
-  entry('@display-mode:all-channels', t('All Scopes')),
-  entry('@display-mode:red', t('Red')),
-  entry('@display-mode:green', t('Green')),
-  entry('@display-mode:blue', t('Blue')),
-  entry('@display-mode:luma', t('Luma')),
-]);
+/** One of several views, by an action that takes the choice behind a colon. */
+const choices = (action: string, offered: readonly { value: string; label: string }[]): ContextMenuEntry[] =>
+  offered.map(({ value, label }) => entry(`${action}:${value}`, label));
 
-const PLAYBACK_RESOLUTION = submenu('@playback-resolution', t('Playback Resolution'), [
-  entry('@playback-resolution:1', t('Full')),
-  entry('@playback-resolution:1/2', t('1/2')),
-  entry('@playback-resolution:1/4', t('1/4')),
-  entry('@playback-resolution:1/8', t('1/8')),
-]);
+const DISPLAY_MODE = submenu('@display-mode', t('Display Mode'), choices('@display-mode', monitorDisplayModes));
+const PLAYBACK_RESOLUTION = submenu('@playback-resolution', t('Playback Resolution'), choices('@playback-resolution', playbackResolutionLabels.slice(0, -1)));
 
 /** What the menus of a panel's things offer, by what was clicked. A panel's own menu ends with "panel-tab". */
 export const CONTEXT_MENUS = {
@@ -186,12 +173,7 @@ export const CONTEXT_MENUS = {
     DISPLAY_MODE,
     PLAYBACK_RESOLUTION,
     entry('@safe-margins', t('Safe Margins')),
-    submenu('@comparison-view', t('Comparison View'), [
-      entry('@comparison:off', t('Off')),
-      entry('@comparison:side-by-side', t('Side by Side')),
-      entry('@comparison:vertical-split', t('Vertical Split')),
-      entry('@comparison:horizontal-split', t('Horizontal Split')),
-    ]),
+    submenu('@comparison-view', t('Comparison View'), choices('@comparison', comparisonModes)),
     MENU_SEPARATOR,
     entry('file.export.frame', t('Export Frame…')),
     ...commands('sequence.matchFrame'),

@@ -12,7 +12,7 @@ import { setProxy } from './itemFiles';
 const USUAL = 'proxy-h264-low';
 
 /** A few letters that only this text has. Files of equal names in different folders have proxies of their own. */
-async function shortHash(text: string): Promise<string> {
+export async function shortHash(text: string): Promise<string> {
   const bytes = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
   return Array.from(bytes.subarray(0, 4), (byte) => byte.toString(16).padStart(2, '0')).join('');
 }

@@ -17,6 +17,7 @@ import { projectFrames, projectMixer } from '../files';
 import { audioEngine } from './audioEngine';
 import { drawnSize } from './drawnSize';
 import { chosenRenderer, holdDrawer, monitorDrawer } from './drawer';
+import { LostFiles } from './lostFiles';
 import type { TargetName } from './targets';
 import { transportTarget } from './targets';
 
@@ -44,6 +45,8 @@ export class TargetPlayer {
   private readonly widths = new Map<HTMLCanvasElement, number>();
   private followed: readonly unknown[] = [];
   private shownFrame = 0;
+  private shownProject: string | undefined;
+  private readonly lost = new LostFiles(() => this.engine.lookAgain());
 
   constructor(private readonly name: TargetName) {
     this.engine.onState = (state) => this.tell(state);
@@ -83,11 +86,6 @@ export class TargetPlayer {
   scrubAudio(frame: number): Promise<void> {
     this.follow();
     return this.engine.scrubAudio(frame);
-  }
-
-  /** Draws again after files have gone or come back. */
-  lookAgain(): void {
-    this.engine.lookAgain();
   }
 
   /**
@@ -132,13 +130,18 @@ export class TargetPlayer {
     const { width, height } = drawnSize(sequence.settings, plays ? playbackResolution : pausedResolution, Math.max(0, ...this.widths.values()));
     const now = [project, sequence, width, height, displayMode, safeMargins, chosenRenderer(state), plays || frame];
     if (now.every((value, at) => value === this.followed[at])) return;
+    if (project.id !== this.shownProject) this.screen.clear();
+    this.shownProject = project.id;
     this.followed = now;
     this.engine.setProject(project, sequence, width, height, { displayMode, safeMargins, background: 'checker' });
     if (!plays) void this.engine.show(frame);
   }
 
   private tell({ graph, pending, missing }: PictureState): void {
-    if (pending === 0) this.shownFrame = graph.frame;
+    if (pending === 0) {
+      this.shownFrame = graph.frame;
+      this.lost.watch(missing.flatMap((source) => SourceFrameCache.pathOf(source) ?? []));
+    }
     const skipped = chosenRenderer(getState()) === 'software' ? unsupportedSoftwareEffects(graph) : [];
     const error = missing[0] ? undecoded(missing[0]) : null;
     const { status } = this;

@@ -23,7 +23,7 @@ export function MiniScrubber({ target: name }: { target: TargetName }) {
   return (
     <div className="monitor-scrubber" onPointerDown={(event) => press(event, name)}>
       {from !== null && to !== null && to > from && <i style={{ left: percent(from), right: percent(1 - to) }} />}
-      {at !== null && <b style={{ left: percent(at) }} />}
+      {at !== null && <b style={{ transform: `translateX(${percent(at)})` }} />}
     </div>
   );
 }

@@ -1,15 +1,18 @@
 import { getState, set } from '../../core/store/store';
+import { useApp } from '../../core/store/useApp';
 import { openContextMenu } from '../../core/store/windows';
 import { MonitorToolbar } from './MonitorToolbar';
 import { MonitorTransportBar } from './MonitorTransportBar';
 import './monitors.css';
 import type { MonitorKind } from './kinds';
 import { panelOf } from './kinds';
+import { MulticamGrid } from './MulticamGrid';
 import { PictureArea } from './PictureArea';
 
 /** A picture of the open project, with the controls that play it. */
 export function Monitor({ kind }: { kind: MonitorKind }) {
   const panel = panelOf(kind);
+  const hasCameras = useApp(({ monitor }) => kind === 'program' && monitor.multicamView);
   const surface = kind === 'source' ? 'source-monitor' : 'program-monitor';
   return (
     <div
@@ -19,6 +22,7 @@ export function Monitor({ kind }: { kind: MonitorKind }) {
     >
       <MonitorToolbar kind={kind} />
       <PictureArea kind={kind} />
+      {hasCameras && <MulticamGrid />}
       <MonitorTransportBar kind={kind} />
     </div>
   );

@@ -1,52 +1,127 @@
+import { useMemo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ToolbarProps } from '../../../ui';
-import { SelectField, Toolbar } from '../../../ui';
-import { PLAYBACK_RESOLUTIONS } from '../../core/menus/contextMenus';
+import { Button, EditorIcon, SelectField, Toolbar } from '../../../ui';
+import { openInSource } from '../../core/project/openInSource';
+import { comparisonModes, monitorDisplayModes, playbackResolutionLabels } from '../../core/state/monitorChoices';
 import type { MonitorSettings } from '../../core/state/monitors';
-import { set } from '../../core/store/store';
+import { getState } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
+import { isPlaying, stop } from '../../media/transport';
 import type { MonitorKind } from './kinds';
 import { targetOf } from './kinds';
+import { changeMonitor, changeSource } from './settings';
 
-const change = (settings: Partial<MonitorSettings>) => set(({ monitor }) => ({ monitor: { ...monitor, ...settings } }));
+/** Parts of the area that the picture takes. */
+export const MONITOR_ZOOM_LEVELS = [0.1, 0.25, 0.5, 0.75, 1, 2, 4];
 
-export const playbackResolutionLabels = PLAYBACK_RESOLUTIONS.map((value) => ({ value, label: value === '1' ? t('Full') : value }));
+const ZOOMS = [{ value: 'fit', label: t('Fit') }, ...MONITOR_ZOOM_LEVELS.map((zoom) => ({ value: String(zoom), label: `${zoom * 100}%` }))];
 
 interface Choice<Value extends string> {
   label: string;
   options: readonly { value: Value; label: string }[];
   value: Value;
-  choose(value: Value): void;
+  choose: (value: Value) => void;
+  /** Pixels. */
   width: number;
 }
 
-/** A list in the toolbar. In a narrow monitor its options stand in the menu at the toolbar's end. */
-function choice<Value extends string>({ label, options, value, choose, width }: Choice<Value>): ToolbarProps['items'][number] {
-  return {
-    key: label,
-    control: (
-      <div style={{ width }}>
-        <SelectField label={label} hideLabel size="sm" data-tip={label} options={options} value={value} onChange={({ target }) => choose(target.value as Value)} />
-      </div>
-    ),
-    menu: [{ label, items: options.map((option) => ({ label: option.label, checked: option.value === value, run: () => choose(option.value) })) }],
-  };
+type Item = ToolbarProps['items'][number];
+
+/** A list. In a narrow monitor its options stand in the menu at the toolbar's end. */
+const choice = <Value extends string>({ label, options, value, choose, width }: Choice<Value>): Item => ({
+  key: label,
+  control: (
+    <div style={{ width }} data-tip={label}>
+      <SelectField label={label} hideLabel size="sm" options={options} value={value} onChange={({ target }) => choose(target.value as Value)} />
+    </div>
+  ),
+  menu: [{ label, items: options.map((option) => ({ label: option.label, checked: option.value === value, run: () => choose(option.value) })) }],
+});
+
+function chooseSource(itemId: string): void {
+  if (isPlaying('source')) stop();
+  if (itemId) openInSource(itemId);
+  else changeSource({ itemId: null, playhead: 0, inPoint: null, outPoint: null });
 }
+
+/** The clips that were opened, with the one that is shown. */
+function SourceClips() {
+  const itemId = useApp((state) => state.source.itemId);
+  const openItemIds = useApp((state) => state.source.openItemIds);
+  const items = useApp((state) => state.project.items);
+  const options = useMemo(() => {
+    const ids = itemId === null || openItemIds.includes(itemId) ? openItemIds : [itemId, ...openItemIds];
+    return [{ value: '', label: t('(no clip)') }, ...ids.map((id) => ({ value: id, label: items[id]?.name ?? id }))];
+  }, [itemId, openItemIds, items]);
+  return (
+    <SelectField
+      label={t('Source clip')} hideLabel size="sm" className="monitor-clips" options={options} value={itemId ?? ''}
+      onChange={({ target }) => chooseSource(target.value)}
+    />
+  );
+}
+
+function SequenceName() {
+  const name = useSequence()?.name;
+  return <b className="mv-cut" dir="auto">{name}</b>;
+}
+
+/** Takes the frame under the playhead as the one to compare others with. */
+const setReference = () => changeMonitor({ referenceFrame: getState().playhead });
+
+const comparisonTools = (comparison: MonitorSettings['comparison']): Item[] => [
+  choice({
+    label: t('Comparison View'), value: comparison, width: 120, choose: (value) => changeMonitor({ comparison: value }),
+    options: comparisonModes.map(({ value, label }) => ({ value, label: value === 'off' ? t('Comparison: Off') : label })),
+  }),
+  ...comparison === 'off' ? [] : [{
+    key: 'reference',
+    control: <Button variant="ghost" size="sm" tip={t('Use the current frame as the reference')} onClick={setReference}>{t('Set Reference')}</Button>,
+    menu: [{ label: t('Set Reference'), run: setReference }],
+  }],
+];
 
 /** What the monitor shows, and how. */
 export function MonitorToolbar({ kind }: { kind: MonitorKind }) {
-  const name = useSequence()?.name;
-  const monitor = useApp((state) => state.monitor);
+  const { zoom, gang, displayMode, safeMargins, ...monitor } = useApp((state) => state.monitor);
   const plays = useApp(({ playback }) => playback.playing && (playback.target ?? 'program') === targetOf(kind));
   const resolution = plays ? 'playbackResolution' : 'pausedResolution';
+  const gangTip = t('Gang Source and Program — move one playhead and the other follows');
   return (
     <Toolbar
       className="monitor-tools" label={t('Monitor')} items={[
-        { key: 'name', control: <b className="mv-cut" dir="auto">{name}</b>, keep: true },
+        { key: 'name', control: kind === 'source' ? <SourceClips /> : <SequenceName />, keep: true },
         'space',
         choice({
-          label: t('Playback Resolution'), options: playbackResolutionLabels, value: monitor[resolution], choose: (value) => change({ [resolution]: value }), width: 62,
+          label: t('Zoom level'), options: ZOOMS, value: String(zoom), width: 62,
+          choose: (value) => changeMonitor({ zoom: value === 'fit' ? value : Number(value) }),
         }),
+        {
+          key: 'gang',
+          control: (
+            <Button variant="ghost" size="sm" className="mv-btn--icon" pressed={gang} aria-label={t('Gang')} tip={gangTip} onClick={() => changeMonitor({ gang: !gang })}>
+              <EditorIcon name="link" />
+            </Button>
+          ),
+          menu: [{ label: t('Gang'), tip: gangTip, checked: gang, run: () => changeMonitor({ gang: !gang }) }],
+        },
+        choice({
+          label: t('Playback Resolution'), options: playbackResolutionLabels, value: monitor[resolution], width: 62,
+          choose: (value) => changeMonitor({ [resolution]: value }),
+        }),
+        choice({
+          label: t('Display Mode'), options: monitorDisplayModes, value: displayMode, width: 138,
+          choose: (value) => changeMonitor({ displayMode: value }),
+        }),
+        {
+          key: 'safe',
+          control: (
+            <Button variant="ghost" size="sm" pressed={safeMargins} tip={t('Safe Margins')} onClick={() => changeMonitor({ safeMargins: !safeMargins })}>{t('Safe')}</Button>
+          ),
+          menu: [{ label: t('Safe Margins'), checked: safeMargins, run: () => changeMonitor({ safeMargins: !safeMargins }) }],
+        },
+        ...kind === 'program' ? comparisonTools(monitor.comparison) : [],
       ]}
     />
   );

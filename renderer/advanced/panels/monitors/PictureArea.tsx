@@ -1,11 +1,18 @@
 import { useEffect, useRef } from 'react';
+import type { DragEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { useElementSize, useStore } from '../../../ui';
+import { Button, classes, useDrag, useElementSize, useStore } from '../../../ui';
+import { setDragData } from '../../core/dragData';
+import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
+import { cancelPicker } from '../../core/store/windows';
 import { playerOf } from '../../media/playback/players';
 import { transportTarget } from '../../media/transport';
+import { ComparisonView } from './ComparisonView';
 import type { MonitorKind } from './kinds';
 import { targetOf } from './kinds';
+import { pictureSize } from './pictureSize';
+import { TrimMonitor } from './TrimMonitor';
 
 /** What the monitor has to say about its picture. */
 function PictureWords({ kind }: { kind: MonitorKind }) {
@@ -19,28 +26,80 @@ function PictureWords({ kind }: { kind: MonitorKind }) {
   );
 }
 
-/** The picture, as large as the area lets it be. */
+/** What an eyedropper that waits for a colour asks for. */
+function PickerHint() {
+  const hint = useApp((state) => state.picker?.hint);
+  return hint !== undefined && (
+    <div className="monitor-picker">
+      <span>{hint}</span>
+      <Button size="sm" onClick={cancelPicker}>{t('Cancel')}</Button>
+    </div>
+  );
+}
+
+function dragSource(event: DragEvent): void {
+  const { itemId } = getState().source;
+  if (itemId === null) return;
+  setDragData(event, 'source', itemId);
+  event.dataTransfer.effectAllowed = 'copy';
+}
+
+/** Lets the hand tool move a picture that is larger than its area. */
+function usePan(): (event: PointerEvent<HTMLElement>) => void {
+  const startDrag = useDrag();
+  return (event) => {
+    if (getState().tool !== 'hand') return;
+    const area: HTMLElement = event.currentTarget;
+    const { scrollLeft, scrollTop } = area;
+    startDrag(event, { onMove: ({ dx, dy }) => area.scrollTo(scrollLeft - dx, scrollTop - dy), onEnd: () => undefined });
+  };
+}
+
+/** The picture, drawn by the player that all monitors of its target share. */
+function Picture({ kind, width, height }: { kind: MonitorKind; width: number; height: number }) {
+  const name = targetOf(kind);
+  const isSplit = useApp(({ monitor: { comparison } }) => kind === 'program' && comparison.endsWith('split'));
+  const canvas = useRef<HTMLCanvasElement>(null);
+  const isPicking = useApp((state) => state.picker !== null);
+  useEffect(() => playerOf(name).showOn(canvas.current!), [name]);
+  useEffect(() => playerOf(name).setWidth(canvas.current!, width * devicePixelRatio), [name, width]);
+  return (
+    <div
+      className={classes('monitor-frame', isPicking && 'is-picking')} style={{ width, height }}
+      draggable={kind === 'source' && !isPicking} onDragStart={dragSource}
+    >
+      <canvas ref={canvas} className="monitor-picture" role="img" aria-label={t('{kind} monitor picture', { kind })} />
+      {isSplit && <ComparisonView width={width} />}
+    </div>
+  );
+}
+
+/** The picture in the middle of its dark stage, with whatever lies over it. */
 export function PictureArea({ kind }: { kind: MonitorKind }) {
   const name = targetOf(kind);
   const settings = useApp((state) => transportTarget(name, state)?.film.sequence.settings);
+  const zoom = useApp((state) => state.monitor.zoom);
   const [area, size] = useElementSize();
-  const canvas = useRef<HTMLCanvasElement>(null);
-  const shape = settings ? settings.frameWidth / settings.frameHeight : 16 / 9;
-  const width = Math.floor(Math.min(size.width, size.height * shape));
-  const isShown = settings !== undefined && width > 0;
-  useEffect(() => (isShown ? playerOf(name).showOn(canvas.current!) : undefined), [isShown, name]);
-  useEffect(() => { if (isShown) playerOf(name).setWidth(canvas.current!, width * devicePixelRatio); }, [isShown, name, width]);
+  const pan = usePan();
+  const isBeside = useApp(({ monitor }) => kind === 'program' && monitor.comparison === 'side-by-side');
+  const stage = { width: isBeside ? Math.floor(size.width / 2) : size.width, height: size.height };
+  const picture = settings && pictureSize(stage, settings.frameWidth / settings.frameHeight, zoom);
   return (
     <div className="monitor-area" ref={area}>
-      {isShown && (
+      {picture && picture.width > 0 && (
         <>
-          <canvas
-            ref={canvas} className="monitor-picture" role="img" aria-label={t('{kind} monitor picture', { kind })}
-            style={{ width, height: Math.floor(width / shape) }}
-          />
+          {isBeside && <ComparisonView width={stage.width} />}
+          <div
+            className={classes('monitor-stage', isBeside && 'is-beside', (picture.width > stage.width || picture.height > stage.height) && 'is-larger')}
+            onPointerDown={pan}
+          >
+            <Picture kind={kind} {...picture} />
+          </div>
           <PictureWords kind={kind} />
         </>
       )}
+      <PickerHint />
+      {kind === 'program' && <TrimMonitor />}
     </div>
   );
 }

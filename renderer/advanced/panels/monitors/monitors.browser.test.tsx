@@ -1,31 +1,56 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { addressOf, filmOf, numberOn, testCache } from '../../../media/testing/files';
+import { createMarker } from '../../../../src/core/model/clip';
+import type { Project } from '../../../../src/core/model/project';
+import { addressOf, filmOf, middleOf, numberOn, testCache } from '../../../media/testing/files';
+import { overwriteEdit } from '../../../model/editing/sourceEdit';
+import { enableMulticam } from '../../../model/timeline/multicamAngles';
+import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
+import { addTestItem, layout, testClip } from '../../../model/timeline/testTimeline';
 import { clearPage, show } from '../../../ui/testing';
+import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
-import { setPlayhead } from '../../core/store/edits';
+import { activeSequence, setPlayhead } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import '../../found';
+import { playerOf } from '../../media/playback/players';
+import type { MonitorKind } from './kinds';
 import { Monitor } from './Monitor';
+import { changeMonitor } from './settings';
 
+const usual = getState().monitor;
+/** Whether the film's file is where it was. */
+let isThere = true;
+
+function open(project: Project): void {
+  isThere = true;
+  openForTest(project, {
+    'media:url': (path: string) => (isThere ? addressOf(path) : null), 'sx:media.exists': () => isThere,
+  });
+  set({ focusedPanel: 'program-monitor', monitor: usual, trimMode: null });
+}
+
+const film = () => filmOf(testCache(), { name: 'numbered.mp4' }, { name: 'numbered.mp4', inPoint: 10, duration: 20 });
 beforeEach(async () => {
-  await page.viewport(800, 600);
-  const { project } = await filmOf(testCache(), { name: 'numbered.mp4' }, { name: 'numbered.mp4', inPoint: 10, duration: 20 });
-  openForTest(project, { 'media:url': addressOf });
-  set({ focusedPanel: 'program-monitor' });
+  await page.viewport(900, 700);
+  open((await film()).project);
 });
 afterEach(clearPage);
 
-const picture = () => document.querySelector<HTMLCanvasElement>('canvas.monitor-picture');
-const shows = (frame: number) => expect.poll(() => picture() && numberOn(picture()!)).toBe(frame);
-const button = (name: string) => page.getByRole('button', { name });
+function showMonitor(...kinds: MonitorKind[]): void {
+  const place = show(kinds.map((kind) => <div key={kind} data-kind={kind} style={{ display: 'grid' }}><Monitor kind={kind} /></div>));
+  Object.assign(place.style, { display: 'grid', gridAutoFlow: 'column', gridAutoColumns: '1fr', height: '560px' });
+}
+
+const pictureOf = (kind: MonitorKind) => document.querySelector<HTMLCanvasElement>(`[data-kind="${kind}"] canvas.monitor-picture`);
+const shows = (frame: number, kind: MonitorKind = 'program') => expect.poll(() => pictureOf(kind) && numberOn(pictureOf(kind)!)).toBe(frame);
+const button = (name: string | RegExp) => page.getByRole('button', { name, exact: typeof name === 'string' });
 
 test('the program’s picture follows the playhead and edits, steps, plays, and goes on from wherever it is put', async () => {
-  const place = show(<Monitor kind="program" />);
-  Object.assign(place.style, { display: 'grid', height: '500px' });
+  showMonitor('program');
   await shows(0);
-  await button('Step forward').click();
+  await button(/^Step forward/).click();
   await shows(1);
   setPlayhead(55);
   await shows(15);
@@ -33,7 +58,7 @@ test('the program’s picture follows the playhead and edits, steps, plays, and 
   await userEvent.keyboard('{Enter}');
   await shows(30);
 
-  await button('Play/Stop').click();
+  await button(/^Play\/Stop/).click();
   await expect.poll(() => getState().playhead).toBeGreaterThan(33);
   setPlayhead(5);
   await expect.poll(() => getState().playhead).toBeGreaterThan(8);
@@ -44,8 +69,7 @@ test('the program’s picture follows the playhead and edits, steps, plays, and 
 });
 
 test('what is marked plays again and again while the monitors loop', async () => {
-  const place = show(<Monitor kind="program" />);
-  Object.assign(place.style, { display: 'grid', height: '500px' });
+  showMonitor('program');
   setPlayhead(20);
   await dispatch('markers.markIn');
   setPlayhead(28);
@@ -61,5 +85,171 @@ test('what is marked plays again and again while the monitors loop', async () =>
   }
   await dispatch('playback.playStop');
   expect([starts, Math.min(...seen) >= 20, Math.max(...seen) < 28]).toEqual([3, true, true]);
-  await dispatch('playback.loop');
+});
+
+test('the shuttle keys play backwards, faster and not at all, and the picture follows', async () => {
+  showMonitor('program');
+  setPlayhead(45);
+  await shows(45);
+  const rate = () => getState().playback.rate;
+  for (const expected of [-0.5, -1, -2]) {
+    await dispatch('playback.shuttleLeft');
+    expect(rate()).toBe(expected);
+  }
+  const seen: number[] = [];
+  const end = Date.now() + 10_000;
+  while (getState().playback.playing && Date.now() < end) {
+    await new Promise(requestAnimationFrame);
+    seen.push(numberOn(pictureOf('program')!));
+  }
+  expect([getState().playhead, rate()]).toEqual([0, 0]);
+  // Some pictures on the way down, each later than the one before.
+  const pictures = [...new Set(seen)];
+  expect(pictures.length).toBeGreaterThan(3);
+  expect(pictures).toEqual([...pictures].sort((a, b) => b - a));
+  for (const expected of [0.5, 1, 2, 4, 8, 16, 16]) {
+    await dispatch('playback.shuttleRight');
+    expect(rate()).toBe(expected);
+  }
+  await dispatch('playback.shuttleStop');
+  expect(rate()).toBe(0);
+});
+
+test('the source monitor shows an item at its own rate and size, moves with the program when ganged, and can be dragged', async () => {
+  const [item] = Object.values(getState().project.items).filter(({ kind }) => kind === 'media');
+  showMonitor('source', 'program', 'reference');
+  expect(pictureOf('source')).toBe(null);
+  openInSource(item!.id);
+  await shows(0, 'source');
+  await expect.poll(() => page.getByRole('combobox', { name: 'Source clip' }).element().textContent).toContain('numbered.mp4');
+  setPlayhead(10);
+  await shows(10, 'reference');
+  await button('Gang').first().click();
+  await button(/^Step forward/).nth(1).click();
+  await shows(1, 'source');
+  await shows(11);
+  await button(/^Go to Out/).first().click();
+  set({ focusedPanel: 'source-monitor' });
+  await dispatch('playback.goToEnd');
+  await shows(49, 'source');
+
+  const data = new DataTransfer();
+  pictureOf('source')!.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer: data }));
+  expect(data.getData('application/x-corvel-source')).toBe(item!.id);
+});
+
+test('a picture shows one channel, its safe margins, and grows beyond its area', async () => {
+  const { project, sequence } = await film();
+  addTestItem({ project, sequence }, { id: 'matte', kind: 'color-matte', color: '#ff8040' });
+  sequence.videoTracks[0]!.clips = [testClip(0, 100, { itemId: 'matte' })];
+  open(project);
+  showMonitor('program');
+  const middle = () => pictureOf('program') && middleOf(pictureOf('program')!);
+  await expect.poll(middle).toEqual([255, 128, 64]);
+  changeMonitor({ displayMode: 'green' });
+  await expect.poll(middle).toEqual([0, 128, 0]);
+  changeMonitor({ displayMode: 'composite', safeMargins: true });
+  await expect.poll(() => middle()![2]).toBeGreaterThan(80);
+  const { width } = pictureOf('program')!.getBoundingClientRect();
+  changeMonitor({ zoom: 2 });
+  await expect.poll(() => pictureOf('program')!.getBoundingClientRect().width).toBeCloseTo(2 * width, 0);
+  const stage = document.querySelector('.monitor-stage')!;
+  expect(stage.scrollWidth).toBeGreaterThan(stage.clientWidth);
+  changeMonitor({ zoom: 0.5 });
+  await expect.poll(() => pictureOf('program')!.getBoundingClientRect().width).toBeLessThan(width);
+});
+
+test('the processor draws the monitors where the project chose it, and says what it leaves out', async () => {
+  const { project, sequence } = await film();
+  project.settings.rendererOverride = 'software';
+  sequence.videoTracks[0]!.clips[0]!.effects.push({ id: 'fx', effectId: 'lens-flare', name: '', enabled: true, params: {} });
+  open(project);
+  showMonitor('program');
+  await shows(0);
+  setPlayhead(7);
+  await shows(7);
+  await expect.element(page.getByText('Software preview skips: lens-flare')).toBeVisible();
+});
+
+test('a missing file is named, and its picture returns with it', async () => {
+  isThere = false;
+  showMonitor('program');
+  await expect.element(page.getByRole('alert')).toHaveTextContent('Could not decode frame 0 of numbered.mp4. Check that the media is available.');
+  isThere = true;
+  await expect.poll(() => numberOn(pictureOf('program')!), { timeout: 10_000 }).toBe(0);
+  setPlayhead(3);
+  await shows(3);
+  expect(page.getByRole('alert').elements()).toEqual([]);
+});
+
+test('a frame is compared with another, and equal ones look alike', async () => {
+  showMonitor('program');
+  setPlayhead(12);
+  await shows(12);
+  changeMonitor({ comparison: 'vertical-split' });
+  const reference = () => document.querySelector<HTMLCanvasElement>('.monitor-reference canvas');
+  await expect.poll(() => reference() && numberOn(reference()!)).toBe(0);
+  await expect.element(page.getByText('Reference (frame 0)')).toBeVisible();
+  changeMonitor({ referenceFrame: 12 });
+  await expect.poll(() => numberOn(reference()!)).toBe(12);
+  const pixels = (canvas: HTMLCanvasElement) => canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height).data.join();
+  expect(pixels(reference()!) === pixels(pictureOf('program')!)).toBe(true);
+});
+
+test('a cut is trimmed by keys that nobody else gets meanwhile, and its sound with it', async () => {
+  const { project, sequence } = await film();
+  for (const track of [...sequence.videoTracks, ...sequence.audioTracks]) for (const clip of track.clips) clip.linkId = String(clip.start);
+  open(project);
+  showMonitor('program');
+  setPlayhead(50);
+  await dispatch('sequence.trimEdit');
+  const side = (name: string) => page.getByRole('img', { name }).element() as HTMLCanvasElement;
+  await expect.poll(() => [numberOn(side('Outgoing')), numberOn(side('Incoming'))]).toEqual([49, 10]);
+  await userEvent.keyboard('{Shift>}j{/Shift}jl{ArrowLeft}k');
+  await expect.poll(() => numberOn(side('Outgoing'))).toBe(43);
+  expect([getState().playback.playing, getState().playhead]).toEqual([false, 50]);
+  await userEvent.keyboard('{Enter}');
+  const tracks = () => {
+    const now = activeSequence()!;
+    return [now.videoTracks[0]!, now.audioTracks[0]!].map(({ name }) => layout({ project: getState().project, sequence: now }, name).join(' '));
+  };
+  expect([getState().trimMode, getState().statusText]).toEqual([null, 'Ripple trim, outgoing: -6 frames']);
+  expect(tracks()).toEqual(['0-44@0 44-64@10', '0-44@0 44-64@10']);
+  await dispatch('sequence.trimEdit');
+  await userEvent.keyboard('{ArrowRight}{Escape}');
+  expect([getState().trimMode, tracks()[0]]).toEqual([null, '0-44@0 44-64@10']);
+});
+
+test('cameras run in step in their tiles, and a click cuts to one', async () => {
+  const { project, sequence } = await film();
+  for (const track of [...sequence.videoTracks, ...sequence.audioTracks]) track.clips = [];
+  const [camera] = Object.values(project.items).filter(({ kind }) => kind === 'media');
+  project.items.second = { ...camera!, id: 'second', name: 'second', markers: [createMarker({ start: 10 })] };
+  const { item } = createMulticamSequence({ project, sequence }, [camera!.id, 'second'], { syncPoint: 'clip-marker' });
+  const { created } = overwriteEdit({ project, sequence }, { itemId: item.id, takeVideo: true, takeAudio: false }, { at: 0 });
+  enableMulticam(created[0]!, 2);
+  open(project);
+  changeMonitor({ multicamView: true });
+  showMonitor('program');
+  const tiles = () => [...document.querySelectorAll<HTMLCanvasElement>('.monitor-cameras canvas')].map(numberOn);
+  setPlayhead(20);
+  // The second camera was switched on ten frames earlier.
+  await expect.poll(tiles).toEqual([10, 20]);
+  await shows(10);
+  await button(/^2\. second/).click();
+  await shows(20);
+  expect(getState().selection.focusedClipId).toBe(created[0]!.id);
+  setPlayhead(15);
+  await shows(5);
+});
+
+test('scopes measure what the monitor shows', async () => {
+  showMonitor('program');
+  setPlayhead(7);
+  await shows(7);
+  const image = await playerOf('program').measure(80);
+  expect([image!.width, image!.height]).toEqual([80, 45]);
+  const canvas = new OffscreenCanvas(80, 45);
+  canvas.getContext('2d')!.putImageData(image!, 0, 0);
+  expect(numberOn(canvas)).toBe(7);
 });

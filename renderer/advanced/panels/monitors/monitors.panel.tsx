@@ -1,4 +1,8 @@
 import type { PanelViews } from '../../core/registry/panels';
 import { Monitor } from './Monitor';
 
-export default { 'program-monitor': () => <Monitor kind="program" /> } satisfies PanelViews;
+export default {
+  'source-monitor': () => <Monitor kind="source" />,
+  'program-monitor': () => <Monitor kind="program" />,
+  'reference-monitor': () => <Monitor kind="reference" />,
+} satisfies PanelViews;

@@ -2,8 +2,9 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { EditorIconName } from '../../../ui';
 import { dispatch } from '../../core/registry/commands';
 import type { AppState } from '../../core/store/appState';
-import { set } from '../../core/store/store';
+import { getState } from '../../core/store/store';
 import type { MonitorKind } from './kinds';
+import { changeMonitor, changeSource } from './settings';
 
 /** A button below the picture. It acts on the monitor that it stands in, which has the focus by then. */
 export interface TransportButton {
@@ -31,10 +32,13 @@ type Look = Omit<TransportButton, 'title' | 'icon' | 'command' | 'run'>;
 const command = (id: string, title: string, icon: EditorIconName, look: Look = {}): TransportButton =>
   ({ title, icon, command: id, run: () => dispatch(id), ...look });
 
-type Monitor = AppState['monitor'];
-type Source = AppState['source'];
-const changeMonitor = (change: (monitor: Monitor) => Partial<Monitor>) => () => set(({ monitor }) => ({ monitor: { ...monitor, ...change(monitor) } }));
-const changeSource = (change: (source: Source) => Partial<Source>) => () => set(({ source }) => ({ source: { ...source, ...change(source) } }));
+/** Switches a setting of all monitors. */
+const flips = (key: 'safeMargins'): Pick<TransportButton, 'run' | 'isPressed'> =>
+  ({ run: () => changeMonitor({ [key]: !getState().monitor[key] }), isPressed: ({ monitor }) => monitor[key] });
+
+/** Switches what an edit takes of the source. */
+const takes = (key: 'takeVideo' | 'takeAudio'): Pick<TransportButton, 'run' | 'isPressed'> =>
+  ({ run: () => changeSource({ [key]: !getState().source[key] }), isPressed: ({ source }) => source[key] });
 
 /** By the ids that the monitors' settings list. */
 export const transportButtons: Readonly<Record<string, TransportButton>> = {
@@ -50,27 +54,18 @@ export const transportButtons: Readonly<Record<string, TransportButton>> = {
   'add-marker': command('markers.addMarker', t('Add Marker (M)'), 'marker'),
   insert: command('clip.insert', t('Insert (,)'), 'insert', SOURCE),
   overwrite: command('clip.overwrite', t('Overwrite (.)'), 'overwrite', SOURCE),
-  'take-video': {
-    title: t('Drag Video Only'), icon: 'video', letter: t('V'), ...SOURCE,
-    run: changeSource(({ takeVideo }) => ({ takeVideo: !takeVideo })), isPressed: ({ source }) => source.takeVideo,
-  },
-  'take-audio': {
-    title: t('Drag Audio Only'), icon: 'audio', letter: t('A'), ...SOURCE,
-    run: changeSource(({ takeAudio }) => ({ takeAudio: !takeAudio })), isPressed: ({ source }) => source.takeAudio,
-  },
+  'take-video': { title: t('Drag Video Only'), icon: 'video', letter: t('V'), ...SOURCE, ...takes('takeVideo') },
+  'take-audio': { title: t('Drag Audio Only'), icon: 'audio', letter: t('A'), ...SOURCE, ...takes('takeAudio') },
   lift: command('sequence.lift', t('Lift (;)'), 'lift', SEQUENCE),
   extract: command('sequence.extract', t('Extract (\')'), 'extract', SEQUENCE),
   'export-frame': command('file.export.frame', t('Export Frame (Ctrl+Shift+E)'), 'export-frame'),
-  'safe-margins': {
-    title: t('Safe Margins'), icon: 'safe-margins',
-    run: changeMonitor(({ safeMargins }) => ({ safeMargins: !safeMargins })), isPressed: ({ monitor }) => monitor.safeMargins,
-  },
+  'safe-margins': { title: t('Safe Margins'), icon: 'safe-margins', ...flips('safeMargins') },
   multicam: command('playback.toggleMulticamView', t('Toggle Multi-Camera View (Shift+0)'), 'multicam', {
     ...SEQUENCE, isPressed: ({ monitor }) => monitor.multicamView,
   }),
   comparison: {
     title: t('Comparison View'), icon: 'comparison', ...SEQUENCE,
-    run: changeMonitor(({ comparison }) => ({ comparison: comparison === 'off' ? 'side-by-side' : 'off' })),
+    run: () => changeMonitor({ comparison: getState().monitor.comparison === 'off' ? 'side-by-side' : 'off' }),
     isPressed: ({ monitor }) => monitor.comparison !== 'off',
   },
 };

@@ -1,0 +1,130 @@
+import { useMemo } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { clampTrimDelta, trimCut, trimRange, trimSourceFrames } from '../../../model/editing/trimCut';
+import { findClip, trackById } from '../../../model/timeline/lookup';
+import type { SegmentOption } from '../../../ui';
+import { Button, SegmentedControl, useKeys } from '../../../ui';
+import { editSequence } from '../../core/commands/editSequence';
+import type { TrimModeState } from '../../core/state/timeline';
+import { activeSequence } from '../../core/store/edits';
+import { setStatus } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { useApp, useSequence } from '../../core/store/useApp';
+import { exitTrimMode, updateTrimMode } from '../../core/store/windows';
+import { ItemPicture } from './ItemPicture';
+
+const TRIM_VIEW_WIDTH = 320;
+const TRIM_VIEW_HEIGHT = 180;
+
+const KINDS = { normal: t('Regular trim'), ripple: t('Ripple trim'), rolling: t('Rolling trim') };
+const SIDES = { both: t('both sides'), in: t('incoming'), out: t('outgoing') };
+
+const SIDE_OPTIONS: SegmentOption<TrimModeState['side']>[] = [
+  { value: 'out', label: t('Outgoing') }, { value: 'both', label: t('Both') }, { value: 'in', label: t('Incoming') },
+];
+const KIND_OPTIONS: SegmentOption<TrimModeState['kind']>[] = [
+  { value: 'normal', label: t('Regular') }, { value: 'ripple', label: t('Ripple') }, { value: 'rolling', label: t('Rolling') },
+];
+
+/** "Ripple trim, outgoing: +5 frames" */
+export const describeTrim = ({ kind, side, delta }: Pick<TrimModeState, 'kind' | 'side' | 'delta'>): string =>
+  t('{kind}, {side}: {sign}{n, plural, one {# frame} other {# frames}}', { kind: KINDS[kind], side: SIDES[side], sign: delta > 0 ? '+' : '', n: delta });
+
+/** As far as clips on tracks that stay in step let it go. */
+function nudge(frames: number): void {
+  const { trimMode, project } = getState();
+  const sequence = activeSequence();
+  if (!trimMode || !sequence) return;
+  const delta = clampTrimDelta(sequence, { ...trimMode, delta: trimMode.delta + frames });
+  updateTrimMode({ delta: trimSourceFrames(project, sequence, { ...trimMode, delta }).moved });
+}
+
+/** One step that is named by how far the edge really goes. */
+function apply(): void {
+  const { trimMode, project } = getState();
+  const sequence = activeSequence();
+  const delta = trimMode && sequence ? trimSourceFrames(project, sequence, trimMode).moved : 0;
+  if (trimMode && delta !== 0) {
+    const words = describeTrim({ ...trimMode, delta });
+    if (editSequence(words, (context) => trimCut(context, trimMode) !== 0 && {})) setStatus(words);
+  }
+  exitTrimMode();
+}
+
+/** What the keys do while the trim is shown. Shift takes five frames. */
+function takeKey({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  if (ctrlKey || altKey || metaKey) return false;
+  const step = shiftKey ? 5 : 1;
+  switch (key.toLowerCase()) {
+    case 'j': case 'arrowleft': nudge(-step); return true;
+    case 'l': case 'arrowright': nudge(step); return true;
+    case 'k': return true;
+    case 'enter': apply(); return true;
+    case 'escape': exitTrimMode(); return true;
+    default: return false;
+  }
+}
+
+interface TrimSideProps {
+  label: string;
+  name: string | undefined;
+  picture: { itemId: string; frame: number } | undefined;
+}
+
+function TrimSideView({ label, name, picture }: TrimSideProps) {
+  return (
+    <figure>
+      <div>{picture && <ItemPicture label={label} {...picture} width={TRIM_VIEW_WIDTH} height={TRIM_VIEW_HEIGHT} />}</div>
+      <figcaption><b>{label}</b> <span className="mv-cut" dir="auto">{name ?? '—'}</span></figcaption>
+    </figure>
+  );
+}
+
+/** An edit point, frame by frame: the last frame of the one clip beside the first frame of the other. */
+export function TrimMonitor() {
+  const trim = useApp((state) => state.trimMode);
+  const project = useApp((state) => state.project);
+  const sequence = useSequence();
+  useKeys('panel', takeKey, trim !== null && sequence !== null);
+  const frames = useMemo(() => (trim && sequence ? trimSourceFrames(project, sequence, trim) : undefined), [project, sequence, trim]);
+  if (!trim || !sequence) return null;
+  const { timebase, displayFormat } = sequence.settings;
+  const { min, max } = trimRange(sequence, trim);
+  const nameOf = (id: string | undefined) => findClip(sequence, id ?? '')?.name;
+  return (
+    <section className="monitor-trim" aria-label={t('Trim Edit')}>
+      <div className="monitor-trim__sides">
+        <TrimSideView label={t('Outgoing')} name={nameOf(trim.outgoingId)} picture={frames?.outgoing} />
+        <TrimSideView label={t('Incoming')} name={nameOf(trim.incomingId)} picture={frames?.incoming} />
+      </div>
+      <p className="mv-cut">
+        <b role="status">{describeTrim(trim)}</b>
+        {' '}
+        {t('{name} · cut at {value} · range {min}…{max}', {
+          name: trackById(sequence, trim.trackId)?.name ?? '', value: formatFramesAs(trim.cutAt, timebase, displayFormat), min, max,
+        })}
+      </p>
+      <div className="monitor-trim__bar">
+        <SegmentedControl
+          label={t('Side')} value={trim.side} onChange={(side) => updateTrimMode({ side })}
+          options={SIDE_OPTIONS}
+        />
+        <SegmentedControl
+          label={t('Kind of trim')} value={trim.kind} onChange={(kind) => updateTrimMode({ kind })}
+          options={KIND_OPTIONS}
+        />
+      </div>
+      <div className="monitor-trim__bar">
+        {[-5, -1, 1, 5].map((step) => (
+          <Button key={step} size="sm" tip={t('Trim {value}{step} frames', { value: step > 0 ? '+' : '', step })} onClick={() => nudge(step)}>
+            {step > 0 ? `+${step}` : step}
+          </Button>
+        ))}
+        <span />
+        <Button size="sm" variant="ghost" onClick={exitTrimMode}>{t('Cancel')}</Button>
+        <Button size="sm" variant="primary" onClick={apply}>{t('Apply')}</Button>
+      </div>
+    </section>
+  );
+}

@@ -1,0 +1,7 @@
+import type { MonitorSettings, SourceMonitorState } from '../../core/state/monitors';
+import { set } from '../../core/store/store';
+
+/** All monitors share their settings. */
+export const changeMonitor = (settings: Partial<MonitorSettings>): void => set(({ monitor }) => ({ monitor: { ...monitor, ...settings } }));
+
+export const changeSource = (source: Partial<SourceMonitorState>): void => set((state) => ({ source: { ...state.source, ...source } }));

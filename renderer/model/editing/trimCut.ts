@@ -1,0 +1,78 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { applyEdit } from '../store/edit';
+import type { EditContext } from '../timeline/edit';
+import { NO_LIMIT } from '../timeline/gaps';
+import { headHandle } from '../timeline/handles';
+import { clipEnd, findClip } from '../timeline/lookup';
+import type { TrimEdge, TrimKind } from '../timeline/trim';
+import { asymmetricalTrim, findEdges, linkedEdges, trimLimit } from '../timeline/trim';
+import { matchedFrame } from './sourceMarks';
+
+/** A trim of the clips that meet at a cut. */
+export interface CutTrim {
+  /** The clip that ends at the cut. */
+  outgoingId?: string;
+  /** The clip that starts there. */
+  incomingId?: string;
+  /** Whose edge moves; with "both" the outgoing one's, as far as both have source. */
+  side: 'in' | 'out' | 'both';
+  kind: TrimKind;
+  /** Frames; positive moves the edge later. */
+  delta: number;
+}
+
+function edgeOf({ side, outgoingId, incomingId }: CutTrim): TrimEdge | undefined {
+  const clipId = side === 'in' ? incomingId : outgoingId;
+  return clipId === undefined ? undefined : { clipId, side: side === 'in' ? 'in' : 'out' };
+}
+
+/** How far the edge can go, together with those of linked clips. What nothing limits, such as a photo, can't be lengthened here. */
+export function trimRange(sequence: Sequence, trim: CutTrim): { min: number; max: number } {
+  const edge = edgeOf(trim);
+  const edges = edge ? findEdges(sequence, linkedEdges(sequence, edge)) : [];
+  const limit = (delta: number) => edges.reduce((allowed, { track, clip, side }) => trimLimit(track, clip, side, allowed, trim.kind), delta);
+  let [min, max] = edges.length ? [limit(-NO_LIMIT), limit(NO_LIMIT)] : [0, 0];
+  const incoming = trim.side === 'both' ? findClip(sequence, trim.incomingId ?? '') : undefined;
+  if (incoming) [min, max] = [Math.max(min, -headHandle(incoming)), Math.min(max, incoming.duration - 1)];
+  const known = (frames: number) => (Math.abs(frames) >= NO_LIMIT ? 0 : frames);
+  return { min: Math.min(0, known(min)), max: Math.max(0, known(max)) };
+}
+
+/** The trim's frames, as far as they are possible. */
+export function clampTrimDelta(sequence: Sequence, trim: CutTrim): number {
+  const { min, max } = trimRange(sequence, trim);
+  return Math.max(min, Math.min(max, trim.delta));
+}
+
+/** Trims the edge and those of linked clips. Answers how far it went. */
+export function trimCut(context: EditContext, trim: CutTrim): number {
+  const { sequence } = context;
+  const edge = edgeOf(trim);
+  const before = edge && findClip(sequence, edge.clipId)?.duration;
+  if (!edge || before === undefined) return 0;
+  asymmetricalTrim(context, linkedEdges(sequence, edge), clampTrimDelta(sequence, trim), trim.kind);
+  const longer = findClip(sequence, edge.clipId)!.duration - before;
+  return edge.side === 'out' ? longer : -longer;
+}
+
+/** A frame of an item, as the source monitor counts them. */
+interface ItemPicture {
+  itemId: string;
+  frame: number;
+}
+
+/** What is seen on both sides of the cut after the trim: the last frame of the one clip, the first of the other. */
+export function trimSourceFrames(project: Project, sequence: Sequence, trim: CutTrim): { outgoing?: ItemPicture; incoming?: ItemPicture; moved: number } {
+  let moved = 0;
+  const trimmed = applyEdit(project, (draft) => {
+    moved = trimCut({ project: draft, sequence: draft.sequences[sequence.id]! }, trim);
+    return moved !== 0;
+  })?.sequences[sequence.id] ?? sequence;
+  const pictureAt = (id: string | undefined, frameOf: (clip: Clip) => number) => {
+    const clip = findClip(trimmed, id ?? '');
+    return clip && matchedFrame({ project, sequence: trimmed }, clip, frameOf(clip));
+  };
+  return { outgoing: pictureAt(trim.outgoingId, (clip) => clipEnd(clip) - 1), incoming: pictureAt(trim.incomingId, ({ start }) => start), moved };
+}
