@@ -85,8 +85,10 @@ test.each<[name: string, file: string, change: ((clip: Clip) => void) | undefine
   mutate('Tint', (_project, sequence) => findClip(sequence!, clip().id)!.effects.push(effect));
   setPlayhead(25);
   await trackMask(clip().id, effect.id, mask.id, 'forward');
+  expect(toasts()).toEqual(['Tracked 25 frames.']);
   await trackMask(clip().id, effect.id, mask.id, 'backward');
-  expect(toasts()).toEqual(['Tracked 25 frames.', 'Tracked 26 frames.']);
+  // On a slow machine the first one has gone by now.
+  expect(toasts().at(-1)).toBe('Tracked 26 frames.');
   const masked = await pictures();
   const errors = masked.map((picture, i) => {
     const seen = changeIn(plain[i]!, picture);
