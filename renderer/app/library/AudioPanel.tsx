@@ -3,6 +3,7 @@ import type { KeyboardEvent, MouseEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { addItem } from '../../model/simple/addItem';
+import { fileOf } from '../../model/time/shownClip';
 import { Button, EmptyState, Icon, ListBox, PanelHeader, SegmentedControl, Spinner } from '../../ui';
 import { commitAdding } from '../editing/addToTimeline';
 import { setDragData } from '../editing/dragData';
@@ -25,7 +26,7 @@ interface Row extends BuiltInSound {
 
 const itemWith = (path: string) => {
   const { project } = simpleStore.get();
-  return project && mediaItemsOf(project).find(({ media }) => media.path === path);
+  return project ? mediaItemsOf(project).find(({ media }) => media.path === path) : undefined;
 };
 
 /** Puts a sound where the playhead stands, and into the project first when it isn't there yet. */
@@ -116,7 +117,7 @@ export function AudioPanel() {
         </div>
       )}
       {source === 'music' && <p className="mv-hint">{t('These tracks are licensed for your videos, also when you publish them.')}</p>}
-      {heard && <SoundPreview path={heard} onEnd={() => setHeard('')} />}
+      {heard && <SoundPreview path={fileOf(itemWith(heard)) ?? heard} onEnd={() => setHeard('')} />}
     </>
   );
 }

@@ -143,6 +143,23 @@ test('the pictures of a prepared file come from its copy in every panel', async 
   expect(new Set(payloads('media:url'))).toEqual(new Set(['/copies/a.mp4', '/copies/b.mp4']));
 });
 
+test('a film that the window can\'t decode shows its picture, and that it isn\'t prepared', async () => {
+  const project = testFilm(100);
+  project.items.a!.media!.decodable = false;
+  open('media', project, { 'media:url': () => addressOf('numbered.mp4') });
+  await expect.element(option(/^a.*Not prepared yet/)).toBeVisible();
+  await expect.poll(() => option(/^a/).element().querySelector('img')).toBeTruthy();
+});
+
+test('a prepared song is heard from its copy', async () => {
+  const project = newProject('Film', '16:9');
+  testItem(project, 'song', { picture: false });
+  project.items.song!.proxyPath = '/copies/song.webm';
+  const { payloads } = open('audio', project, { 'media:url': () => addressOf('numbered.mp4') });
+  await option(/song/).click({ position: { x: 20, y: 20 } });
+  await expect.poll(() => payloads('media:url')).toEqual(['/copies/song.webm']);
+});
+
 test('a double press adds one title, which is selected and in sight', async () => {
   open('text', testFilm(100));
   await option('Poster').dblClick();
