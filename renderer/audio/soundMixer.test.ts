@@ -168,6 +168,12 @@ test('a steady sound has no jump where it is cut, whatever comes next', async ()
   }
 });
 
+test('an echo repeats no click of a clip that begins and ends in a steady sound', async () => {
+  const film = filmOf([[{ itemId: 'bass', start: 5, inPoint: 7.1, duration: 40, effects: [effect('delay')] }]]);
+  const [sound] = (await mixer.render(film, 0, 60))!.channels;
+  expect(steepest(sound!)).toBeLessThan(0.02);
+});
+
 test('FFmpeg mixes the same film to the same sound', async () => {
   const equaliser = effect('parametric-eq', { hpEnabled: true, hpFreq: 90, band2Freq: 700, band2Gain: -8, band2Q: 2 });
   const film = filmOf([

@@ -133,7 +133,10 @@ export class SoundMixer {
     const graph = buildMixGraph(project, sequence, start, end - start, sampleRate);
     if (graph.sources.length === 0) return [];
     for (const source of graph.sources) {
-      if (hardEdges) source.edges = [];
+      if (hardEdges) {
+        source.edges = [];
+        source.clip.hasHardEdges = true;
+      }
       if (source.nestedSequenceId) source.path = this.pathOfNested(heard, source.nestedSequenceId);
     }
     // Tracks are shared out by their place, so that each worker knows the clips of its own.

@@ -27,6 +27,8 @@ export interface ClipSpan {
   sourceStartSeconds: number;
   /** With a speed ramp: seconds in the source at every frame from the span's start to its end. */
   ramp?: Float64Array;
+  /** It begins and ends as it was cut. Otherwise its effects hear it come and go, so that no echo repeats a click. */
+  hasHardEdges?: boolean;
 }
 
 /** Where a clip begins or ends beside another sound, or none. */

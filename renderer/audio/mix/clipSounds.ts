@@ -5,6 +5,7 @@ import { reachOfChain } from '../effects/reach';
 import { addScaled, dbToGain, scale } from '../kernels/levels';
 import type { MixSource, ReadSound } from '../types';
 import { ByteCache, bytesOfChannels } from './byteCache';
+import { applyEdge } from './edges';
 import type { MixClock } from './sourceReader';
 import { highestSpeed, keepsPitch, SourceReader } from './sourceReader';
 import type { StretchLayout } from './stretches';
@@ -60,7 +61,7 @@ export class ClipSounds {
 
   private async render({ source, clock, outputs, start, end, reach }: Stretch): Promise<Float32Array[]> {
     const { sampleRate, samplesPerFrame } = clock;
-    const { effects, gainDb, clip: { lengthSamples } } = source;
+    const { effects, gainDb, clip: { lengthSamples, hasHardEdges } } = source;
     const before = Math.ceil(reach.before * sampleRate / FRAME) * FRAME;
     const after = Math.ceil(reach.after * sampleRate);
     // Around the clip is silence, of which no effect needs more than a frame.
@@ -79,6 +80,10 @@ export class ClipSounds {
         const placed = new Float32Array(to - from);
         placed.set(samples, first - from);
         scale(placed, dbToGain(gainDb));
+        if (!hasHardEdges) {
+          applyEdge(placed, { side: 'start', at: -from, gain: 0 }, sampleRate);
+          applyEdge(placed, { side: 'end', at: lengthSamples - from, gain: 0 }, sampleRate);
+        }
         return placed;
       }),
     };
@@ -106,7 +111,7 @@ function keyOf({ source, clock, outputs, start, end, reach }: Stretch): string {
   const clipEnd = Math.min(clip.lengthSamples, end + Math.ceil(reach.after * clock.sampleRate) + FRAME);
   return JSON.stringify([
     path, speed, reverse, maintainPitch, gainDb, channelMap, effects, channels, clip.sourceStartSeconds,
-    clip.ramp && [...clip.ramp], clock.sampleRate, clock.samplesPerFrame, outputs, start, end, clipEnd,
+    clip.ramp && [...clip.ramp], clip.hasHardEdges, clock.sampleRate, clock.samplesPerFrame, outputs, start, end, clipEnd,
   ]);
 }
 
