@@ -30,12 +30,12 @@ const NEAR_START = 0.5;
 
 /**
  * The arguments that open a film from a key frame before a time on, in seconds from its beginning, and how long after that
- * the time comes.
+ * the time comes. `late`: see {@link PictureSource}.
  */
-export function openAt({ path, beginning, leadIn }: FilmClock, seconds: number): { input: string[]; start: string } {
+export function openAt({ path, beginning, leadIn }: FilmClock, seconds: number, late = 0): { input: string[]; start: string } {
   const start = beginning + seconds;
   const seek = start - leadIn < NEAR_START ? 0 : start - leadIn;
-  return { input: ['-noaccurate_seek', ...seek > 0 ? ['-ss', seek.toFixed(6)] : [], ...inputArgs(path)], start: (start - seek).toFixed(6) };
+  return { input: ['-noaccurate_seek', ...seek > 0 ? ['-ss', seek.toFixed(6)] : [], ...inputArgs(path)], start: (start - Math.max(seek, late)).toFixed(6) };
 }
 
 /** Counts a film out evenly from a time on: that shows the right frame also where some are missing or times are rounded. */
@@ -44,7 +44,7 @@ export const evenFrames = ({ num, den }: Rational, start: string): string => `fp
 /** Gives so many pictures from `startFrame` on. */
 export function buildDecodeArgs(request: PictureRequest, startFrame: number, frames: number): string[] {
   const { source, width, height, frameRate, pixels = 'rgba', holdsLast } = request;
-  const { input, start } = openAt(source, framesToSeconds(startFrame, frameRate));
+  const { input, start } = openAt(source, framesToSeconds(startFrame, frameRate), source.late);
   const filters = [
     ...lineFilters(source.video),
     ...holdsLast ? ['tpad=stop=-1:stop_mode=clone'] : [],

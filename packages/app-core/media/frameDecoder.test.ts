@@ -41,6 +41,24 @@ test.each(shots)('each frame of $file is found, near and far', async (shot) => {
   expect(found).toEqual(wanted);
 });
 
+test.each([
+  ['Old film.mpg', 'mpg'], ['Recording.ts', 'ts'], ['Free web.ogv', 'ogv'], ['25.mov', 'mov'], ['Television.mkv', 'mkv'],
+])('the picture of %s comes as late as it should behind a sound that begins first', async (shot, ending) => {
+  const file = `late.${ending}`;
+  const original = path.join(folder, shot);
+  execFileSync('ffmpeg', ['-v', 'error', '-y', '-i', original, '-itsoffset', '0.4', '-i', original, '-map', '1:v', '-map', '0:a', '-c', 'copy', path.join(folder, file)]);
+  const request = await requestFor({ file });
+  const { durationSeconds } = request.source.video;
+  const last = Math.round(durationSeconds * 25) - 1;
+  const wanted = [0, 5, 12, 30, 14, 11, 50, last];
+  const found: number[] = [];
+  for (const frame of wanted) found.push(numberOn(await decoder.decode({ ...request, frame, holdsLast: true })));
+  const end = ending === 'mov' ? 74 : 49;
+  // The file's clock may begin a moment before its sound.
+  for (const [i, frame] of wanted.entries()) expect(Math.abs(found[i]! - Math.min(end, Math.max(0, frame - 10))), `${frame}: ${found[i]}`).toBeLessThan(2);
+  expect(found.at(-1)).toBe(end);
+});
+
 /** The FFmpegs that this process runs, by their arguments. */
 const running = () => readdirSync('/proc').filter((id) => Number(id)).flatMap((id) => {
   try {

@@ -1,5 +1,6 @@
 import type { MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import { inputArgs } from './inputArgs';
+import { SOUND_AHEAD } from './probe';
 import { lastLine, run } from './run';
 import type { MediaTools } from './tools';
 import { DEFAULT_TOOLS } from './tools';
@@ -16,6 +17,8 @@ export interface FilmClock {
 /** What FFmpeg has to be told of a file so that it shows exactly the frame that is asked for, in its own colours. */
 export interface PictureSource extends FilmClock {
   video: VideoStreamInfo;
+  /** Seconds after the file's beginning at which FFmpeg's clock begins when it reads this picture alone: 0 for most files. */
+  late: number;
   /** The file doesn't say how its colours are stored. */
   isUntagged: boolean;
 }
@@ -29,6 +32,7 @@ interface ProbedPart {
 
 interface ProbedPicture {
   format?: { start_time?: string };
+  streams?: { start_time?: string }[];
   frames?: ProbedPart[];
   packets?: ProbedPart[];
 }
@@ -64,15 +68,13 @@ async function leadInOf(info: MediaInfo, tools: MediaTools): Promise<number> {
 
 /** Packets after which every decoder has given its first frame. */
 const FIRST_PACKETS = 8;
-/** Seconds of sound before the first picture that only its encoder needs. */
-const SOUND_AHEAD = 0.1;
 
 /** Looks at the first frames of a file with a picture. */
 export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Promise<PictureSource> {
   const { path, video } = info;
   if (!video) throw new Error(`${info.fileName} has no picture`);
-  const [{ format, frames: [first] = [] }, leadIn] = await Promise.all([
-    probePicture(info, FIRST_PACKETS, 'format=start_time:frame=best_effort_timestamp_time,color_space', tools),
+  const [{ format, streams: [stream] = [], frames: [first] = [] }, leadIn] = await Promise.all([
+    probePicture(info, FIRST_PACKETS, 'format=start_time:stream=start_time:frame=best_effort_timestamp_time,color_space', tools),
     leadInOf(info, tools),
   ]);
   const ahead = Number(first?.best_effort_timestamp_time) - Number(format?.start_time);
@@ -81,6 +83,7 @@ export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Pro
     video,
     beginning: ahead > 0 && ahead < SOUND_AHEAD ? ahead : 0,
     leadIn,
+    late: WITHOUT_INDEX.test(info.container) ? Math.max(0, Number(stream?.start_time) - Number(format?.start_time)) || 0 : 0,
     isUntagged: !first?.color_space || first.color_space === 'unknown',
   };
 }

@@ -20,6 +20,7 @@ interface ProbedStream {
   field_order?: string;
   bits_per_raw_sample?: string;
   pix_fmt?: string;
+  start_time?: string;
   duration?: string;
   color_primaries?: string;
   color_transfer?: string;
@@ -33,7 +34,7 @@ interface ProbedStream {
 
 interface ProbeReport {
   streams?: ProbedStream[];
-  format?: { format_name?: string; duration?: string; tags?: Record<string, string> };
+  format?: { format_name?: string; start_time?: string; duration?: string; tags?: Record<string, string> };
 }
 
 const ALPHA_PIX_FMTS: ReadonlySet<string> = new Set([
@@ -63,7 +64,17 @@ function numberOf(text: string | undefined): number | undefined {
 const isPicture = (stream: ProbedStream) =>
   stream.codec_type === 'video' && stream.codec_name !== 'mjpeg_cover' && !stream.disposition?.attached_pic;
 
-function videoInfo(stream: ProbedStream, fileSeconds: number): VideoStreamInfo {
+/** Seconds of sound before the first picture that only its encoder needs: such a file begins with the picture. */
+export const SOUND_AHEAD = 0.1;
+
+/** Seconds from the file's beginning to the end of a picture, which may begin later than the sound. */
+function endOf({ start_time: start, duration }: ProbedStream, fileStart: string | undefined): number | undefined {
+  const seconds = numberOf(duration);
+  const late = (numberOf(start) ?? 0) - (numberOf(fileStart) ?? 0);
+  return seconds === undefined || late < SOUND_AHEAD ? seconds : seconds + late;
+}
+
+function videoInfo(stream: ProbedStream, fileSeconds: number, fileStart: string | undefined): VideoStreamInfo {
   const format = stream.pix_fmt ?? '';
   const rotation = stream.side_data_list?.find((data) => data.rotation !== undefined)?.rotation;
   return {
@@ -76,7 +87,7 @@ function videoInfo(stream: ProbedStream, fileSeconds: number): VideoStreamInfo {
     fieldOrder: fieldOrderOf(stream.field_order),
     bitDepth: numberOf(stream.bits_per_raw_sample) ?? (format.includes('10') ? 10 : 8),
     hasAlpha: ALPHA_PIX_FMTS.has(format),
-    durationSeconds: numberOf(stream.duration) ?? fileSeconds,
+    durationSeconds: endOf(stream, fileStart) ?? fileSeconds,
     ...stream.color_primaries && { colorPrimaries: stream.color_primaries },
     ...stream.color_transfer && { colorTransfer: stream.color_transfer },
     ...rotation !== undefined && { rotation },
@@ -113,7 +124,7 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
     container: format.format_name ?? path.extname(file).slice(1),
     sizeBytes: facts.size,
     durationSeconds,
-    ...picture && { video: videoInfo(picture, durationSeconds) },
+    ...picture && { video: videoInfo(picture, durationSeconds, format.start_time) },
     audio: sound.map((stream) => audioInfo(stream, durationSeconds)),
     ...startTimecode && { startTimecode },
     createdAt: format.tags?.creation_time ?? facts.birthtime.toISOString(),

@@ -37,7 +37,7 @@ export async function decodeStill(source: PictureSource, seconds: number, width:
 /** Writes one frame as an image whose format its ending tells, `width` pixels wide; without one, as large as it is. */
 export function buildExportFrameArgs(source: PictureSource, frame: number, outputPath: string, width?: number): string[] {
   const { frameRate, index } = source.video;
-  const { input, start } = openAt(source, framesToSeconds(frame, frameRate));
+  const { input, start } = openAt(source, framesToSeconds(frame, frameRate), source.late);
   // Images know no oblong pixels.
   const size = width ? `${width}:${width}/dar` : 'iw*sar:ih';
   const filters = [...lineFilters(source.video), evenFrames(frameRate, start), ...colorFilters(source, size, 'rgb'), 'format=rgb24|rgba|rgb48be'];

@@ -55,7 +55,7 @@ export async function mayHoldMore(input: Input, url: string): Promise<boolean> {
 }
 
 /** Seconds of sound before the first picture that only its encoder needs. */
-const LEAD_IN = 0.1;
+export const LEAD_IN = 0.1;
 
 async function findBeginning(input: Input): Promise<number> {
   const earliest = await input.getFirstTimestamp();

@@ -6,7 +6,7 @@ import { foreignFacts, foreignInfo } from './foreignFacts';
 import { ForeignFrames } from './foreignFrames';
 import type { Detail, FilmFrames } from './forwardFrames';
 import { ForwardFrames } from './forwardFrames';
-import { beginningOf, endOf, mayHoldMore, MediaFile } from './mediaFile';
+import { beginningOf, endOf, LEAD_IN, mayHoldMore, MediaFile } from './mediaFile';
 import { readSamples } from './soundService';
 
 /** Frames a second of what tells none. */
@@ -87,7 +87,9 @@ export class MediaReader {
     });
     const facts = own && (!info || hasSameTracks(own.facts, info)) ? own.facts : foreignFacts(info!);
     const picture = info?.video;
-    if (ownFrames || !picture) return new MediaReader(file, facts, ownFrames);
+    // Where the window overlooks a sound that begins first, it would show the picture too early.
+    const isInStep = !own || facts === own.facts || !picture || Math.abs(picture.durationSeconds - own.facts.duration) < LEAD_IN;
+    if ((ownFrames && isInStep) || !picture) return new MediaReader(file, facts, ownFrames);
     return new MediaReader(file, facts, () => new ForeignFrames(url, picture), true);
   }
 
