@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { effect, graph, layer } from '../testing/graphs';
 import { boxBlur } from './boxBlur';
+import { channelDisplayPixels } from './channelDisplay';
 import { applySoftwareEffect } from './effects';
 import { countingLeaderRaster, generatorRaster } from './generators';
 import type { Pixels } from './laid';
@@ -152,4 +153,21 @@ test('generators', () => {
   expect(swept(12)).toEqual([0.7, 0.2].map(Math.fround));
   // After eight seconds the 0 stays.
   expect(countingLeaderRaster(100, 100, 24 * 8, 24)).toEqual(countingLeaderRaster(100, 100, 24 * 30, 24));
+});
+
+test('a monitor shows single channels, and a checkerboard below what is transparent', () => {
+  const at = (raster: Raster, mode: string, x: number, y = 0, space?: string) => {
+    const start = (y * raster.width + x) * 4;
+    return [...channelDisplayPixels(raster, mode, space).subarray(start, start + 4)];
+  };
+  const clear = makeRaster(25, 13);
+  expect([at(clear, 'composite', 0, 12), at(clear, 'composite', 12, 12), at(clear, 'composite', 0, 0)]).toEqual([[33, 33, 33, 255], [46, 46, 46, 255], [46, 46, 46, 255]]);
+  const bright = mapPixels(makeRaster(3, 3), () => [1.5, 0.5, -1, 0.5]);
+  expect(at(bright, 'composite', 0)).toEqual([208, 80, 0, 255]);
+  expect(at(bright, 'alpha', 0)).toEqual([128, 128, 128, 255]);
+  expect(at(mapPixels(makeRaster(1, 1), () => [0, 1, 0, 1]), 'luma', 0, 0, 'nowhere')).toEqual([182, 182, 182, 255]);
+  // With odd sides the middle belongs to the quarters before it.
+  const white = mapPixels(makeRaster(3, 3), () => WHITE);
+  expect([at(white, 'all-channels', 1, 1), at(white, 'all-channels', 2, 1), at(white, 'all-channels', 1, 2), at(white, 'all-channels', 2, 2)])
+    .toEqual([[255, 0, 0, 255], [0, 255, 0, 255], [0, 0, 255, 255], [255, 255, 255, 255]]);
 });

@@ -7,6 +7,7 @@ import { overwriteEdit } from '../../../model/editing/sourceEdit';
 import { enableMulticam } from '../../../model/timeline/multicamAngles';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { addTestItem, layout, testClip } from '../../../model/timeline/testTimeline';
+import type { GpuCompositor } from '../../../render/compositor';
 import { clearPage, show } from '../../../ui/testing';
 import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
@@ -14,6 +15,7 @@ import { activeSequence, setPlayhead } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import '../../found';
+import { monitorDrawer } from '../../media/playback/drawer';
 import { playerOf } from '../../media/playback/players';
 import type { MonitorKind } from './kinds';
 import { Monitor } from './Monitor';
@@ -169,6 +171,22 @@ test('the processor draws the monitors where the project chose it, and says what
   setPlayhead(7);
   await shows(7);
   await expect.element(page.getByText('Software preview skips: lens-flare')).toBeVisible();
+});
+
+test('the picture returns by itself when the graphics card was lost', async () => {
+  showMonitor('program');
+  setPlayhead(4);
+  await shows(4);
+  const { canvas } = monitorDrawer() as GpuCompositor;
+  const card = (canvas.getContext('webgl2') as WebGL2RenderingContext).getExtension('WEBGL_lose_context')!;
+  card.loseContext();
+  await new Promise((lost) => { canvas.addEventListener('webglcontextlost', lost, { once: true }); });
+  setPlayhead(9);
+  await new Promise((wait) => { setTimeout(wait, 100); });
+  card.restoreContext();
+  await shows(9);
+  setPlayhead(11);
+  await shows(11);
 });
 
 test('a missing file is named, and its picture returns with it', async () => {
