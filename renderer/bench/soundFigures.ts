@@ -20,7 +20,7 @@ export interface SoundFigure {
 const SECONDS = 60;
 const VOICE_CLEAN_UP = ['highpass', 'dehummer', 'denoise', 'vocal-enhancer', 'single-band-compressor'];
 
-function effect(id: string, values: Record<string, number> = {}): EffectInstance {
+export function effect(id: string, values: Record<string, number> = {}): EffectInstance {
   const definition = effectById(id);
   if (!definition) throw new Error(`no effect ${id}`);
   const instance = createEffectInstance(definition);
@@ -29,7 +29,7 @@ function effect(id: string, values: Record<string, number> = {}): EffectInstance
 }
 
 /** Tracks that sound all the time, each from a file of its own. */
-function film(tracks: number, inserts: EffectInstance[], effects: EffectInstance[] = []): Film {
+export function film(tracks: number, inserts: EffectInstance[], effects: EffectInstance[] = []): Film {
   const project = createProject();
   const sequence = createSequence('Film', defaultSequenceSettings(), 1, tracks);
   for (const track of sequence.audioTracks) {
