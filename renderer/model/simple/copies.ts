@@ -6,11 +6,11 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { itemOf } from '../time/shownClip';
 import { putClips } from '../timeline/cutting';
 import type { PlacedClip } from '../timeline/lookup';
-import { allTracks, clipEnd } from '../timeline/lookup';
+import { allTracks, clipEnd, isFree } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import {
-  addInOrder, freeStart, isFree, LANES, mainIndexAt, mainTrack, musicTrack, newTextLane, overlayTrack, seqOf, soundTrack, textTracks,
+  addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, newTextLane, overlayTrack, seqOf, soundTrack, textTracks,
   voiceTrack,
 } from './lanes';
 import { addSound } from './soundRoom';

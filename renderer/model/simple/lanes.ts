@@ -101,7 +101,3 @@ export function mainIndexAt(sequence: Sequence, frame: number): number {
   const index = clips.findIndex(({ start, duration }) => start + duration / 2 > frame);
   return index < 0 ? clips.length : index;
 }
-
-/** Whether no clip of the track reaches into [start, end). */
-export const isFree = (track: Track, start: number, end: number): boolean =>
-  forReading(track.clips).every((clip) => clip.start >= end || clipEnd(clip) <= start);

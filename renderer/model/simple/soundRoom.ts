@@ -1,9 +1,9 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { takeClip } from '../timeline/cutting';
-import { clipEnd } from '../timeline/lookup';
+import { clipEnd, isFree } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
-import { addInOrder, extraVoiceTracks, isFree, mainTrack, newVoiceLane, voiceTrack } from './lanes';
+import { addInOrder, extraVoiceTracks, mainTrack, newVoiceLane, voiceTrack } from './lanes';
 
 /** Answers how firmly a sound stands where it is: the higher number makes room. */
 function firmness(sequence: Sequence): (clip: Clip) => number {

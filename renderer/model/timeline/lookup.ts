@@ -60,6 +60,10 @@ export function itemAt<T extends Span>(items: T[], frame: number): T | undefined
 
 export const clipAt = (track: Track, frame: number): Clip | undefined => itemAt(track.clips, frame);
 
+/** Whether no clip of the track reaches into [start, end). */
+export const isFree = (track: Track, start: number, end: number): boolean =>
+  forReading(track.clips).every((clip) => clip.start >= end || clipEnd(clip) <= start);
+
 /** The frames after `from`, up to `to`, at which a clip comes into sight: it starts, or the transition that leads to it. */
 export function entrances({ clips, transitions }: Track, from: number, to: number): number[] {
   const first = countUpTo(clips, from, ({ start }) => start);

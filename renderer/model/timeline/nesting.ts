@@ -12,7 +12,7 @@ import { editResult } from './edit';
 import type { FrameRange } from './gaps';
 import { addSequence } from './items';
 import { expandSelection, relinkPieces } from './links';
-import { allTracks, clipEnd, sequenceDuration } from './lookup';
+import { allTracks, clipEnd, isFree, sequenceDuration } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
 import { clipsAtCut } from './transitions';
@@ -73,8 +73,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   for (const [i, track] of audio.entries()) moveToSequence(track, nested.audioTracks[i]!, chosen, from);
   const item = addSequence(context, nested, to - from);
 
-  const isFree = (track: Track) => !forReading(track.clips).some((clip) => clip.start < to && clipEnd(clip) > from);
-  const places = [video[0], audio.find(isFree) ?? audio[0]].filter((track) => track !== undefined);
+  const places = [video[0], audio.find((track) => isFree(track, from, to)) ?? audio[0]].filter((track) => track !== undefined);
   const link = places.length > 1 ? { linkId: newId('link') } : {};
   const created = relinkPieces(sequence, () => places.map((track) => {
     const clip = createClip({

@@ -1,9 +1,9 @@
 import type { Clip } from '../../../../src/core/model/clip';
 import { createClip } from '../../../../src/core/model/clip';
 import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
-import { newId } from '../../../../src/core/model/ids';
 import type { Project } from '../../../../src/core/model/project';
-import type { Track } from '../../../../src/core/model/sequence';
+import { isFree } from '../../timeline/lookup';
+import { addTitleItem } from '../../titles/placeTitle';
 import { addInOrder, newTextLane, seqOf, textTracks } from '../lanes';
 
 /** The title or sticker that a clip shows. */
@@ -24,26 +24,11 @@ export function addGraphicClip(
 ): Clip {
   const sequence = seqOf(project);
   const start = Math.max(0, Math.round(frame));
-  const itemId = newId('item');
-  project.graphics[graphic.id] = graphic;
-  project.items[itemId] = {
-    id: itemId,
-    kind: 'graphic',
-    name,
-    parentId: project.rootBinId,
-    graphicId: graphic.id,
-    durationFrames: duration,
-    frameRate: { ...sequence.settings.timebase },
-    createdAt: Date.now(),
-  };
-  project.items[project.rootBinId]?.children?.push(itemId);
+  const item = addTitleItem(project, graphic, { name, duration, timebase: sequence.settings.timebase });
   const track = sequence.videoTracks.find((each) => each.id === trackId)
-    ?? textTracks(sequence).find((lane) => !lane.locked && isFree(lane, start, duration))
+    ?? textTracks(sequence).find((lane) => !lane.locked && isFree(lane, start, start + duration))
     ?? newTextLane(sequence);
-  const clip = createClip({ kind: 'video', itemId, name, start, duration });
+  const clip = createClip({ kind: 'video', itemId: item.id, name, start, duration });
   addInOrder(track, clip);
   return clip;
 }
-
-const isFree = ({ clips }: Track, start: number, duration: number) =>
-  clips.every((clip) => clip.start >= start + duration || clip.start + clip.duration <= start);

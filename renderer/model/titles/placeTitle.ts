@@ -1,0 +1,75 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { createClip } from '../../../src/core/model/clip';
+import type { Graphic } from '../../../src/core/model/graphics';
+import { newId } from '../../../src/core/model/ids';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Rational } from '../../../src/core/time/rational';
+import { secondsToFrames } from '../../../src/core/time/rational';
+import { sortClips } from '../timeline/cutting';
+import type { EditContext } from '../timeline/edit';
+import { addItemToBin } from '../timeline/items';
+import { isFree } from '../timeline/lookup';
+import { addTracks } from '../timeline/tracks';
+
+interface TitleItem {
+  name: string;
+  /** Frames of the timebase: how long new clips of it last. */
+  duration: number;
+  timebase: Rational;
+  /** Absent: the root bin. */
+  binId?: string;
+}
+
+/** Keeps a title in the project, with an item for it in a bin. */
+export function addTitleItem(project: Project, graphic: Graphic, { name, duration, timebase, binId }: TitleItem): ProjectItem {
+  const item: ProjectItem = {
+    id: newId('item'), kind: 'graphic', name, parentId: null, graphicId: graphic.id, createdAt: Date.now(),
+    durationFrames: duration, frameRate: { ...timebase },
+  };
+  project.graphics[graphic.id] = graphic;
+  addItemToBin({ project }, item, binId);
+  return item;
+}
+
+export interface TitlePlace {
+  /** Absent: the playhead. */
+  at?: number;
+  /** Absent: five. */
+  seconds?: number;
+  /** The track that is wanted. Absent: the topmost. */
+  trackId?: string;
+  /** The bin for its item. Absent: the root bin. */
+  binId?: string;
+}
+
+/**
+ * Adds a new title to the project and shows it where it hides no clip and none hides it: on the wanted track if that is
+ * free, else on the nearest free one above, else on a new one on top. Locked tracks are left alone. Answers its clip;
+ * nothing in a sequence that has no pictures.
+ */
+export function placeTitle({ project, sequence }: EditContext, graphic: Graphic, place: TitlePlace = {}): Clip | undefined {
+  const { timebase } = sequence.settings;
+  const { at = sequence.playhead, seconds = 5, trackId, binId } = place;
+  if (sequence.videoTracks.length === 0) return undefined;
+  const [start, duration] = [Math.max(0, Math.round(at)), Math.max(1, secondsToFrames(seconds, timebase))];
+  const item = addTitleItem(project, graphic, { name: graphic.name, duration, timebase, binId });
+  const clip = createClip({ kind: 'video', itemId: item.id, name: item.name, start, duration });
+  const track = trackForTitle(sequence, trackId, start, start + duration) ?? newTopTrack(sequence);
+  track.clips.push(clip);
+  sortClips(track);
+  return clip;
+}
+
+function trackForTitle({ videoTracks }: Sequence, wantedId: string | undefined, start: number, end: number): Track | undefined {
+  const takesIt = (track: Track) => !track.locked && isFree(track, start, end);
+  const wanted = videoTracks.findIndex(({ id }) => id === wantedId);
+  if (wanted >= 0) return videoTracks.slice(wanted).find(takesIt);
+  const lastBusy = videoTracks.findLastIndex((track) => !isFree(track, start, end));
+  return videoTracks.slice(lastBusy + 1).findLast(takesIt);
+}
+
+function newTopTrack(sequence: Sequence): Track {
+  addTracks(sequence, { video: 1 });
+  return sequence.videoTracks.at(-1)!;
+}
