@@ -16,3 +16,4 @@ export { KeyCapture } from './KeyCapture';
 export type { KeyCaptureProps } from './KeyCapture';
 export { TimecodeField } from './TimecodeField';
 export type { TimecodeFieldProps } from './TimecodeField';
+export { toolbarChoice } from './toolbarChoice';

@@ -1,3 +1,4 @@
+import type { Rgb } from '../../../src/core/color/looks';
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
 import type { GpuCompositor, RenderOptions } from '../../render/compositor';
 import type { Screen } from './framePlayer';
@@ -32,6 +33,15 @@ export class CanvasScreen implements Screen {
     this.canvases.add(canvas);
     this.put(canvas);
     return () => { this.canvases.delete(canvas); };
+  }
+
+  /** The colour at a place that is seen, 0 to 1 each; places are shares of the picture from its top left. Nothing beside it. */
+  colorAt(u: number, v: number): Rgb | undefined {
+    if (!this.picture || !(u >= 0 && u < 1 && v >= 0 && v < 1)) return undefined;
+    const { data, width, height } = this.picture;
+    const at = 4 * (Math.floor(v * height) * width + Math.floor(u * width));
+    const channel = (k: number) => data[at + k]! / 255;
+    return [channel(0), channel(1), channel(2)];
   }
 
   /** Shows nothing until the next picture is drawn. */

@@ -1,3 +1,5 @@
+import type { Rgb } from '../../../../src/core/color/looks';
+
 /** Which grade an edit of colours goes to. Looked up anew before each edit. */
 export interface RuzudodTarget {
   projectId: string;
@@ -18,6 +20,8 @@ export interface PickerRequest {
   /** What the monitors tell the person meanwhile. */
   hint: string;
   target: RuzudodTarget;
+  /** Takes the colour of the clicked pixel, 0 to 1 each. */
+  onPick(color: Rgb): void;
 }
 
 export type ScopePresetId =

@@ -103,6 +103,15 @@ export function previewEdit(edit: ProjectEdit | null): void {
   set({ tried: edit && ((project) => edit(project, activeOf(project))) });
 }
 
+/** What a control of a value does: the film follows the hand, and changes once. */
+export const followed = <Value>(label: string, editTo: (value: Value) => ProjectEdit) => ({
+  onPreview: (value: Value | null) => previewEdit(value === null ? null : editTo(value)),
+  onCommit: (value: Value) => {
+    // Without a step nobody else ends the preview.
+    if (!mutate(label, editTo(value))) previewEdit(null);
+  },
+});
+
 let shown: { project: Project; tried: Edit<Project>; result: Project } | undefined;
 
 /** The project with the edit that is being tried. `useApp(shownProject)` follows it. */

@@ -1,3 +1,4 @@
+import type { Rgb } from '../../../../src/core/color/looks';
 import type { PickerRequest } from '../state/color';
 import type { DialogEntry } from '../state/notices';
 import type { ToolId, TrimModeState } from '../state/timeline';
@@ -40,12 +41,17 @@ export function exitTrimMode(): void {
 }
 
 /** Arms an eyedropper: the next click on a monitor picks a colour. */
-export function startPicker(id: PickerRequest['id'], hint: string, mode: PickerRequest['mode'], target: PickerRequest['target']): void {
-  set({ picker: { id, mode, hint, target } });
-}
+export const startPicker = (picker: PickerRequest): void => set({ picker });
 
 export function cancelPicker(): void {
   if (getState().picker) set({ picker: null });
+}
+
+/** Hands the colour of a clicked pixel to the eyedropper that waits for one. Each takes one. */
+export function applyPickedColor(color: Rgb): void {
+  const { picker } = getState();
+  cancelPicker();
+  picker?.onPick(color);
 }
 
 export const setTool = (tool: ToolId): void => set({ tool });

@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Rgb } from '../../../../src/core/color/looks';
 import type { FrameSource } from '../../../../src/core/model/frameGraph';
 import { baseName } from '../../../bridge/files';
 import { CanvasScreen } from '../../../media/frames/canvasScreen';
@@ -102,6 +103,11 @@ export class TargetPlayer {
       frameFor: this.pictures.of(project, graph, projectFrames.frameFor).frameFor,
       project, fps: timebase.num / timebase.den, workingColorSpace, background: 'black',
     });
+  }
+
+  /** The colour that is seen at a place: see {@link CanvasScreen.colorAt}. */
+  colorAt(u: number, v: number): Rgb | undefined {
+    return this.screen.colorAt(u, v);
   }
 
   /** The picture as a small JPEG; null while there is none. */

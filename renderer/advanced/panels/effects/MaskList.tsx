@@ -4,11 +4,11 @@ import type { EffectInstance, Mask, MaskKind } from '../../../../src/core/model/
 import { createMask } from '../../../render/masks/mask';
 import { Button, Checkbox, IconButton, SliderRow, useStore } from '../../../ui';
 import type { ProjectEdit } from '../../core/store/edits';
-import { mutate } from '../../core/store/edits';
+import { followed, mutate } from '../../core/store/edits';
 import { analysis, stopAnalysis } from '../../media/tracking/analysis';
 import { trackMask } from '../../media/tracking/trackMask';
 import type { EffectPlace } from './effectEdits';
-import { effectEdit, followed } from './effectEdits';
+import { effectEdit } from './effectEdits';
 
 interface NewMask {
   kind: MaskKind;

@@ -7,8 +7,8 @@ import { Button, Section } from '../../../ui';
 import type { FormRows } from '../../controls';
 import { Form } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
+import { followed } from '../../core/store/edits';
 import { set } from '../../core/store/store';
-import { followed } from './effectEdits';
 
 /** What a person sets. Old files may lack some of it. */
 const USUAL = {

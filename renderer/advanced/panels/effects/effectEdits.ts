@@ -6,7 +6,6 @@ import { writeParam } from '../../../model/editing/writeParam';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { findClip } from '../../../model/timeline/lookup';
 import type { ProjectEdit } from '../../core/store/edits';
-import { mutate, previewEdit } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 
 /** How edits find an effect. Its id repeats on the halves of a split clip. */
@@ -35,15 +34,6 @@ export function effectEdit(
     return true;
   };
 }
-
-/** What a control of a value does: the film follows the hand, and changes once. */
-export const followed = <Value>(label: string, editTo: (value: Value) => ProjectEdit) => ({
-  onPreview: (value: Value | null) => previewEdit(value === null ? null : editTo(value)),
-  onCommit: (value: Value) => {
-    // Without a step nobody else ends the preview.
-    if (!mutate(label, editTo(value))) previewEdit(null);
-  },
-});
 
 export const paramEdit = (place: EffectPlace, id: string) => (value: ParamValue): ProjectEdit =>
   effectEdit(place, (effect, _, time) => writeParam(effect, id, value, time));

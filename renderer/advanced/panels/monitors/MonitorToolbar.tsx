@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ToolbarProps } from '../../../ui';
 import { Button, EditorIcon, SelectField, Toolbar } from '../../../ui';
+import { toolbarChoice } from '../../controls';
 import { openInSource } from '../../core/project/openInSource';
 import { comparisonModes, monitorDisplayModes, playbackResolutionLabels } from '../../core/state/monitorChoices';
 import type { MonitorSettings } from '../../core/state/monitors';
@@ -17,27 +18,7 @@ export const MONITOR_ZOOM_LEVELS = [0.1, 0.25, 0.5, 0.75, 1, 2, 4];
 
 const ZOOMS = [{ value: 'fit', label: t('Fit') }, ...MONITOR_ZOOM_LEVELS.map((zoom) => ({ value: String(zoom), label: `${zoom * 100}%` }))];
 
-interface Choice<Value extends string> {
-  label: string;
-  options: readonly { value: Value; label: string }[];
-  value: Value;
-  choose: (value: Value) => void;
-  /** Pixels. */
-  width: number;
-}
-
 type Item = ToolbarProps['items'][number];
-
-/** A list. In a narrow monitor its options stand in the menu at the toolbar's end. */
-const choice = <Value extends string>({ label, options, value, choose, width }: Choice<Value>): Item => ({
-  key: label,
-  control: (
-    <div style={{ width }} data-tip={label}>
-      <SelectField label={label} hideLabel size="sm" options={options} value={value} onChange={({ target }) => choose(target.value as Value)} />
-    </div>
-  ),
-  menu: [{ label, items: options.map((option) => ({ label: option.label, checked: option.value === value, run: () => choose(option.value) })) }],
-});
 
 function chooseSource(itemId: string): void {
   if (isPlaying('source')) stop();
@@ -71,7 +52,7 @@ function SequenceName() {
 const setReference = () => changeMonitor({ referenceFrame: getState().playhead });
 
 const comparisonTools = (comparison: MonitorSettings['comparison']): Item[] => [
-  choice({
+  toolbarChoice({
     label: t('Comparison View'), value: comparison, width: 120, choose: (value) => changeMonitor({ comparison: value }),
     options: comparisonModes.map(({ value, label }) => ({ value, label: value === 'off' ? t('Comparison: Off') : label })),
   }),
@@ -93,7 +74,7 @@ export function MonitorToolbar({ kind }: { kind: MonitorKind }) {
       className="monitor-tools" label={t('Monitor')} items={[
         { key: 'name', control: kind === 'source' ? <SourceClips /> : <SequenceName />, keep: true },
         'space',
-        choice({
+        toolbarChoice({
           label: t('Zoom level'), options: ZOOMS, value: String(zoom), width: 62,
           choose: (value) => changeMonitor({ zoom: value === 'fit' ? value : Number(value) }),
         }),
@@ -106,11 +87,11 @@ export function MonitorToolbar({ kind }: { kind: MonitorKind }) {
           ),
           menu: [{ label: t('Gang'), tip: gangTip, checked: gang, run: () => changeMonitor({ gang: !gang }) }],
         },
-        choice({
+        toolbarChoice({
           label: t('Playback Resolution'), options: playbackResolutionLabels, value: monitor[resolution], width: 62,
           choose: (value) => changeMonitor({ [resolution]: value }),
         }),
-        choice({
+        toolbarChoice({
           label: t('Display Mode'), options: monitorDisplayModes, value: displayMode, width: 138,
           choose: (value) => changeMonitor({ displayMode: value }),
         }),

@@ -1,11 +1,11 @@
 import { useEffect, useRef } from 'react';
-import type { DragEvent, PointerEvent } from 'react';
+import type { DragEvent, MouseEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, classes, useDrag, useElementSize, useStore } from '../../../ui';
 import { setDragData } from '../../core/dragData';
 import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
-import { cancelPicker } from '../../core/store/windows';
+import { applyPickedColor, cancelPicker } from '../../core/store/windows';
 import { playerOf } from '../../media/playback/players';
 import { transportTarget } from '../../media/transport';
 import { ComparisonView } from './ComparisonView';
@@ -44,6 +44,15 @@ function dragSource(event: DragEvent): void {
   event.dataTransfer.effectAllowed = 'copy';
 }
 
+/** Gives the pixel under the pointer to an eyedropper that waits for a colour. */
+function pickMonitorColor({ currentTarget, clientX, clientY }: MouseEvent<HTMLElement>, kind: MonitorKind): void {
+  if (!getState().picker) return;
+  const { left, top, width, height } = currentTarget.getBoundingClientRect();
+  const color = playerOf(targetOf(kind)).colorAt((clientX - left) / width, (clientY - top) / height);
+  if (color) applyPickedColor(color);
+  else cancelPicker();
+}
+
 /** Lets the hand tool move a picture that is larger than its area. */
 function usePan(): (event: PointerEvent<HTMLElement>) => void {
   const startDrag = useDrag();
@@ -66,7 +75,7 @@ function Picture({ kind, width, height }: { kind: MonitorKind; width: number; he
   return (
     <div
       className={classes('monitor-frame', isPicking && 'is-picking')} style={{ width, height }}
-      draggable={kind === 'source' && !isPicking} onDragStart={dragSource}
+      draggable={kind === 'source' && !isPicking} onDragStart={dragSource} onClick={(event) => pickMonitorColor(event, kind)}
     >
       <canvas ref={canvas} className="monitor-picture" role="img" aria-label={t('{kind} monitor picture', { kind })} />
       {isSplit && <ComparisonView width={width} />}

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { Rgb } from '../../../../src/core/color/looks';
 import { createMarker } from '../../../../src/core/model/clip';
 import type { Project } from '../../../../src/core/model/project';
 import { addressOf, filmOf, middleOf, numberOn, testCache } from '../../../media/testing/files';
@@ -13,6 +14,7 @@ import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
 import { activeSequence, setPlayhead } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
+import { startPicker } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
 import '../../found';
 import { monitorDrawer } from '../../media/playback/drawer';
@@ -138,6 +140,21 @@ test('the source monitor shows an item at its own rate and size, moves with the 
   const data = new DataTransfer();
   pictureOf('source')!.dispatchEvent(new DragEvent('dragstart', { bubbles: true, dataTransfer: data }));
   expect(data.getData('application/x-corvel-source')).toBe(item!.id);
+});
+
+test('an eyedropper takes the colour that is seen under the pointer, once', async () => {
+  const { project, sequence } = await film();
+  addTestItem({ project, sequence }, { id: 'matte', kind: 'color-matte', color: '#ff8040' });
+  sequence.videoTracks[0]!.clips = [testClip(0, 100, { itemId: 'matte' })];
+  open(project);
+  showMonitor('program');
+  await expect.poll(() => pictureOf('program') && middleOf(pictureOf('program')!)).toEqual([255, 128, 64]);
+  const picked: Rgb[] = [];
+  const target = { projectId: project.id, sequenceId: sequence.id, clipId: '', itemId: '', scope: 'clip', effectId: null } as const;
+  startPicker({ id: 'wb', hint: 'Click a grey', target, onPick: (color) => { picked.push(color); } });
+  await expect.element(page.getByText('Click a grey')).toBeVisible();
+  for (let press = 0; press < 2; press++) await userEvent.click(pictureOf('program')!);
+  expect([picked, getState().picker]).toEqual([[[1, 128 / 255, 64 / 255]], null]);
 });
 
 test('a picture shows one channel, its safe margins, and grows beyond its area', async () => {
