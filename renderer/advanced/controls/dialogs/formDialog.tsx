@@ -16,6 +16,8 @@ type Of<Values, Result> = Result | ((values: Values) => Result);
 
 interface FormDialogBase<Values> extends Pick<EditorDialogProps, 'confirmLabel' | 'width'> {
   title: Of<Values, string>;
+  /** Where the title names what is edited: the one for when there is nothing. */
+  emptyTitle?: string;
   /** The first values, from the state and from what the opener gave; or the sentence that says why there is nothing to edit. */
   values(props: Props): Values | string;
   /** Rows that depend on what the dialog was opened with are made by a function, once. */
@@ -74,7 +76,7 @@ export function formDialog<Values extends object>(dialog: FormDialog<Values>): D
   return function FormDialogView({ props, onClose }) {
     const [first] = useState(() => dialog.values(props));
     if (typeof first !== 'string') return <Filled first={first} props={props} onClose={onClose} />;
-    const title = typeof dialog.title === 'string' ? dialog.title : '';
+    const title = typeof dialog.title === 'string' ? dialog.title : dialog.emptyTitle ?? '';
     return <EditorDialog title={title} cancelLabel={t('Close')} onClose={onClose}>{first}</EditorDialog>;
   };
 }

@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
+import type { ProjectItem } from '../../../../src/core/model/project';
 import { allTracks, editedTracks, findClip } from '../../../model/timeline/lookup';
 import { activeSequence } from '../store/edits';
 import { toast } from '../store/notices';
@@ -45,6 +46,12 @@ export function focusedClip(): Clip | undefined {
   const sequence = activeSequence();
   const { focusedClipId, clipIds } = getState().selection;
   return sequence ? findClip(sequence, focusedClipId ?? clipIds[0] ?? '') : undefined;
+}
+
+/** The selected items of the project, in the order in which they were selected. Dialogs for a single one take the first. */
+export function selectedItems(): ProjectItem[] {
+  const { project: { items }, selection } = getState();
+  return selection.itemIds.flatMap((id) => items[id] ?? []);
 }
 
 /** The id of the title that Essential Graphics edits: the focused clip's, else the one picked last. */

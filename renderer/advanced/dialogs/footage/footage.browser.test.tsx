@@ -1,0 +1,140 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { MediaInfo } from '../../../../src/core/model/media';
+import type { ProjectItem } from '../../../../src/core/model/project';
+import { rational } from '../../../../src/core/time/rational';
+import type { Answers } from '../../../bridge/testing';
+import { addressOf } from '../../../media/testing/files';
+import { clearPage, show } from '../../../ui/testing';
+import { dispatch } from '../../core/registry/commands';
+import { adjustProject, undo } from '../../core/store/edits';
+import { setSelection } from '../../core/store/selection';
+import { getState, set } from '../../core/store/store';
+import '../../found';
+import { openSampleFilm } from '../../sampleFilm';
+import { DialogHost } from '../../shell/DialogHost';
+
+beforeEach(() => page.viewport(1024, 680));
+afterEach(clearPage);
+
+const take = (): ProjectItem => getState().project.items.take!;
+const firstClip = () => getState().project.sequences[getState().project.activeSequenceId!]!.videoTracks[0]!.clips[0]!;
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+/** Opens a dialog as its menu does, over a film whose take was changed first. */
+async function open(command: string, change: (item: ProjectItem) => void = () => undefined, answers: Answers = {}): Promise<void> {
+  openSampleFilm(answers);
+  adjustProject(({ items }) => change(items.take!));
+  show(<main data-density="compact"><DialogHost /></main>);
+  await dispatch(command);
+  await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
+}
+
+const type = async (label: string, text: string) => {
+  await userEvent.fill(page.getByLabelText(label, { exact: true }), text);
+};
+
+test('what isn\'t touched of an interpretation stays, and clips follow another rate', async () => {
+  const interpret = { pixelAspect: rational(4, 3), startTimecode: '01:00:00:00' };
+  await open('clip.modify.interpretFootage', (item) => { item.interpret = interpret; });
+  await userEvent.selectOptions(page.getByLabelText('Alpha Channel'), 'Ignore Alpha Channel');
+  await userEvent.click(button('OK'));
+  expect(take().interpret).toEqual({ ...interpret, alpha: 'ignore', fieldOrder: 'progressive', vrProjection: 'none' });
+
+  await dispatch('clip.modify.interpretFootage');
+  await userEvent.click(page.getByRole('checkbox', { name: 'Use frame rate from file (25.000 fps)' }));
+  await userEvent.click(page.getByLabelText('Assume this frame rate'));
+  await userEvent.keyboard('{Control>}a{/Control}12.5{Enter}{Enter}');
+  await expect.poll(() => take().frameRate).toEqual(rational(25, 2));
+  // 20 seconds of 25 frames last 40 now.
+  expect(firstClip().sourceDuration).toBe(1000);
+  await dispatch('clip.modify.interpretFootage');
+  await userEvent.click(page.getByRole('checkbox', { name: 'Use frame rate from file (25.000 fps)' }));
+  await userEvent.click(button('OK'));
+  expect([take().frameRate, firstClip().sourceDuration, take().interpret!.frameRate]).toEqual([rational(25), 500, undefined]);
+});
+
+test('a timecode that can\'t be read isn\'t taken, and the reason is said while it is typed', async () => {
+  await open('clip.modify.timecode');
+  await type('Start at', 'ten past one');
+  await expect.element(page.getByText('This is no timecode.', { exact: false })).toBeVisible();
+  await expect.element(button('OK')).toBeDisabled();
+  await type('Start at', '01:00:10;05');
+  await userEvent.click(button('OK'));
+  expect(take().interpret).toEqual({ startTimecode: '01:00:10;05' });
+  await dispatch('clip.modify.timecode');
+  await userEvent.selectOptions(page.getByRole('combobox'), 'Use media file timecode');
+  await userEvent.click(button('OK'));
+  expect(take().interpret).toEqual({});
+});
+
+test('a subclip is a range of its file until it becomes a clip of its own', async () => {
+  await open('clip.makeSubclip');
+  set(({ source }) => ({ source: { ...source, inPoint: 100 } }));
+  await userEvent.keyboard('{Escape}');
+  await dispatch('clip.makeSubclip');
+  await type('Subclip name', 'Summit');
+  await userEvent.keyboard('{Enter}');
+  const made = () => Object.values(getState().project.items).find(({ name }) => name === 'Summit')!;
+  // Without an out point, to the end.
+  expect(made()).toMatchObject({ kind: 'subclip', sourceItemId: 'take', subclipIn: 100, subclipOut: 500, durationFrames: 400 });
+
+  setSelection({ itemIds: [made().id] });
+  await dispatch('clip.editSubclip');
+  const setTime = async (label: string, time: string) => {
+    await userEvent.click(page.getByLabelText(label, { exact: true }));
+    await userEvent.keyboard(`{Control>}a{/Control}${time}{Tab}`);
+  };
+  await setTime('End', '00:00:02:00');
+  await expect.element(button('OK')).toBeDisabled();
+  await setTime('End', '00:01:00:00');
+  await setTime('Start', '00:00:10:00');
+  await userEvent.click(button('OK'));
+  expect(made()).toMatchObject({ subclipIn: 250, subclipOut: 500, durationFrames: 250 });
+
+  await dispatch('clip.editSubclip');
+  await userEvent.click(page.getByRole('checkbox', { name: 'Convert to Master Clip' }));
+  await userEvent.click(button('OK'));
+  expect(made()).toMatchObject({ kind: 'media', durationFrames: 500 });
+  expect(['subclipIn', 'subclipOut', 'sourceItemId'].filter((field) => field in made())).toEqual([]);
+});
+
+test('RAW settings change two values of the master clip\'s grade', async () => {
+  await open('clip.sourceSettings', (item) => {
+    item.media!.path = '/films/A001.R3D';
+    item.masterEffects = [{ id: 'grade', effectId: 'ruzudod', name: 'Grade', enabled: true, params: { contrast: 20, exposure: 1 } }];
+  });
+  await userEvent.selectOptions(page.getByLabelText('Color Space'), 'LOGC');
+  await userEvent.click(button('OK'));
+  expect(take().masterEffects).toMatchObject([{ id: 'grade', params: { contrast: 20, exposure: 1, inputLUT: 'alexa-logc-rec709' } }]);
+});
+
+test('other footage takes the place of the old one with its own length, and its proxy goes', async () => {
+  const probe = ([path]: [string]): MediaInfo => {
+    if (path.endsWith('.txt')) throw new Error('There is no film in it.');
+    const { media } = take();
+    return { ...media!, path, fileName: 'new.mp4', video: { ...media!.video!, durationSeconds: 4 } };
+  };
+  let chosen = '/films/notes.txt';
+  const answers: Answers = {
+    'sx:media.probe': probe, 'media:fingerprint': () => ['7:new'], 'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => [chosen],
+  };
+  await open('clip.replaceFootage', (item) => { item.proxyPath = '/proxy.mp4'; }, answers);
+  const replace = async () => {
+    await userEvent.click(button('Browse…'));
+    await userEvent.click(page.getByRole('checkbox', { name: 'Use file timecode' }));
+    await userEvent.click(button('OK'));
+  };
+  await replace();
+  await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind: 'error', text: 'Could not read that file.', detail: 'There is no film in it.' });
+  expect(take().proxyPath).toBe('/proxy.mp4');
+
+  chosen = '/films/new.mp4';
+  await dispatch('clip.replaceFootage');
+  await replace();
+  await expect.poll(() => getState().toasts.at(-1)?.text).toBe('Replaced footage for Ridge walk.mov.');
+  expect(take()).toMatchObject({ name: 'Ridge walk.mov', durationFrames: 100, media: { path: '/films/new.mp4' }, interpret: { startTimecode: '00:00:00:00' } });
+  expect([take().proxyPath, firstClip().sourceDuration]).toEqual([undefined, 100]);
+  undo();
+  expect(take()).toMatchObject({ proxyPath: '/proxy.mp4', media: { path: '/films/take.mov' } });
+});

@@ -1,0 +1,68 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ProjectItem } from '../../../../src/core/model/project';
+import { hostErrorMessage } from '../../../bridge/host';
+import { formDialog } from '../../controls';
+import { workOn } from '../../core/commands/laterWork';
+import { selectedItems } from '../../core/commands/subjects';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { toast } from '../../core/store/notices';
+import { linkFile } from '../../media/ingest/itemFiles';
+import type { MediaFile } from '../../media/ingest/readMediaFile';
+import { readMediaFile } from '../../media/ingest/readMediaFile';
+
+interface Replacement {
+  item: ProjectItem;
+  path: string;
+  keepsFileTimecode: boolean;
+  takesFileName: boolean;
+}
+
+/** Whether a file can stand behind the item. */
+const showsFile = ({ media, kind, sequenceId }: ProjectItem): boolean => sequenceId === undefined && (media !== undefined || kind === 'offline');
+
+const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFileName }: Replacement) => workOn('replace-footage', async (place) => {
+  let file: MediaFile;
+  try {
+    file = await readMediaFile(path);
+  } catch (error) {
+    toast('error', t('Could not read that file.'), hostErrorMessage(error));
+    return;
+  }
+  const isReplaced = place.mutate(t('Replace Footage'), (project) => {
+    const item = project.items[id];
+    if (!item) return false;
+    // It shows what was there before.
+    delete item.proxyPath;
+    linkFile(project, id, file);
+    const { startTimecode: _before, ...interpret } = item.interpret ?? {};
+    item.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
+    if (takesFileName) item.name = file.media.fileName;
+    if (item.kind === 'offline') item.kind = 'media';
+    return true;
+  });
+  if (isReplaced) toast('success', t('Replaced footage for {name}.', { name }));
+  else toast('info', t('{name} is no longer there. Its footage was not replaced.', { name }));
+});
+
+export default {
+  'replace-footage': formDialog<Replacement>({
+    title: t('Replace Footage'),
+    values() {
+      const [item] = selectedItems();
+      if (!item) return t('Select a clip first.');
+      if (!showsFile(item)) return t('{name} shows no file that could be replaced.', { name: item.name });
+      return { item, path: '', keepsFileTimecode: true, takesFileName: false };
+    },
+    rows: [
+      { note: ({ item: { name } }) => t('Replacing the media behind “{name}”. Every edit that uses it keeps its in/out points.', { name }) },
+      {
+        control: 'path', field: 'path', label: t('Media file'), placeholder: t('Choose a media file'),
+        browse: { kind: 'file', title: t('Replace Footage') },
+      },
+      { control: 'checkbox', field: 'keepsFileTimecode', label: t('Use file timecode') },
+      { control: 'checkbox', field: 'takesFileName', label: t('Rename clip to file name') },
+    ],
+    confirmDisabled: ({ path }) => !path.trim(),
+    confirm: (replacement) => void replaceFootage(replacement),
+  }),
+} satisfies DialogViews;

@@ -1,0 +1,60 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ProjectItem } from '../../../../src/core/model/project';
+import { rational } from '../../../../src/core/time/rational';
+import { parseTimecode } from '../../../../src/core/time/timecode';
+import { formDialog } from '../../controls';
+import { selectedItems } from '../../core/commands/subjects';
+import type { DialogViews } from '../../core/registry/dialogs';
+
+interface Start {
+  item: ProjectItem;
+  from: 'set' | 'file';
+  startAt: string;
+}
+
+const ZERO = '00:00:00:00';
+
+const rateOf = ({ media, frameRate }: ProjectItem) => media?.video?.frameRate ?? frameRate ?? rational(30_000, 1001);
+
+function isUnreadable({ item, from, startAt }: Start): boolean {
+  if (from === 'file') return false;
+  try {
+    parseTimecode(startAt, rateOf(item));
+    return !startAt.trim();
+  } catch {
+    return true;
+  }
+}
+
+export default {
+  'modify-timecode': formDialog<Start>({
+    title: t('Timecode'),
+    values() {
+      const [item] = selectedItems();
+      return item ? { item, from: 'set', startAt: item.interpret?.startTimecode ?? item.media?.startTimecode ?? ZERO } : t('Select a clip.');
+    },
+    rows: [
+      {
+        control: 'choice', field: 'from', label: t('Timecode'),
+        options: [{ value: 'set', label: t('Set to') }, { value: 'file', label: t('Use media file timecode') }],
+      },
+      { control: 'text', field: 'startAt', label: t('Start at'), monospaced: true, shown: ({ from }) => from === 'set' },
+      { note: t('This is no timecode. Write it as hours, minutes, seconds and frames, such as 01:00:00:00.'), shown: isUnreadable },
+      {
+        note: ({ item }) => {
+          const { num, den } = rateOf(item);
+          return t('{name} — file timecode {value} at {value2} fps', { name: item.name, value: item.media?.startTimecode ?? ZERO, value2: (num / den).toFixed(3) });
+        },
+      },
+    ],
+    confirmDisabled: isUnreadable,
+    undo: t('Modify Timecode'),
+    edit({ items }, _, { item: { id }, from, startAt }) {
+      const item = items[id];
+      if (!item) return false;
+      const { startTimecode: _before, ...interpret } = item.interpret ?? {};
+      item.interpret = from === 'set' ? { ...interpret, startTimecode: startAt } : interpret;
+      return true;
+    },
+  }),
+} satisfies DialogViews;
