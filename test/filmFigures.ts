@@ -11,26 +11,26 @@ type Figure = { name: string; target?: number; limit?: number }
   & ({ seconds: number } | { framesPerSecond: number } | { megabytes: number });
 
 const CLIPS = 4;
-const FPS = 30;
+export const FPS = 30;
 const BITRATE = 7_464_960;
 /** Of FFmpeg's time, for the same film on the same machine. */
 const SLOWEST = 2;
 const LONG_MINUTES = 20;
 
-async function ffmpeg(...args: string[]): Promise<number> {
+export async function ffmpeg(...args: string[]): Promise<number> {
   const begun = performance.now();
   const [code] = await once(spawn('ffmpeg', ['-v', 'error', '-y', ...args], { stdio: 'inherit' }), 'exit') as [number];
   if (code !== 0) throw new Error(`FFmpeg ended with code ${code}`);
   return (performance.now() - begun) / 1000;
 }
 
-interface Media {
+export interface Media {
   clips: string[];
   music: string;
 }
 
 /** Soft moving colours with some grain, with as many bits as phones give them, and a tune. */
-async function makeMedia(folder: string): Promise<Media> {
+export async function makeMedia(folder: string): Promise<Media> {
   const clips = Array.from({ length: CLIPS }, (_, i) => path.join(folder, `clip ${i + 1}.mp4`));
   await Promise.all(clips.map((clip, i) => ffmpeg(
     '-f', 'lavfi', '-i', `gradients=s=1920x1080:r=${FPS}:d=16:n=6:speed=0.02:seed=${i + 1},noise=alls=5:allf=t,format=yuv420p`,
@@ -43,8 +43,11 @@ async function makeMedia(folder: string): Promise<Media> {
   return { clips, music };
 }
 
+/** As the simple editor's exports are encoded. */
+const SIMPLE = ['-c:v', 'libx264', '-preset', 'veryfast', '-b:v', String(BITRATE), '-c:a', 'aac', '-b:a', '192k', '-ar', '48000'];
+
 /** The film that the program exports, made by FFmpeg alone. */
-function ffmpegMinute({ clips, music }: Media, target: string): Promise<number> {
+export function ffmpegMinute({ clips, music }: Media, target: string, encoding: readonly string[] = SIMPLE): Promise<number> {
   const seconds = 60 / CLIPS;
   const joins = clips.slice(1).map((_, i) =>
     `[${i === 0 ? '0:v' : `v${i}`}][${i + 1}:v]xfade=fade:duration=1:offset=${(i + 1) * seconds - 0.5}[v${i + 1}]`);
@@ -59,7 +62,7 @@ function ffmpegMinute({ clips, music }: Media, target: string): Promise<number> 
   ];
   return ffmpeg(
     ...[...clips, music].flatMap((file) => ['-i', file]), '-filter_complex', graph.join(';'), '-map', '[picture]', '-map', '[sound]',
-    '-t', '60', '-c:v', 'libx264', '-preset', 'veryfast', '-b:v', String(BITRATE), '-c:a', 'aac', '-b:a', '192k', '-ar', '48000', target,
+    '-t', '60', ...encoding, target,
   );
 }
 
@@ -72,16 +75,19 @@ export const call = <Name extends keyof Bench>(page: Page, name: Name, ...args: 
     return movriBench[operation as string]!(...given as unknown[]);
   }, [name, args] as const) as Promise<Awaited<ReturnType<Operation<Name>>>>;
 
-/** Megabytes of memory that the window and its graphics hold. */
-async function memoryOf(page: Page): Promise<number> {
+/** The processes of the window and its graphics. */
+export async function processesOf(page: Page): Promise<number[]> {
   const session = await page.context().browser()!.newBrowserCDPSession();
   const { processInfo } = await session.send('SystemInfo.getProcessInfo');
   await session.detach();
-  return processInfo.reduce((sum, { id }) => {
-    const [, kilobytes = '0'] = /VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${id}/status`, 'utf8')) ?? [];
-    return sum + Number(kilobytes) / 1024;
-  }, 0);
+  return processInfo.map(({ id }) => id);
 }
+
+/** Megabytes of memory that processes hold. */
+export const memoryOf = (processes: readonly number[]): number => processes.reduce((sum, id) => {
+  const [, kilobytes = '0'] = /VmRSS:\s+(\d+)/.exec(readFileSync(`/proc/${id}/status`, 'utf8')) ?? [];
+  return sum + Number(kilobytes) / 1024;
+}, 0);
 
 /** How much more memory a long export needs near its end than near its beginning. */
 async function growth(program: Program, clip: string): Promise<number> {
@@ -92,7 +98,7 @@ async function growth(program: Program, clip: string): Promise<number> {
     const taken: number[] = [];
     for (const share of shares) {
       await page.waitForFunction((wanted) => (globalThis as unknown as { movriBench: Bench }).movriBench.exported >= wanted, share);
-      taken.push(await memoryOf(page));
+      taken.push(memoryOf(await processesOf(page)));
     }
     return Math.min(...taken);
   };

@@ -97,11 +97,16 @@ export class Program {
     await this.place();
   }
 
+  /** Leaves the program alone: while somebody watches, its browser copies whatever the page sends, such as pictures. */
+  async detach(): Promise<void> {
+    await this.browser?.close();
+  }
+
   /** Connects to the editor's page anew, as after a crash of the page. */
   async reattach(): Promise<void> {
     const deadline = Date.now() + START_MS;
     for (;;) {
-      await this.browser?.close();
+      await this.detach();
       this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${this.port}`);
       try {
         this.page = await this.pageAt((url) => url.protocol === 'http:' && url.hash !== '#hud', START_MS / 6);
