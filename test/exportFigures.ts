@@ -28,7 +28,7 @@ const facts = (duration: number, hasVideo: boolean, width = 1920, height = 1080)
  * Notes in the page how long an edit takes from the press of its key until it is drawn, again and again: each cuts a clip, or
  * joins it. `window.edits` has the milliseconds.
  */
-const EDIT = `(() => {
+export const EDIT = `(() => {
   const times = [];
   Object.assign(window, { edits: times });
   const { port1, port2 } = new MessageChannel();

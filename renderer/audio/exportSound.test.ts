@@ -48,5 +48,8 @@ test('a WAV file carries its samples, clipped where they are too loud', () => {
   expect(samples).toHaveLength(12);
   expect([4, 24, 28, 40].map((at) => header.getUint32(at, true))).toEqual([48, 44_100, 176_400, 12]);
   expect([...new Int16Array(samples.buffer)]).toEqual([0, -32_767, 16_384, -32_768, 32_767, 3277]);
+  expect([...new Float32Array(wavSamples([Float32Array.of(0.5, -2)], 1, 32).buffer)]).toEqual([0.5, -2]);
+  // Of a film that is too long for its header.
+  expect(new DataView(wavHeader(2 ** 30, 48_000, 2, 32).buffer).getUint32(40, true)).toBe(2 ** 32 - 1);
   expect([...wavSamples([Float32Array.of(0.5, -2)], 1, 24)]).toEqual([0, 0, 0x40, 0, 0, 0x80]);
 });

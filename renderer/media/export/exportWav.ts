@@ -1,7 +1,8 @@
+import { sampleAt } from '../../audio/mix/frameSamples';
 import type { Film } from '../../audio/soundMixer';
 import type { SampleSize } from '../../audio/wav';
 import { wavHeader, wavSamples } from '../../audio/wav';
-import type { ExportRun } from './exportVideo';
+import type { ExportRun, VideoExportOptions } from './exportVideo';
 import { rangeOf } from './exportVideo';
 import { filmSound } from './filmSound';
 
@@ -13,15 +14,20 @@ export interface WavRun extends Omit<ExportRun, 'onProgress'> {
 const HEADER_BYTES = 44;
 const WRITTEN = 0.9;
 
+export interface WavOptions extends Pick<VideoExportOptions, 'loudness' | 'startFrame' | 'endFrame'> {
+  /** Absent: 16. */
+  bits?: SampleSize;
+}
+
 /**
- * Writes a film's whole sound in stereo, brought to a loudness in LUFS when one is given. Fails when it is cancelled or when
- * a file can't be heard.
+ * Writes the sound of a film, or of a range, in stereo, brought to a loudness in LUFS when one is given. Fails when it is
+ * cancelled or when a file can't be heard.
  */
-export async function exportWav(film: Film, { loudness, bits = 16 }: { loudness?: number; bits?: SampleSize }, run: WavRun): Promise<void> {
+export async function exportWav(film: Film, { loudness, bits = 16, ...range }: WavOptions, run: WavRun): Promise<void> {
   const { frames, sink, onProgress, isCancelled = () => false } = run;
-  const { start, end } = rangeOf(film);
+  const { start, end } = rangeOf(film, range);
   const { timebase, audioSampleRate } = film.sequence.settings;
-  const length = Math.round(end * audioSampleRate * timebase.den / timebase.num);
+  const length = sampleAt(end, audioSampleRate, timebase) - sampleAt(start, audioSampleRate, timebase);
   const cancelling = new AbortController();
   // Of two passes the first one measures.
   const measuring = loudness === undefined ? 0 : WRITTEN / 2;

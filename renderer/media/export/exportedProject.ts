@@ -24,6 +24,15 @@ export function withOriginals(project: Project): Project {
   return { ...project, items };
 }
 
+/** The project with its editing copies as if they were the originals, which then needn't be there. */
+export function withCopies(project: Project): Project {
+  const items = Object.entries(project.items).map(([id, item]) => {
+    const { proxyPath, media, ...rest } = item;
+    return [id, proxyPath !== undefined && media ? { ...rest, media: { ...media, path: proxyPath } } : item];
+  });
+  return { ...project, items: Object.fromEntries(items) as Project['items'] };
+}
+
 /**
  * Opens all that a project draws with, before its first frame: films, fonts, colour tables, background mattes. Answers
  * the project {@link withOriginals}. Fails with the name of a file that can't be opened.

@@ -1,6 +1,6 @@
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
 import { GpuCompositor } from '../../render/compositor';
-import type { Shot } from '../frames/frameFeed';
+import type { Shot } from '../frames/shot';
 import type { FramePicturesOfGraph } from '../frames/framePictures';
 import { FramePictures } from '../frames/framePictures';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';

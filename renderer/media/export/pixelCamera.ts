@@ -1,6 +1,6 @@
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
 import type { Drawer } from '../frames/canvasScreen';
-import type { Shot } from '../frames/frameFeed';
+import type { Shot } from '../frames/shot';
 import { FramePictures } from '../frames/framePictures';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import type { Camera } from './filmedFrames';

@@ -1,31 +1,15 @@
 import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
-import type { Sequence } from '../../../src/core/model/sequence';
 import { reportMistake } from '../../bridge/faults';
-import { buildFrameGraph } from '../../model/frameGraph/buildFrameGraph';
 import { pictureRevision } from '../../model/frameGraph/revisions';
 import { drawnSides } from '../../model/frameGraph/sides';
 import { sourcesOf } from '../../model/frameGraph/sources';
 import type { Detail } from '../reading/forwardFrames';
-import type { ScreenOptions } from '../../render/screen';
 import { FrameRequestStream } from './frameRequestStream';
+import type { Shot } from './shot';
+import { graphOfShot } from './shot';
 import { neededDetail } from './sides';
 import { SourceFrameCache } from './sourceFrameCache';
-
-/** What a monitor shows of a picture, and what it lays over it. */
-export interface Look extends Pick<ScreenOptions, 'displayMode' | 'background'> {
-  safeMargins?: boolean;
-}
-
-/** What is drawn: one version of a sequence, and the pixels of the picture made of it. */
-export interface Shot {
-  project: Project;
-  sequence: Sequence;
-  width: number;
-  height: number;
-  /** Absent: the film itself, over black. */
-  look?: Look;
-}
 
 /** A frame that will be drawn. */
 export interface ComingFrame {
@@ -175,9 +159,7 @@ export class FrameFeed {
 
   private graphOf(frame: number): FrameGraph {
     if (!this.shot) throw new Error('Nothing is shown yet.');
-    const { project, sequence, width, height } = this.shot;
-    // The height follows from the scale, but for a pixel that rounding may take.
-    return { ...buildFrameGraph(project, sequence, frame, { scale: width / sequence.settings.frameWidth }), width, height };
+    return graphOfShot(this.shot, frame);
   }
 
   /** Fetches pictures of a graph, and holds them until they are released. */
@@ -252,7 +234,8 @@ export class FrameFeed {
 function isDrawnAlike(one: Shot, other: Shot): boolean {
   const isSameSize = one.width === other.width && one.height === other.height;
   const isSameFilm = one.project === other.project && one.sequence === other.sequence;
-  return isSameSize && (isSameFilm || pictureRevision(one.project, one.sequence) === pictureRevision(other.project, other.sequence));
+  const isSameRendered = one.look?.rendered === other.look?.rendered;
+  return isSameSize && isSameRendered && (isSameFilm || pictureRevision(one.project, one.sequence) === pictureRevision(other.project, other.sequence));
 }
 
 /** A picture that a frame shows more than once is decoded for its largest place. */

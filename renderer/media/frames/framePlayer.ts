@@ -3,9 +3,10 @@ import type { Course } from '../../model/time/course';
 import { courseLength, frameAfter, isBackwards, straightFrames } from '../../model/time/course';
 import { entrances } from '../../model/timeline/lookup';
 import type { GpuCompositor, RenderOptions } from '../../render/compositor';
-import type { ComingFrame, Shot } from './frameFeed';
+import type { ComingFrame } from './frameFeed';
 import { FrameFeed } from './frameFeed';
 import { FramePictures } from './framePictures';
+import type { Shot } from './shot';
 import type { SourceFrameCache } from './sourceFrameCache';
 
 export interface PlayedFrames {

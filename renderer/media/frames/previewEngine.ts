@@ -7,7 +7,7 @@ import { reportFault } from '../../bridge/faults';
 import type { Course } from '../../model/time/course';
 import { lutPathsOf, openProjectFiles, videoEffectsOf } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
-import type { Look } from './frameFeed';
+import type { Look } from './shot';
 import type { PictureState, PlayedFrames, Screen } from './framePlayer';
 import { FramePlayer, nextPaint } from './framePlayer';
 import { HandPace, REST_MS } from './handPace';

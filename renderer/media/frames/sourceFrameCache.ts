@@ -68,12 +68,12 @@ export class SourceFrameCache {
    * a little after 0.
    */
   static seconds(project: Project, source: FrameSource): number {
-    return fileSeconds(project.items[source.itemId], source.sourceFrame + 0.5, UNKNOWN_RATE);
+    return fileSeconds(project.items[source.itemId], source.sourceFrame + 0.5, source.rate ?? UNKNOWN_RATE);
   }
 
   /** The source's frame that begins at a time of its file. */
   static frameAt(project: Project, source: FrameSource, seconds: number): number {
-    return Math.round(seconds / fileSeconds(project.items[source.itemId], 1, UNKNOWN_RATE));
+    return Math.round(seconds / fileSeconds(project.items[source.itemId], 1, source.rate ?? UNKNOWN_RATE));
   }
 
   get bytes(): number {

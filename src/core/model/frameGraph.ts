@@ -1,5 +1,6 @@
 import type { FrameScaling } from './clip';
 import type { EffectInstance } from './effects';
+import type { Rational } from '../time/rational';
 import type { Transition } from './transitions';
 
 export type GeneratorKind = 'black' | 'transparent' | 'color-matte' | 'bars-and-tone' | 'counting-leader' | 'graphic';
@@ -10,6 +11,8 @@ export interface FrameSource {
   itemId: string;
   /** Counted at the item's own rate. */
   sourceFrame: number;
+  /** Frames a second of a file that belongs to no item. */
+  rate?: Rational;
   path?: string;
   proxyPath?: string;
   /** A photo: all its frames are one picture. */

@@ -1,15 +1,19 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { formatById } from '../../../../src/core/export/exportFormats';
+import type { ExportJob } from '../../../../src/core/export/exportJob';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { ask } from '../../../ui';
+import { workOn } from '../../core/commands/laterWork';
 import { currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { set } from '../../core/store/store';
 import { exportedCaptions } from '../../media/export/captionFile';
 import { queueExport } from '../../media/export/queueExport';
+import { importFiles } from '../../media/ingest/importFiles';
 import { exportSourceRange, rangeFacts } from './exportRange';
 import { fullPath, writtenFiles } from './outputPath';
 
@@ -18,6 +22,12 @@ function withBurntCaptions(sequence: Sequence, settings: ExportSettings): Sequen
   const track = settings.captions.mode === 'burn-in' ? exportedCaptions({ sequence, settings }) : undefined;
   return { ...sequence, captionTracks: track ? [{ ...track, hidden: false }] : [] };
 }
+
+/** Brings a finished film into the project that it was made of, if that is still open. */
+const importWhenDone = (path: string, ended: Promise<ExportJob>): Promise<void> => workOn('Importing an export', async (place) => {
+  const { status } = await ended;
+  if (status === 'done' && place.isOpen()) await importFiles([path]);
+});
 
 /** Whether an older film may be replaced. */
 async function mayReplace(settings: ExportSettings): Promise<boolean> {
@@ -45,9 +55,10 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
     const settings = { ...chosen, outputPath: await fullPath(chosen.outputPath, project.path) };
     if (settings.outputPath !== agreedPath && !await mayReplace(settings)) return false;
     const [start, end] = exportSourceRange(settings, rangeFacts(sequence));
-    await queueExport({
+    const { ended } = await queueExport({
       id: `exp_${Date.now().toString(36)}`, project, sequence: withBurntCaptions(sequence, settings), start, end, settings,
     });
+    if (settings.importIntoProject && formatById(settings.format).kind !== 'image-sequence') void importWhenDone(settings.outputPath, ended);
     set({ lastExportSettings: chosen });
     toast('info', queue ? t('Added to the render queue.') : t('Export started.'), settings.outputPath);
     return true;

@@ -79,6 +79,9 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
     { control: 'checkbox', field: 'renderAtMaximumDepth', label: t('Render at Maximum Depth') },
     { control: 'checkbox', field: 'useMaximumRenderQuality', label: t('Use Maximum Render Quality') },
     { control: 'checkbox', field: 'useProxies', label: t('Use Proxies (faster, lower quality)') },
-    { control: 'checkbox', field: 'importIntoProject', label: t('Import into project when done') },
+    {
+      control: 'checkbox', field: 'importIntoProject', label: t('Import into project when done'),
+      disabled: () => kind === 'image-sequence' && t('Numbered pictures can’t be brought in as one clip.'),
+    },
   ];
 }

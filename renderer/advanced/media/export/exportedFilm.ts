@@ -2,12 +2,12 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import type { PixelSize, SentPixels } from '../../../../src/core/export/pictures';
 import type { Film } from '../../../audio/soundMixer';
 import { openMediaUrl } from '../../../bridge/files';
-import { prepareProject } from '../../../media/export/exportedProject';
+import { prepareProject, withCopies } from '../../../media/export/exportedProject';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import { filmedBy, filmedFrames } from '../../../media/export/filmedFrames';
 import { planesOf } from '../../../media/export/mixPlanes';
 import { PixelCamera } from '../../../media/export/pixelCamera';
-import type { Shot } from '../../../media/frames/frameFeed';
+import type { Shot } from '../../../media/frames/shot';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { withOnlyShown } from '../../../model/housekeeping/usedItems';
 import type { RendererChoice } from '../../../model/housekeeping/renderer';
@@ -29,6 +29,7 @@ const HAS_ALPHA = /^(rgba|yuva)/;
 export class ExportedFilm {
   /** Of its own: the monitors keep all of theirs. */
   readonly frames = new SourceFrameCache(openMediaUrl);
+  isClosed = false;
   private pictures: AsyncGenerator<Uint8Array> | undefined;
 
   constructor(readonly range: ExportedRange) {}
@@ -42,13 +43,15 @@ export class ExportedFilm {
 
   /** Frees everything, also while pictures are on their way. */
   close(): void {
+    this.isClosed = true;
     void Promise.resolve(this.pictures?.return(undefined)).catch(() => undefined).then(() => this.frames.dispose());
   }
 
   private async* draw(): AsyncGenerator<Uint8Array> {
     const { range, frames } = this;
-    const { sequence, size, pixels } = range;
-    const project = await prepareProject(withOnlyShown(range.project, sequence), frames);
+    const { sequence, size, pixels, settings } = range;
+    const shown = withOnlyShown(range.project, sequence);
+    const project = await prepareProject(settings.useProxies ? withCopies(shown) : shown, frames);
     const shot = { project, sequence, ...size };
     yield* pixels === 'rgba' ? this.inPixels(shot) : this.inPlanes(shot);
   }

@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ExportJob } from '../../../../src/core/export/exportJob';
 import { isUnfinished } from '../../../../src/core/export/exportJob';
 import type { HostRequest, HostResponse } from '../../../../src/core/host/renderRequest';
 import { hostErrorMessage } from '../../../bridge/host';
@@ -10,16 +11,20 @@ import { ExportedFilm } from './exportedFilm';
 import { writeExportLut } from './lookFile';
 import { writeExportAudio } from './soundFile';
 
-/** Films whose exports wait or run, by job. */
-const films = new Map<string, ExportedFilm>();
-
-/** Keeps a film for its export, whatever is edited or opened meanwhile. */
-export function keepFilm(jobId: string, range: ExportedRange): void {
-  films.set(jobId, new ExportedFilm(range));
+interface KeptFilm {
+  film: ExportedFilm;
+  end(job: ExportJob): void;
 }
 
+/** Films whose exports wait or run, by job. */
+const films = new Map<string, KeptFilm>();
+
+/** Keeps a film for its export, whatever is edited or opened meanwhile. Answers the job as it ended. */
+export const keepFilm = (jobId: string, range: ExportedRange): Promise<ExportJob> =>
+  new Promise((end) => { films.set(jobId, { film: new ExportedFilm(range), end }); });
+
 export function dropFilm(jobId: string): void {
-  films.get(jobId)?.close();
+  films.get(jobId)?.film.close();
   films.delete(jobId);
 }
 
@@ -29,7 +34,7 @@ type Provide<Value> = (requestId: string, value: Value | null, error?: string) =
 const answering = <Request extends HostRequest, Value extends HostResponse['value']>(
   provide: Provide<Value>, work: (film: ExportedFilm, request: Request) => Promise<Value | undefined>,
 ) => async (request: Request): Promise<void> => {
-  const film = films.get(request.jobId);
+  const film = films.get(request.jobId)?.film;
   try {
     if (!film) throw new Error(t('the export job is no longer in this project'));
     provide(request.requestId, await work(film, request) ?? null);
@@ -54,7 +59,11 @@ export function registerExportRequestHandlers(): () => void {
 export function followExports(): void {
   registerExportRequestHandlers();
   host.exports.onProgress((exportJobs) => {
-    for (const job of exportJobs) if (!isUnfinished(job)) dropFilm(job.id);
     set({ exportJobs });
+    for (const job of exportJobs) {
+      if (isUnfinished(job)) continue;
+      films.get(job.id)?.end(job);
+      dropFilm(job.id);
+    }
   });
 }

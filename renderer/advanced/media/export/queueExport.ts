@@ -1,3 +1,4 @@
+import type { ExportJob } from '../../../../src/core/export/exportJob';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { sentPixels, sentSize } from '../../../../src/core/export/pictures';
 import type { Project } from '../../../../src/core/model/project';
@@ -28,14 +29,14 @@ function filesOf(project: Project, { effects: { ruzudodLook, imageOverlay } }: E
 
 /**
  * Hands a film to the render queue. Its pictures and sound are those of the moment, whatever is edited or opened until it is
- * made. Fails with the reason when the queue refuses it.
+ * made. Fails with the reason when the queue refuses it. `ended`: the job as it ended, which never fails.
  */
-export async function queueExport({ id, settings, ...range }: WantedExport): Promise<void> {
+export async function queueExport({ id, settings, ...range }: WantedExport): Promise<{ ended: Promise<ExportJob> }> {
   const { project, sequence, start, end } = range;
   const size = sentSize(sequence.settings, settings);
   const renderer = chosenRenderer(getState());
   const pixels = renderer === 'software' ? 'rgba' : sentPixels(settings);
-  keepFilm(id, { ...range, settings, size, pixels, renderer });
+  const ended = keepFilm(id, { ...range, settings, size, pixels, renderer });
   try {
     await host.exports.start({
       id, sequenceId: sequence.id, settings, startFrame: start, endFrame: end, renderWidth: size.width, renderHeight: size.height,
@@ -45,4 +46,5 @@ export async function queueExport({ id, settings, ...range }: WantedExport): Pro
     dropFilm(id);
     throw error;
   }
+  return { ended };
 }

@@ -1,20 +1,13 @@
-import { wavHeader, wavSamples } from '../../../audio/wav';
-import { filmSound } from '../../../media/export/filmSound';
+import type { SampleSize } from '../../../audio/wav';
+import { exportWav } from '../../../media/export/exportWav';
 import { writeWhole } from '../../interchange/shared/files';
 import type { ExportedFilm } from './exportedFilm';
 
-const HEADER_BYTES = 44;
-
-/** Writes the mixed sound of an export as a WAV file, piece by piece, and answers where. */
-export async function writeExportAudio({ range, frames }: ExportedFilm, path: string): Promise<string> {
-  await writeWhole(path, async (file) => {
-    let length = 0;
-    for await (const { channels } of filmSound(range, frames)) {
-      const samples = wavSamples(channels);
-      await file.write(HEADER_BYTES + length * 4, samples);
-      length += channels[0]?.length ?? 0;
-    }
-    await file.write(0, wavHeader(length, range.sequence.settings.audioSampleRate));
-  });
+/** Writes the mixed sound of an export as a WAV file, and answers where. */
+export async function writeExportAudio(film: ExportedFilm, path: string): Promise<string> {
+  const { range: { start: startFrame, end: endFrame, settings, ...mixed }, frames } = film;
+  // What will be made quieter may be too loud now.
+  const bits = (settings.effects.loudnessNormalization?.enabled ? 32 : settings.audioBitDepth) as SampleSize;
+  await writeWhole(path, (sink) => exportWav(mixed, { startFrame, endFrame, bits }, { frames, sink, isCancelled: () => film.isClosed }));
   return path;
 }

@@ -1,7 +1,7 @@
 import { useEffect, useRef } from 'react';
 import type { Film } from '../../../audio/soundMixer';
 import { CanvasScreen } from '../../../media/frames/canvasScreen';
-import type { Look } from '../../../media/frames/frameFeed';
+import type { Look } from '../../../media/frames/shot';
 import { FramePlayer } from '../../../media/frames/framePlayer';
 import { projectFrames } from '../../media/files';
 import { holdDrawer, monitorDrawer } from '../../media/playback/drawer';

@@ -1,0 +1,44 @@
+import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import type { Project } from '../../../src/core/model/project';
+import type { RenderedRange, Sequence, SequenceSettings } from '../../../src/core/model/sequence';
+import { buildFrameGraph } from '../../model/frameGraph/buildFrameGraph';
+import type { ScreenOptions } from '../../render/screen';
+
+/** What a monitor shows of a picture, and what it lays over it. */
+export interface Look extends Pick<ScreenOptions, 'displayMode' | 'background'> {
+  safeMargins?: boolean;
+  /** Ranges of the sequence that are shown from the files that they were rendered to. */
+  rendered?: readonly RenderedRange[];
+}
+
+/** What is drawn: one version of a sequence, and the pixels of the picture made of it. */
+export interface Shot {
+  project: Project;
+  sequence: Sequence;
+  width: number;
+  height: number;
+  /** Absent: the film itself, over black. */
+  look?: Look;
+}
+
+const RENDERED = 'preview';
+
+/** The one picture that stands for all that a frame is made of, with its captions. It fills the frame, whatever size it has. */
+function renderedLayer(
+  { file, start }: RenderedRange, frame: number, { timebase: rate, frameWidth: width, frameHeight: height }: SequenceSettings,
+): FrameGraph['layers'][number] {
+  return {
+    clipId: RENDERED, trackId: RENDERED, trackIndex: 0, source: { itemId: RENDERED, sourceFrame: frame - start, path: file, rate, width, height },
+    effects: [], adjustmentEffects: [], adjustments: [], opacity: 1, blendMode: 'normal', clipTime: frame - start, enabled: true,
+  };
+}
+
+/** What a shot shows at a frame, at its size. */
+export function graphOfShot({ project, sequence, width, height, look }: Shot, frame: number): FrameGraph {
+  const { settings } = sequence;
+  const scale = width / settings.frameWidth;
+  const range = look?.rendered?.find(({ start, end }) => frame >= start && frame < end);
+  if (range) return { frame, width, height, scale, layers: [renderedLayer(range, frame, settings)], captions: [], empty: false };
+  // The height follows from the scale, but for a pixel that rounding may take.
+  return { ...buildFrameGraph(project, sequence, frame, { scale }), width, height };
+}
