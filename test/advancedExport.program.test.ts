@@ -57,3 +57,18 @@ test('a film leaves as it is cut, in any format', async () => {
   expect(master).toMatchObject({ video: { codec: 'prores', width: 640, height: 360, hasAlpha: true, durationSeconds: 2 }, audio: [{ codec: 'pcm_s16le' }] });
   expect(await numbersOn(master.path)).toEqual(from(10, 60));
 }, 120_000);
+
+test('what was rendered is marked above the timeline, and its files can be deleted', async () => {
+  const program = await open();
+  const { page } = program;
+  const run = async (...names: string[]) => { for (const name of names) await page.getByRole('menuitem', { name, exact: true }).click(); };
+  await run('Sequence', 'Render In to Out');
+  await page.getByRole('button', { name: 'Render', exact: true }).click();
+  await page.locator('.tracks-rendered').waitFor({ timeout: 60_000 });
+  const previews = path.join(program.userData, 'Scratch/Previews');
+  const [file] = readdirSync(previews);
+  expect(await numbersOn(path.join(previews, file!))).toEqual(from(10, 60));
+  await run('Sequence', 'Delete Render Files');
+  await until(() => readdirSync(previews).length === 0, 'the files to go');
+  await page.locator('.tracks-rendered').waitFor({ state: 'hidden' });
+}, 120_000);

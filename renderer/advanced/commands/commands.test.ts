@@ -46,10 +46,7 @@ test('every command is in the catalogue, and what isn’t there waits for its ow
   const ids = new Set(COMMANDS.map(({ id }) => id));
   expect(commandRegistry.ids.filter((id) => !ids.has(id))).toEqual([]);
   const missing = [...ids].filter((id) => !commandRegistry.get(id) && !id.startsWith('playback.'));
-  expect(missing).toEqual([
-    'file.openRecent', 'file.importRecentFile', 'sequence.renderInToOut', 'sequence.renderSelectionInToOut', 'sequence.renderAudio', 'sequence.deleteRenderFiles',
-    'sequence.deleteRenderFilesInToOut',
-  ]);
+  expect(missing).toEqual(['file.openRecent', 'file.importRecentFile']);
 });
 
 test.each<[command: string, warning: string]>([

@@ -1,19 +1,21 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Rgb } from '../../../../src/core/color/looks';
 import type { FrameSource } from '../../../../src/core/model/frameGraph';
+import type { RenderedRange } from '../../../../src/core/model/sequence';
 import { baseName } from '../../../bridge/files';
 import { CanvasScreen } from '../../../media/frames/canvasScreen';
 import { FramePictures } from '../../../media/frames/framePictures';
 import type { PictureState } from '../../../media/frames/framePlayer';
 import { PreviewEngine } from '../../../media/frames/previewEngine';
+import { graphOfShot } from '../../../media/frames/shot';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
-import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
 import { createStore } from '../../../model/store/store';
 import type { Course } from '../../../model/time/course';
 import { thumbnailOf } from '../../../render/projectThumbnail';
 import { unsupportedSoftwareEffects } from '../../../render/software/softwareEffects';
 import { setThumbnailSource } from '../../core/project/saver';
 import { getState, subscribe } from '../../core/store/store';
+import { currentRanges } from '../export/previews/renderedRanges';
 import { projectFrames, projectMixer } from '../files';
 import { audioEngine } from './audioEngine';
 import { drawnSize } from './drawnSize';
@@ -36,6 +38,10 @@ const undecoded = (source: FrameSource): string => t('Could not decode frame {fr
   frame: source.sourceFrame, file: baseName(SourceFrameCache.pathOf(source) ?? ''),
 });
 
+/** The list before while it holds the same: whoever compares it needn't look inside. */
+const sameRanges = (before: readonly RenderedRange[], now: readonly RenderedRange[]): readonly RenderedRange[] =>
+  (now.length === before.length && now.every((range, i) => range === before[i]) ? before : now);
+
 /** Draws and plays what a target holds, once for all monitors that show it. The picture follows the state. */
 export class TargetPlayer {
   readonly status = createStore<PictureStatus>({ error: null, skipped: [], pending: 0 });
@@ -47,6 +53,9 @@ export class TargetPlayer {
   private followed: readonly unknown[] = [];
   private shownFrame = 0;
   private shownProject: string | undefined;
+  /** What is shown from rendered files, and ranges whose files can't be read. */
+  private rendered: readonly RenderedRange[] = [];
+  private readonly unread = new WeakSet<RenderedRange>();
   private readonly lost = new LostFiles(() => this.engine.lookAgain());
 
   constructor(private readonly name: TargetName) {
@@ -97,8 +106,10 @@ export class TargetPlayer {
     const target = transportTarget(this.name);
     if (!target || !this.screen.isSeen) return undefined;
     const { project, sequence } = target.film;
-    const { settings: { frameWidth, timebase, workingColorSpace } } = sequence;
-    const graph = buildFrameGraph(project, sequence, this.shownFrame, { scale: Math.min(1, width / frameWidth) });
+    const { settings: { frameWidth, frameHeight, timebase, workingColorSpace } } = sequence;
+    const scale = Math.min(1, width / frameWidth);
+    const size = { width: Math.round(frameWidth * scale), height: Math.round(frameHeight * scale) };
+    const graph = graphOfShot({ project, sequence, ...size, look: { rendered: this.rendered } }, this.shownFrame);
     return monitorDrawer().image(graph, {
       frameFor: this.pictures.of(project, graph, projectFrames.frameFor).frameFor,
       project, fps: timebase.num / timebase.den, workingColorSpace, background: 'black',
@@ -134,16 +145,27 @@ export class TargetPlayer {
     const { film: { project, sequence }, frame } = target;
     const plays = playback.playing && (playback.target ?? 'program') === this.name;
     const { width, height } = drawnSize(sequence.settings, plays ? playbackResolution : pausedResolution, Math.max(0, ...this.widths.values()));
-    const now = [project, sequence, width, height, displayMode, safeMargins, chosenRenderer(state), plays || frame];
+    // The other modes may tell what is transparent, which rendered files have forgotten.
+    const showsRendered = this.name === 'program' && displayMode === 'composite';
+    this.rendered = sameRanges(this.rendered, showsRendered ? currentRanges(project, sequence).filter((range) => !this.unread.has(range)) : []);
+    const { rendered } = this;
+    const now = [project, sequence, width, height, displayMode, safeMargins, rendered, chosenRenderer(state), plays || frame];
     if (now.every((value, at) => value === this.followed[at])) return;
     if (project.id !== this.shownProject) this.screen.clear();
     this.shownProject = project.id;
     this.followed = now;
-    this.engine.setProject(project, sequence, width, height, { displayMode, safeMargins, background: 'checker' });
+    this.engine.setProject(project, sequence, width, height, { displayMode, safeMargins, rendered, background: 'checker' });
     if (!plays) void this.engine.show(frame);
   }
 
   private tell({ graph, pending, missing }: PictureState): void {
+    const unread = this.rendered.filter(({ file }) => missing.some(({ path }) => path === file));
+    if (unread.length > 0) {
+      // The film itself is there all the same.
+      for (const range of unread) this.unread.add(range);
+      this.redraw();
+      return;
+    }
     if (pending === 0) {
       this.shownFrame = graph.frame;
       this.lost.watch(missing.flatMap((source) => SourceFrameCache.pathOf(source) ?? []));

@@ -12,7 +12,7 @@ import type { GpuCompositor } from '../../../render/compositor';
 import { clearPage, show } from '../../../ui/testing';
 import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
-import { activeSequence, setPlayhead } from '../../core/store/edits';
+import { activeSequence, setPlayhead, touchProject } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { startPicker } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
@@ -176,6 +176,23 @@ test('a picture shows one channel, its safe margins, and grows beyond its area',
   expect(stage.scrollWidth).toBeGreaterThan(stage.clientWidth);
   changeMonitor({ zoom: 0.5 });
   await expect.poll(() => pictureOf('program')!.getBoundingClientRect().width).toBeLessThan(width);
+});
+
+test('what was rendered is shown from its file, and the film itself where that can’t be read', async () => {
+  const setRendered = (file: string) => touchProject((_, sequence) => { sequence!.renderedRanges = [{ start: 52, end: 60, file }]; });
+  showMonitor('program');
+  setPlayhead(55);
+  await shows(15);
+  setRendered('/numbered.mp4');
+  await shows(3);
+  setPlayhead(60);
+  await shows(20);
+  setPlayhead(55);
+  await shows(3);
+  setRendered('/gone.mp4');
+  await shows(15);
+  setRendered('/numbered.mp4');
+  await shows(3);
 });
 
 test('the processor draws the monitors where the project chose it, and says what it leaves out', async () => {

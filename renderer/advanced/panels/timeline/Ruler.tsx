@@ -5,6 +5,7 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { useStore } from '../../../ui';
 import { useApp, useSequence } from '../../core/store/useApp';
+import { RenderedBars } from './RenderedBars';
 import { stage } from './stage';
 import { tickStep } from './tickStep';
 
@@ -62,6 +63,7 @@ export function Ruler() {
       <div className="tracks-ruler__film" style={{ transform: `translateX(${-scroll}px)` }}>
         <Ticks settings={sequence.settings} scale={scale} from={from} to={to} />
         <Marks sequence={sequence} scale={scale} />
+        <RenderedBars sequence={sequence} scale={scale} />
       </div>
     </div>
   );

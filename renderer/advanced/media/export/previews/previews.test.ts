@@ -1,0 +1,145 @@
+import { beforeEach, expect, test } from 'vitest';
+import { effectById } from '../../../../../src/core/catalogue/effectRegistry';
+import type { ExportJob, ExportJobRequest } from '../../../../../src/core/export/exportJob';
+import type { HostInfo } from '../../../../../src/core/host/hostInfo';
+import { createCaptionStyle } from '../../../../../src/core/model/captions';
+import { createEffectInstance } from '../../../../../src/core/model/effects';
+import type { Project } from '../../../../../src/core/model/project';
+import type { RenderedRange, Sequence } from '../../../../../src/core/model/sequence';
+import type { Bridge } from '../../../../bridge/bridge';
+import { setHost } from '../../../../bridge/host';
+import { pretendMain } from '../../../../bridge/testing';
+import { testClip, testTimeline } from '../../../../model/timeline/testTimeline';
+import { applyTransition } from '../../../../model/timeline/transitions';
+import { createHostAdapter } from '../../../core/host/hostAdapter';
+import { activeSequence, mutate, replaceProject, touchProject, undo } from '../../../core/store/edits';
+import { getState, set } from '../../../core/store/store';
+import { createCaptionTrack } from '../../../interchange/captions/captionTrack';
+import { followExports } from '../frameServer';
+import { previewFileForFrame, unrenderedGaps } from './renderedRanges';
+import { rangeRenderHash, renderHash } from './renderHash';
+import { deleteRenderFiles, previewEncoding, renderPreviewsInRange } from './renderPreviews';
+
+const film = () => activeSequence()!;
+/** What the render queue was asked for, and the files that were deleted. */
+let started: ExportJobRequest[];
+let deleted: unknown[];
+let tell: (jobs: Partial<ExportJob>[]) => void;
+
+beforeEach(() => {
+  [started, deleted] = [[], []];
+  const { project, sequence } = testTimeline({
+    V1: [testClip(0, 100, { id: 'a' }), testClip(100, 200, { id: 'b' })], A1: [testClip(0, 200, { id: 'sound', kind: 'audio' })],
+  });
+  const style = createCaptionStyle();
+  project.captionStyles[style.id] = style;
+  sequence.captionTracks.push(createCaptionTrack({ styleId: style.id, cues: [{ id: 'cue', start: 10, duration: 20, text: 'Hello' }] }));
+  pretendMain({
+    'sx:exports.start': ([request]: [ExportJobRequest]) => {
+      started.push(request);
+      queueMicrotask(() => tell([{ id: request.id, status: request.startFrame === 150 ? 'failed' : 'done', error: 'no room' }]));
+    },
+    'sx:media.deleteFile': ([file]: [string]) => deleted.push(file) > 0,
+  });
+  Object.assign((globalThis as unknown as { movri: Bridge }).movri, {
+    on: (event: string, listener: typeof tell) => { if (event === 'progress:sx-exports') tell = listener; },
+  });
+  setHost(createHostAdapter());
+  followExports();
+  replaceProject(project);
+  set({ info: { paths: { scratch: '/scratch' } } as HostInfo, toasts: [] });
+});
+
+test('a text has the hash that it has everywhere', () => {
+  expect([renderHash(''), renderHash('a')]).toEqual(['811c9dc5', 'e40c292c']);
+});
+
+const hash = () => rangeRenderHash(getState().project, film(), 0, 90);
+const change = (edit: (sequence: Sequence, project: Project) => void) => mutate('Change', (project, sequence) => { edit(sequence!, project); });
+
+test('whatever is seen in a range changes its hash, and nothing else does', () => {
+  const changes: [string, (sequence: Sequence, project: Project) => void][] = [
+    ['hidden', ({ videoTracks }) => { videoTracks[0]!.hidden = true; }],
+    ['moved', ({ videoTracks }) => { videoTracks[0]!.clips[0]!.start = 5; }],
+    ['effect', ({ videoTracks }) => { videoTracks[0]!.clips[0]!.effects.push(createEffectInstance(effectById('tint')!)); }],
+    ['transition', (sequence) => { applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt: 100, durationFrames: 40 }); }],
+    ['caption', ({ captionTracks }) => { captionTracks[0]!.cues[0]!.text = 'Bye'; }],
+    ['caption style', (_, { captionStyles }) => { Object.values(captionStyles)[0]!.fontSize++; }],
+    ['frame size', ({ settings }) => { settings.frameWidth = 1280; }],
+  ];
+  const unseen: [string, (sequence: Sequence) => void][] = [
+    ['later clip', ({ videoTracks }) => { videoTracks[0]!.clips[1]!.blendMode = 'multiply'; }],
+    ['sound', ({ audioTracks }) => { audioTracks[0]!.clips[0]!.gainDb = 3; }],
+    ['marker', (sequence) => { sequence.markers = []; }],
+    ['name', ({ videoTracks }) => { videoTracks[0]!.clips[0]!.name = 'Take'; }],
+  ];
+  const before = hash();
+  for (const [what, edit] of changes) {
+    change(edit);
+    expect([what, hash() === before]).toEqual([what, false]);
+    undo();
+    expect([what, hash()]).toEqual([what, before]);
+  }
+  for (const [what, edit] of unseen) {
+    change(edit);
+    expect([what, hash()]).toEqual([what, before]);
+  }
+});
+
+test('a change inside a nested sequence changes the range that shows it', () => {
+  change((sequence, project) => {
+    const nested = testTimeline({ V1: [testClip(0, 50, { id: 'inner' })] }).sequence;
+    project.sequences[nested.id] = nested;
+    sequence.videoTracks[0]!.clips[0]!.nestedSequenceId = nested.id;
+  });
+  const before = hash();
+  change((sequence, project) => { project.sequences[sequence.videoTracks[0]!.clips[0]!.nestedSequenceId!]!.videoTracks[0]!.clips[0]!.start = 3; });
+  expect(hash()).not.toBe(before);
+});
+
+const ranges = () => film().renderedRanges.map(({ start, end }) => [start, end]);
+const setRanges = (...given: [start: number, end: number, file?: string][]) => touchProject((_, sequence) => {
+  sequence!.renderedRanges = given.map(([start, end, file = `/scratch/Previews/${start}.mov`]): RenderedRange => ({ start, end, file }));
+});
+
+test('what lies between rendered ranges has to be rendered', () => {
+  setRanges([0, 100], [150, 200]);
+  const gaps = (from: number, to: number) => unrenderedGaps(getState().project, film(), from, to);
+  expect([gaps(0, 300), gaps(20, 80), gaps(90, 120), gaps(-5, 0)]).toEqual([[[100, 150], [200, 300]], [], [[100, 120]], [[-5, 0]]]);
+});
+
+test('a range is rendered once, shown from its file, and again as soon as it looks as it did then', async () => {
+  const fileAt = (frame: number) => previewFileForFrame(getState().project, film(), frame);
+  expect([await renderPreviewsInRange(film().id, 20, 60), await renderPreviewsInRange(film().id, 20, 60)]).toEqual([40, 0]);
+  expect(started).toMatchObject([{ startFrame: 20, endFrame: 60, settings: { format: 'prores', outputPath: expect.stringMatching(/^\/scratch\/Previews\/.*\.mov$/) as string } }]);
+  const first = fileAt(25);
+  expect([first, fileAt(60)]).toEqual([{ file: started[0]!.settings.outputPath, frameInFile: 5 }, undefined]);
+  change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.blendMode = 'screen'; });
+  expect(fileAt(25)).toBe(undefined);
+  undo();
+  expect(fileAt(25)).toEqual(first);
+  // Rendered anew in another state, it has another file, and takes the place of what it overlaps.
+  change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.blendMode = 'screen'; });
+  expect([await renderPreviewsInRange(film().id, 50, 120), ranges(), started[1]!.settings.outputPath === first!.file]).toEqual([70, [[50, 120]], false]);
+});
+
+test('a render that fails is told, and the other ranges are made', async () => {
+  setRanges([120, 150]);
+  expect([await renderPreviewsInRange(film().id), ranges()]).toEqual([120, [[0, 120], [120, 150]]]);
+  expect(getState().toasts.map(({ text, detail }) => [text, detail])).toEqual([['Preview render failed.', 'no room']]);
+});
+
+test('deleting takes the files of previews, and none besides', async () => {
+  setRanges([0, 100], [100, 200], [200, 250, '/films/take.mov'], [250, 260, '/scratch/Previews/../../films/take.mov']);
+  await deleteRenderFiles(film().id, [90, 95]);
+  expect([ranges()[0], deleted]).toEqual([[100, 200], ['/scratch/Previews/0.mov']]);
+  await deleteRenderFiles(film().id);
+  expect([ranges(), deleted]).toEqual([[], ['/scratch/Previews/0.mov', '/scratch/Previews/100.mov']]);
+});
+
+test.each([['QuickTime', 'ProRes 422 HQ', 'prores mov'], ['MXF', 'DNxHR SQ', 'dnxhr mxf'], ['MPEG', 'H.264', 'h264 mp4']])(
+  'previews as %s with %s', (previewFileFormat, previewCodec, expected) => {
+    const { format, extension } = previewEncoding({ ...film(), settings: { ...film().settings, previewFileFormat, previewCodec } });
+    expect(`${format} ${extension}`).toBe(expected);
+  },
+);

@@ -1,0 +1,74 @@
+import type { Clip } from '../../../../../src/core/model/clip';
+import type { Project } from '../../../../../src/core/model/project';
+import type { Sequence, Track } from '../../../../../src/core/model/sequence';
+import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
+import { clipEnd } from '../../../../model/timeline/lookup';
+
+/** FNV-1a over the text's 16-bit units, as eight hexadecimal digits. */
+export function renderHash(text: string): string {
+  let hash = 0x811c9dc5;
+  for (let i = 0; i < text.length; i++) hash = Math.imul(hash ^ text.charCodeAt(i), 0x01000193);
+  return (hash >>> 0).toString(16).padStart(8, '0');
+}
+
+/** Values in their order; an absent one counts as null. */
+const textOf = (...values: unknown[]): string => JSON.stringify(values.map((value) => value ?? null));
+
+/** Everything of a clip that is seen, but for the sequence that it may show. */
+export function clipRenderIdentity({ items, graphics }: Project, clip: Clip): string {
+  const { id, itemId, start, duration, inPoint, enabled, blendMode, speed, frameHold, fieldOptions, frameScaling, multicam } = clip;
+  const item = items[itemId ?? ''];
+  return textOf(
+    id, itemId, start, duration, inPoint, enabled, blendMode, speed, frameHold, fieldOptions, frameScaling, multicam,
+    clip.inFraction, clip.rampPart, clip.effects.map(({ effectId, enabled: isOn, params, masks }) => textOf(effectId, isOn, params, masks)),
+    item?.media?.path, item?.proxyPath, item?.interpret, item?.color,
+    item?.masterEffects?.map(({ effectId, enabled: isOn, params }) => textOf(effectId, isOn, params)), graphics[item?.graphicId ?? ''],
+  );
+}
+
+/** Edits leave most clips alone, and hashes are asked for with every picture. */
+const identities = new WeakMap<Clip, { item: unknown; graphic: unknown; hash: string }>();
+
+function identityHash(project: Project, clip: Clip): string {
+  const item = project.items[clip.itemId ?? ''];
+  const graphic = project.graphics[item?.graphicId ?? ''];
+  const known = identities.get(clip);
+  if (known && known.item === item && known.graphic === graphic) return known.hash;
+  const hash = renderHash(clipRenderIdentity(project, clip));
+  identities.set(clip, { item, graphic, hash });
+  return hash;
+}
+
+const overlaps = (start: number, end: number, from: number, to: number): boolean => end > from && start < to;
+
+function trackTexts(project: Project, { id, hidden, solo, clips, transitions }: Track, from: number, to: number, around: readonly string[]): string[] {
+  return [
+    ...hidden ? [`hidden:${id}`] : [], ...solo ? [`solo:${id}`] : [],
+    ...clips.filter((clip) => overlaps(clip.start, clipEnd(clip), from, to)).flatMap((clip) => {
+      const nested = project.sequences[nestedSequenceOf(project, clip) ?? ''];
+      const inner = nested && !around.includes(nested.id) ? contentHash(project, nested, 0, Infinity, around) : '';
+      return [identityHash(project, clip), inner];
+    }),
+    ...transitions.filter(({ start, duration }) => overlaps(start, start + duration, from, to))
+      .map(({ id: transitionId, effectId, start, duration, alignment, side, params, reverse = false }) =>
+        textOf(transitionId, effectId, start, duration, alignment, side, params, reverse)),
+  ];
+}
+
+function contentHash(project: Project, sequence: Sequence, from: number, to: number, around: readonly string[]): string {
+  const { settings, videoTracks, captionTracks, id } = sequence;
+  const {
+    frameWidth, frameHeight, timebase, pixelAspect, fieldOrder, maxBitDepth, maxRenderQuality, compositeInLinearColor, workingColorSpace, vr,
+  } = settings;
+  const cues = captionTracks.filter(({ hidden }) => !hidden).flatMap(({ cues: all, styleId: usual }) => all
+    .filter(({ start, duration }) => overlaps(start, start + duration, from, to))
+    .map(({ id: cueId, start, duration, text, styleId = usual, x, y, align }) =>
+      textOf(cueId, start, duration, text, project.captionStyles[styleId ?? ''] ?? styleId, x, y, align)));
+  return renderHash([
+    textOf(frameWidth, frameHeight, timebase, pixelAspect, fieldOrder, maxBitDepth, maxRenderQuality, compositeInLinearColor, workingColorSpace, vr),
+    ...videoTracks.flatMap((track) => trackTexts(project, track, from, to, [...around, id])), ...cues,
+  ].join('|'));
+}
+
+/** Tells whether a range of a sequence still looks as it did when it was rendered. */
+export const rangeRenderHash = (project: Project, sequence: Sequence, from: number, to: number): string => contentHash(project, sequence, from, to, []);

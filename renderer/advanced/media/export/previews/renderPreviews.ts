@@ -1,0 +1,121 @@
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import { applyFormat } from '../../../../../src/core/export/exportFormats';
+import type { ExportSettings } from '../../../../../src/core/export/exportSettings';
+import { defaultExportSettings } from '../../../../../src/core/export/exportSettings';
+import type { RenderedRange, Sequence } from '../../../../../src/core/model/sequence';
+import { baseName } from '../../../../bridge/files';
+import { hostErrorMessage } from '../../../../bridge/host';
+import { sequenceDuration } from '../../../../model/timeline/lookup';
+import { host } from '../../../core/host/hostAdapter';
+import { activeSequence, currentProject, projectCheckpoint, touchProject } from '../../../core/store/edits';
+import { setStatus, toast } from '../../../core/store/notices';
+import { getState, subscribe } from '../../../core/store/store';
+import { projectFrames } from '../../files';
+import { queueExport } from '../queueExport';
+import { isCurrent, unrenderedGaps } from './renderedRanges';
+import { rangeRenderHash } from './renderHash';
+
+/** Where the files of previews lie, and nothing else. */
+const previewFolder = (): string => `${getState().info?.paths.scratch ?? '.'}/Previews`;
+
+interface PreviewEncoding {
+  /** Id of an export format. */
+  format: string;
+  extension: string;
+}
+
+export function previewEncoding({ settings: { previewFileFormat, previewCodec } }: Sequence): PreviewEncoding {
+  const wanted = `${previewFileFormat} ${previewCodec}`.toLowerCase();
+  if (wanted.includes('prores')) return { format: 'prores', extension: 'mov' };
+  return wanted.includes('dnx') ? { format: 'dnxhr', extension: 'mxf' } : { format: 'h264', extension: 'mp4' };
+}
+
+/** Only monitors show the file, and they take its pixels as they are: it has neither fields nor oblong pixels. */
+function settingsOf({ settings }: Sequence, format: string, outputPath: string): ExportSettings {
+  const { previewWidth, previewHeight, frameWidth, frameHeight, timebase, audioSampleRate } = settings;
+  return {
+    ...applyFormat(defaultExportSettings(), format), outputPath, width: previewWidth ?? frameWidth, height: previewHeight ?? frameHeight,
+    frameRate: timebase, audioSampleRate, sourceRange: 'custom', scaleMode: 'stretch-to-fill',
+  };
+}
+
+/** The project may be another one by now: its sequences have other ids. */
+function keepRange(sequenceId: string, range: RenderedRange): void {
+  touchProject(({ sequences }) => {
+    const sequence = sequences[sequenceId];
+    if (!sequence) return;
+    const others = sequence.renderedRanges.filter(({ start, end }) => end <= range.start || start >= range.end);
+    sequence.renderedRanges = [...others, range].sort((a, b) => a.start - b.start);
+  });
+}
+
+/** Renders a range of a sequence to a file that monitors show in its place. False when that failed, which is told. */
+export async function renderPreviews(sequenceId: string, from: number, to: number): Promise<boolean> {
+  const project = currentProject();
+  const sequence = project.sequences[sequenceId];
+  if (!sequence || to <= from) return false;
+  const { format, extension } = previewEncoding(sequence);
+  const hash = rangeRenderHash(project, sequence, from, to);
+  const file = `${previewFolder()}/${sequenceId.replace(/\W/g, '_')}-${from}-${to}-${hash}.${extension}`;
+  const settings = { ...settingsOf(sequence, format, file), customStartFrame: from, customEndFrame: to };
+  setStatus(t('Rendering previews {start}–{end}…', { start: from, end: to }), true);
+  try {
+    const { ended } = await queueExport({ id: `preview_${Date.now().toString(36)}`, project, sequence, start: from, end: to, settings });
+    const { status, error } = await ended;
+    if (status !== 'done') throw new Error(error ?? t('The export was cancelled.'));
+  } catch (error) {
+    setStatus(t('Preview render failed'));
+    toast('error', t('Preview render failed.'), hostErrorMessage(error));
+    return false;
+  }
+  setStatus(t('Previews rendered'));
+  // Its file may have been missed before.
+  projectFrames.forgiveBroken();
+  keepRange(sequenceId, { start: from, end: to, file, hash });
+  return true;
+}
+
+/** Renders what has to be of a range, by default from the in point to the out point. Answers how many frames were. */
+export async function renderPreviewsInRange(sequenceId: string, from?: number, to?: number): Promise<number> {
+  const project = currentProject();
+  const sequence = project.sequences[sequenceId];
+  if (!sequence) return 0;
+  let frames = 0;
+  const gaps = unrenderedGaps(project, sequence, from ?? sequence.inPoint ?? 0, to ?? sequence.outPoint ?? sequenceDuration(sequence));
+  for (const [start, end] of gaps) if (await renderPreviews(sequenceId, start, end)) frames += end - start;
+  return frames;
+}
+
+const isSame = (one: RenderedRange, other: RenderedRange): boolean =>
+  one.start === other.start && one.end === other.end && one.file === other.file && one.hash === other.hash;
+
+function forget(sequenceId: string, ranges: readonly RenderedRange[]): void {
+  touchProject(({ sequences }) => {
+    const sequence = sequences[sequenceId];
+    if (sequence) sequence.renderedRanges = sequence.renderedRanges.filter((range) => !ranges.some((gone) => isSame(range, gone)));
+  });
+}
+
+/** Deletes the files of a sequence's rendered ranges: all, or those that reach into [from, to]. Others than previews stay. */
+export async function deleteRenderFiles(sequenceId: string, [from, to]: readonly [number, number] = [-Infinity, Infinity]): Promise<void> {
+  const ranges = currentProject().sequences[sequenceId]?.renderedRanges.filter(({ start, end }) => end > from && start < to) ?? [];
+  // Their names come from the project's file, which anybody may have written.
+  const files = ranges.map(({ file }) => file).filter((file) => file === `${previewFolder()}/${baseName(file)}`);
+  for (const file of files) await host.media.deleteFile(file);
+  forget(sequenceId, ranges);
+}
+
+/** Lets go of the ranges that look different by now. Their files stay: another project may show them. */
+export function prunePreviews(): void {
+  const sequence = activeSequence();
+  const outdated = sequence?.renderedRanges.filter((range) => !isCurrent(currentProject(), sequence, range)) ?? [];
+  if (outdated.length > 0) forget(sequence!.id, outdated);
+}
+
+let { session } = projectCheckpoint();
+subscribe(() => {
+  const now = projectCheckpoint().session;
+  if (now === session) return;
+  session = now;
+  prunePreviews();
+});
