@@ -22,11 +22,16 @@ export const itemHasVideo = (item: ProjectItem): boolean =>
 export const itemHasAudio = (item: ProjectItem): boolean =>
   item.sequenceId !== undefined || item.kind === 'bars-tone' || !!item.media?.audio.length;
 
-/** The source channels that new clips of the item play, in order; none known for what isn't read from a file. */
-export function itemChannels({ interpret, media }: ProjectItem): number[] {
+/** The source channels that an item has, counted through all streams of its file; none known for what isn't read from one. */
+export function sourceChannels({ interpret, media }: ProjectItem): number[] {
   const count = (media?.audio ?? []).reduce((sum, { channels }) => sum + channels, 0);
-  const channels = interpret?.channelMap ?? Array.from({ length: count }, (_, channel) => channel);
-  return interpret?.audioChannels === 'mono' ? [channels[0] ?? 0] : channels;
+  return interpret?.channelMap ?? Array.from({ length: count }, (_, channel) => channel);
+}
+
+/** Those that new clips of the item play, in order. */
+export function itemChannels(item: ProjectItem): number[] {
+  const channels = sourceChannels(item);
+  return item.interpret?.audioChannels === 'mono' ? [channels[0] ?? 0] : channels;
 }
 
 export const itemChannelCount = (item: ProjectItem): number => itemChannels(item).length;

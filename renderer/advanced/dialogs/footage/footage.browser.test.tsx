@@ -18,7 +18,8 @@ beforeEach(() => page.viewport(1024, 680));
 afterEach(clearPage);
 
 const take = (): ProjectItem => getState().project.items.take!;
-const firstClip = () => getState().project.sequences[getState().project.activeSequenceId!]!.videoTracks[0]!.clips[0]!;
+const cut = () => getState().project.sequences[getState().project.activeSequenceId!]!;
+const firstClip = () => cut().videoTracks[0]!.clips[0]!;
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
 /** Opens a dialog as its menu does, over a film whose take was changed first. */
@@ -44,7 +45,7 @@ test('what isn\'t touched of an interpretation stays, and clips follow another r
   await dispatch('clip.modify.interpretFootage');
   await userEvent.click(page.getByRole('checkbox', { name: 'Use frame rate from file (25.000 fps)' }));
   await userEvent.click(page.getByLabelText('Assume this frame rate'));
-  await userEvent.keyboard('{Control>}a{/Control}12.5{Enter}{Enter}');
+  await userEvent.keyboard('{Control>}a{/Control}12.5{Enter}');
   await expect.poll(() => take().frameRate).toEqual(rational(25, 2));
   // 20 seconds of 25 frames last 40 now.
   expect(firstClip().sourceDuration).toBe(1000);
@@ -137,4 +138,42 @@ test('other footage takes the place of the old one with its own length, and its 
   expect([take().proxyPath, firstClip().sourceDuration]).toEqual([undefined, 100]);
   undo();
   expect(take()).toMatchObject({ proxyPath: '/proxy.mp4', media: { path: '/films/take.mov' } });
+});
+
+test('gain is set or added, to what sounds alone', async () => {
+  await open('clip.audio.audioGain');
+  setSelection({ clipIds: ['V1 0', 'A1 0', 'A1 100'] });
+  const gains = () => [...cut().videoTracks, ...cut().audioTracks].flatMap(({ clips }) => clips.map(({ gainDb }) => gainDb));
+  const change = async (label: string, value: string) => {
+    await userEvent.click(page.getByRole('spinbutton', { name: label }));
+    await userEvent.keyboard(`{Control>}a{/Control}${value}{Enter}`);
+  };
+  await change('Set Gain to', '-6');
+  expect(gains()).toEqual([0, 0, 0, -6, -6, 0]);
+  await dispatch('clip.audio.audioGain');
+  // Whoever changes the value beside a choice means that choice.
+  await change('Adjust Gain by', '2.5');
+  expect(gains()).toEqual([0, 0, 0, -3.5, -3.5, 0]);
+});
+
+test('a file\'s channels become clips of their own, and stay what they are', async () => {
+  const stereo = { index: 1, codec: 'pcm_s24le', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 20 };
+  await open('clip.audio.breakoutToMono', (item) => { item.media!.audio = [stereo, { ...stereo, index: 2 }]; });
+  setSelection({ itemIds: ['take'] });
+  await userEvent.click(button('OK'));
+  const { items } = getState().project;
+  const copies = Object.values(items).filter(({ sourceItemId }) => sourceItemId === 'take');
+  expect(copies.map(({ name, interpret }) => [name, interpret!.channelMap])).toEqual([0, 1, 2, 3].map((channel) => [`Ridge walk.mov [${channel + 1}]`, [channel]]));
+  expect(items[copies[0]!.parentId!]).toMatchObject({ name: 'Ridge walk.mov Mono', children: copies.map(({ id }) => id) });
+});
+
+test('a clip that plays one channel does so wherever its item is used next', async () => {
+  await open('clip.modify.audioChannels');
+  setSelection({ clipIds: ['A1 0'] });
+  await userEvent.selectOptions(page.getByLabelText('Clip Channel Format'), 'Mono');
+  await userEvent.click(button('OK'));
+  expect([take().interpret, cut().audioTracks[0]!.clips[0]!.channelMap]).toEqual([{ audioChannels: 'mono' }, [0]]);
+  await dispatch('clip.modify.audioChannels');
+  await userEvent.click(button('OK'));
+  expect([take().interpret, cut().audioTracks[0]!.clips[0]!.channelMap]).toEqual([{ audioChannels: 'stereo' }, undefined]);
 });

@@ -1,0 +1,88 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { peakNormalizeGain } from '../../../audio/loudness/meters';
+import { setGain } from '../../../model/editing/clipSound';
+import { sequenceDuration } from '../../../model/timeline/lookup';
+import { Button } from '../../../ui';
+import type { FormRow } from '../../controls';
+import { formDialog } from '../../controls';
+import { workOn } from '../../core/commands/laterWork';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { activeSequence } from '../../core/store/edits';
+import { tellFailure, toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { audioEngine } from '../../media/playback/audioEngine';
+
+interface Gain {
+  mode: 'set' | 'adjust' | 'normalize-max' | 'normalize-all';
+  /** dB. */
+  value: number;
+  /** dB that bring the peaks to the value; null before they were measured. */
+  measured: number | null;
+}
+
+/** What is measured: frames from the start of the sequence. */
+const MEASURED_FRAMES = 500;
+/** Samples below it are silence: a channel that has no others isn't normalised. */
+const SILENCE = 1e-5;
+
+const isNormalizing = ({ mode }: Gain): boolean => mode === 'normalize-max' || mode === 'normalize-all';
+
+/** "+3.0 dB" */
+const signed = (gain: number): string => `${gain >= 0 ? '+' : ''}${gain.toFixed(1)}`;
+
+/** The gain that brings the peaks of the open sequence to the value. Nothing, which is told, where nothing sounds. */
+async function measure({ mode, value }: Gain): Promise<number | null> {
+  const sequence = activeSequence();
+  if (!sequence) return null;
+  const mix = await audioEngine.renderForExport(0, Math.min(sequenceDuration(sequence), MEASURED_FRAMES));
+  const channels = mix?.channels.filter((samples) => samples.some((sample) => Math.abs(sample) > SILENCE)) ?? [];
+  if (!mix || channels.length === 0) {
+    toast('warning', t('Nothing to measure.'));
+    return null;
+  }
+  const gain = peakNormalizeGain({ ...mix, channels }, value, mode === 'normalize-max' ? 'max-peak' : 'all-peaks');
+  toast('info', t('Measured peak: applying {gain} dB', { gain: signed(gain) }));
+  return gain;
+}
+
+/** A choice with the value beside it, which all of them share. Whoever changes it there means that choice. */
+const modeRow = (mode: Gain['mode'], label: string): FormRow<Gain> => ({
+  label: '',
+  line: [
+    { control: 'radio', field: 'mode', label, options: [{ value: mode, label }] },
+    { control: 'number', field: 'value', label, min: -96, max: 24, step: 0.1, precision: 1, unit: ' dB', also: () => ({ mode }) },
+  ],
+});
+
+const applyGain = (gain: Gain) => workOn('audio-gain', async (place) => {
+  const { clipIds } = getState().selection;
+  const decibels = isNormalizing(gain) ? gain.measured ?? await measure(gain) : gain.value;
+  if (decibels === null) return;
+  place.mutate(t('Audio Gain'), (_, sequence) => sequence !== null && setGain(sequence, clipIds, decibels, gain.mode !== 'set'));
+});
+
+export default {
+  'audio-gain': formDialog<Gain>({
+    title: t('Audio Gain'),
+    width: 360,
+    values: () => ({ mode: 'set', value: 0, measured: null }),
+    rows: [
+      modeRow('set', t('Set Gain to')),
+      modeRow('adjust', t('Adjust Gain by')),
+      modeRow('normalize-max', t('Normalize Max Peak to')),
+      modeRow('normalize-all', t('Normalize All Peaks to')),
+      {
+        shown: isNormalizing,
+        draw: (gain, change) => (
+          <>
+            <Button size="sm" onClick={() => void measure(gain).then((measured) => change({ measured })).catch((error: unknown) => tellFailure('audio-gain', error))}>
+              {t('Measure peaks')}
+            </Button>
+            {gain.measured !== null && <output>{signed(gain.measured)} dB</output>}
+          </>
+        ),
+      },
+    ],
+    confirm: (gain) => void applyGain(gain),
+  }),
+} satisfies DialogViews;

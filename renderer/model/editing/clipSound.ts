@@ -1,0 +1,51 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
+import { newId } from '../../../src/core/model/ids';
+import type { ItemInterpretation, Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import type { EditContext } from '../timeline/edit';
+import { addItemToBin } from '../timeline/items';
+import { allTracks } from '../timeline/lookup';
+import { itemChannels, sourceChannels } from './sourceItem';
+
+const clipsWith = (clips: readonly Clip[], ids: readonly string[]): Clip[] => clips.filter(({ id }) => ids.includes(id));
+
+/** Gives sound clips a gain in dB, or adds it to the one that they have. False when none of the clips sounds. */
+export function setGain({ audioTracks }: Sequence, clipIds: readonly string[], gain: number, isAdded = false): boolean {
+  const clips = clipsWith(audioTracks.flatMap((track) => track.clips), clipIds);
+  for (const clip of clips) clip.gainDb = isAdded ? (clip.gainDb ?? 0) + gain : gain;
+  return clips.length > 0;
+}
+
+/** Lets clips and their items play another channel format, so that new clips of these items do too. */
+export function setChannelFormat({ project, sequence }: EditContext, clipIds: readonly string[], audioChannels: ItemInterpretation['audioChannels']): boolean {
+  const clips = clipsWith(allTracks(sequence).flatMap((track) => track.clips), clipIds);
+  for (const clip of clips) {
+    const item = project.items[clip.itemId ?? ''];
+    if (item) item.interpret = { ...item.interpret, audioChannels };
+    const channels = audioChannels === 'mono' ? item && itemChannels(item) : item?.interpret?.channelMap;
+    if (channels) clip.channelMap = [...channels];
+    else delete clip.channelMap;
+  }
+  return clips.length > 0;
+}
+
+/** Makes an item of each source channel, beside the item that has them or in a new bin there. */
+export function breakOutToMono(project: Project, itemId: string, inNewBin: boolean): void {
+  const item = project.items[itemId];
+  if (!item) return;
+  let binId = item.parentId ?? project.rootBinId;
+  if (inNewBin) {
+    const bin: ProjectItem = { id: newId('bin'), kind: 'bin', name: t('{name} Mono', { name: item.name }), parentId: binId, children: [], createdAt: Date.now() };
+    addItemToBin({ project }, bin, binId);
+    binId = bin.id;
+  }
+  for (const [i, channel] of sourceChannels(item).entries()) {
+    const { children: _, ...copy } = deepCopy(item);
+    addItemToBin({ project }, {
+      ...copy, id: newId('item'), name: `${item.name} [${i + 1}]`, sourceItemId: itemId, createdAt: Date.now(),
+      interpret: { ...copy.interpret, audioChannels: 'mono', channelMap: [channel] },
+    }, binId);
+  }
+}
