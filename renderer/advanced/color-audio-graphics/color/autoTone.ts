@@ -1,0 +1,54 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { hostErrorMessage } from '../../../bridge/host';
+import { writeParam } from '../../../model/editing/writeParam';
+import { applyEdit } from '../../../model/store/edit';
+import type { RuzudodTarget } from '../../core/state/color';
+import { activeOf } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { measureFrame } from '../../media/playback/measureFrame';
+import type { LumaStats } from '../scopes/lumaStats';
+import { lumaStats } from '../scopes/lumaStats';
+import { autoToneFromStats } from './autoToneFromStats';
+import { receivedBy } from './received';
+import { focusedRuzudodTarget, isRuzudodTargetCurrent, updateRuzudod } from './target';
+
+/** The frame under the playhead as the tone settings receive it. Fails in words for people. */
+async function measuredTone(target: RuzudodTarget): Promise<LumaStats> {
+  const { project, playhead, scopes } = getState();
+  const received = applyEdit(project, (draft) => receivedBy(target, 'tone')(draft, null)) ?? project;
+  const sequence = activeOf(received);
+  const measured = sequence && await measureFrame({ project: received, sequence }, playhead);
+  if (!measured || measured.isEmpty) throw new Error(t('Move the playhead to a visible frame first.'));
+  if (measured.missing.length > 0) throw new Error(t('This frame contains unavailable media or a source unsupported by Auto Tone.'));
+  return lumaStats(measured.picture, scopes.options.colorspace);
+}
+
+let newest = 0;
+
+/** Sets the tone from the frame under the playhead. Answers whether it did. A newer run, or `isWanted`, makes it give up. */
+export async function autoTone(target = focusedRuzudodTarget(), isWanted = () => true): Promise<boolean> {
+  if (!target || !isRuzudodTargetCurrent(target)) {
+    toast('warning', t('Select a video clip first.'));
+    return false;
+  }
+  const run = ++newest;
+  const { project, playhead } = getState();
+  try {
+    const values = autoToneFromStats(await measuredTone(target));
+    const now = getState();
+    if (run !== newest || now.project !== project || now.playhead !== playhead || !isRuzudodTargetCurrent(target) || !isWanted()) {
+      toast('info', t('Auto Tone cancelled because the frame or colour target changed.'));
+      return false;
+    }
+    updateRuzudod(target, t('Auto Tone'), (grade, time) => {
+      for (const [id, value] of Object.entries({ basicEnabled: true, ...values })) writeParam(grade, id, value, time);
+    });
+    const { exposure } = values;
+    toast('success', t('Auto tone from the measured frame: exposure {value}{exposure}.', { value: exposure >= 0 ? '+' : '', exposure }));
+    return true;
+  } catch (error) {
+    if (run === newest && isWanted()) toast('error', t('Auto Tone could not read this frame.'), hostErrorMessage(error));
+    return false;
+  }
+}

@@ -1,0 +1,184 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { evalParam } from '../../../../src/core/model/keyframes';
+import { addressOf, filmOf, middleOf, testCache } from '../../../media/testing/files';
+import { newEffect } from '../../../model/effects/effects';
+import { findClip } from '../../../model/timeline/lookup';
+import { addTestItem, testClip } from '../../../model/timeline/testTimeline';
+import { clearPage, mouse, show } from '../../../ui/testing';
+import type { Answers } from '../../../bridge/testing';
+import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
+import { clearSelection, selectClips } from '../../core/store/selection';
+import { getState, set } from '../../core/store/store';
+import { panelRegistry } from '../../core/registry/panels';
+import { openForTest } from '../../core/testing';
+import '../../found';
+import { expectUsable, showPanel } from '../../showPanel';
+
+const clip = (id = 'card') => findClip(activeSequence()!, id)!;
+const grades = () => clip().effects.filter(({ effectId }) => effectId === 'ruzudod');
+const valueOf = (id: string, time = 0) => evalParam(grades()[0]?.params[id], time);
+const steps = () => getState().history.entries.length;
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+/** A film of one colour. */
+async function openCard(color: string, answers: Answers = {}): Promise<void> {
+  const context = await filmOf(testCache());
+  addTestItem(context, { id: 'card', kind: 'color-matte', color });
+  context.sequence.videoTracks[0]!.clips = [0, 100].map((start) => testClip(start, start + 100, { id: start ? 'next card' : 'card', itemId: 'card', name: 'Grey card.mov' }));
+  openForTest(context.project, { 'media:url': addressOf, ...answers });
+  selectClips(['card']);
+}
+
+/** The panel beside the program monitor. */
+function showBoth(): void {
+  const [Color, Monitor] = [panelRegistry.get('ruzudod-color')!, panelRegistry.get('program-monitor')!];
+  const place = show(<><main className="mv-panel" data-density="compact" style={{ display: 'grid', minHeight: 0 }}><Color panel="ruzudod-color" /></main><Monitor panel="program-monitor" /></>);
+  Object.assign(place.style, { display: 'grid', grid: '640px / 400px 1fr' });
+}
+const picture = () => document.querySelector<HTMLCanvasElement>('canvas.monitor-picture')!;
+const seen = () => middleOf(picture());
+
+beforeEach(async () => {
+  await page.viewport(1000, 700);
+  set({ toasts: [], picker: null });
+});
+afterEach(() => {
+  clearPage();
+  clearSelection();
+});
+
+test.each([['warm', '#a08870'], ['cold', '#788494'], ['green', '#80887c']])('a %s card is grey after one click, and a second changes nothing', async (_, color) => {
+  await openCard(color);
+  showBoth();
+  await expect.poll(seen).toEqual([1, 3, 5].map((at) => Number.parseInt(color.slice(at, at + 2), 16)));
+  const balance = async () => {
+    await button('WB').click();
+    await expect.element(button('WB')).toHaveAttribute('aria-pressed', 'true');
+    await new Promise((drawn) => { setTimeout(drawn, 300); });
+    await userEvent.click(picture());
+  };
+  await balance();
+  const spread = () => Math.max(...seen()) - Math.min(...seen());
+  await expect.poll(spread).toBeLessThanOrEqual(1);
+  const [before, temperature, tint] = [steps(), valueOf('temperature'), valueOf('tint')];
+  await balance();
+  expect([steps(), valueOf('temperature'), valueOf('tint'), getState().picker, getState().tried]).toEqual([before, temperature, tint, null, null]);
+});
+
+test.each([0, 60, 120, 180, 240, 300])('a wheel that is dragged to the hue %i° tints the picture in it', async (hue) => {
+  await openCard('#808080');
+  showBoth();
+  await button('Collapse Basic Correction').click();
+  await button('Expand Color Wheels & Match').click();
+  const disc = page.getByRole('slider', { name: 'Midtones', exact: true }).element().getBoundingClientRect();
+  const at = (share: number) => ({
+    x: disc.x + disc.width * (0.5 + share * Math.cos(hue * Math.PI / 180) / 2), y: disc.y + disc.height * (0.5 + share * Math.sin(hue * Math.PI / 180) / 2),
+  });
+  const before = steps();
+  await mouse('mousePressed', at(0));
+  await mouse('mouseMoved', at(0.4));
+  const [red = 0, green = 0, blue = 0] = [1, -0.5, -0.5].map((_, channel) => Math.cos((hue - 120 * channel) * Math.PI / 180));
+  const isTinted = () => {
+    const [r = 0, g = 0, b = 0] = seen().map((value) => value - 128);
+    return Math.hypot(r, g, b) > 10 && (r * red + g * green + b * blue) / Math.hypot(r, g, b) / Math.hypot(red, green, blue) > 0.99;
+  };
+  await expect.poll(isTinted).toBe(true);
+  expect([steps(), getState().tried === null]).toEqual([before, false]);
+  await mouse('mouseReleased', at(0.4));
+  expect([steps(), getState().tried]).toEqual([before + 1, null]);
+  await expect.poll(isTinted).toBe(true);
+});
+
+test('further passes and grades of the master clip are chosen, and every clip of the item shows those', async () => {
+  await openCard('#808080');
+  showBoth();
+  const exposure = page.getByRole('spinbutton', { name: 'Exposure' });
+  const expose = async (value: string) => {
+    await userEvent.fill(exposure, value);
+    await userEvent.keyboard('{Enter}');
+  };
+  await expose('1');
+  await button('Add another Ruzudod pass to this clip').click();
+  await expect.element(exposure).toHaveValue('0');
+  await expose('-1');
+  expect(grades().map(({ params }) => evalParam(params.exposure))).toEqual([1, -1]);
+  await expect.poll(() => page.getByRole('combobox', { name: 'Ruzudod instance' }).elements().length).toBe(1);
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Apply to' }), 'Master Clip');
+  await expose('-0.5');
+  expect(getState().project.items.card!.masterEffects?.map(({ params }) => evalParam(params.exposure))).toEqual([-0.5]);
+  expect(clip('next card').effects).toEqual([]);
+  selectClips(['next card']);
+  setPlayhead(150);
+  await expect.poll(() => seen()[0]).toBeCloseTo(128 * 2 ** -0.5, -0.5);
+});
+
+test('an animated setting is shown at the playhead, and gets a keyframe there', async () => {
+  await openCard('#808080');
+  const keyframes = [0, 50].map((time) => ({ time, value: time / 50, interpolation: 'linear' as const }));
+  mutate('Animate', (_, sequence) => {
+    const grade = newEffect('ruzudod', undefined, { exposure: { value: 0, animated: true, keyframes } });
+    // From a damaged file.
+    grade.params.contrast = 'much';
+    grade.params.shadowsWheel = [1];
+    findClip(sequence!, 'card')!.effects.push(grade);
+  });
+  showBoth();
+  const exposure = page.getByRole('spinbutton', { name: 'Exposure' });
+  setPlayhead(25);
+  await expect.element(exposure).toHaveValue('0.5');
+  await userEvent.fill(exposure, '2');
+  await userEvent.keyboard('{Enter}');
+  expect([0, 25, 50].map((time) => valueOf('exposure', time))).toEqual([0, 2, 1]);
+  await expect.element(page.getByRole('spinbutton', { name: 'Contrast' })).toHaveValue('0');
+});
+
+test('Auto Tone measures what the tone receives: again, it sets the same', async () => {
+  await openCard('#404040');
+  showBoth();
+  const tone = () => ['exposure', 'contrast', 'whites', 'blacks'].map((id) => valueOf(id));
+  const auto = async () => {
+    await expect.element(button('Auto')).toBeEnabled();
+    set({ toasts: [] });
+    await button('Auto').click();
+    await expect.poll(() => getState().toasts.map(({ text }) => text)).toEqual(['Auto tone from the measured frame: exposure +0.84.']);
+  };
+  await auto();
+  const first = tone();
+  expect(first).toEqual([0.84, 60, 60, -25]);
+  await auto();
+  expect(tone()).toEqual(first);
+  set({ toasts: [] });
+  setPlayhead(500);
+  await button('Auto').click();
+  await expect.poll(() => getState().toasts.map(({ text, detail }) => [text, detail]))
+    .toEqual([['Auto Tone could not read this frame.', 'Move the playhead to a visible frame first.']]);
+});
+
+test('a colour table is taken when it can be read, and named when it is gone', async () => {
+  const files: Record<string, string> = { '/luts/broken.cube': 'no table', '/luts/half.cube': 'LUT_1D_SIZE 2\n0 0 0\n0.5 0.5 0.5\n' };
+  let chosen = '/luts/broken.cube';
+  const readFile = (path: string) => {
+    if (!files[path]) throw new Error('It is gone.');
+    return new TextEncoder().encode(files[path]);
+  };
+  await openCard('#808080', { 'sx:dialog.open': () => [chosen], 'sx:media.readFile': readFile });
+  showBoth();
+  const list = page.getByRole('combobox', { name: 'Input LUT' });
+  await userEvent.selectOptions(list, 'Browse…');
+  await expect.poll(() => getState().toasts[0]?.text).toBe('Could not select the LUT.');
+  expect(grades()).toEqual([]);
+  chosen = '/luts/half.cube';
+  await userEvent.selectOptions(list, 'Browse…');
+  await expect.element(list).toHaveDisplayValue('half.cube');
+  await expect.poll(() => seen()[0]).toBeCloseTo(64, -0.5);
+  mutate('Another computer', (_, sequence) => { findClip(sequence!, 'card')!.effects[0]!.params.inputLUTFile = '/luts/gone.cube'; });
+  await expect.element(page.getByText('gone.cube can’t be read')).toBeVisible();
+});
+
+test('everybody can use it, in both themes', async () => {
+  await openCard('#808080');
+  await showPanel('ruzudod-color', 380, 1500);
+  for (const name of ['Creative', 'Curves', 'Color Wheels & Match', 'HSL Secondary', 'Vignette']) await button(`Expand ${name}`).click();
+  await expectUsable('ruzudod-color');
+});

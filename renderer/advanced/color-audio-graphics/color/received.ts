@@ -1,0 +1,46 @@
+import { RUZUDOD_EFFECT } from '../../../../src/core/catalogue/effects/ruzudod';
+import type { GradeSection } from '../../../../src/core/color/gradeSections';
+import { RUZUDOD_TONE_PARAMS, ruzudodSectionParams } from '../../../../src/core/color/gradeSections';
+import type { EffectInstance } from '../../../../src/core/model/effects';
+import { defaultParamValues } from '../../../../src/core/model/params';
+import type { RuzudodTarget } from '../../core/state/color';
+import type { ProjectEdit } from '../../core/store/edits';
+import { resolveRuzudodTarget } from './target';
+
+/** What measures colours: the white balance, the tone, the RGB curves, and the key of the secondary correction. */
+export type Measuring = 'balance' | 'tone' | 'curves' | 'key';
+
+/** In the order in which a grade applies them. */
+const SECTIONS: readonly GradeSection[] = ['basic', 'curves', 'creative', 'wheels', 'hsl', 'vignette'];
+const from = (section: GradeSection): readonly string[] => SECTIONS.slice(SECTIONS.indexOf(section)).flatMap((each) => ruzudodSectionParams(each) ?? []);
+
+const TONE = [...RUZUDOD_TONE_PARAMS, 'hdrEnabled', ...from('curves')];
+/** Each with all that comes after it. */
+const FOLLOWING: Record<Measuring, readonly string[]> = { balance: ['temperature', 'tint', ...TONE], tone: TONE, curves: from('curves'), key: from('hsl') };
+
+const GRADES: ReadonlySet<string> = new Set(['ruzudod', 'node-grade']);
+
+/** Sets settings of a grade back to how the catalogue has them. */
+export function resetSettings(grade: EffectInstance, ids: readonly string[]): void {
+  const wanted = new Set(ids);
+  Object.assign(grade.params, defaultParamValues({ params: RUZUDOD_EFFECT.params.filter(({ id }) => wanted.has(id)) }));
+}
+
+/**
+ * Lets the film show the picture that a setting receives: what it does itself, and all that is graded after it, left out. So a
+ * colour that is measured there doesn't depend on what was set before.
+ */
+export const receivedBy = (target: RuzudodTarget, measuring: Measuring): ProjectEdit => (project) => {
+  const found = resolveRuzudodTarget(project, target);
+  if (!found) return false;
+  const { clip, item, effect } = found;
+  if (effect) {
+    resetSettings(effect, FOLLOWING[measuring]);
+    // It is switched on with what is measured, and its input LUT with it.
+    if (measuring === 'balance' || measuring === 'tone') effect.params.basicEnabled = true;
+  }
+  const chain = [...item.masterEffects ?? [], ...clip.effects];
+  const own = effect ? chain.indexOf(effect) : target.scope === 'master' ? (item.masterEffects?.length ?? 0) - 1 : chain.length;
+  for (const later of chain.slice(own + 1)) if (GRADES.has(later.effectId)) later.enabled = false;
+  return true;
+};

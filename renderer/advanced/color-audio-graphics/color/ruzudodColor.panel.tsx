@@ -1,0 +1,72 @@
+import { useEffect, useMemo, useState } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { findClip } from '../../../model/timeline/lookup';
+import { EmptyState } from '../../../ui';
+import type { PanelViews } from '../../core/registry/panels';
+import type { RuzudodTarget } from '../../core/state/color';
+import { useApp, useSequence } from '../../core/store/useApp';
+import { cancelPicker } from '../../core/store/windows';
+import { BasicCorrection } from './BasicCorrection';
+import './color.css';
+import { Creative } from './Creative';
+import { Curves } from './Curves';
+import { GradeToolbar } from './GradeToolbar';
+import { HslSecondary } from './HslSecondary';
+import { useReceivedPicture } from './picks/useReceivedPicture';
+import { GradeSection, SliderSetting, SliderSettings } from './settings';
+import { ShownGradeProvider } from './shownGrade';
+import { gradesOf, ruzudodTargetFor } from './target';
+import { Wheels } from './Wheels';
+
+const Vignette = () => (
+  <GradeSection section="vignette" title={t('Vignette')} switchId="vignetteEnabled">
+    <SliderSetting id="vignetteAmount" step={0.05} />
+    <SliderSettings ids={['vignetteMidpoint', 'vignetteRoundness', 'vignetteFeather']} />
+  </GradeSection>
+);
+
+function Grade({ clip, sequence }: { clip: Clip; sequence: Sequence }) {
+  const [scope, setScope] = useState<RuzudodTarget['scope']>('clip');
+  const [index, setIndex] = useState(0);
+  const project = useApp((state) => state.project);
+  const item = project.items[clip.itemId ?? ''];
+  const grades = item ? gradesOf({ clip, item }, scope) : [];
+  const targetKey = JSON.stringify(ruzudodTargetFor(project, sequence.id, clip.id, scope, index));
+  const target = useMemo(() => JSON.parse(targetKey) as RuzudodTarget | null, [targetKey]);
+  const grade = grades.find(({ id }) => id === target?.effectId);
+  const shown = useMemo(() => ({ clip, target, grade }), [clip, target, grade]);
+  useEffect(() => {
+    cancelPicker();
+    return cancelPicker;
+  }, [targetKey]);
+  useReceivedPicture();
+  return (
+    <ShownGradeProvider value={shown}>
+      <div className="grade">
+        <GradeToolbar grades={grades} onScope={(next) => { setScope(next); setIndex(0); }} onIndex={setIndex} scope={scope} />
+        <div className="grade-list">
+          <BasicCorrection targetKey={targetKey} />
+          <Creative />
+          <Curves />
+          <Wheels />
+          <HslSecondary />
+          <Vignette />
+        </div>
+      </div>
+    </ShownGradeProvider>
+  );
+}
+
+/** Grades the focused clip. */
+function RuzudodColorPanel() {
+  const sequence = useSequence();
+  const clipId = useApp(({ selection: { focusedClipId, clipIds } }) => focusedClipId ?? clipIds[0]);
+  const clip = sequence && clipId !== undefined ? findClip(sequence, clipId) : undefined;
+  if (!sequence || !clip) return <EmptyState title={t('No clip selected')} text={t('Select a clip in the Timeline to grade it.')} />;
+  if (clip.kind === 'audio') return <EmptyState title={t('Ruzudod Color applies to video clips')} />;
+  return <Grade clip={clip} sequence={sequence} />;
+}
+
+export default { 'ruzudod-color': RuzudodColorPanel } satisfies PanelViews;

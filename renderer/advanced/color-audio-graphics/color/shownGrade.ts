@@ -1,0 +1,43 @@
+import { createContext, useContext } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ParamValue } from '../../../../src/core/model/animation';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { EffectInstance } from '../../../../src/core/model/effects';
+import { isAnimatedParam } from '../../../../src/core/model/keyframes';
+import { writeParam } from '../../../model/editing/writeParam';
+import type { LiveValueProps } from '../../../ui';
+import type { RuzudodTarget } from '../../core/state/color';
+import { followed } from '../../core/store/edits';
+import { useApp } from '../../core/store/useApp';
+import { readRuzudodParam } from './gradeValue';
+import { ruzudodEdit, timeIn } from './target';
+
+/** The grade that the panel shows. */
+export interface ShownGrade {
+  clip: Clip;
+  /** Null when the clip's item has gone: then nothing can be changed. */
+  target: RuzudodTarget | null;
+  /** Absent before the first edit: everything stands at its default. */
+  grade?: EffectInstance;
+}
+
+const Shown = createContext<ShownGrade | null>(null);
+export const ShownGradeProvider = Shown.Provider;
+
+export function useShownGrade(): ShownGrade {
+  const shown = useContext(Shown);
+  if (!shown) throw new Error('No grade is shown here');
+  return shown;
+}
+
+/** A setting at the playhead, as its control wants it: the film follows the hand and changes once. */
+export function useSetting<Value extends ParamValue>(id: string, undo = t('Ruzudod')): Required<LiveValueProps<Value>> {
+  const { clip, target, grade } = useShownGrade();
+  const stored = grade?.params[id];
+  // Controls without keyframes don't follow the playhead.
+  const time = useApp(({ playhead }) => (isAnimatedParam(stored) && stored.animated ? timeIn(clip, playhead) : 0));
+  return {
+    value: readRuzudodParam<Value>(grade, id, time),
+    ...followed(undo, (value: Value) => (target ? ruzudodEdit(target, (now, at) => writeParam(now, id, value, at)) : () => false)),
+  };
+}
