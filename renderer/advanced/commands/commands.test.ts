@@ -202,7 +202,7 @@ test('aligned layers go to the frame’s edge; without a layer nothing happens',
   expect(getState().selection.layerIds).toEqual([graphic.layers[0]!.id]);
   setSelection({ layerIds: graphic.layers.map(({ id }) => id) });
   await dispatch('graphics.align.left');
-  expect(getState().project.graphics[graphic.id]!.layers.map(({ position }) => position[0])).toEqual([0.15, 0.15]);
+  expect(getState().project.graphics[graphic.id]!.layers.map(({ position }) => position[0])).toEqual([expect.closeTo(0.15), expect.closeTo(0.15)]);
 });
 
 test('a bin goes into the bin that is shown', async () => {

@@ -1,10 +1,11 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Graphic } from '../../../src/core/model/graphics';
-import type { LayerEdge } from '../../model/titles/alignment';
+import type { LayerEdge, SeenTitle } from '../../model/titles/alignment';
 import { alignLayers, distributeLayers } from '../../model/titles/alignment';
 import type { Arrangement } from '../../model/titles/layerTree';
 import { adjacentLayerId, arrangeLayer } from '../../model/titles/layerTree';
-import { editedTitle } from '../core/commands/subjects';
+import { seenTitle } from '../../render/overlay/itemBox';
+import { editedTitle, titleTime } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { mutate } from '../core/store/edits';
@@ -13,18 +14,20 @@ import { setSelection } from '../core/store/selection';
 import { getState } from '../core/store/store';
 
 /** One step on that title, with the ids of its selected layers. */
-const edits = (label: string, edit: (graphic: Graphic, layerIds: readonly string[]) => void): CommandHandler => ({
+const edits = (label: string, edit: (graphic: Graphic, layerIds: readonly string[], seen: SeenTitle) => void): CommandHandler => ({
   run: () => {
-    const { layerIds } = getState().selection;
+    const { selection: { layerIds }, project } = getState();
     const id = editedTitle();
-    mutate(label, ({ graphics }) => {
-      const graphic = graphics[id];
-      if (graphic && layerIds.length) edit(graphic, layerIds);
-    });
+    const shown = project.graphics[id];
+    if (!shown || layerIds.length === 0) return;
+    const seen = seenTitle(shown, titleTime());
+    mutate(label, ({ graphics }) => edit(graphics[id]!, layerIds, seen));
   },
 });
 
-const aligns = (edge: LayerEdge): CommandHandler => edits(t('Align'), (graphic, layerIds) => alignLayers(graphic, layerIds, edge));
+const aligns = (edge: LayerEdge): CommandHandler => edits(t('Align'), (graphic, layerIds, seen) => alignLayers(graphic, layerIds, edge, seen));
+const distributes = (along: 'horizontal' | 'vertical'): CommandHandler =>
+  edits(t('Distribute'), (graphic, layerIds, seen) => distributeLayers(graphic, layerIds, along, seen));
 const arranges = (where: Arrangement): CommandHandler => edits(t('Arrange'), (graphic, [first]) => arrangeLayer(graphic, first!, where));
 const addsLayer = (kind: string): CommandHandler => opensDialog('new-graphic-layer', { kind });
 
@@ -50,8 +53,8 @@ export default {
   'graphics.align.top': aligns('top'),
   'graphics.align.centerV': aligns('center-v'),
   'graphics.align.bottom': aligns('bottom'),
-  'graphics.distribute.horizontal': edits(t('Distribute'), (graphic, layerIds) => distributeLayers(graphic, layerIds, 'horizontal')),
-  'graphics.distribute.vertical': edits(t('Distribute'), (graphic, layerIds) => distributeLayers(graphic, layerIds, 'vertical')),
+  'graphics.distribute.horizontal': distributes('horizontal'),
+  'graphics.distribute.vertical': distributes('vertical'),
   'graphics.arrange.bringToFront': arranges('front'),
   'graphics.arrange.bringForward': arranges('forward'),
   'graphics.arrange.sendBackward': arranges('backward'),

@@ -3,38 +3,18 @@ import type { Project } from '../../../src/core/model/project';
 import { seqOf, textTracks } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { clipAt } from '../../model/timeline/lookup';
-import type { GraphicDrawItem } from '../../model/titles/layout';
 import { layoutGraphic } from '../../model/titles/layout';
-import { prepareCanvas } from '../../render/overlay/canvas';
-import { measureTextLayer } from '../../render/overlay/text';
-
-/** Pixels. */
-export interface Box {
-  x: number;
-  y: number;
-  w: number;
-  h: number;
-}
+import type { Box } from '../../render/overlay/canvas';
+import { itemBox } from '../../render/overlay/itemBox';
 
 /** Pixels around a title within which a press still means it. */
 const REACH = 6;
-
-let scratch: OffscreenCanvas | undefined;
-
-/** Where one thing of a title or sticker stands on a picture of this size. */
-function opBox(item: GraphicDrawItem, width: number, height: number): Box {
-  if (item.kind === 'text' && item.textStyle) {
-    const { x, y, w, h } = measureTextLayer(prepareCanvas(scratch ??= new OffscreenCanvas(1, 1), 1, 1), item, width, height);
-    return { x, y, w, h };
-  }
-  return { x: item.x * width, y: item.y * height, w: item.width * width, h: item.height * height };
-}
 
 /** Where a title or sticker stands at a frame of the film. Nothing when it has no picture there. */
 export function titleBox(project: Project, clip: Clip, frame: number, width: number, height: number): Box | undefined {
   const graphic = textDoc(project, clip);
   const [item] = graphic ? layoutGraphic(graphic, frame - clip.start, clip.duration) : [];
-  return item && opBox(item, width, height);
+  return item && itemBox(item, width, height);
 }
 
 /** The topmost title or sticker at a place of the picture. */

@@ -1,9 +1,12 @@
-import type { Keyframe, ParamValue } from '../../../src/core/model/animation';
+import type { Keyframe } from '../../../src/core/model/animation';
 import type { Graphic, GraphicLayer, LayerAppearance, TextStyle } from '../../../src/core/model/graphics';
 import { interpolateKeyframes } from '../../../src/core/model/keyframes';
 import { titleScale } from '../../../src/core/model/titleScale';
+import { isTextKind } from './graphic';
 import type { LayerBox } from './layerBounds';
 import { layerBounds, unionOf } from './layerBounds';
+import { layerValueAt } from './layerValues';
+import { keyframeTime, pinnedBox } from './responsive';
 import { rollOffset } from './roll';
 import { roughTextWidth } from './textWidth';
 
@@ -37,43 +40,51 @@ const DRAW_KINDS: Partial<Record<GraphicLayer['kind'], DrawItemKind>> = {
   text: 'text', 'vertical-text': 'text', rectangle: 'rect', ellipse: 'ellipse', polygon: 'polygon', path: 'path', file: 'image',
 };
 
-type AnimatedProperty = keyof NonNullable<GraphicLayer['keyframes']>;
-
-export function layerKeyframeValue<V extends ParamValue>(
-  layer: GraphicLayer, property: AnimatedProperty, fallback: V, frame: number,
-): V {
-  const keyframes = layer.keyframes?.[property] as Keyframe<V>[] | undefined;
-  return (keyframes && interpolateKeyframes(keyframes, frame)) ?? fallback;
+/** How a title is used: what its settings for other lengths and shapes go by. */
+export interface TitleUse {
+  /** Frames of the clip's sequence that the title's item lasts. Absent: as long as the clip. */
+  madeFor?: number;
+  /** The frame that it is drawn in. Absent: its own. */
+  frameSize?: Pick<Graphic, 'width' | 'height'>;
 }
 
 /**
  * What a graphic shows at a frame of its clip, back to front. A group lends its layers its opacity and nothing else.
  * `duration` is the clip's length in frames.
  */
-export function layoutGraphic(graphic: Graphic, frame: number, duration: number): GraphicDrawItem[] {
-  const items = layoutLayers(graphic.layers, graphic, frame, 1);
+export function layoutGraphic(graphic: Graphic, frame: number, duration: number, { madeFor, frameSize = graphic }: TitleUse = {}): GraphicDrawItem[] {
+  const items = layoutLayers(graphic.layers, { graphic, frameSize, time: keyframeTime(graphic, frame, duration, madeFor) }, 1);
   if (graphic.roll.mode === 'none' || items.length === 0) return items;
   const { span, before } = rollingLength(items, graphic);
   const [dx, dy] = rollOffset(graphic.roll, frame, duration, span, before);
   return items.map((item) => ({ ...item, x: item.x + dx, y: item.y + dy, ax: item.ax! + dx, ay: item.ay! + dy }));
 }
 
-function layoutLayers(layers: readonly GraphicLayer[], graphic: Graphic, frame: number, opacity: number): GraphicDrawItem[] {
-  return layers.filter((layer) => layer.visible).reverse().flatMap((layer) => (layer.children
-    ? layoutLayers(layer.children, graphic, frame, (opacity * layer.opacity) / 100)
-    : layoutLayer(layer, graphic, frame, opacity)));
+/** What the layers of one picture have in common. */
+interface Scene {
+  graphic: Graphic;
+  frameSize: Pick<Graphic, 'width' | 'height'>;
+  /** By which keyframes are read. */
+  time: number;
 }
 
-function layoutLayer(layer: GraphicLayer, graphic: Graphic, frame: number, opacity: number): GraphicDrawItem {
-  const position = layerKeyframeValue(layer, 'position', layer.position, frame);
-  const scale = pairOf(layerKeyframeValue<number | number[]>(layer, 'scale', layer.scale, frame));
-  const reveal = Math.min(1, Math.max(0, layerKeyframeValue(layer, 'reveal', 1, frame)));
+function layoutLayers(layers: readonly GraphicLayer[], scene: Scene, opacity: number): GraphicDrawItem[] {
+  return layers.filter((layer) => layer.visible).reverse().flatMap((layer) => (layer.children
+    ? layoutLayers(layer.children, scene, (opacity * layer.opacity) / 100)
+    : layoutLayer(layer, scene, opacity)));
+}
+
+function layoutLayer(layer: GraphicLayer, { graphic, frameSize, time }: Scene, opacity: number): GraphicDrawItem {
+  const [position, scale] = [layerValueAt(layer, 'position', time), layerValueAt(layer, 'scale', time)];
+  const reveal = Math.min(1, Math.max(0, interpolateKeyframes(layer.keyframes?.reveal as Keyframe<number>[] | undefined ?? [], time) ?? 1));
+  const own = layerBounds({ ...layer, position, scale }, graphic);
+  const box = pinnedBox(own, layer.responsive, graphic, frameSize, isTextKind(layer.kind));
   return {
-    ...layerBounds({ ...layer, position, scale }, graphic),
+    ...box,
     kind: DRAW_KINDS[layer.kind] ?? 'clip',
     layerId: layer.id,
-    rotation: layerKeyframeValue(layer, 'rotation', layer.rotation, frame),
-    opacity: (layerKeyframeValue(layer, 'opacity', layer.opacity, frame) / 100) * opacity,
+    rotation: layerValueAt(layer, 'rotation', time),
+    opacity: (layerValueAt(layer, 'opacity', time) / 100) * opacity,
     text: layer.text && revealedText(layer.text, reveal),
     textStyle: layer.textStyle,
     appearance: layer.appearance,
@@ -82,16 +93,11 @@ function layoutLayer(layer: GraphicLayer, graphic: Graphic, frame: number, opaci
     pathData: layer.pathData,
     filePath: layer.filePath,
     clipItemId: layer.clipItemId,
-    ax: position[0],
-    ay: position[1],
+    ax: box === own ? position[0] : box.x + box.width * layer.anchor[0],
+    ay: box === own ? position[1] : box.y + box.height * layer.anchor[1],
     anchor: layer.anchor,
     sx: scale[0] / 100,
   };
-}
-
-function pairOf(scale: number | number[]): [number, number] {
-  const [x = 100, y = x] = typeof scale === 'number' ? [scale] : scale;
-  return [x, y];
 }
 
 function revealedText(text: string, share: number): string {

@@ -4,6 +4,7 @@ import type { Graphic, GraphicLayer, RollSettings } from '../../../src/core/mode
 import { defaultRoll, defaultTextStyle } from '../../../src/core/model/graphics';
 import { createProject } from '../../../src/core/model/project';
 import { applyEdit } from '../store/edit';
+import type { SeenTitle } from './alignment';
 import { alignLayers, distributeLayers } from './alignment';
 import { createGraphic, createLayer } from './graphic';
 import { layerBounds } from './layerBounds';
@@ -35,20 +36,22 @@ test.each<[string, Partial<GraphicLayer>, [number, number], object]>([
   expect(rounded({ ...layerBounds(layer, { width, height }) })).toEqual(box);
 });
 
+const seen: SeenTitle = { time: 0, boxOf: (layer) => layerBounds(layer, { width: 1920, height: 1080 }) };
+
 test('layers line up with the frame or with each other', () => {
   const graphic = withLayers({ id: 'a', position: [0.5, 0.5] }, { id: 'b', position: [0.7, 0.2], size: [0.1, 0.1] });
-  alignLayers(graphic, ['a'], 'left');
+  alignLayers(graphic, ['a'], 'left', seen);
   expect(graphic.layers[0]!.position[0]).toBeCloseTo(0.15);
-  alignLayers(graphic, ['a', 'b', 'none'], 'right', 'selection');
+  alignLayers(graphic, ['a', 'b', 'none'], 'right', seen, 'selection');
   expect(graphic.layers.map((layer) => layer.position[0])).toEqual([expect.closeTo(0.6), expect.closeTo(0.7)]);
-  alignLayers(graphic, ['b'], 'center-v');
+  alignLayers(graphic, ['b'], 'center-v', seen);
   expect(graphic.layers[1]!.position[1]).toBeCloseTo(0.5);
 });
 
 test('three layers or more are spaced evenly', () => {
   const graphic = withLayers(...[0.7, 0.1, 0.2].map((x, i) => ({ id: String(i), position: [x, 0] as [number, number] })));
-  distributeLayers(graphic, ['0', '1'], 'horizontal');
-  distributeLayers(graphic, ['0', '1', '2'], 'horizontal');
+  distributeLayers(graphic, ['0', '1'], 'horizontal', seen);
+  distributeLayers(graphic, ['0', '1', '2'], 'horizontal', seen);
   expect(graphic.layers.map((layer) => Number(layer.position[0].toFixed(5)))).toEqual([0.7, 0.1, 0.4]);
 });
 

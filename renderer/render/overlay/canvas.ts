@@ -16,11 +16,19 @@ export function prepareCanvas(surface: Surface, width: number, height: number): 
   return context;
 }
 
+/** By what a style's name says. */
+const WEIGHTS: readonly [RegExp, number][] = [
+  [/thin|hairline/i, 100], [/(extra|ultra) ?light/i, 200], [/light/i, 300], [/medium/i, 500], [/(semi|demi) ?bold/i, 600], [/(extra|ultra) ?bold/i, 800],
+  [/black|heavy/i, 900], [/bold/i, 700],
+];
+
+const weightOf = (fontStyle: string): number => WEIGHTS.find(([name]) => name.test(fontStyle))?.[1] ?? 400;
+
 export function canvasFont(style: Pick<TextStyle, 'fontFamily' | 'fontStyle' | 'fontSize' | 'fauxBold' | 'fauxItalic'>, scale: number): string {
   const italic = style.fauxItalic || /italic|oblique/i.test(style.fontStyle);
-  const bold = style.fauxBold || /bold|black/i.test(style.fontStyle);
+  const weight = Math.max(weightOf(style.fontStyle), style.fauxBold ? 700 : 0);
   const size = Math.max(1, style.fontSize * scale);
-  return `${italic ? 'italic ' : ''}${bold ? 700 : 400} ${size}px ${fontStack(style.fontFamily)}`;
+  return `${italic ? 'italic ' : ''}${weight} ${size}px ${fontStack(style.fontFamily)}`;
 }
 
 /** "#rgb" or "#rrggbb" with an opacity from 0 to 1. */

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { createCaptionStyle } from '../../../src/core/model/captions';
 import type { Graphic, GraphicLayer, LayerAppearance, TextStyle } from '../../../src/core/model/graphics';
-import { defaultAppearance, defaultTextStyle } from '../../../src/core/model/graphics';
+import { defaultAppearance, defaultRoll, defaultTextStyle } from '../../../src/core/model/graphics';
 import { createProject } from '../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { addSticker } from '../../model/simple/titles/simpleSticker';
@@ -9,14 +9,19 @@ import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { addText } from '../../model/simple/titles/simpleText';
 import { STICKERS } from '../../model/simple/titles/stickers';
 import { TEXT_STYLES } from '../../model/simple/titles/textPresets';
+import type { LayerEdge } from '../../model/titles/alignment';
+import { alignLayers } from '../../model/titles/alignment';
 import { createGraphic, createLayer } from '../../model/titles/graphic';
+import type { GraphicDrawItem } from '../../model/titles/layout';
 import { layoutGraphic } from '../../model/titles/layout';
+import { graphicFromTemplate, graphicTemplates } from '../../model/titles/templates';
 import type { Context } from './canvas';
 import { prepareCanvas } from './canvas';
 import { drawCaptions } from './captions';
 import { loadFonts } from './fonts';
 import { drawGraphic } from './graphic';
 import { drawGuides } from './guides';
+import { itemBox, seenTitle } from './itemBox';
 import { measureTextLayer } from './text';
 import { TitlePictures } from './titlePictures';
 
@@ -92,6 +97,45 @@ test.each([[1920, 1080], [1080, 1920], [1080, 1080], [1080, 1350]])(
     });
     expect([outside, stickers]).toEqual([[], []]);
   });
+
+test.each([[1920, 1080], [1080, 1920], [1080, 1080], [3840, 2160]])(
+  'the words of every template stand in a frame of %i × %i, and within the shape behind them', (width, height) => {
+    const BEHIND = ['Bar', 'Box', 'Pill'];
+    for (const template of graphicTemplates) {
+      const graphic = { ...graphicFromTemplate(template, width, height), roll: defaultRoll() };
+      const nameOf = ({ layerId }: GraphicDrawItem) => graphic.layers.find(({ id }) => id === layerId)!.name;
+      const [back, ...others] = layoutGraphic(graphic, 0, 100);
+      const { x, y, w, h } = BEHIND.includes(nameOf(back!)) ? itemBox(back!, width, height) : { x: 0, y: 0, w: width, h: height };
+      const outside = [back!, ...others].filter((item) => item.kind === 'text').filter((item) => {
+        const text = itemBox(item, width, height);
+        return text.x < x || text.y < y || text.x + text.w > x + w || text.y + text.h > y + h;
+      });
+      expect([template.id, ...outside.map(nameOf), ...others.map(nameOf).filter((name) => BEHIND.includes(name))]).toEqual([template.id]);
+    }
+  });
+
+test('each style of a font has a weight of its own, and its own place when it is aligned', () => {
+  const widthOf = (fontStyle: string) => {
+    const ink = inkOf(drawn(graphicOf({ kind: 'text', text: 'Mountain', textStyle: { fontStyle } })));
+    return ink.right - ink.left;
+  };
+  const widths = ['Thin', 'Light', 'Regular', 'Medium', 'SemiBold', 'Bold', 'Black'].map(widthOf);
+  expect(widths).toEqual([...widths].sort((a, b) => a - b));
+  expect(new Set(widths).size).toBe(widths.length);
+});
+
+test.each(['left', 'center', 'right'] as const)('a text set %s goes to the edge it is sent to', (align) => {
+  const graphic = graphicOf({ kind: 'text', text: 'Above the fjord', textStyle: { align } });
+  const [{ id }] = graphic.layers as [GraphicLayer];
+  const boxAfter = (edge: LayerEdge) => {
+    alignLayers(graphic, [id], edge, seenTitle(graphic, 0));
+    const { x, w } = itemBox(layoutGraphic(graphic, 0, 100)[0]!, 1920, 1080);
+    return [x, x + w / 2, x + w];
+  };
+  expect(boxAfter('left')[0]).toBeCloseTo(0);
+  expect(boxAfter('center-h')[1]).toBeCloseTo(960);
+  expect(boxAfter('right')[2]).toBeCloseTo(1920);
+});
 
 test('lines, tracking and capitals are measured as they are drawn', () => {
   const measure = (textStyle: Partial<TextStyle>, height = 1080) => {

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionTrack } from '../../../../src/core/model/captions';
 import { removeLayers } from '../../../model/titles/layerTree';
+import { editedTitle } from '../../core/commands/subjects';
 import type { ActionSubject, ContextActions } from '../../core/registry/actions';
 import { mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
@@ -39,11 +40,11 @@ export default {
     isEnabled: (_, subject) => cuesOf(subject).length > 0,
   },
   'layer-delete': {
-    run: () => mutate(t('Delete Layer'), (project) => {
-      const { graphicsTarget, selection } = getState();
-      const graphic = project.graphics[graphicsTarget?.documentId ?? ''];
-      return graphic ? removeLayers(graphic, selection.layerIds) : false;
-    }),
+    run: () => {
+      const { layerIds } = getState().selection;
+      const id = editedTitle();
+      mutate(t('Delete Layer'), ({ graphics }) => (graphics[id] ? removeLayers(graphics[id], layerIds) : false));
+    },
     isEnabled: ({ selection }) => selection.layerIds.length > 0,
   },
 } satisfies ContextActions;

@@ -1,8 +1,10 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../src/core/model/project';
+import { itemDurationFrames } from '../../../model/timeline/items';
 import { allTracks, editedTracks, findClip } from '../../../model/timeline/lookup';
-import { activeSequence } from '../store/edits';
+import { keyframeTime } from '../../../model/titles/responsive';
+import { activeOf, activeSequence } from '../store/edits';
 import { toast } from '../store/notices';
 import { getState } from '../store/store';
 
@@ -42,9 +44,8 @@ export function selectedClips(): Clip[] {
 }
 
 /** The clip that commands for a single one take. */
-export function focusedClip(): Clip | undefined {
-  const sequence = activeSequence();
-  const { focusedClipId, clipIds } = getState().selection;
+export function focusedClip({ project, selection: { focusedClipId, clipIds } } = getState()): Clip | undefined {
+  const sequence = activeOf(project);
   return sequence ? findClip(sequence, focusedClipId ?? clipIds[0] ?? '') : undefined;
 }
 
@@ -55,8 +56,30 @@ export function selectedItems(): ProjectItem[] {
 }
 
 /** The id of the title that Essential Graphics edits: the focused clip's, else the one picked last. */
-export function editedTitle(): string {
-  const { project: { items, graphics }, graphicsTarget } = getState();
-  const focused = items[focusedClip()?.itemId ?? '']?.graphicId ?? '';
-  return focused in graphics ? focused : graphicsTarget?.documentId ?? '';
+export function editedTitle(state = getState()): string {
+  const { project: { items, graphics }, graphicsTarget, selection } = state;
+  const picked = graphicsTarget?.documentId ?? '';
+  if (graphicsTarget?.overClips === selection.clipIds && picked in graphics) return picked;
+  const focused = items[focusedClip(state)?.itemId ?? '']?.graphicId ?? '';
+  return focused in graphics ? focused : picked;
+}
+
+/** The clip that shows the title that Essential Graphics edits. */
+export function editedTitleClip(state = getState()): Clip | undefined {
+  const { project, graphicsTarget } = state;
+  const graphicId = editedTitle(state);
+  const sequence = activeOf(project);
+  const target = sequence && findClip(sequence, graphicsTarget?.clipId ?? '');
+  return [focusedClip(state), target].find((clip) => clip && project.items[clip.itemId ?? '']?.graphicId === graphicId) ?? undefined;
+}
+
+/** The time by which a title's keyframes are read at the playhead. 0 for one that no clip shows. */
+export function titleTime(state = getState()): number {
+  const { project, playhead } = state;
+  const clip = editedTitleClip(state);
+  const item = project.items[clip?.itemId ?? ''];
+  const graphic = project.graphics[item?.graphicId ?? ''];
+  if (!clip || !item || !graphic) return 0;
+  const madeFor = itemDurationFrames(project, item, activeOf(project)!.settings.timebase);
+  return keyframeTime(graphic, Math.max(0, playhead - clip.start), clip.duration, madeFor);
 }

@@ -82,8 +82,11 @@ export interface AppState {
   /** May be a search bin, or gone: what adds items asks `targetBin()`. */
   currentBinId: string;
   mediaBrowserPath: string | null;
-  /** The title that Essential Graphics edits while no title clip is focused. */
-  graphicsTarget: { clipId: string; documentId: string } | null;
+  /**
+   * The title that Essential Graphics edits while no title clip is focused. `overClips`: the selected clips when it was picked
+   * in the panel. While they are selected, it is edited in place of theirs.
+   */
+  graphicsTarget: { clipId: string; documentId: string; overClips?: readonly string[] } | null;
   captionTrackId: string | null;
   transcriptView: 'captions' | 'transcript';
 

@@ -5,7 +5,8 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { showsTheSame } from '../../../media/analysis/shownPictures';
 import { clipAt, clipEnd, findClip, trackOfClip } from '../../../model/timeline/lookup';
-import { layerKeyframeValue, layoutGraphic } from '../../../model/titles/layout';
+import { layerValueAt } from '../../../model/titles/layerValues';
+import { layoutGraphic } from '../../../model/titles/layout';
 import { placeInFrame, placeInPicture } from '../../../render/placement';
 import { activeOf, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
@@ -60,7 +61,7 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
       const layers = now.graphics[graphic.id]?.layers;
       if (!owner || !under || !layers || !showsTheSame(under, below)) return false;
       for (const layer of layers) {
-        const from = layerKeyframeValue(layer, 'position', layer.position, time);
+        const from = layerValueAt(layer, 'position', time);
         const position = way.map((by, i): Keyframe => (
           { time: frameOf(time, direction, i), value: from.map((value, axis) => value + by[axis]!), interpolation: 'linear' }
         ));
