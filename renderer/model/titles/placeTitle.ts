@@ -32,32 +32,38 @@ export function addTitleItem(project: Project, graphic: Graphic, { name, duratio
   return item;
 }
 
-export interface TitlePlace {
+export interface TitleTime {
   /** Absent: the playhead. */
   at?: number;
   /** Absent: five. */
   seconds?: number;
   /** The track that is wanted. Absent: the topmost. */
   trackId?: string;
-  /** The bin for its item. Absent: the root bin. */
-  binId?: string;
 }
 
 /**
- * Adds a new title to the project and shows it where it hides no clip and none hides it: on the wanted track if that is
- * free, else on the nearest free one above, else on a new one on top. Locked tracks are left alone. Answers its clip;
- * nothing in a sequence that has no pictures.
+ * Makes room for a title where it hides no clip and none hides it: on the wanted track if that is free, else on the nearest
+ * free one above, else on a new one on top. Locked tracks are left alone. Answers its clip, which shows nothing yet; nothing
+ * in a sequence that has no pictures.
  */
-export function placeTitle({ project, sequence }: EditContext, graphic: Graphic, place: TitlePlace = {}): Clip | undefined {
-  const { timebase } = sequence.settings;
-  const { at = sequence.playhead, seconds = 5, trackId, binId } = place;
+export function placeTitleClip({ sequence }: Pick<EditContext, 'sequence'>, name: string, time: TitleTime = {}): Clip | undefined {
+  const { at = sequence.playhead, seconds = 5, trackId } = time;
   if (sequence.videoTracks.length === 0) return undefined;
-  const [start, duration] = [Math.max(0, Math.round(at)), Math.max(1, secondsToFrames(seconds, timebase))];
-  const item = addTitleItem(project, graphic, { name: graphic.name, duration, timebase, binId });
-  const clip = createClip({ kind: 'video', itemId: item.id, name: item.name, start, duration });
+  const start = Math.max(0, Math.round(at));
+  const duration = Math.max(1, secondsToFrames(seconds, sequence.settings.timebase));
+  const clip = createClip({ kind: 'video', name, start, duration });
   const track = trackForTitle(sequence, trackId, start, start + duration) ?? newTopTrack(sequence);
   track.clips.push(clip);
   sortClips(track);
+  return clip;
+}
+
+/** Adds a new title to the project and shows it. Its item goes to the root bin, unless another is named. */
+export function placeTitle(context: EditContext, graphic: Graphic, { binId, ...time }: TitleTime & { binId?: string } = {}): Clip | undefined {
+  const clip = placeTitleClip(context, graphic.name, time);
+  if (!clip) return undefined;
+  const { timebase } = context.sequence.settings;
+  clip.itemId = addTitleItem(context.project, graphic, { name: graphic.name, duration: clip.duration, timebase, binId }).id;
   return clip;
 }
 

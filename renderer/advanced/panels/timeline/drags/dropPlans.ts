@@ -3,10 +3,14 @@ import { applyEffect } from '../../../../model/editing/applyEffect';
 import { dragToTimeline } from '../../../../model/editing/sourceEdit';
 import { effectDefinition } from '../../../../model/effects/effects';
 import type { EditContext } from '../../../../model/timeline/edit';
+import { editResult } from '../../../../model/timeline/edit';
 import { clipAt, nearestEditPoint } from '../../../../model/timeline/lookup';
 import { snapPoint } from '../../../../model/timeline/snap';
 import { applyTransition } from '../../../../model/timeline/transitions';
+import { placeTitleClip } from '../../../../model/titles/placeTitle';
+import { graphicTemplateById } from '../../../../model/titles/templates';
 import type { DragData } from '../../../../ui';
+import { addGraphicsTemplate, addTitleLabel } from '../../../core/commands/addTitle';
 import { sequenceFps } from '../../../core/commands/subjects';
 import type { DraggedEffect, DragValues } from '../../../core/dragData';
 import { getState } from '../../../core/store/store';
@@ -62,12 +66,32 @@ function planEffect({ id }: DraggedEffect, { row: { track }, frame }: DropPlace)
   };
 }
 
+/** Puts a title down, on this track or the nearest free one above it. */
+function planTemplate({ sequence, view }: Scene, templateId: string, { row: { kind, track }, frame }: DropPlace): Plan | undefined {
+  const template = graphicTemplateById(templateId);
+  if (!template) return undefined;
+  const at = snapPoint(sequence, frame, SNAP_PIXELS * view.scale) ?? frame;
+  const trackId = kind === 'video' ? track.id : undefined;
+  return {
+    label: addTitleLabel(template.name),
+    key: `${track.id} ${at}`,
+    snapped: at,
+    puts: 'over',
+    edit: (context) => {
+      const clip = placeTitleClip(context, template.name, { at, seconds: template.duration, trackId });
+      return { ...editResult(template.name), created: clip ? [clip] : [] };
+    },
+    carryOut: () => addGraphicsTemplate(templateId, at, trackId),
+  };
+}
+
 /** What a drag from another panel does at a place. Nothing where it can't land. */
 export function planDrop(scene: Scene, { kind, value }: DragData<DragValues>, place: DropPlace): Plan | undefined {
   if (place.row.track.locked) return undefined;
   switch (kind) {
     case 'item': return planItem(scene, value, false, place);
     case 'source': return planItem(scene, value, true, place);
+    case 'template': return planTemplate(scene, value, place);
     case 'effect': return value.kind === place.row.kind ? (value.transition ? planTransition : planEffect)(value, place) : undefined;
     default: return undefined;
   }

@@ -68,7 +68,8 @@ export function dropTarget() {
       event.preventDefault();
       const offer = offerFor(event);
       clear();
-      if (offer) editAndSelect(offer.plan.label, offer.plan.edit);
+      if (offer?.plan.carryOut) offer.plan.carryOut();
+      else if (offer) editAndSelect(offer.plan.label, offer.plan.edit);
     },
   };
 }

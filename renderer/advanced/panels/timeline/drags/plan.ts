@@ -12,6 +12,8 @@ export interface Plan {
   /** Plans with the same key do the same. */
   key: string;
   edit(context: EditContext): EditResult | void;
+  /** Takes the edit's place at the end, where more than clips is made: only clips can be tried out. */
+  carryOut?(): void;
   /** Given, it puts clips down: over what is there, or between. They are shown as boxes. */
   puts?: 'over' | 'between';
   /** The frame to which an edge is drawn. */

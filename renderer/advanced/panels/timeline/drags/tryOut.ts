@@ -27,7 +27,7 @@ export function tryOut<Result>(project: Project, sequence: Sequence, edit: (cont
     result,
     after: {
       ...after,
-      videoTracks: after.videoTracks.map((track, at) => kept(sequence.videoTracks[at]!, track)),
+      videoTracks: after.videoTracks.map((track, at) => (sequence.videoTracks[at] ? kept(sequence.videoTracks[at], track) : track)),
       audioTracks: after.audioTracks.map((track, at) => kept(sequence.audioTracks[at]!, track)),
     },
   };
