@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Graphic, GraphicLayer, RollSettings } from '../../../src/core/model/graphics';
-import { defaultRoll, defaultTextStyle } from '../../../src/core/model/graphics';
+import { defaultResponsive, defaultRoll, defaultTextStyle } from '../../../src/core/model/graphics';
 import { createProject } from '../../../src/core/model/project';
 import { applyEdit } from '../store/edit';
 import type { SeenTitle } from './alignment';
@@ -9,7 +9,9 @@ import { alignLayers, distributeLayers } from './alignment';
 import { createGraphic, createLayer } from './graphic';
 import { layerBounds } from './layerBounds';
 import { adjacentLayerId, arrangeLayer, flattenLayers, groupLayers, insertLayer, ungroupLayer } from './layerTree';
+import { animateLayer, isLayerAnimated, layerValueAt, setLayerValue, stopLayerAnimation } from './layerValues';
 import { layoutGraphic } from './layout';
+import { keyframeTime } from './responsive';
 import { rollOffset } from './roll';
 import { applyTextStyle, replaceFont, saveTextStyle } from './textStyles';
 
@@ -149,4 +151,45 @@ test('keyframes move, turn and reveal a layer; a character is never cut', () => 
   expect(shown).toEqual(['', 'ab😀', 'ab😀d']);
   graphic.layers[0]!.keyframes = { reveal: [] };
   expect(layoutGraphic(graphic, 0, 100)[0]!.text).toBe('ab😀d');
+});
+
+test('what is animated changes by its keyframes, everything else by its value', () => {
+  const layer = createLayer('text', { position: [0.2, 0.5] });
+  setLayerValue(layer, 'position', [0.3, 0.5], 10);
+  animateLayer(layer, 'position', 10);
+  setLayerValue(layer, 'position', [0.5, 0.5], 30);
+  setLayerValue(layer, 'position', [0.7, 0.5], 30);
+  setLayerValue(layer, 'opacity', 50, 30);
+  expect([0, 20, 40].map((time) => layerValueAt(layer, 'position', time))).toEqual([[0.3, 0.5], [0.5, 0.5], [0.7, 0.5]]);
+  expect([layer.position, layer.opacity, isLayerAnimated(layer, 'opacity')]).toEqual([[0.3, 0.5], 50, false]);
+  stopLayerAnimation(layer, 'position');
+  expect([isLayerAnimated(layer, 'position'), layerValueAt(layer, 'position', 40)]).toEqual([false, [0.3, 0.5]]);
+  layer.keyframes = { scale: [key(0, 150)] };
+  expect(layerValueAt(layer, 'scale', 0)).toEqual([150, 150]);
+});
+
+test.each([
+  [{ introDuration: 0, outroDuration: 0 }, 200, [0, 100, 199], [0, 100, 199]],
+  [{ introDuration: 20, outroDuration: 30 }, 200, [0, 19, 20, 95, 170, 199], [0, 19, 20, 45, 70, 99]],
+  [{ introDuration: 20, outroDuration: 30 }, 60, [19, 20, 25, 30, 59], [19, 20, 45, 70, 99]],
+  // Too short for both: each takes its share.
+  [{ introDuration: 20, outroDuration: 30 }, 25, [0, 5, 10, 24], [0, 10, 70, 98]],
+])('with %o a title of 100 frames in a clip of %i shows at %o its frames %o', (responsiveTime, duration, frames, times) => {
+  expect(frames.map((frame) => keyframeTime({ responsiveTime }, frame, duration, 100))).toEqual(times.map((time) => expect.closeTo(time)));
+});
+
+test('sides that are pinned to the frame keep their distance from its edge in a frame of another shape', () => {
+  const frameSize = { width: 1080, height: 1920 };
+  const pinned = (fields: Partial<GraphicLayer['responsive']>) => {
+    const layer = createLayer('rectangle', { position: [0.2, 0.25], size: [0.2, 0.1], responsive: { ...defaultResponsive(), pinTo: 'frame', ...fields } });
+    const { x, y, width, height } = layoutGraphic({ ...createGraphic('Title'), layers: [layer] }, 0, 100, { frameSize })[0]!;
+    return [x * 1080, y * 1920, width * 1080, height * 1920].map(Math.round);
+  };
+  // In the title: from 192 to 576 pixels across, from 216 to 324 down.
+  expect(pinned({})).toEqual([108, 384, 216, 192]);
+  expect(pinned({ pinLeft: true, pinTop: true })).toEqual([192, 216, 216, 192]);
+  expect(pinned({ pinRight: true, pinBottom: true })).toEqual([1080 - 1344 - 216, 1920 - 756 - 192, 216, 192]);
+  expect(pinned({ pinTop: true, pinBottom: true })).toEqual([108, 216, 216, 1920 - 216 - 756]);
+  const text = createLayer('text', { position: [0.9, 0.5], responsive: { ...defaultResponsive(), pinTo: 'frame', pinRight: true } });
+  expect(layoutGraphic({ ...createGraphic('Title'), layers: [text] }, 0, 100, { frameSize })[0]!.ax! * 1080).toBeCloseTo(1080 - 192);
 });

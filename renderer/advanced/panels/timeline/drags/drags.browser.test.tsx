@@ -91,3 +91,17 @@ test('what the source monitor marks lands as far as it takes it, and only where 
   expect(film().videoTracks[1]!.clips).toMatchObject([{ start: 100, duration: 30, inPoint: 20 }]);
   expect(getState().selection.clipIds.length).toBe(2);
 });
+
+test('a title lands above the film that it is dropped on, and is edited from then on', () => {
+  openTimeline(testCut(100, 100));
+  const shown = drop('template', 'title-kicker', at(50, 'V1'))!;
+  const [track] = film().videoTracks.slice(1);
+  const [clip] = track!.clips;
+  expect([...shown.landing]).toEqual([[track!.id, [[clip!.start, clip!.start + 100]]]]);
+  const { graphicsTarget, selection, project, history } = getState();
+  const graphic = project.graphics[graphicsTarget!.documentId]!;
+  expect(graphicsTarget).toEqual({ clipId: clip!.id, documentId: project.items[clip!.itemId!]!.graphicId });
+  expect(selection).toMatchObject({ clipIds: [clip!.id], focusedClipId: clip!.id, layerIds: [graphic.layers[0]!.id] });
+  expect([history.undoLabel, history.depth]).toEqual(['Add Title — Kicker', 1]);
+  expect(drop('template', 'none', at(50, 'V1'))).toBeNull();
+});
