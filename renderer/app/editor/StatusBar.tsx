@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { seqOf } from '../../model/simple/lanes';
-import { gpuName } from '../home/gpuName';
+import { gpuName } from '../../render/gpu/gpuName';
 import { useApp } from '../shell/appInfo';
 import { useStore } from '../store/useStore';
 import { ExportStatus } from './ExportStatus';

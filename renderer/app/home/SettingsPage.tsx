@@ -4,9 +4,9 @@ import type { AppSettings } from '../../../src/core/model/settings';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain, mainBridge } from '../../bridge/invoke';
 import { EDITING_MODES } from '../../model/saving/editor';
+import { gpuName } from '../../render/gpu/gpuName';
 import { Button, SegmentedControl, SelectField, SettingRow, SettingsGroup, Toggle, UpdatesPanel } from '../../ui';
 import { useApp } from '../shell/appInfo';
-import { gpuName } from './gpuName';
 import { PageHeader } from './PageHeader';
 import { ScrubSoundSetting } from './ScrubSoundSetting';
 

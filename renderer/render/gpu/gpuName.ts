@@ -9,18 +9,26 @@ export function deviceName(renderer: string): string {
   return (parts[1] ?? parts[0] ?? renderer).replace(/ \(0x[0-9a-f]+\).*$/i, '').replace(/ Direct3D.*$/, '').replace(LOOSE_BRACKET, '$1').trim();
 }
 
-/** The graphics card that the window draws with, or an empty text when a program stands in for one. */
-export function probeGpuName(): string {
+/** Asks a drawing context and lets go of it at once: the browser takes the seventeenth from a monitor. */
+function askGpu<Answer>(question: (gl: WebGL2RenderingContext) => Answer): Answer | undefined {
   try {
     const gl = new OffscreenCanvas(1, 1).getContext('webgl2');
-    const facts = gl?.getExtension('WEBGL_debug_renderer_info');
-    const renderer = facts ? String(gl?.getParameter(facts.UNMASKED_RENDERER_WEBGL) ?? '') : '';
-    gl?.getExtension('WEBGL_lose_context')?.loseContext();
-    return deviceName(renderer);
+    if (!gl) return undefined;
+    const answer = question(gl);
+    gl.getExtension('WEBGL_lose_context')?.loseContext();
+    return answer;
   } catch {
-    return '';
+    return undefined;
   }
 }
+
+export const hasWebGl2 = (): boolean => askGpu(() => true) ?? false;
+
+/** The graphics card that the window draws with, or an empty text when a program stands in for one. */
+export const probeGpuName = (): string => askGpu((gl) => {
+  const facts = gl.getExtension('WEBGL_debug_renderer_info');
+  return facts ? deviceName(String(gl.getParameter(facts.UNMASKED_RENDERER_WEBGL) ?? '')) : '';
+}) ?? '';
 
 let known: string | undefined;
 
