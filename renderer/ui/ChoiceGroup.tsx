@@ -1,3 +1,4 @@
+import { Fragment } from 'react';
 import type { KeyboardEvent, ReactNode } from 'react';
 import { arrowTarget, tabStop } from './choices';
 import type { Choice } from './choices';
@@ -39,14 +40,17 @@ export function ChoiceGroup<Value, Option extends Choice<Value>>({
   };
   return (
     <div className={classes('mv-choices', className)} role="radiogroup" aria-label={label} onKeyDown={press}>
-      {options.map((option) => (
-        <button
-          key={String(option.value)} type="button" role="radio" aria-checked={option.value === value}
-          aria-label={nameOf?.(option)} tabIndex={option === reached ? 0 : -1} disabled={option.disabled}
-          onClick={() => onChange(option.value)} onDoubleClick={() => onConfirm?.(option.value)}
-        >
-          {children(option, option.value === value)}
-        </button>
+      {options.map((option, index) => (
+        <Fragment key={String(option.value)}>
+          {option.group !== undefined && option.group !== options[index - 1]?.group && <h3 className="mv-label">{option.group}</h3>}
+          <button
+            type="button" role="radio" aria-checked={option.value === value}
+            aria-label={nameOf?.(option)} tabIndex={option === reached ? 0 : -1} disabled={option.disabled}
+            onClick={() => onChange(option.value)} onDoubleClick={() => onConfirm?.(option.value)}
+          >
+            {children(option, option.value === value)}
+          </button>
+        </Fragment>
       ))}
     </div>
   );

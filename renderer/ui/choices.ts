@@ -4,6 +4,8 @@ import { sideStep } from './direction';
 export interface Choice<Value> {
   value: Value;
   disabled?: boolean;
+  /** Heading that it stands under, in a `ChoiceGroup`. Options of one group follow each other. */
+  group?: string;
 }
 
 /** The option that Tab reaches: the chosen one, else the first that can be chosen. */

@@ -12,6 +12,7 @@ export { Control } from './form/Control';
 export { Form } from './form/Form';
 export type { FormProps } from './form/Form';
 export type { FormRow, FormRows, Option, Options, ValueRow } from './form/rows';
+export { useFormValues } from './form/useFormValues';
 export { KeyCapture } from './KeyCapture';
 export type { KeyCaptureProps } from './KeyCapture';
 export { TimecodeField } from './TimecodeField';

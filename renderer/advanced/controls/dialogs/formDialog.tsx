@@ -8,6 +8,7 @@ import { mutate } from '../../core/store/edits';
 import { setStatus } from '../../core/store/notices';
 import { Form } from '../form/Form';
 import type { FormRows } from '../form/rows';
+import { useFormValues } from '../form/useFormValues';
 import type { EditorDialogProps } from './EditorDialog';
 import { EditorDialog } from './EditorDialog';
 
@@ -47,10 +48,8 @@ const resolve = <Values, Result extends string>(of: Of<Values, Result>, values: 
 export function formDialog<Values extends object>(dialog: FormDialog<Values>): DialogView {
   function Filled({ first, props, onClose }: { first: Values; props: Props; onClose: () => void }) {
     const [rows] = useState(() => (typeof dialog.rows === 'function' ? dialog.rows(first, props) : dialog.rows));
-    const [stored, setStored] = useState(first);
-    /** The record as a control that moves would leave it: the other rows follow. */
-    const [tried, setTried] = useState<Values | null>(null);
-    const values = tried ?? stored;
+    const form = useFormValues(first);
+    const { values } = form;
     const confirm = () => {
       if ('confirm' in dialog) dialog.confirm(values, props);
       else if (!mutate(resolve(dialog.undo, values), (project, sequence) => dialog.edit(project, sequence, values, props))) {
@@ -62,13 +61,7 @@ export function formDialog<Values extends object>(dialog: FormDialog<Values>): D
         title={resolve(dialog.title, values)} onClose={onClose} onConfirm={confirm} confirmDisabled={dialog.confirmDisabled?.(values)}
         confirmLabel={dialog.confirmLabel} width={dialog.width}
       >
-        <Form
-          rows={rows} values={values} onPreview={setTried}
-          onChange={(next) => {
-            setStored(next);
-            setTried(null);
-          }}
-        />
+        <Form rows={rows} {...form} />
       </EditorDialog>
     );
   }

@@ -24,7 +24,9 @@ export function Control<Values>({ row, ...edited }: Edited<unknown> & { row: Val
     case 'color': return <ColorField label={label} {...edited as Edited<string>} />;
     case 'number': {
       const { min, max, step, precision, unit } = row;
-      return <NumberField width={72} {...{ label, min, max, step, precision, unit }} {...edited as Edited<number>} />;
+      const number = edited as Edited<number>;
+      const onCommit = (value: number) => number.onCommit(precision === 0 ? Math.round(value) : value);
+      return <NumberField width={72} {...{ label, min, max, step, precision, unit }} {...number} onCommit={onCommit} />;
     }
     case 'slider': {
       const { min, max, step, reset, center, precision, unit } = row;

@@ -30,7 +30,7 @@ interface Range {
   min?: number;
   max?: number;
   step?: number;
-  /** Decimals shown at most. */
+  /** Decimals shown at most. 0: only whole numbers are taken. */
   precision?: number;
   /** With its leading space. */
   unit?: string;

@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Rational } from '../../../../src/core/time/rational';
+import type { TimeDisplayFormat } from '../../../../src/core/time/timecode';
 
 /** What the forms of sequences and projects offer. */
 
@@ -38,8 +39,30 @@ export const pixelAspectOptions: readonly { label: string; ratio: Rational }[] =
   { label: t('DVCPRO HD (1.5)'), ratio: { num: 3, den: 2 } },
 ];
 
+interface FormatChoice {
+  value: TimeDisplayFormat;
+  label: string;
+}
+
+/** How time is written beside pictures. */
+export const videoDisplayFormats: readonly FormatChoice[] = [
+  { value: 'timecode-nondrop', label: t('Timecode') },
+  { value: 'timecode-drop', label: t('Drop-Frame Timecode') },
+  { value: 'frames', label: t('Frames') },
+  { value: 'feet-frames-16', label: t('Feet + Frames 16mm') },
+  { value: 'feet-frames-35', label: t('Feet + Frames 35mm') },
+];
+
+/** How time is written beside sound. */
+export const audioDisplayFormats: readonly FormatChoice[] = [
+  { value: 'audio-samples', label: t('Audio Samples') },
+  { value: 'ms', label: t('Milliseconds') },
+];
+
 /** Hz. */
 export const audioSampleRates: readonly number[] = [32_000, 44_100, 48_000, 96_000];
+/** Without separators, as sound people write it. */
+export const hertz = (rate: number): string => t('{r} Hz', { r: String(rate) });
 
 /** "default": the project has no override, and the preferences decide. */
 export const rendererChoices: readonly { value: 'default' | 'gpu' | 'software'; label: string }[] = [

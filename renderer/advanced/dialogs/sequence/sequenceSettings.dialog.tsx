@@ -1,0 +1,35 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { allTracks } from '../../../model/timeline/lookup';
+import { EditorDialog, Form, useFormValues } from '../../controls';
+import type { DialogView, DialogViews } from '../../core/registry/dialogs';
+import { mutate } from '../../core/store/edits';
+import { useSequence } from '../../core/store/useApp';
+import { sequenceRows } from './sequenceRows';
+
+/** Clips are counted in frames: another rate would make them longer or shorter than they were. */
+const fixedTimebase = (sequence: Sequence) => (
+  allTracks(sequence).some(({ clips }) => clips.length > 0) ? t('The timebase can only be changed while the sequence has no clips.') : undefined
+);
+
+function SequenceSettings({ sequence, onClose }: { sequence: Sequence; onClose: () => void }) {
+  const form = useFormValues(sequence.settings);
+  const confirm = () => mutate(t('Sequence Settings'), ({ sequences, items }) => {
+    const edited = sequences[sequence.id];
+    if (!edited) return false;
+    edited.settings = { ...form.values };
+    for (const item of Object.values(items)) if (item.sequenceId === sequence.id) item.frameRate = form.values.timebase;
+  });
+  return (
+    <EditorDialog title={t('Sequence Settings')} width={620} onClose={onClose} onConfirm={confirm}>
+      <Form rows={sequenceRows(form.values, fixedTimebase(sequence))} {...form} />
+    </EditorDialog>
+  );
+}
+
+const SequenceSettingsDialog: DialogView = ({ onClose }) => {
+  const sequence = useSequence();
+  return sequence && <SequenceSettings sequence={sequence} onClose={onClose} />;
+};
+
+export default { 'sequence-settings': SequenceSettingsDialog } satisfies DialogViews;
