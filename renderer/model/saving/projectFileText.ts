@@ -1,4 +1,5 @@
 import type { Project } from '../../../src/core/model/project';
+import type { ProjectFileEnvelope } from '../../../src/core/project/file';
 import { projectFileRecord } from '../../../src/core/project/file';
 import { jsonPieces } from './jsonPieces';
 import type { ProjectFileRequest } from './projectFile.worker';
@@ -7,16 +8,16 @@ import type { ProjectFileRequest } from './projectFile.worker';
 const SLICE = 6;
 
 /** The text of a project file, built in short slices and indented by a worker: the window goes on meanwhile. */
-export function projectFileText(project: Project, appVersion: string): Promise<string> {
-  return textFromWorker(project, appVersion, {});
+export function projectFileText(project: Project, appVersion: string, workspace?: ProjectFileEnvelope['workspace']): Promise<string> {
+  return textFromWorker(projectFileRecord(project, appVersion, workspace), {});
 }
 
 /** The text of a recovery journal's entry: the project's name, the file it belongs to, and its own file's text. */
 export function journalEntryText(project: Project, path: string | null, appVersion: string): Promise<string> {
-  return textFromWorker(project, appVersion, { journal: { name: project.name, path } });
+  return textFromWorker(projectFileRecord(project, appVersion), { journal: { name: project.name, path } });
 }
 
-async function textFromWorker(project: Project, appVersion: string, wanted: ProjectFileRequest): Promise<string> {
+async function textFromWorker(file: ProjectFileEnvelope, wanted: ProjectFileRequest): Promise<string> {
   const worker = new Worker(new URL('./projectFile.worker.ts', import.meta.url), { type: 'module' });
   const ask = (request: ProjectFileRequest) => new Promise<string>((resolve, reject) => {
     worker.onmessage = ({ data }: MessageEvent<string>) => resolve(data);
@@ -26,7 +27,7 @@ async function textFromWorker(project: Project, appVersion: string, wanted: Proj
   try {
     let slice = '';
     let end = performance.now() + SLICE;
-    for (const piece of jsonPieces(projectFileRecord(project, appVersion))) {
+    for (const piece of jsonPieces(file)) {
       slice += piece;
       if (performance.now() < end) continue;
       await ask(slice);

@@ -15,15 +15,18 @@ export interface ProjectFileEnvelope {
   app: { name: string; version: string };
   /** ISO 8601, UTC. */
   savedAt: string;
+  /** How the advanced editor's panels were docked. Other projects can take that over; opening this one doesn't. */
+  workspace?: { id: string; layout: unknown };
   project: Project;
 }
 
-export function projectFileRecord(project: Project, appVersion: string): ProjectFileEnvelope {
+export function projectFileRecord(project: Project, appVersion: string, workspace?: ProjectFileEnvelope['workspace']): ProjectFileEnvelope {
   return {
     magic: MAGIC,
     version: FILE_VERSION,
     app: { name: t('Movri Video Editor'), version: appVersion },
     savedAt: new Date().toISOString(),
+    ...workspace && { workspace },
     project: { ...project, dirty: false },
   };
 }

@@ -3,6 +3,7 @@ import type { Project } from '../../../../src/core/model/project';
 import { isProjectFile, PROJECT_EXTENSION } from '../../../../src/core/project/endings';
 import { hostErrorMessage } from '../../../bridge/host';
 import type { Editor } from '../../../model/saving/editor';
+import { journalEntryText, projectFileText } from '../../../model/saving/projectFileText';
 import type { OpenProject, SavedEditor } from '../../../model/saving/projectSaver';
 import { ProjectSaver } from '../../../model/saving/projectSaver';
 import { applyHeldEdits } from '../../../model/store/heldEdits';
@@ -81,8 +82,14 @@ const editor: SavedEditor<TakenProject> = {
   ask,
 };
 
-/** Saves the open project, and keeps recovery copies of it. */
-export const saver = new ProjectSaver(editor);
+/** Saves the open project with the workspace that it was edited in, and keeps recovery copies of it. */
+export const saver = new ProjectSaver(editor, {
+  journalEntryText,
+  projectFileText(project, version) {
+    const { workspace: id, layout } = getState();
+    return projectFileText(project, version, { id, layout });
+  },
+});
 
 /** Stores unsaved work of a project that is being left. Its notices go with it, so the answer says what didn't reach its file. */
 export async function storeLeftProject(): ReturnType<Editor['autosave']> {

@@ -75,3 +75,14 @@ export function resetWorkspace(): void {
   set({ layout });
   toast('info', t('Reset {item} layout', { item: name }));
 }
+
+/** Docks the panels as they were when a project's file was saved. False when it doesn't say; fails when they can't be docked so. */
+export function importWorkspace(file: unknown): boolean {
+  const { workspace } = (file ?? {}) as { workspace?: { id?: unknown; layout?: unknown } | null };
+  if (!workspace?.layout) return false;
+  const layout = readLayout(workspace.layout);
+  if (!layout) throw new Error(t('Its workspace is damaged, or has panels that this version doesn’t know.'));
+  const all = workspacesOf(getState().prefs);
+  set((state) => ({ layout, maximizedFrame: null, workspace: all.find(({ id }) => id === workspace.id)?.id ?? state.workspace }));
+  return true;
+}
