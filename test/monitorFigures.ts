@@ -15,11 +15,12 @@ const STEPS = 15;
 const countPictures = (page: Page): Promise<void> => page.evaluate(() => {
   const times: number[] = [];
   Object.assign(globalThis, { pictureTimes: times });
+  const program = [...document.querySelectorAll('canvas.monitor-picture')].at(-1);
   const { prototype } = CanvasRenderingContext2D;
   const put = prototype.putImageData as (...given: unknown[]) => void;
   prototype.putImageData = function putAndCount(this: CanvasRenderingContext2D, ...given: unknown[]) {
     put.apply(this, given);
-    if (this.canvas.matches('canvas.monitor-picture')) times.push(performance.now());
+    if (this.canvas === program) times.push(performance.now());
   };
 });
 
@@ -85,9 +86,14 @@ export async function monitorFigures(): Promise<Figure[]> {
     const step = await stepTime(page);
     const muted = page.getByRole('button', { name: /^Mute/ }).first();
     const edited = await playedRate(page, () => muted.click());
+    await page.getByText('mandelbrot.mp4').first().dblclick();
+    await page.getByRole('button', { name: 'Gang' }).first().click();
+    await page.locator('canvas.monitor-picture').last().click();
+    const ganged = await playedRate(page);
     return [
       { name: 'play 1080p with a dissolve and a title at half size', framesPerSecond: alone, target: FPS },
       { name: 'the same while its sound is edited all the time', framesPerSecond: edited, target: FPS },
+      { name: 'the same beside a source monitor that moves along', framesPerSecond: ganged, target: 0.9 * FPS },
       { name: 'step to the next frame in 1080p', ms: step, limit: 50 },
     ];
   } finally {

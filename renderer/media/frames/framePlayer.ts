@@ -74,6 +74,7 @@ export class FramePlayer {
   private nextShot: Shot | undefined;
   private run: object | undefined;
   private wish: number | undefined;
+  private lastWish = 0;
   private showing: Promise<void> | undefined;
   private lastShown = 0;
   /** The frame that the picture on the screen is nearest to. */
@@ -110,7 +111,7 @@ export class FramePlayer {
    */
   show(frame: number): Promise<void> {
     if (!(this.shot ?? this.nextShot) || this.isPlaying || this.screen.isSeen === false) return Promise.resolve();
-    this.wish = frame;
+    this.wish = this.lastWish = frame;
     this.showing ??= this.grantWishes().finally(() => { this.showing = undefined; });
     return this.showing;
   }
@@ -161,6 +162,8 @@ export class FramePlayer {
     if (!this.nextShot) return;
     this.shot = this.nextShot;
     this.nextShot = undefined;
+    // An edit that follows a hand needs the decoders for its own frame.
+    if (!this.isPlaying) this.feed.dropOutside(this.lastWish, this.lastWish + 1);
     this.feed.show(this.shot);
   }
 
@@ -222,6 +225,8 @@ export class FramePlayer {
       this.feed.dropOutside(first, frame + 1);
       await this.drawWhenReady(frame, coming);
       if (this.nextShot) this.wish ??= frame;
+      // Most often, the next wish is a step.
+      if (this.wish === undefined && this.shot && !this.isPlaying) this.feed.want(frame + 1);
     }
   }
 

@@ -144,7 +144,7 @@ export class TargetPlayer {
     const { playback, monitor: { playbackResolution, pausedResolution, displayMode, safeMargins } } = state;
     const { film: { project, sequence }, frame } = target;
     const plays = playback.playing && (playback.target ?? 'program') === this.name;
-    const { width, height } = drawnSize(sequence.settings, plays ? playbackResolution : pausedResolution, Math.max(0, ...this.widths.values()));
+    const { width, height } = drawnSize(sequence.settings, playback.playing ? playbackResolution : pausedResolution, Math.max(0, ...this.widths.values()));
     // The other modes may tell what is transparent, which rendered files have forgotten.
     const showsRendered = this.name === 'program' && displayMode === 'composite';
     this.rendered = sameRanges(this.rendered, showsRendered ? currentRanges(project, sequence).filter((range) => !this.unread.has(range)) : []);
