@@ -56,11 +56,15 @@ export class TargetPlayer {
   /** What is shown from rendered files, and ranges whose files can't be read. */
   private rendered: readonly RenderedRange[] = [];
   private readonly unread = new WeakSet<RenderedRange>();
+  private readonly watchers = new Set<() => void>();
   private readonly lost = new LostFiles(() => this.engine.lookAgain());
 
   constructor(private readonly name: TargetName) {
     this.engine.onState = (state) => this.tell(state);
-    this.screen.onDrawn = (error) => { if (error) this.status.set({ error, pending: 0 }); };
+    this.screen.onDrawn = (error) => {
+      if (error) this.status.set({ error, pending: 0 });
+      else for (const watcher of this.watchers) watcher();
+    };
     subscribe(() => this.follow());
   }
 
@@ -96,6 +100,17 @@ export class TargetPlayer {
   scrubAudio(frame: number): Promise<void> {
     this.follow();
     return this.engine.scrubAudio(frame);
+  }
+
+  /** Whether a monitor shows the picture. */
+  get isSeen(): boolean {
+    return this.screen.isSeen;
+  }
+
+  /** Calls the watcher for every picture that is shown, until the answer is called. */
+  watch(watcher: () => void): () => void {
+    this.watchers.add(watcher);
+    return () => { this.watchers.delete(watcher); };
   }
 
   /**

@@ -1,0 +1,46 @@
+import type { ScopeOptions } from '../../core/state/color';
+import type { MeasuredPixels } from './lumaStats';
+
+/** What a scope draws: red, green, blue and alpha in bytes, rows from the top. Where nothing lies it is transparent. */
+export interface ScopeImage {
+  width: number;
+  height: number;
+  data: Uint8ClampedArray<ArrayBuffer>;
+}
+
+export const newScopeImage = (width: number, height: number): ScopeImage => ({ width, height, data: new Uint8ClampedArray(width * height * 4) });
+
+/** The intensity at which one sample would bring a pixel to its full colour. */
+const FULL = 60;
+
+/**
+ * Brings a pixel nearer to a sample's colour, the more so the higher the intensity. So a trace grows brighter with each sample and
+ * keeps its colour however many lie on it, and traces of red, green and blue that meet are white.
+ */
+export function plotScopePoint({ width, height, data }: ScopeImage, x: number, y: number, color: Readonly<[number, number, number]>, intensity: number): void {
+  if (!(x >= 0 && y >= 0 && x < width && y < height)) return;
+  const at = (Math.floor(y) * width + Math.floor(x)) * 4;
+  for (let k = 0; k < 3; k++) {
+    const missing = color[k]! - data[at + k]!;
+    if (missing > 0) data[at + k]! += missing * intensity / FULL;
+  }
+  data[at + 3] = 255;
+}
+
+/** A level as waveform and parade draw it, 0 to 1. */
+export function scopeSignal(level: number, { setup75Ire, clampSignal, bitDepth }: Pick<ScopeOptions, 'setup75Ire' | 'clampSignal' | 'bitDepth'>): number {
+  let signal = setup75Ire ? 0.075 + level * 0.925 : level;
+  if (clampSignal) signal = Math.min(1, Math.max(0, signal));
+  return bitDepth === 'hdr' ? signal / 2 : signal;
+}
+
+/** The row of a level: 1 is at the top, 0 at the bottom. Rounding must not tear neighbouring levels apart. */
+export const rowOf = (level: number, height: number, options: Parameters<typeof scopeSignal>[1]): number =>
+  (1 - scopeSignal(level, options)) * (height - 1) + 1e-6;
+
+/** From brightness 0 to 100. */
+export const intensityAt = (brightness: number, most: number): number => 2 + brightness / 100 * most;
+
+/** Every how many pixels and rows of a large frame are read, so that about `count` are. */
+export const samplingStep = ({ width, height }: Pick<MeasuredPixels, 'width' | 'height'>, count: number): number =>
+  Math.max(1, Math.floor(Math.sqrt(width * height / count)));
