@@ -48,6 +48,15 @@ function drawHistogram(context: OffscreenCanvasRenderingContext2D, { x, y, width
   }
 }
 
+/** An even colour is a single point: its glow makes it seen. */
+function drawGlow(context: OffscreenCanvasRenderingContext2D, trace: OffscreenCanvas, { x, y, width, height }: ScopePart): void {
+  context.save();
+  context.globalCompositeOperation = 'destination-over';
+  context.filter = 'blur(1px)';
+  for (let layer = 0; layer < 3; layer++) context.drawImage(trace, x, y, width, height);
+  context.restore();
+}
+
 /** The traces of a preset's scopes, to be laid over their lines, and how bright the frame is. */
 export function plotScopes(pixels: MeasuredPixels, { preset, options, width, height, density }: ScopeView): ScopePlot {
   const surface = new OffscreenCanvas(Math.max(1, Math.round(width * density)), Math.max(1, Math.round(height * density)));
@@ -62,6 +71,7 @@ export function plotScopes(pixels: MeasuredPixels, { preset, options, width, hei
       const drawn = new OffscreenCanvas(trace.width, trace.height);
       drawn.getContext('2d', { willReadFrequently: true })!.putImageData(new ImageData(trace.data, trace.width, trace.height), 0, 0);
       context.drawImage(drawn, part.x, part.y, part.width, part.height);
+      if (part.kind === 'vectorscope') drawGlow(context, drawn, part);
     }
   }
   return { picture: context.getImageData(0, 0, surface.width, surface.height), stats: lumaStats(pixels, options.colorspace) };
