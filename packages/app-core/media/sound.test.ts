@@ -69,8 +69,15 @@ test('a sound runs faster, at its pitch or at another', async () => {
   const [kept, raised] = await Promise.all([true, false].map(async (keeps) => (await decodeAudioRange(at('film.mov'), 1, 1, 48_000, 1, 1.5, keeps))[0]!));
   expect([kept!.length, raised!.length]).toEqual([48_000, 48_000]);
   expect(Math.abs(pitch(raised!) / pitch(kept!) - 1.5)).toBeLessThan(0.02);
-  const filtersAt = (speed: number) => buildAudioDecodeArgs('/a', 0, 1, 48_000, 2, speed).find((arg) => arg.startsWith('atempo'));
+  const filtersAt = (speed: number) => buildAudioDecodeArgs('/a', 0, 1, 48_000, 2, speed).map((arg) => /atempo.*/.exec(arg)?.[0]).find(Boolean);
   expect([5, 0.3, 1.00005].map(filtersAt)).toEqual(['atempo=2.0,atempo=2.0,atempo=1.250000', 'atempo=0.5,atempo=0.600000', undefined]);
+});
+
+test('a sound that begins later than its picture is heard as late', async () => {
+  const tone = ['-f', 'lavfi', '-i', 'color=s=64x64:d=2', '-itsoffset', '0.5', '-f', 'lavfi', '-i', 'sine=d=1', '-c:v', 'mpeg4', '-c:a', 'pcm_s16le'];
+  await run('ffmpeg', ['-v', 'error', ...tone, at('late.mkv')]);
+  const begins = async (from: number) => (await decodeAudioRange(at('late.mkv'), from, 2, 16_000, 1))[0]!.findIndex((sample) => Math.abs(sample) > 0.01);
+  expect((await Promise.all([0, 0.25].map(begins))).map((sample) => Math.round(sample / 160))).toEqual([50, 25]);
 });
 
 test('a waveform shows how a sound swells', async () => {

@@ -59,10 +59,11 @@ function speedFilters(sampleRate: number, speed: number, maintainPitch: boolean)
 export function buildAudioDecodeArgs(
   inputPath: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
 ): string[] {
-  const filters = speedFilters(sampleRate, speed, maintainPitch);
+  // Sound that begins later than its film, or has gaps, stays where it belongs.
+  const filters = ['aresample=async=1:first_pts=0', ...speedFilters(sampleRate, speed, maintainPitch)];
   return [
     '-hide_banner', '-loglevel', 'error', '-ss', Math.max(0, startSeconds).toFixed(4), ...inputArgs(inputPath),
-    '-t', Math.max(0.001, durationSeconds).toFixed(4), ...filters.length > 0 ? ['-af', filters.join()] : [],
+    '-t', Math.max(0.001, durationSeconds).toFixed(4), '-af', filters.join(),
     '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', String(channels), '-ar', String(sampleRate), 'pipe:1',
   ];
 }

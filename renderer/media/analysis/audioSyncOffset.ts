@@ -4,7 +4,7 @@ import { onsetEnvelope } from './onsets';
 export interface SyncOffset {
   /** By how much the same events come later in the first recording than in the second. */
   offsetSeconds: number;
-  /** How far the best match stands out from the average one; below 4 it is doubtful. */
+  /** How far the best match stands out from the average one. Recordings that have nothing in common reach 7, others 20 and more. */
   confidence: number;
 }
 
@@ -29,14 +29,16 @@ export function audioSyncOffset(
   }
   fft(ar, ai, true);
 
-  const farthest = Math.min(Math.round(maxLagSeconds * rate), length / 2 - 1);
+  // Beyond these, the recordings have nothing in common, which would make every match stand out.
+  const farthest = Math.round(maxLagSeconds * rate);
+  const [earliest, latest] = [-Math.min(farthest, second.length - 1), Math.min(farthest, first.length - 1)];
   let best = { lag: 0, likeness: 0 };
   let sum = 0;
-  for (let lag = -farthest; lag <= farthest; lag++) {
+  for (let lag = earliest; lag <= latest; lag++) {
     const likeness = ar[(lag + length) % length]!;
     sum += Math.abs(likeness);
     if (likeness > best.likeness) best = { lag, likeness };
   }
-  const mean = sum / (2 * farthest + 1) || 1;
+  const mean = sum / (latest - earliest + 1) || 1;
   return { offsetSeconds: best.lag / rate, confidence: best.likeness / mean };
 }

@@ -1,5 +1,7 @@
 import type { FilmFrames } from '../reading/forwardFrames';
 import { MediaReader } from '../reading/mediaReader';
+import type { SyncOffset } from './audioSyncOffset';
+import { audioSyncOffset } from './audioSyncOffset';
 import type { Motion } from './motion';
 import { motionBetween } from './cameraMotion';
 import { STILL, together } from './motion';
@@ -29,6 +31,8 @@ export interface Measures {
   track: { asked: PicturesQuestion & { rectangle: TrackedRectangle }; found: TrackedPoint[] };
   /** The beats of a song in one channel, in seconds. */
   beats: { asked: { samples: Float32Array; sampleRate: number }; found: number[] };
+  /** How a recording lies to another one of the same events. The other stays with whoever asks. */
+  offset: { asked: { other: Float32Array; samples: Float32Array; sampleRate: number }; found: SyncOffset };
 }
 
 type Report = (share: number) => void;
@@ -143,4 +147,5 @@ export const MEASURES: { [Kind in keyof Measures]: Measure<Kind> } = {
     return points;
   }),
   beats: ({ samples, sampleRate }) => trackBeats(samples, sampleRate).beats,
+  offset: ({ other, samples, sampleRate }) => audioSyncOffset(other, samples, sampleRate),
 };

@@ -6,7 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
-import { addItemToBin, itemDurationFrames } from '../timeline/items';
+import { addItemToBin, itemDurationFrames, itemStartFrame } from '../timeline/items';
 import { syncPosition } from '../timeline/multicamSequence';
 import { itemHasAudio, requireItem } from './sourceItem';
 import { itemRate } from './sourceMarks';
@@ -27,12 +27,13 @@ function mergedSequence(project: Project, name: string, source: ProjectItem, oth
   const sounds = [...options.removeAudioFromAV ? [] : [source], ...others].filter(itemHasAudio);
   const sequence = createSequence(name, defaultSequenceSettings({ timebase, frameWidth, frameHeight, ...pixelAspect && { pixelAspect } }), 1, Math.max(1, sounds.length));
   const { point = 'clip-start' } = options;
-  const positionOf = (item: ProjectItem) => syncPosition(item, timebase, { syncPoint: point === 'clip-start' ? 'none' : point });
+  const positionOf = (item: ProjectItem) => syncPosition(project, item, timebase, { syncPoint: point === 'clip-start' ? 'in-points' : point });
   const length = Math.max(1, itemDurationFrames(project, source, timebase));
   const clipOf = (item: ProjectItem, kind: 'video' | 'audio') => {
-    const sourceDuration = itemDurationFrames(project, item, timebase);
+    const first = itemStartFrame(item, timebase);
+    const sourceDuration = first + itemDurationFrames(project, item, timebase);
     const later = positionOf(item) - positionOf(source);
-    const [start, inPoint] = [Math.max(0, later), Math.max(0, -later)];
+    const [start, inPoint] = [Math.max(0, later), first + Math.max(0, -later)];
     const duration = Math.min(sourceDuration - inPoint, length - start);
     return duration > 0 ? [createClip({ itemId: item.id, name: item.name, kind, start, inPoint, duration, sourceDuration })] : [];
   };

@@ -228,7 +228,7 @@ function expectSound(edits: readonly string[], numRuns: number): void {
   fc.assert(fc.property(scenes, scenes, fc.array(stepOf(edits), { minLength: 1, maxLength: 6 }), (first, second, steps) => {
     const start = testTimeline({ V2: [], A2: [] });
     const items = ['camera 1', 'camera 2'].map((id) => addTestItem(start, { id, durationFrames: MEDIA, frameRate: rational(25) }).id);
-    const cameras = createMulticamSequence(start, items, { syncPoint: 'none' }).item.id;
+    const cameras = createMulticamSequence(start, items, { syncPoint: 'in-points' }).item.id;
     layScenes(start, 0, first, cameras);
     layScenes(start, 1, second, cameras);
     const sequenceOf = (project: Project) => project.sequences[start.sequence.id]!;

@@ -24,6 +24,10 @@ export function itemDurationFrames(project: Project, item: ProjectItem, rate: Ra
   return secondsToFrames(5, rate);
 }
 
+/** Where an item begins in its file, in frames of a rate: later than 0 for subclips alone. */
+export const itemStartFrame = ({ subclipIn = 0, ...item }: ProjectItem, rate: Rational): number =>
+  (item.kind === 'subclip' ? convertFrames(subclipIn, sourceRate(item, item.frameRate ?? rate), rate) : 0);
+
 /** Files an item in a bin, the root bin unless another is named. */
 export function addItemToBin({ project }: Pick<EditContext, 'project'>, item: ProjectItem, binId: string = project.rootBinId): void {
   item.parentId = binId;

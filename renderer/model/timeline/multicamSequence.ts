@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { createClip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
-import type { ProjectItem } from '../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
@@ -11,22 +11,26 @@ import { itemOf } from '../time/shownClip';
 import { sourceRate } from '../time/itemTime';
 import type { EditContext } from './edit';
 import { sequenceTimebase } from './edit';
-import { addSequence, itemDurationFrames } from './items';
+import { addSequence, itemDurationFrames, itemStartFrame } from './items';
 import { sequenceDuration } from './lookup';
 
 export interface MulticamOptions {
-  /** What aligns the cameras; "none" lets all start together. */
-  syncPoint: 'timecode' | 'clip-marker' | 'audio' | 'none';
+  /** What aligns the cameras: they start or end together, or something in them meets. */
+  syncPoint: 'in-points' | 'out-points' | 'timecode' | 'clip-marker' | 'audio';
   ignoreHours?: boolean;
   /** Frames by item id, for "audio". */
   audioOffsets?: Record<string, number>;
   /** "camera-1": only the first camera is heard. */
   audio?: string;
+  /** What the tracks are called after. Absent: as in any sequence. */
+  cameraNames?: 'auto' | 'clip-names' | 'timecode';
 }
+
+const startText = ({ interpret, media }: ProjectItem): string => interpret?.startTimecode ?? media?.startTimecode ?? '';
 
 /** Where the item's timecode begins, in frames of the timebase; 0 without a readable one. */
 export function startTimecode(item: ProjectItem, timebase: Rational, ignoreHours = false): number {
-  const text = item.interpret?.startTimecode ?? item.media?.startTimecode ?? '';
+  const text = startText(item);
   const read = ignoreHours ? text.replace(/^\d+(?=([:;.]\d+){3}$)/, '00') : text;
   const rate = sourceRate(item, timebase);
   try {
@@ -37,13 +41,21 @@ export function startTimecode(item: ProjectItem, timebase: Rational, ignoreHours
 }
 
 /** Where an item begins on the cameras' common time line. Cameras with a marker meet at it. */
-export function syncPosition(item: ProjectItem, timebase: Rational, options: MulticamOptions): number {
+export function syncPosition(project: Project, item: ProjectItem, timebase: Rational, options: MulticamOptions): number {
+  // Timecode, markers and sound tell where the whole file lies.
+  const start = itemStartFrame(item, timebase);
   switch (options.syncPoint) {
-    case 'timecode': return startTimecode(item, timebase, options.ignoreHours);
-    case 'clip-marker': return -convertFrames(item.markers?.[0]?.start ?? 0, sourceRate(item, timebase), timebase);
-    case 'audio': return options.audioOffsets?.[item.id] ?? 0;
-    default: return 0;
+    case 'in-points': return 0;
+    case 'out-points': return -itemDurationFrames(project, item, timebase);
+    case 'timecode': return start + startTimecode(item, timebase, options.ignoreHours);
+    case 'clip-marker': return start - convertFrames(item.markers?.[0]?.start ?? 0, sourceRate(item, timebase), timebase);
+    case 'audio': return start + (options.audioOffsets?.[item.id] ?? 0);
   }
+}
+
+function cameraName(item: ProjectItem, number: number, after: NonNullable<MulticamOptions['cameraNames']>): string {
+  const name = { auto: '', 'clip-names': item.name, timecode: startText(item) }[after];
+  return name || t('Camera {n}', { n: number });
 }
 
 /** Stacks items as the cameras of one event, each on a track of its own, lined up in time. */
@@ -64,14 +76,17 @@ export function createMulticamSequence(
   );
   const cameras = itemIds.flatMap((id, track) => {
     const item = itemOf(project, id);
-    return item ? [{ item, track, position: syncPosition(item, timebase, options) }] : [];
+    return item ? [{ item, track, position: syncPosition(project, item, timebase, options) }] : [];
   });
   const earliest = Math.min(...cameras.map((camera) => camera.position));
   for (const { item, track, position } of cameras) {
     const duration = itemDurationFrames(project, item, timebase);
-    const fields = { itemId: item.id, name: item.name, start: position - earliest, duration, sourceDuration: duration };
-    sequence.videoTracks[track]!.clips.push(createClip({ ...fields, kind: 'video' }));
-    sequence.audioTracks[track]!.clips.push(createClip({ ...fields, kind: 'audio' }));
+    const inPoint = itemStartFrame(item, timebase);
+    const fields = { itemId: item.id, name: item.name, start: position - earliest, duration, inPoint, sourceDuration: inPoint + duration };
+    for (const camera of [sequence.videoTracks[track]!, sequence.audioTracks[track]!]) {
+      camera.clips.push(createClip({ ...fields, kind: camera.kind }));
+      if (options.cameraNames) camera.name = cameraName(item, track + 1, options.cameraNames);
+    }
   }
   if (options.audio === 'camera-1') for (const track of sequence.audioTracks.slice(1)) track.muted = true;
   sequence.multicamSourceId = sequence.id;

@@ -76,15 +76,18 @@ test.each([
   ['unreadable timecode', { syncPoint: 'timecode' }, [timecode('noon'), {}], [0, 0]],
   ['a marker in each', { syncPoint: 'clip-marker' }, [{ markers: [{ start: 50 }] }, { markers: [{ start: 20 }] }], [0, 30]],
   ['sound', { syncPoint: 'audio', audioOffsets: { 'camera 0': 0, 'camera 1': -25 } }, [{}, {}], [25, 0]],
-  ['nothing', { syncPoint: 'none' }, [{}, {}], [0, 0]],
+  ['their beginnings', { syncPoint: 'in-points' }, [{}, {}], [0, 0]],
+  ['their ends', { syncPoint: 'out-points' }, [{}, { durationFrames: 60 }], [0, 40]],
+  ['timecode, one of them from its 30th frame on', { syncPoint: 'timecode' }, [{}, { kind: 'subclip', subclipIn: 30, subclipOut: 60 }], [0, 30]],
 ] as const)('cameras line up by %s', (_name, options, items, starts) => {
   expect(cameras(options, ...items).starts).toEqual(starts);
 });
 
 test('a multi-camera sequence knows itself and can be heard through its first camera', () => {
-  const { project, sequence } = cameras({ syncPoint: 'none', audio: 'camera-1' }, {}, {}, {});
+  const { project, sequence } = cameras({ syncPoint: 'in-points', audio: 'camera-1', cameraNames: 'timecode' }, {}, timecode('01:00:00:00'), {});
   expect(sequence).toMatchObject({ name: 'camera 0 Multicam', multicamSourceId: sequence.id });
   expect(sequence.audioTracks.map((track) => track.muted)).toEqual([false, true, true]);
+  expect(sequence.videoTracks.map((track) => track.name)).toEqual(['Camera 1', '01:00:00:00', 'Camera 3']);
   expect(Object.values(project.items).at(-1)).toMatchObject({ kind: 'sequence', sequenceId: sequence.id, durationFrames: 100 });
 });
 

@@ -132,6 +132,7 @@ export const CONTEXT_MENUS = {
   'project-item': [
     entry('@open-in-source', t('Open in Source Monitor')),
     entry('file.new.sequenceFromClip', t('New Sequence From Clip')),
+    entry('@automate-to-sequence', t('Automate to Sequence…')),
     MENU_SEPARATOR,
     ...commands('clip.rename clip.makeSubclip clip.editSubclip'),
     entry('edit.clear', t('Clear')),

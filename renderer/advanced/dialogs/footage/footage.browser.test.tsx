@@ -1,20 +1,17 @@
-import { afterEach, beforeEach, expect, test } from 'vitest';
+import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { MediaInfo } from '../../../../src/core/model/media';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { rational } from '../../../../src/core/time/rational';
 import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
-import { clearPage, show } from '../../../ui/testing';
+import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
-import { adjustProject, undo } from '../../core/store/edits';
+import { undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
-import '../../found';
-import { openSampleFilm } from '../../sampleFilm';
-import { DialogHost } from '../../shell/DialogHost';
+import { showDialog } from '../../showDialog';
 
-beforeEach(() => page.viewport(1024, 680));
 afterEach(clearPage);
 
 const take = (): ProjectItem => getState().project.items.take!;
@@ -22,14 +19,9 @@ const cut = () => getState().project.sequences[getState().project.activeSequence
 const firstClip = () => cut().videoTracks[0]!.clips[0]!;
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-/** Opens a dialog as its menu does, over a film whose take was changed first. */
-async function open(command: string, change: (item: ProjectItem) => void = () => undefined, answers: Answers = {}): Promise<void> {
-  openSampleFilm(answers);
-  adjustProject(({ items }) => change(items.take!));
-  show(<main data-density="compact"><DialogHost /></main>);
-  await dispatch(command);
-  await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
-}
+/** Opens a dialog over a film whose take was changed first. */
+const open = (command: string, change: (item: ProjectItem) => void = () => undefined, answers: Answers = {}) =>
+  showDialog(command, ({ items }) => change(items.take!), answers);
 
 const type = async (label: string, text: string) => {
   await userEvent.fill(page.getByLabelText(label, { exact: true }), text);

@@ -1,0 +1,59 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { flattenMulticam } from '../../../model/timeline/flattenMulticam';
+import { findClip } from '../../../model/timeline/lookup';
+import { enableMulticam } from '../../../model/timeline/multicamAngles';
+import { formDialog } from '../../controls';
+import { focusedClip } from '../../core/commands/subjects';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { getState } from '../../core/store/store';
+
+/** Cameras that have a number key. */
+const KEYS = 9;
+
+/** How many cameras the focused clip's sequence has. */
+function angleCount(): number {
+  const { items, sequences } = getState().project;
+  return sequences[items[focusedClip()?.itemId ?? '']?.sequenceId ?? '']?.videoTracks.length ?? 0;
+}
+
+export default {
+  'multicam-enable': formDialog<{ angles: number }>({
+    title: t('Enable Multi-Camera'),
+    values() {
+      const angles = angleCount();
+      return angles < 2 ? t('Select a clip made from a multi-camera source sequence.') : { angles };
+    },
+    rows: ({ angles }) => [
+      { note: t('This clip has {angles} camera angles. Number keys 1–{value} switch angles during playback.', { angles, value: Math.min(KEYS, angles) }) },
+    ],
+    undo: t('Enable Multi-Camera'),
+    edit({ items }, sequence, { angles }) {
+      const clips = getState().selection.clipIds.flatMap((id) => (sequence && findClip(sequence, id)) ?? []);
+      // Sound goes on as the cameras' sequence mixes it, and cameras that were switched already stay so.
+      const chosen = clips.filter(({ kind, itemId, multicam }) => kind !== 'audio' && items[itemId ?? '']?.sequenceId && multicam?.angleCount !== angles);
+      for (const clip of chosen) enableMulticam(clip, angles);
+      return chosen.length > 0;
+    },
+  }),
+  'multicam-flatten': formDialog<{ switches: number }>({
+    title: t('Flatten Multi-Camera Clip'),
+    values() {
+      const multicam = focusedClip()?.multicam;
+      return multicam ? { switches: multicam.switches.length } : t('Select a multi-camera clip first.');
+    },
+    rows: ({ switches }) => [
+      {
+        note: t(
+          'Flattening bakes the recorded camera switches into ordinary cuts. The multi-camera clip becomes {value} clip(s) and the switches can no longer be changed.',
+          { value: switches },
+        ),
+      },
+    ],
+    undo: t('Flatten Multi-Camera Clip'),
+    edit(project, sequence) {
+      if (!sequence) return false;
+      for (const id of getState().selection.clipIds) flattenMulticam({ project, sequence }, id);
+      return true;
+    },
+  }),
+} satisfies DialogViews;

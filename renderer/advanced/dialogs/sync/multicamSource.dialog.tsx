@@ -1,0 +1,68 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { MulticamOptions } from '../../../model/timeline/multicamSequence';
+import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
+import { formDialog } from '../../controls';
+import { workOn } from '../../core/commands/laterWork';
+import { selectedItems } from '../../core/commands/subjects';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { activeSequence } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
+import { listenFor } from './listenFor';
+import { syncItemsByAudio } from './syncByAudio';
+
+interface Cameras extends Required<Omit<MulticamOptions, 'audioOffsets'>> {
+  itemIds: string[];
+}
+
+const createSource = ({ itemIds, ...chosen }: Cameras) => workOn('multicam-source', async (place) => {
+  const sequence = activeSequence();
+  if (!sequence) return;
+  const options: MulticamOptions = { ...chosen };
+  if (chosen.syncPoint === 'audio') {
+    const weakMatch = (value: string) => t('The sound of {value} matched only weakly; check the angles.', { value });
+    const audioOffsets = await listenFor(place, syncItemsByAudio(getState().project, sequence, itemIds), weakMatch);
+    if (!audioOffsets) return;
+    options.audioOffsets = audioOffsets;
+  }
+  place.mutate(t('Create Multi-Camera Source Sequence'), (project, cut) => (
+    cut !== null && createMulticamSequence({ project, sequence: cut }, itemIds.filter((id) => project.items[id]), options)
+  ));
+});
+
+export default {
+  'multicam-source': formDialog<Cameras>({
+    title: t('Create Multi-Camera Source Sequence'),
+    values() {
+      const cameras = selectedItems().filter(({ kind }) => kind !== 'bin' && kind !== 'search-bin');
+      return { itemIds: cameras.map(({ id }) => id), syncPoint: 'timecode', ignoreHours: false, audio: 'camera-1', cameraNames: 'auto' };
+    },
+    rows: [
+      {
+        control: 'choice', field: 'syncPoint', label: t('Synchronize point'),
+        options: [
+          { value: 'in-points', label: t('In Points') },
+          { value: 'out-points', label: t('Out Points') },
+          { value: 'timecode', label: t('Timecode') },
+          { value: 'clip-marker', label: t('Clip Marker') },
+          { value: 'audio', label: t('Audio') },
+        ],
+      },
+      { control: 'checkbox', field: 'ignoreHours', label: t('Ignore hours'), shown: ({ syncPoint }) => syncPoint === 'timecode' },
+      {
+        control: 'choice', field: 'audio', label: t('Audio'),
+        options: [{ value: 'camera-1', label: t('Camera 1') }, { value: 'all-cameras', label: t('All Cameras') }, { value: 'switch-audio', label: t('Switch Audio') }],
+      },
+      {
+        control: 'choice', field: 'cameraNames', label: t('Camera names'),
+        options: [{ value: 'auto', label: t('Automatic') }, { value: 'clip-names', label: t('Clip Names') }, { value: 'timecode', label: t('Timecode') }],
+      },
+      {
+        note: ({ itemIds, syncPoint }) => [
+          t('{items} clip(s) selected.', { items: itemIds.length }), ...syncPoint === 'audio' ? [t('The cameras are lined up by their sound.')] : [],
+        ].join(' '),
+      },
+    ],
+    confirmDisabled: ({ itemIds }) => itemIds.length < 2,
+    confirm: (cameras) => void createSource(cameras),
+  }),
+} satisfies DialogViews;

@@ -1,0 +1,72 @@
+import { afterEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { Project } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
+import { clearPage } from '../../../ui/testing';
+import { dispatch } from '../../core/registry/commands';
+import { setSelection } from '../../core/store/selection';
+import { getState } from '../../core/store/store';
+import { openDialog } from '../../core/store/windows';
+import { showDialog } from '../../showDialog';
+
+afterEach(clearPage);
+
+const activeOf = ({ sequences, activeSequenceId }: Project): Sequence => sequences[activeSequenceId!]!;
+const cut = () => activeOf(getState().project);
+const layout = (track = cut().videoTracks[0]!) => track.clips.map(({ start, duration }) => `${start}+${duration}`);
+const confirm = () => userEvent.click(page.getByRole('button', { name: 'OK', exact: true }));
+const noise = (seconds: number) => Float32Array.from({ length: seconds * 16_000 }, () => Math.random() - 0.5);
+
+test('without a sound nothing moves, and a doubtful match is used and told', async () => {
+  await showDialog('clip.synchronize', (film) => {
+    const [first, second] = activeOf(film).videoTracks;
+    second!.clips = [{ ...first!.clips.pop()!, itemId: 'second take', name: 'Second take' }];
+    film.items['second take']!.media!.audio = [];
+  }, { 'sx:media.decodeAudio': () => [noise(5)] });
+  setSelection({ clipIds: ['V1 0', 'V1 200'] });
+  await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind: 'error', text: 'Could not sync by audio.', detail: 'Second take has no sound to sync by' });
+  expect(layout(cut().videoTracks[1])).toEqual(['200+100']);
+
+  setSelection({ clipIds: ['V1 0', 'A1 200'] });
+  await dispatch('clip.synchronize');
+  await userEvent.click(page.getByRole('radio', { name: 'Audio' }));
+  await confirm();
+  await expect.poll(() => getState().toasts.map(({ text }) => text)).toContain('The sound of Ridge walk.mov matched only weakly; check the result.');
+});
+
+test('a picture and its sounds become one item', async () => {
+  await showDialog('clip.mergeClips', ({ items }) => { delete items.take!.media!.video; });
+  await expect.element(page.getByText('1 audio clip(s) will be merged with the video.')).toBeVisible();
+  await confirm();
+  expect(Object.values(getState().project.items).at(-1)).toMatchObject({ kind: 'merged', mergedFrom: ['second take', 'take'] });
+});
+
+test('a multi-camera clip is switched, and becomes a clip for each switch', async () => {
+  await showDialog('clip.multiCamera.enable', (film) => {
+    const sequence = activeOf(film);
+    const { item } = createMulticamSequence({ project: film, sequence }, ['take', 'second take'], { syncPoint: 'in-points' });
+    for (const clip of [sequence.videoTracks[0]!.clips[0]!, sequence.audioTracks[0]!.clips[0]!]) clip.itemId = item.id;
+  });
+  setSelection({ clipIds: ['V1 0', 'V1 100', 'A1 0'], focusedClipId: 'V1 0' });
+  await expect.element(page.getByText('This clip has 2 camera angles. Number keys 1–2 switch angles during playback.')).toBeVisible();
+  await confirm();
+  const enabled = () => [...cut().videoTracks, ...cut().audioTracks].flatMap(({ clips }) => clips.filter(({ multicam }) => multicam).map(({ id }) => id));
+  expect(enabled()).toEqual(['V1 0']);
+  await dispatch('multicam.selectCamera2');
+  await dispatch('clip.multiCamera.flatten');
+  await confirm();
+  expect(enabled()).toEqual([]);
+});
+
+test('items follow each other on the timeline, from the playhead on', async () => {
+  await showDialog('clip.synchronize');
+  await userEvent.keyboard('{Escape}');
+  openDialog('automate-to-sequence');
+  await userEvent.click(page.getByLabelText('Clip overlap'));
+  await userEvent.keyboard('{Control>}a{/Control}2{Enter}');
+  // 20 seconds each, of which the first loses two.
+  await expect.poll(() => layout()).toEqual(['0+40', '40+450', '490+500']);
+});

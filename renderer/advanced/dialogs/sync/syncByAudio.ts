@@ -1,0 +1,92 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { framesToSeconds, secondsToFrames } from '../../../../src/core/time/rational';
+import { baseName } from '../../../bridge/files';
+import { measure } from '../../../media/analysis/measure';
+import { fileSpeed } from '../../../model/housekeeping/projectManager';
+import { fileOf, itemOf } from '../../../model/time/shownClip';
+import { findClip } from '../../../model/timeline/lookup';
+import { counted } from '../../core/commands/counted';
+import { host } from '../../core/host/hostAdapter';
+
+/** Hz of every sound that is compared. */
+export const SYNC_SAMPLE_RATE = 16_000;
+/** How much of a sound is compared: ten minutes are 38 MB. */
+export const SYNC_DECODE_SECONDS = 600;
+/** A match that stands out less than this is doubtful: recordings that have nothing in common reach 7. */
+const WEAK = 10;
+
+/** How recordings of one event lie to the first of them, whose value is 0. */
+export interface AudioSyncResult {
+  /** Frames of the sequence, by the id of a clip or an item. */
+  offsets: Record<string, number>;
+  /** Names of those whose match was weak. */
+  weak: string[];
+}
+
+/** Something with sound, from which second of its file on it is heard. */
+interface Recording {
+  id: string;
+  name: string;
+  item: ProjectItem | undefined;
+  from: number;
+}
+
+/** One channel of a file's sound. */
+export async function decodeSyncAudio(path: string, startSeconds: number): Promise<Float32Array> {
+  const [samples] = await host.media.decodeAudio(path, startSeconds, SYNC_DECODE_SECONDS, SYNC_SAMPLE_RATE, 1, 1, true);
+  if (!samples?.length) throw new Error(t('{name} has no sound to sync by', { name: baseName(path) }));
+  return samples;
+}
+
+function soundOf({ name, item, from }: Recording): Promise<Float32Array> {
+  const path = fileOf(item);
+  if (!path || !item?.media?.audio.length) throw new Error(t('{name} has no sound to sync by', { name }));
+  return decodeSyncAudio(path, from);
+}
+
+/** By how many frames each recording began later than the first. Holds two sounds at a time. */
+async function compare([first, ...others]: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
+  const result: AudioSyncResult = { offsets: {}, weak: [] };
+  if (!first) return result;
+  const other = await soundOf(first);
+  result.offsets[first.id] = 0;
+  for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
+    const found = await measure('offset', { other, samples: await soundOf(recording), sampleRate: SYNC_SAMPLE_RATE });
+    result.offsets[recording.id] = secondsToFrames(found!.offsetSeconds, settings.timebase) + 0;
+    if (found!.confidence < WEAK) result.weak.push(recording.name);
+  }
+  return result;
+}
+
+/** Where items begin on a common time line. */
+export const syncItemsByAudio = (project: Project, sequence: Sequence, itemIds: readonly string[]): Promise<AudioSyncResult> => (
+  compare(itemIds.map((id) => {
+    const item = itemOf(project, id);
+    return { id, name: item?.name ?? id, item, from: 0 };
+  }), sequence)
+);
+
+/** At which of its frames each clip meets the beginning of the first. Of linked clips, which move together, one is listened to. */
+export async function syncClipsByAudio(project: Project, sequence: Sequence, clipIds: readonly string[]): Promise<AudioSyncResult> {
+  const clips = clipIds.flatMap((id) => findClip(sequence, id) ?? []);
+  const sounds = ({ itemId }: Clip) => !!itemOf(project, itemId)?.media?.audio.length;
+  const heardFor = (clip: Clip): Clip => {
+    const linked = clips.filter((other) => other === clip || (clip.linkId !== undefined && other.linkId === clip.linkId));
+    return linked.find(sounds) ?? clip;
+  };
+  const heard = [...new Set(clips.map(heardFor))];
+  const { offsets, weak } = await compare(heard.map(({ id, name, itemId, inPoint }) => {
+    const item = itemOf(project, itemId);
+    return { id, name, item, from: framesToSeconds(inPoint, sequence.settings.timebase) * (item ? fileSpeed(item) : 1) };
+  }), sequence);
+  return {
+    weak,
+    offsets: Object.fromEntries(clips.map((clip) => {
+      const { id, start } = heardFor(clip);
+      return [clip.id, start - clip.start - offsets[id]!];
+    })),
+  };
+}

@@ -1,0 +1,54 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { SynchronizeOptions } from '../../../model/editing/synchronizeClips';
+import { synchronizeClips } from '../../../model/editing/synchronizeClips';
+import { formDialog } from '../../controls';
+import { workOn } from '../../core/commands/laterWork';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { activeSequence } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { listenFor } from './listenFor';
+import { syncClipsByAudio } from './syncByAudio';
+
+type Meeting = Required<Pick<SynchronizeOptions, 'point' | 'ignoreHours'>>;
+
+const synchronize = (meeting: Meeting) => workOn('synchronize', async (place) => {
+  const { project, selection: { clipIds } } = getState();
+  const sequence = activeSequence();
+  if (!sequence) return;
+  const options: SynchronizeOptions = { ...meeting };
+  if (meeting.point === 'audio') {
+    const weakMatch = (value: string) => t('The sound of {value} matched only weakly; check the result.', { value });
+    const audioOffsets = await listenFor(place, syncClipsByAudio(project, sequence, clipIds), weakMatch);
+    if (!audioOffsets) return;
+    options.audioOffsets = audioOffsets;
+  }
+  let warning: string | undefined;
+  place.mutate(t('Synchronize'), (film, cut) => {
+    if (!cut) return false;
+    [warning] = synchronizeClips({ project: film, sequence: cut }, clipIds, options).warnings ?? [];
+    return true;
+  });
+  if (warning !== undefined) toast('warning', warning);
+});
+
+export default {
+  synchronize: formDialog<Meeting>({
+    title: t('Synchronize Clips'),
+    values: () => ({ point: 'timecode', ignoreHours: false }),
+    rows: [
+      {
+        control: 'radio', field: 'point', label: t('Synchronize point'),
+        options: [
+          { value: 'clip-start', label: t('Clip Start') },
+          { value: 'clip-end', label: t('Clip End') },
+          { value: 'timecode', label: t('Timecode') },
+          { value: 'clip-marker', label: t('Clip Marker') },
+          { value: 'audio', label: t('Audio') },
+        ],
+      },
+      { control: 'checkbox', field: 'ignoreHours', label: t('Ignore hours'), shown: ({ point }) => point === 'timecode' },
+    ],
+    confirm: (meeting) => void synchronize(meeting),
+  }),
+} satisfies DialogViews;

@@ -1,0 +1,20 @@
+import { expect } from 'vitest';
+import { page } from 'vitest/browser';
+import type { Project } from '../../src/core/model/project';
+import type { Answers } from '../bridge/testing';
+import { show } from '../ui/testing';
+import { dispatch } from './core/registry/commands';
+import { adjustProject } from './core/store/edits';
+import './found';
+import { openSampleFilm } from './sampleFilm';
+import { DialogHost } from './shell/DialogHost';
+
+/** For tests: opens a dialog as its menu does, over the sample film, which may be changed first. */
+export async function showDialog(command: string, change: (film: Project) => void = () => undefined, answers: Answers = {}): Promise<void> {
+  await page.viewport(1024, 680);
+  openSampleFilm(answers);
+  adjustProject(change);
+  show(<main data-density="compact"><DialogHost /></main>);
+  await dispatch(command);
+  await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
+}

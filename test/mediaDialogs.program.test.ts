@@ -1,0 +1,84 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, expect, test } from 'vitest';
+import { probeMedia } from '../packages/app-core/media/probe';
+import { toText } from '../renderer/model/saving/projectText';
+import { addTestItem, testClip, testTimeline } from '../renderer/model/timeline/testTimeline';
+import type { Project } from '../src/core/model/project';
+import { parseProjectFile } from '../src/core/project/file';
+import { rational } from '../src/core/time/rational';
+import type { Program } from './program';
+import { closePrograms, startProgram, until } from './program';
+
+const folder = mkdtempSync(path.join(tmpdir(), 'movri-media-dialogs-'));
+const at = (name: string) => path.join(folder, name);
+afterEach(closePrograms);
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+async function open(project: Project, env: Record<string, string> = {}): Promise<Program> {
+  writeFileSync(at('Film.corvel'), toText({ ...project, movri: { mode: 'advanced' } }, '1.0.0'));
+  const program = await startProgram({ settings: { onboardingDone: true }, args: [at('Film.corvel')], env });
+  await program.page.locator('.advanced-project', { hasText: project.name }).waitFor();
+  return program;
+}
+
+async function choose({ page }: Program, menu: string, ...items: string[]): Promise<void> {
+  await page.getByRole('menubar').getByText(menu, { exact: true }).click();
+  for (const item of items) await page.getByRole('menu').getByText(item, { exact: true }).last().click();
+}
+
+const confirm = ({ page }: Program) => page.getByRole('dialog').getByRole('button', { name: 'OK', exact: true }).click();
+
+/** What is open, once it is saved and passes the test. */
+const saved = ({ page }: Program, isReady: (project: Project) => boolean): Promise<Project> => until(async () => {
+  await page.keyboard.press('Control+s');
+  const project = parseProjectFile(readFileSync(at('Film.corvel'), 'utf8'));
+  return isReady(project) ? project : null;
+}, 'the saved film');
+
+/** Bursts that come ever more quickly, so that no two stretches of it are alike. */
+const EVENTS = 'aevalsrc=exprs=0.6*(random(0)-0.5)*lt(mod(t*t/3\\,1)\\,0.1/(1+t/3)):d=24:s=48000';
+
+/** One event as three devices recorded it, which were switched on at different moments: 3.4 s later, and 2.72 s earlier. */
+const RECORDINGS = {
+  'Camera.mp4': { filter: 'anull', codec: ['-c:v', 'libx264', '-preset', 'ultrafast', '-c:a', 'aac'] },
+  'Web camera.webm': { filter: 'atrim=start=3.4,asetpts=PTS-STARTPTS', codec: ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-cpu-used', '8', '-c:a', 'libopus'] },
+  'Recorder.wav': { filter: 'adelay=2720:all=1', codec: ['-vn'] },
+};
+
+test('recordings of one event meet by their sound, on the timeline and as cameras', async () => {
+  const context = testTimeline({ V1: [], V2: [], A1: [], A2: [], A3: [] });
+  const { project, sequence } = context;
+  sequence.settings.timebase = rational(30);
+  for (const [i, [name, { filter, codec }]] of Object.entries(RECORDINGS).entries()) {
+    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `testsrc=s=160x90:r=${[25, 30, 25][i]}:d=20`, '-f', 'lavfi', '-i', EVENTS, '-af', filter, '-t', '20', ...codec, at(name)]);
+    addTestItem(context, { id: name, media: await probeMedia(at(name)) });
+    const fields = { itemId: name, name, linkId: name, inPoint: 30 * i, sourceDuration: 600 };
+    const start = [900, 0, 400][i]!;
+    sequence.audioTracks[i]!.clips = [testClip(start, start + 450, { ...fields, id: `sound ${i}`, kind: 'audio' })];
+    if (i < 2) sequence.videoTracks[i]!.clips = [testClip(start, start + 450, { ...fields, id: `picture ${i}`, kind: 'video' })];
+  }
+  const program = await open(project);
+  const { page } = program;
+  await choose(program, 'Edit', 'Select All');
+  await choose(program, 'Clip', 'Synchronize…');
+  await page.getByRole('radio', { name: 'Audio' }).click();
+  await confirm(program);
+  const startsOf = (film: Project) => Object.fromEntries(film.sequences[sequence.id]!.audioTracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])));
+  const synchronized = await saved(program, (film) => startsOf(film)['sound 1'] !== 0);
+  // Each clip begins a second further into its recording than the one before.
+  expect(startsOf(synchronized)).toEqual({ 'sound 0': 900, 'sound 1': 900 + 102 + 30, 'sound 2': Math.round(900 - 81.6 + 60) });
+  expect(synchronized.sequences[sequence.id]!.videoTracks.map(({ clips }) => clips[0]!.start)).toEqual([900, 1032]);
+
+  const row = (name: string) => page.getByRole('row').getByText(name, { exact: true });
+  await row('Camera.mp4').click();
+  for (const name of ['Web camera.webm', 'Recorder.wav']) await row(name).click({ modifiers: ['Control'] });
+  await choose(program, 'Clip', 'Create Multi-Camera Source Sequence…');
+  await page.getByLabel('Synchronize point').selectOption('Audio');
+  await page.getByLabel('Camera names').selectOption('Clip Names');
+  await confirm(program);
+  const cameras = Object.values((await saved(program, ({ sequences }) => Object.keys(sequences).length === 2)).sequences).at(-1)!;
+  expect(cameras.videoTracks.map(({ name, clips }) => [name, clips[0]!.start])).toEqual([['Camera.mp4', 82], ['Web camera.webm', 184], ['Recorder.wav', 0]]);
+}, 60_000);
