@@ -2,6 +2,7 @@ import './longTexts';
 import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import { PREFERENCE_PAGES } from '../../src/core/project/preferences';
 import { layoutFaults } from '../ui/layoutFaults';
 import { clearPage, show } from '../ui/testing';
 import { dialogRegistry } from './core/registry/dialogs';
@@ -18,7 +19,8 @@ afterEach(clearPage);
 const WAYS: readonly [id: string, props: Record<string, unknown>][] = [
   ['keyboard-shortcuts', { view: 'map' }], ['export-frame', { path: '/home/ada/Pictures/The long way home over the ridge and down again-frame.png' }],
 ];
-const ALL = [...[...dialogRegistry.ids, 'unknown'].map((id) => [id, {}] as const), ...WAYS];
+const PAGES = [...PREFERENCE_PAGES, 'Updates'].map((pane) => ['preferences', { pane }] as const);
+const ALL = [...[...dialogRegistry.ids, 'unknown'].map((id) => [id, {}] as const), ...WAYS, ...PAGES];
 
 test.each(ALL)('%s %o has room for texts a third longer in the smallest window, and can be used by everybody', async (id, props) => {
   const { ids } = openSampleFilm();
@@ -27,7 +29,7 @@ test.each(ALL)('%s %o has room for texts a third longer in the smallest window, 
   await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
   await document.fonts.ready;
   await Promise.all(document.getAnimations().map((animation) => animation.finished));
-  await page.screenshot({ path: `../../dist/dialogs/${[id, ...Object.keys(props)].join('-')}.png` });
+  await page.screenshot({ path: `../../dist/dialogs/${[id, ...'pane' in props ? [props.pane] : Object.keys(props)].join('-')}.png` });
   const { violations } = await axe.run(document.body, { rules: { region: { enabled: false }, 'page-has-heading-one': { enabled: false } } });
   expect(violations.flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
   expect(layoutFaults()).toEqual([]);

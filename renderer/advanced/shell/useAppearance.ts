@@ -1,10 +1,10 @@
 import { useEffect } from 'react';
-import { setAccent, setBrightness, setFontScale, setReducedMotion, setTheme } from '../../ui';
+import { setAccent, setBrightness, setFontScale, setReducedMotion, setTheme, setTooltips } from '../../ui';
 import { useApp } from '../core/store/useApp';
 
 /** Dresses the window as the preferences say, for as long as the editor is shown. */
 export function useAppearance(): void {
-  const { theme, brightness, highlightColor, fontScale, reducedMotion } = useApp((state) => state.prefs.appearance);
+  const { theme, brightness, highlightColor, fontScale, showToolTips, reducedMotion } = useApp((state) => state.prefs.appearance);
   // "system" leaves the theme that the window has.
   useEffect(() => { if (theme !== 'system') setTheme(theme); }, [theme]);
   useEffect(() => {
@@ -23,4 +23,8 @@ export function useAppearance(): void {
     setReducedMotion(reducedMotion);
     return () => setReducedMotion(false);
   }, [reducedMotion]);
+  useEffect(() => {
+    setTooltips(showToolTips);
+    return () => setTooltips(true);
+  }, [showToolTips]);
 }

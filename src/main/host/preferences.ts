@@ -1,6 +1,7 @@
 import path from 'node:path';
 import { isKeyboardLayout } from '../../core/project/keyboardLayout';
-import { defaultPreferences, mergePreferences } from '../../core/project/preferences';
+import { mergePreferences } from '../../core/project/mergePreferences';
+import { defaultPreferences } from '../../core/project/preferences';
 import type { MainContext } from '../context';
 import { fieldsOf } from '../services/checks';
 import type { HostService } from './hostRequests';
@@ -12,7 +13,7 @@ export function preferenceServices(context: MainContext): Record<string, HostSer
   const preferences = new StoredJson(path.join(context.folders.userData, 'preferences.json'));
   const shortcuts = new StoredJson(path.join(context.folders.userData, 'shortcuts.json'));
   return {
-    'prefs.load': async () => mergePreferences(sound(await preferences.read()), await scratchFolder(context)),
+    'prefs.load': async () => mergePreferences(await preferences.read(), await scratchFolder(context)),
     'prefs.save': (given) => preferences.write(fieldsOf(given)),
     'prefs.reset': async () => {
       const defaults = defaultPreferences(await scratchFolder(context));
@@ -29,6 +30,3 @@ export function preferenceServices(context: MainContext): Record<string, HostSer
     },
   };
 }
-
-/** The pages that are records, as every page is. */
-const sound = (stored: unknown) => Object.fromEntries(Object.entries(fieldsOf(stored)).filter(([, page]) => fieldsOf(page) === page));

@@ -1,7 +1,7 @@
 import type { EditorDialogProps } from './EditorDialog';
 import { EditorDialog } from './EditorDialog';
 
-export interface SettingsDialogProps extends Omit<EditorDialogProps, 'enterConfirms' | 'closeOnConfirm' | 'cancelLabel'> {
+export interface SettingsDialogProps extends Omit<EditorDialogProps, 'enterConfirms' | 'cancelLabel'> {
   /** The panes, in the order of their names. */
   nav: readonly { id: string; label: string }[];
   /** The pane that is shown; `children` is what stands in it. The dialog keeps the values of all panes. */
@@ -16,7 +16,12 @@ export function SettingsDialog({ nav, current, onNavigate, children, width = 880
       <div className="settings">
         <nav aria-label={dialog.title}>
           {nav.map(({ id, label }) => (
-            <button key={id} type="button" aria-current={id === current ? 'page' : undefined} onClick={() => onNavigate(id)}>{label}</button>
+            <button
+              key={id} type="button" aria-current={id === current ? 'page' : undefined} data-safe={id === current || undefined}
+              onClick={() => onNavigate(id)}
+            >
+              {label}
+            </button>
           ))}
         </nav>
         <div className="settings__pane" key={current}>{children}</div>

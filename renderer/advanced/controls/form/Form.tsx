@@ -1,5 +1,6 @@
 import { isValidElement, useLayoutEffect, useRef } from 'react';
 import type { ReactNode } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
 import { classes } from '../../../ui';
 import { Control } from './Control';
 import type { DrawnRow, FormRow, FormRows, ValueRow } from './rows';
@@ -33,11 +34,12 @@ export function Form<Values extends object>({ rows, values, onChange, onPreview 
     const changeTo = (value: unknown) => withChange({ [row.field]: value } as Partial<Values>, row);
     const off = row.disabled?.(values);
     return (
-      <div key={row.label} className={`form__control is-${row.control}`} data-tip={off && typeof off === 'string' ? off : row.hint}>
+      <div key={row.field + row.label} className={`form__control is-${row.control}`} data-tip={off && typeof off === 'string' ? off : row.hint}>
         <Control
           row={row} disabled={Boolean(off)} value={values[row.field]}
           onPreview={(value) => onPreview?.(value === null ? null : changeTo(value))} onCommit={(value) => keep(changeTo(value))}
         />
+        {row.idle && <IdleBadge reason={row.idle} />}
       </div>
     );
   };
@@ -67,6 +69,9 @@ export function Form<Values extends object>({ rows, values, onChange, onPreview 
     </div>
   );
 }
+
+/** Marks what the program keeps but doesn't follow. */
+export const IdleBadge = ({ reason }: { reason: string }) => <span className="mv-kbd" data-tip={reason}>{t('n/a')}</span>;
 
 function Drawn<Values>({ row, values, onChange }: { row: DrawnRow<Values>; values: Values; onChange: (change: Partial<Values>) => void }) {
   return row.draw(values, onChange);

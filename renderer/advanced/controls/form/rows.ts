@@ -20,6 +20,8 @@ interface Editing<Values> extends InForm<Values> {
   hideLabel?: boolean;
   /** Tooltip. */
   hint?: string;
+  /** Why the value changes nothing, for a tooltip: it is kept all the same, and a badge says "n/a". */
+  idle?: string;
   /** Off while true. A text is the reason, which the person finds in the tooltip. */
   disabled?(values: Values): boolean | string;
   /** Other fields that follow the new value. */
