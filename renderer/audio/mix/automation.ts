@@ -2,6 +2,7 @@ import { markMessage } from '../../../packages/app-core/i18n/translator';
 import type { Keyframe } from '../../../src/core/model/animation';
 import { interpolateKeyframes } from '../../../src/core/model/keyframes';
 import type { AutomationMode, Track } from '../../../src/core/model/sequence';
+import { forReading } from '../../model/timeline/reading';
 
 /** English labels, translated where they are shown. */
 export const AUTOMATION_MODES: readonly { id: AutomationMode; label: string }[] = [
@@ -31,29 +32,37 @@ export function sampleEnvelope(
   });
 }
 
+const pointAt = (time: number, value: Keyframe['value']): Keyframe => ({ time, value, interpolation: 'linear' });
+
 /**
- * Records a value on a track that is being written. When a touched control is let go, the track returns to the level
- * that it had before.
+ * The points of a movement with another one. `since`: the time of the point that the same hand wrote before, while the film
+ * plays. What lay between belongs to an earlier movement and goes, and a value that stays keeps its first and its last point.
+ */
+export function recordPoint(points: readonly Keyframe[], time: number, value: number, since?: number): Keyframe[] {
+  const sorted = [...points].sort((a, b) => a.time - b.time);
+  const before = sorted.filter((point) => point.time < time && (since === undefined || point.time <= since));
+  const [start, last] = before.slice(-2);
+  if (last && last.time === since && last.value === value && start?.value === value) before.pop();
+  const here = sorted.find((point) => point.time === time);
+  return [...before, here ? { ...here, value } : pointAt(time, value), ...sorted.filter((point) => point.time > time)];
+}
+
+/**
+ * Records a value on a track that is being written, as {@link recordPoint} does. When a touched control is let go, the track
+ * returns to the level that it had before.
  */
 export function writeAutomationPoint(
   track: Track,
   param: string,
   frame: number,
   value: number,
-  options: { touchRelease?: boolean } = {},
+  { touchRelease, since }: { touchRelease?: boolean; since?: number } = {},
 ): void {
   const mode = track.automationMode ?? 'read';
   if (!isAutomationWriteMode(mode)) return;
-  const points = ((track.keyframes ??= {})[param] ??= []);
-  const add = (time: number, level: Keyframe['value']) => {
-    points.push({ time, value: level, interpolation: 'linear' });
-    points.sort((a, b) => a.time - b.time);
-  };
-  const here = points.find((point) => point.time === frame);
-  if (here) here.value = value;
-  else add(frame, value);
+  const lanes = (track.keyframes ??= {});
+  const points = recordPoint(forReading(lanes[param] ?? []), frame, value, since);
   const earlier = points.findLast((point) => point.time < frame);
-  if (mode === 'touch' && options.touchRelease && earlier && !points.some((point) => point.time === frame + 1)) {
-    add(frame + 1, earlier.value);
-  }
+  const returns = mode === 'touch' && touchRelease && earlier && !points.some((point) => point.time === frame + 1);
+  lanes[param] = returns ? recordPoint(points, frame + 1, Number(earlier.value)) : points;
 }

@@ -144,5 +144,8 @@ test('moving a control records it only on a track that is written', () => {
   writeAutomationPoint(track!, 'volume', 10, 0);
   writeAutomationPoint(track!, 'volume', 30, 3, { touchRelease: true });
   expect(track!.keyframes!.volume).toEqual(keys([10, 0], [20, -5], [30, 3], [31, -5]));
+  // A held control overwrites what it passes, and needs no points where it rests.
+  for (const [frame, since] of [[12, 10], [15, 12], [22, 15]] as const) writeAutomationPoint(track!, 'volume', frame, 0, { since });
+  expect(track!.keyframes!.volume).toEqual(keys([10, 0], [22, 0], [30, 3], [31, -5]));
   expect(AUTOMATION_MODES.map(({ id }) => id).filter(isAutomationWriteMode)).toEqual(['latch', 'touch', 'write']);
 });

@@ -44,16 +44,19 @@ export type OwnValue = number | AnimatedParam<number>;
 
 const key = (time: number, value: number): Keyframe<number> => ({ time, value, interpolation: 'linear' });
 
-const curve = (keyframes: Keyframe<number>[]): AnimatedParam<number> =>
-  ({ value: keyframes[0]!.value, animated: true, keyframes });
+/** `still`: what the value is by itself, should somebody take the keyframes away. */
+const curve = (keyframes: Keyframe<number>[], still: number): AnimatedParam<number> => ({ value: still, animated: true, keyframes });
 
 /** Takes off the fades that were laid over a value. */
 export function withoutFades(stored: StoredParam | undefined, { fadeIn, fadeOut }: ClipFades, { quiet, full }: Fadeable): OwnValue {
   if (!isAnimatedParam(stored) || !stored.animated || !stored.keyframes?.length) return evalNumberParam(stored, 0, full);
   const keys = stored.keyframes.map((each) => ({ ...each }) as Keyframe<number>).sort((a, b) => a.time - b.time);
-  if (fadeIn > 0 && keys.length > 1 && keys[0]!.time === 0 && keys[0]!.value === quiet) keys.shift();
+  const isFadedIn = fadeIn > 0 && keys.length > 1 && keys[0]!.time === 0 && keys[0]!.value === quiet;
+  if (isFadedIn) keys.shift();
   if (fadeOut > 0 && keys.length > 1 && keys.at(-1)!.value === quiet) keys.pop();
-  return keys.every(({ value }) => value === keys[0]!.value) ? keys[0]!.value : curve(keys);
+  // Older films hold the silence that a fade-in begins with.
+  const still = typeof stored.value === 'number' && !(isFadedIn && stored.value === quiet) ? stored.value : keys[0]!.value;
+  return keys.every(({ value }) => value === still) ? still : curve(keys, still);
 }
 
 /** How many frames a fade takes: half of a short clip at most. */
@@ -71,7 +74,7 @@ export function withFades(sequence: Sequence, own: OwnValue, duration: number, f
     ...fadedIn > 0 ? [key(0, quiet), at(fadedIn)] : between.length ? [] : [at(0)],
     ...between.filter(({ time }) => (fadedIn <= 0 || time > fadedIn) && (out >= duration || time < out)),
     ...out < duration ? [at(out), key(duration, quiet)] : [],
-  ]);
+  ], typeof own === 'number' ? own : own.value);
 }
 
 const NONE: Readonly<ClipFades> = { fadeIn: 0, fadeOut: 0 };
@@ -79,7 +82,7 @@ const NONE: Readonly<ClipFades> = { fadeIn: 0, fadeOut: 0 };
 /** Seconds. */
 export const getFades = (clip: Clip): ClipFades => clip.movriFades ?? { ...NONE };
 
-const isFaded = ({ movriFades }: Clip): boolean => !!movriFades && (movriFades.fadeIn > 0 || movriFades.fadeOut > 0);
+export const isFaded = ({ movriFades }: Clip): boolean => !!movriFades && (movriFades.fadeIn > 0 || movriFades.fadeOut > 0);
 
 /**
  * What a clip's faded parameter has to be at its present length. `before` are the fades that lie over it now. Nothing
