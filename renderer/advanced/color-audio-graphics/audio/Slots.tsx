@@ -1,0 +1,75 @@
+import { useState } from 'react';
+import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import { AUDIO_EFFECTS, audioEffectById } from '../../../../src/core/catalogue/effectRegistry';
+import type { Submix, Track } from '../../../../src/core/model/sequence';
+import type { SelectOption } from '../../../ui';
+import { classes, NumberField, SelectField } from '../../../ui';
+import { followed } from '../../core/store/edits';
+import { FADER_MAX, FADER_MIN } from './VerticalFader';
+import { sendLevelEdit, setInsert, setSend, SLOTS } from './mixerEdits';
+
+const EMPTY: SelectOption = { value: '', label: '—' };
+
+interface SlotMenuProps {
+  label: string;
+  /** Nothing for an empty slot, or one that holds what is gone. */
+  chosen?: SelectOption;
+  options(): readonly SelectOption[];
+  onChoose(value: string): void;
+}
+
+/** A list that is filled when a pointer or the keyboard comes near: a mixer of 50 tracks has 500. */
+function SlotMenu({ label, chosen, options, onChoose }: SlotMenuProps) {
+  const [isNear, setNear] = useState(false);
+  const approach = () => setNear(true);
+  return (
+    <SelectField
+      label={label} hideLabel size="sm" className={classes('mixer-slot', !chosen && 'is-empty')} value={chosen?.value ?? ''}
+      options={isNear ? [EMPTY, ...options()] : [chosen ?? EMPTY]}
+      onPointerEnter={approach} onFocus={approach} onChange={({ target }) => onChoose(target.value)}
+    />
+  );
+}
+
+let effects: readonly SelectOption[] | undefined;
+const effectOptions = () => (effects ??= AUDIO_EFFECTS.map(({ id, name, category }) => ({ value: id, label: name, group: translateValue(category) })));
+
+export function Inserts({ track: { id, name, inserts = [] } }: { track: Track }) {
+  return (
+    <div className="mixer-slots">
+      {SLOTS.map((slot) => {
+        const definition = audioEffectById(inserts[slot]?.effectId ?? '');
+        return (
+          <SlotMenu
+            key={slot} label={t('{name} insert {value}', { name, value: slot + 1 })} options={effectOptions}
+            chosen={definition && { value: definition.id, label: definition.name }} onChoose={(effectId) => setInsert(id, slot, effectId)}
+          />
+        );
+      })}
+    </div>
+  );
+}
+
+export function Sends({ track: { id, name, sends = [] }, submixes }: { track: Track; submixes: readonly Submix[] }) {
+  const options = () => submixes.map((submix) => ({ value: submix.id, label: submix.name }));
+  return (
+    <div className="mixer-slots">
+      {SLOTS.map((slot) => {
+        const send = sends[slot];
+        const label = t('{name} send {value}', { name, value: slot + 1 });
+        const chosen = options().find(({ value }) => value === send?.submixId);
+        return (
+          <div key={slot} className={classes('mixer-send', !chosen && 'is-empty')}>
+            <SlotMenu label={label} chosen={chosen} options={options} onChoose={(submixId) => setSend(id, slot, submixId)} />
+            {send && chosen && (
+              <NumberField
+                label={t('{label} level', { label })} value={send.level} min={FADER_MIN} max={FADER_MAX} step={0.5} precision={1} width={36}
+                {...followed(t('Send Level'), sendLevelEdit(id, slot))}
+              />
+            )}
+          </div>
+        );
+      })}
+    </div>
+  );
+}

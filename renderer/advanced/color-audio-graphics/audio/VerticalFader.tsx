@@ -1,0 +1,47 @@
+import { useRef } from 'react';
+import type { KeyboardEvent } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { NumberField } from '../../../ui';
+import type { HeldValueProps } from './useHeld';
+import { useHeld } from './useHeld';
+
+/** dB. The foot of a fader is as far down as that of its meter, so that both share one scale. */
+export const [FADER_MIN, FADER_MAX] = [-60, 6];
+
+export interface VerticalFaderProps extends HeldValueProps {
+  label: string;
+}
+
+/** A level in dB: the fader, and its number below. A double-click sets 0 dB. */
+export function VerticalFader({ label, ...held }: VerticalFaderProps) {
+  const { shown, isHeld, hold, letGo, drop, set } = useHeld(held);
+  /** Escape drops the movement, though the hand still holds the cap. */
+  const dropped = useRef(false);
+  const escape = (event: KeyboardEvent) => {
+    if (event.key !== 'Escape' || !isHeld()) return;
+    dropped.current = true;
+    drop();
+    event.preventDefault();
+  };
+  const move = (next: number) => {
+    if (isHeld()) hold(next);
+    else if (!dropped.current) set(next);
+  };
+  return (
+    <>
+      <div className="fader">
+        <input
+          type="range" aria-label={label} aria-orientation="vertical" aria-valuetext={t('{value} dB', { value: shown.toFixed(1) })}
+          min={FADER_MIN} max={FADER_MAX} step={0.1} value={shown}
+          onPointerDown={(event) => { if (event.button === 0) hold(); }}
+          onPointerUp={() => { dropped.current = false; letGo(); }} onBlur={letGo}
+          onKeyDown={escape} onChange={(event) => move(event.target.valueAsNumber)} onDoubleClick={() => set(0)}
+        />
+      </div>
+      <NumberField
+        label={t('{label} dB', { label })} min={FADER_MIN} max={FADER_MAX} step={0.1} precision={1} width={56} value={shown}
+        onPreview={(next) => (next === null ? drop() : hold(next))} onCommit={set}
+      />
+    </>
+  );
+}

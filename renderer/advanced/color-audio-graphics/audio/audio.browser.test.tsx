@@ -1,0 +1,177 @@
+import { flushSync } from 'react-dom';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { AutomationMode, Sequence, Track } from '../../../../src/core/model/sequence';
+import { setOwnFades } from '../../../model/simple/fades';
+import { animated, newEffect } from '../../../model/effects/effects';
+import { addTracks } from '../../../model/timeline/tracks';
+import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { clearPage, drag } from '../../../ui/testing';
+import { activeSequence, adjustProject, setPlayhead, undo } from '../../core/store/edits';
+import { getState, set } from '../../core/store/store';
+import { openForTest } from '../../core/testing';
+import { audioEngine } from '../../media/playback/audioEngine';
+import { expectUsable, showPanel } from '../../showPanel';
+
+function open(change?: (sequence: Sequence) => void): void {
+  const sound = (start: number) => testClip(start, start + 100, { kind: 'audio', id: `talk ${start}`, name: 'talk.wav' });
+  const { project, sequence } = testTimeline({ A1: [sound(0), sound(100)], A2: [sound(200)], A3: [] });
+  addTracks(sequence, { submix: 2 });
+  change?.(sequence);
+  openForTest(project);
+}
+
+const track = (index = 0): Track => activeSequence()!.audioTracks[index]!;
+const slots = (list: Track['inserts']) => list?.map((effect) => effect?.effectId ?? null);
+const fader = (name: string) => page.getByRole('slider', { name, exact: true });
+const steps = () => getState().history.depth;
+
+/** A press on a fader at a level in dB, and a way through others. */
+async function ride(name: string, ...levels: number[]): Promise<void> {
+  const { left, top, width, height } = fader(name).element().getBoundingClientRect();
+  await drag(...levels.map((level) => ({ x: left + width / 2, y: top + 6 + (6 - level) / 66 * (height - 12) })));
+}
+
+beforeEach(() => { set({ playback: { playing: false, rate: 0 } }); });
+afterEach(clearPage);
+
+test.each([
+  ['audio-track-mixer', 800], ['audio-clip-mixer', 500], ['audio-meters', 130],
+] as const)('everyone can use %s', async (panel, width) => {
+  open(({ audioTracks: [first, second], submixes: [room] }) => {
+    first!.inserts = [newEffect('highpass'), newEffect('dynamics')];
+    first!.sends = [{ id: 'send', submixId: room!.id, level: -18, pan: 0, prefader: false, enabled: true }];
+    Object.assign(first!, { automationMode: 'write', recordArm: true, muted: true });
+    second!.name = 'A long name of a track';
+  });
+  await showPanel(panel, width, 520);
+  if (panel === 'audio-meters') await page.getByRole('button', { name: 'Expand Loudness Radar' }).click();
+  await expectUsable(panel);
+});
+
+test('slots are filled where they are chosen, and close up when one is emptied', async () => {
+  open(({ audioTracks: [first] }) => { first!.inserts = ['highpass', 'lowpass', 'dynamics', 'delay'].map((id) => newEffect(id)); });
+  await showPanel('audio-track-mixer', 800, 500);
+  const choose = async (name: string, option: string) => {
+    const list = page.getByRole('combobox', { name, exact: true });
+    flushSync(() => (list.element() as HTMLElement).focus());
+    await userEvent.selectOptions(list, option);
+  };
+  await choose('A1 insert 2', '—');
+  await choose('A2 insert 4', 'Lowpass');
+  expect([slots(track().inserts), slots(track(1).inserts)]).toEqual([['highpass', 'dynamics', 'delay'], [null, null, null, 'lowpass']]);
+  await choose('A1 send 1', 'Submix 1');
+  const [send] = track().sends!;
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'A1 send 1 level' }), '-12');
+  await userEvent.keyboard('{Enter}');
+  expect(track().sends![0]).toMatchObject({ id: send!.id, level: -12 });
+  await choose('A1 send 1', 'Submix 2');
+  expect(track().sends).toEqual([{ id: expect.not.stringMatching(send!.id), submixId: activeSequence()!.submixes[1]!.id, level: 0, pan: 0, prefader: false, enabled: true }]);
+});
+
+test('what is gone shows an empty slot or the master', async () => {
+  open(({ audioTracks: [first] }) => Object.assign(first!, {
+    inserts: [null, { ...newEffect('delay'), effectId: 'of another program' }], sends: [null, { id: 's', submixId: 'gone', level: 0, pan: 0, prefader: false, enabled: true }],
+    outputId: 'gone',
+  }));
+  await showPanel('audio-track-mixer', 800, 500);
+  const shown = (name: string) => (page.getByRole('combobox', { name, exact: true }).element() as HTMLSelectElement).selectedOptions[0]!.label;
+  expect(['A1 insert 1', 'A1 insert 2', 'A1 send 2', 'A1 output'].map(shown)).toEqual(['—', '—', '—', 'Master']);
+});
+
+test.each<[AutomationMode, number]>([['off', 0], ['read', 0], ['latch', 1], ['touch', 1], ['write', 1]])('a fader moved in mode %s records %i points', async (automationMode, points) => {
+  open(({ audioTracks: [first] }) => { first!.automationMode = automationMode; });
+  setPlayhead(30);
+  await showPanel('audio-track-mixer', 800, 500);
+  await ride('A1 volume', 0, -6, -12);
+  expect(track().volumeDb).toBeCloseTo(-12, 0);
+  await fader('A1 volume').dblClick();
+  expect([track().volumeDb, track().keyframes?.volume ?? [], steps()]).toEqual([0, points ? [{ time: 30, value: 0, interpolation: 'linear' }] : [], 0]);
+});
+
+test('a held fader records as the film plays, over what was recorded before', async () => {
+  open(({ audioTracks: [first] }) => {
+    Object.assign(first!, { automationMode: 'touch', keyframes: { volume: [0, 11, 13, 40].map((time) => ({ time, value: -40, interpolation: 'linear' })) } });
+  });
+  await showPanel('audio-track-mixer', 800, 500);
+  set({ playback: { playing: true, rate: 1 } });
+  setPlayhead(10);
+  const { left, top, width } = fader('A1 volume').element().getBoundingClientRect();
+  const input = fader('A1 volume').element();
+  flushSync(() => input.dispatchEvent(new PointerEvent('pointerdown', { button: 0, bubbles: true, clientX: left + width / 2, clientY: top })));
+  for (const frame of [10, 12, 14, 16]) {
+    setPlayhead(frame);
+    await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+  }
+  flushSync(() => input.dispatchEvent(new PointerEvent('pointerup', { bubbles: true })));
+  expect(track().keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([[0, -40], [10, 0], [16, 0], [40, -40]]);
+  expect(getState().tried).toBeNull();
+});
+
+test('a clip’s fader sets its level in one step, beneath its fades, and its keyframes only when that is wanted', async () => {
+  open((sequence) => {
+    const [faded, moving] = sequence.audioTracks[0]!.clips;
+    setOwnFades(sequence, faded!, { fadeIn: 1, fadeOut: 0 });
+    moving!.effects.push({ ...newEffect('volume', undefined, { level: { ...animated<number>([0, -3], [50, -9]), value: -1 } }), fixed: true });
+  });
+  const level = (id: string) => activeSequence()!.audioTracks[0]!.clips.find((clip) => clip.id === id)!.effects[0]!.params.level;
+  await showPanel('audio-clip-mixer', 500, 500);
+  const number = page.getByRole('spinbutton', { name: 'A1 clip volume dB' });
+  const type = async (value: string) => {
+    await userEvent.fill(number, value);
+    await userEvent.keyboard('{Enter}');
+  };
+  await expect.element(number).toHaveValue('0');
+  await ride('A1 clip volume', 0, -6, -12);
+  await type('-6');
+  expect(level('talk 0')).toEqual({ ...animated<number>([0, -96], [25, -6]), value: -6 });
+  undo();
+  undo();
+  expect([steps(), level('talk 0')]).toEqual([0, { ...animated<number>([0, -96], [25, 0]), value: 0 }]);
+  flushSync(() => setPlayhead(125));
+  await expect.element(number).toHaveValue('−1');
+  await type('-2');
+  expect(level('talk 100')).toEqual({ ...animated<number>([0, -3], [50, -9]), value: -2 });
+  await page.getByRole('button', { name: 'Record clip keyframes' }).click();
+  await type('-20');
+  expect(level('talk 100')).toEqual({ ...animated<number>([0, -3], [25, -20], [50, -9]), value: -2 });
+  flushSync(() => setPlayhead(400));
+  const before = steps();
+  await type('-20');
+  expect(steps()).toBe(before);
+});
+
+test('a clip’s pan is its balance', async () => {
+  open();
+  await showPanel('audio-clip-mixer', 500, 500);
+  const pan = page.getByRole('group', { name: 'A1' }).getByRole('spinbutton', { name: 'Pan' });
+  await userEvent.fill(pan, '40');
+  await userEvent.keyboard('{Enter}');
+  expect(activeSequence()!.audioTracks[0]!.clips[0]!.effects).toMatchObject([{ effectId: 'panner', fixed: true, params: { balance: { value: 40 } } }]);
+});
+
+test('the meters’ switches show what is so', async () => {
+  audioEngine.monitorMono = true;
+  open();
+  await showPanel('audio-meters', 130, 500);
+  const box = (name: string) => page.getByRole('checkbox', { name });
+  await expect.element(box('Monitor Mono')).toBeChecked();
+  await expect.element(box('Solo in Place')).toBeChecked();
+  await box('Monitor Mono').click();
+  await box('Solo in Place').click();
+  expect([audioEngine.monitorMono, activeSequence()!.master.soloInPlace, steps()]).toEqual([false, false, 0]);
+  const labels = () => [...document.querySelectorAll('.meters-scale > span')].map(({ textContent }) => textContent).join(' ');
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Dynamic range' }), '24 dBFS');
+  expect(labels()).toBe('0 −6 −12 −24');
+});
+
+test('without a sequence the mixers say so', async () => {
+  open();
+  adjustProject((project) => { project.activeSequenceId = null; });
+  for (const panel of ['audio-track-mixer', 'audio-clip-mixer'] as const) {
+    await showPanel(panel, 500, 400);
+    await expect.element(page.getByText('No sequence open')).toBeVisible();
+    clearPage();
+  }
+});

@@ -1,0 +1,77 @@
+import { useEffect, useState } from 'react';
+import type { CSSProperties } from 'react';
+import type { MeterReading } from '../../../audio/types';
+import { classes, useStore } from '../../../ui';
+import { getState, subscribe } from '../../core/store/store';
+import { audioEngine } from '../../media/playback/audioEngine';
+import type { HeldLevels } from './heldLevels';
+import { HOLD_MS, holdLevels, NO_LEVELS } from './heldLevels';
+import './meters.css';
+
+const ENGINE = { get: () => audioEngine.meters, subscribe: (listener: () => void) => audioEngine.onMeters(listener) };
+
+/** A part of what the engine's meters show now. */
+export const useMeters = <Value,>(select: (reading: MeterReading) => Value): Value => useStore(ENGINE, select);
+
+/** dBFS from which on a level is close to the limit, and at which it is there. */
+const [HIGH, LIMIT] = [-6, -0.1];
+
+/** The share of a meter that a level fills. `range`: dB below full scale at its foot. */
+export const meterFill = (level: number, range: number): number => Math.max(0, Math.min(1, (level + range) / range));
+
+export interface PeakMeterBarsProps {
+  /** dBFS by channel. */
+  peaks: readonly number[];
+  /** dB. */
+  range: number;
+  held?: HeldLevels;
+  showValleys?: boolean;
+}
+
+/** A bar for each channel, as high as their place. */
+export function PeakMeterBars({ peaks, range, held = NO_LEVELS, showValleys }: PeakMeterBarsProps) {
+  return (
+    <div className="meter-bars" aria-hidden>
+      {peaks.map((peak, channel) => {
+        const marks = [held.peaks[channel], showValleys && held.valleys[channel]].flatMap((mark) => (mark ? meterFill(mark.level, range) : []));
+        return (
+          <i key={channel} className={classes(peak > LIMIT ? 'is-over' : peak > HIGH && 'is-high')} style={{ '--fill': meterFill(peak, range) } as CSSProperties}>
+            {marks.map((share, at) => share > 0 && <b key={at} style={{ '--fill': share } as CSSProperties} />)}
+          </i>
+        );
+      })}
+    </div>
+  );
+}
+
+export interface LiveMeterProps extends Pick<PeakMeterBarsProps, 'range' | 'showValleys'> {
+  /** Marks stay until the film plays anew. */
+  isStatic?: boolean;
+}
+
+/** The level of all that sounds now, with its loudest moment marked. */
+export function LiveMeter({ range, showValleys, isStatic = false }: LiveMeterProps) {
+  const [{ peaks, held }, set] = useState({ peaks: audioEngine.meters.peaks, held: NO_LEVELS });
+  useEffect(() => {
+    let resting: ReturnType<typeof setTimeout>;
+    const letGo = () => set((now) => ({ ...now, held: NO_LEVELS }));
+    const endReadings = audioEngine.onMeters((reading) => {
+      set((now) => ({ peaks: reading.peaks, held: holdLevels(now.held, reading.peaks, performance.now(), isStatic) }));
+      clearTimeout(resting);
+      // Readings end with the sound.
+      if (!isStatic) resting = setTimeout(letGo, HOLD_MS);
+    });
+    let played = getState().playback.playing;
+    const endPlaying = subscribe(() => {
+      const { playing } = getState().playback;
+      if (playing && !played) letGo();
+      played = playing;
+    });
+    return () => {
+      clearTimeout(resting);
+      endReadings();
+      endPlaying();
+    };
+  }, [isStatic]);
+  return <PeakMeterBars peaks={peaks} range={range} held={held} showValleys={showValleys} />;
+}

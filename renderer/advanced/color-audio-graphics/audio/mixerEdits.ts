@@ -1,0 +1,83 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { audioEffectById } from '../../../../src/core/catalogue/effectRegistry';
+import { createEffectInstance } from '../../../../src/core/model/effects';
+import { newId } from '../../../../src/core/model/ids';
+import type { Track } from '../../../../src/core/model/sequence';
+import { isAutomationWriteMode, writeAutomationPoint } from '../../../audio/mix/automation';
+import { trackById } from '../../../model/timeline/lookup';
+import type { ProjectEdit } from '../../core/store/edits';
+import { activeSequence, adjustProject, mutate, previewEdit } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
+
+/** How many effects and how many sends a strip has room for. */
+export const SLOTS = [0, 1, 2, 3, 4];
+
+export const trackEdit = (trackId: string, edit: (track: Track) => unknown): ProjectEdit => (_, sequence) => {
+  const track = sequence && trackById(sequence, trackId);
+  return track ? edit(track) : false;
+};
+
+/** What a control of a value does that makes no step: the film follows the hand, and is changed once. */
+export const adjusted = <Value>(editTo: (value: Value) => ProjectEdit) => ({
+  onPreview: (value: Value | null) => previewEdit(value === null ? null : editTo(value)),
+  onCommit: (value: Value) => {
+    adjustProject(editTo(value));
+    previewEdit(null);
+  },
+});
+
+/** Fills a slot, or takes it out of the list: those after it move up. Slots before it that were never filled stay empty. */
+function fillSlot<Entry>(slots: readonly (Entry | null | undefined)[], slot: number, entry: Entry | undefined): (Entry | null)[] {
+  const filled = Array.from({ length: Math.max(slots.length, entry ? slot + 1 : 0) }, (_, at) => slots[at] ?? null);
+  if (entry) filled[slot] = entry;
+  else filled.splice(slot, 1);
+  return filled;
+}
+
+/** Puts a new effect into a slot; without an id it is emptied. */
+export function setInsert(trackId: string, slot: number, effectId: string): void {
+  const definition = audioEffectById(effectId);
+  if (effectId && !definition) return;
+  mutate(t('Track Insert'), trackEdit(trackId, (track) => {
+    track.inserts = fillSlot(track.inserts ?? [], slot, definition && createEffectInstance(definition));
+  }));
+}
+
+/** Sends the track to a submix as well; without an id the slot is emptied. */
+export function setSend(trackId: string, slot: number, submixId: string): void {
+  const send = submixId ? { id: newId('send'), submixId, level: 0, pan: 0, prefader: false, enabled: true } : undefined;
+  mutate(t('Track Send'), trackEdit(trackId, (track) => { track.sends = fillSlot(track.sends ?? [], slot, send); }));
+}
+
+export const sendLevelEdit = (trackId: string, slot: number) => (level: number): ProjectEdit => trackEdit(trackId, (track) => {
+  const send = track.sends?.[slot];
+  if (!send) return false;
+  send.level = level;
+  return true;
+});
+
+/**
+ * Sets a track's level as a hand on its fader does, and records it at the playhead while its mode says so. `since`: what the
+ * call before has answered while the hand holds on.
+ */
+export function setTrackLevel(trackId: string, level: number, since?: number): number {
+  const { playhead, playback } = getState();
+  const track = activeSequence()?.audioTracks.find(({ id }) => id === trackId);
+  if (!track) return playhead;
+  const isRecording = isAutomationWriteMode(track.automationMode ?? 'read');
+  const isMoved = track.volumeDb !== level;
+  if (isMoved || (isRecording && since !== playhead)) {
+    adjustProject(trackEdit(trackId, (draft) => {
+      draft.volumeDb = level;
+      writeAutomationPoint(draft, 'volume', playhead, level, { since: playback.playing && since !== undefined && since < playhead ? since : undefined });
+    }));
+  }
+  // What is still to come was recorded earlier: the hand is heard instead.
+  if (isRecording && playback.playing && (isMoved || since === undefined)) {
+    previewEdit(trackEdit(trackId, (draft) => {
+      draft.volumeDb = level;
+      delete draft.keyframes?.volume;
+    }));
+  }
+  return playhead;
+}

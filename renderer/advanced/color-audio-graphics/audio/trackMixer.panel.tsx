@@ -1,0 +1,123 @@
+import { memo, useRef } from 'react';
+import type { CSSProperties } from 'react';
+import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import type { AutomationMode, ChannelLayout, MasterBus, Sequence, Submix, Track } from '../../../../src/core/model/sequence';
+import { AUTOMATION_MODES, isAutomationWriteMode } from '../../../audio/mix/automation';
+import { addTracks } from '../../../model/timeline/tracks';
+import { Button, classes, EmptyState, SelectField } from '../../../ui';
+import type { PanelViews } from '../../core/registry/panels';
+import type { ProjectEdit } from '../../core/store/edits';
+import { adjustProject, previewEdit } from '../../core/store/edits';
+import { useSequence } from '../../core/store/useApp';
+import './mixer.css';
+import { adjusted, setTrackLevel, SLOTS, trackEdit } from './mixerEdits';
+import { Inserts, Sends } from './Slots';
+import { Pan, RowNames, Strip, StripMeter, TrackSwitches } from './Strip';
+import { VerticalFader } from './VerticalFader';
+
+const MODES = AUTOMATION_MODES.map(({ id, label }) => ({ value: id, label: translateValue(label) }));
+const LAYOUTS: readonly { value: ChannelLayout; label: string }[] = [
+  { value: 'stereo', label: t('Stereo') }, { value: 'mono', label: t('Mono') }, { value: '5.1', label: t('5.1') }, { value: 'adaptive', label: t('Adaptive') },
+];
+
+interface TrackStripProps {
+  track: Track;
+  submixes: readonly Submix[];
+  isLive: boolean;
+}
+
+const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
+  const { id, name, automationMode = 'read', volumeDb = 0, pan = 0, outputId } = track;
+  /** The frame that the hand on the fader recorded last. */
+  const recorded = useRef<number>(undefined);
+  const output = submixes.some((submix) => submix.id === outputId) ? outputId! : '';
+  return (
+    <Strip
+      name={name} kind="track" head={(
+        <SelectField
+          label={t('{name} automation mode', { name })} hideLabel quiet size="sm" className={classes(isAutomationWriteMode(automationMode) && 'is-writing')} options={MODES}
+          value={automationMode} onChange={({ target }) => adjustProject(trackEdit(id, (draft) => { draft.automationMode = target.value as AutomationMode; }))}
+        />
+      )}
+    >
+      <Inserts track={track} />
+      <Sends track={track} submixes={submixes} />
+      <TrackSwitches track={track} canRecord />
+      <VerticalFader
+        label={t('{name} volume', { name })} value={volumeDb}
+        onChange={(level) => { recorded.current = setTrackLevel(id, level, recorded.current); }}
+        onRelease={() => {
+          recorded.current = undefined;
+          previewEdit(null);
+        }}
+      />
+      <StripMeter isLive={isLive} />
+      <Pan value={pan} {...adjusted((value: number) => trackEdit(id, (draft) => { draft.pan = value; }))} />
+      <SelectField
+        label={t('{name} output', { name })} hideLabel size="sm" className="mixer-output"
+        options={[{ value: '', label: t('Master') }, ...submixes.map((submix) => ({ value: submix.id, label: submix.name }))]} value={output}
+        onChange={({ target }) => adjustProject(trackEdit(id, (draft) => { draft.outputId = target.value || null; }))}
+      />
+    </Strip>
+  );
+});
+
+const submixEdit = (submixId: string, values: Partial<Submix>): ProjectEdit => (_, sequence) => {
+  const submix = sequence?.submixes.find(({ id }) => id === submixId);
+  return submix ? Object.assign(submix, values) : false;
+};
+
+const SubmixStrip = memo(({ submix: { id, name, volumeDb, pan } }: { submix: Submix }) => (
+  <Strip name={name} kind="submix">
+    <VerticalFader label={t('{name} volume', { name })} value={volumeDb} onChange={(level) => adjustProject(submixEdit(id, { volumeDb: level }))} />
+    <Pan value={pan} {...adjusted((value: number) => submixEdit(id, { pan: value }))} />
+  </Strip>
+));
+
+const changeMaster = (values: Partial<MasterBus>): void => adjustProject((_, sequence) => { if (sequence) Object.assign(sequence.master, values); });
+
+const MasterStrip = memo(({ master: { channelLayout, volumeDb = 0 } }: { master: MasterBus }) => (
+  <Strip
+    name={t('Master')} kind="master" head={(
+      <SelectField
+        label={t('Master output')} hideLabel quiet size="sm" options={LAYOUTS} value={channelLayout}
+        onChange={({ target }) => changeMaster({ channelLayout: target.value as ChannelLayout })}
+      />
+    )}
+  >
+    <VerticalFader label={t('Master volume')} value={volumeDb} onChange={(level) => changeMaster({ volumeDb: level })} />
+    <StripMeter isLive />
+    <Button size="sm" className="mixer-output" onClick={() => adjustProject((_, sequence) => { if (sequence) addTracks(sequence, { submix: 1 }); })}>
+      {t('Add Submix')}
+    </Button>
+  </Strip>
+));
+
+/** How many lines the fullest strip needs: one for each slot in use, and one that the empty ones share. */
+function slotLines({ audioTracks }: Sequence, slots: 'inserts' | 'sends'): number {
+  const used = Math.max(0, ...audioTracks.map((track) => (track[slots] ?? []).slice(0, SLOTS.length).filter(Boolean).length));
+  return Math.min(SLOTS.length, used + 1);
+}
+
+const ROWS = [
+  { row: 'inserts', name: t('Inserts') }, { row: 'sends', name: t('Sends') }, 'scale', { row: 'pan', name: t('Pan') }, { row: 'output', name: t('Output') },
+] as const;
+
+function AudioTrackMixerPanel() {
+  const sequence = useSequence();
+  if (!sequence) return <EmptyState title={t('No sequence open')} />;
+  const { audioTracks, submixes, master } = sequence;
+  const lines = { '--insert-lines': slotLines(sequence, 'inserts'), '--send-lines': slotLines(sequence, 'sends') } as CSSProperties;
+  return (
+    <div className="mixer" style={lines}>
+      <div className="mixer-board">
+        <RowNames kind="track" rows={ROWS} />
+        {audioTracks.map((track, at) => <TrackStrip key={track.id} track={track} submixes={submixes} isLive={at === 0} />)}
+        {submixes.map((submix) => <SubmixStrip key={submix.id} submix={submix} />)}
+        <MasterStrip master={master} />
+      </div>
+    </div>
+  );
+}
+
+export default { 'audio-track-mixer': AudioTrackMixerPanel } satisfies PanelViews;
