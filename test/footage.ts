@@ -24,6 +24,8 @@ export interface Shot {
   turn?: 90 | 180 | 270;
   /** A phone films frames when it can: some are missing, and every other one from the given second on, where it is dark. */
   darkFrom?: number;
+  /** Seconds of picture before the sound begins. */
+  silence?: number;
   codec: readonly string[];
 }
 
@@ -63,8 +65,11 @@ const FILMS: Record<string, readonly string[]> = {
   'Free web.ogv': ['-c:v', 'libtheora', '-q:v', '8', '-c:a', 'libvorbis'],
 };
 
+const BEGIN_SILENT: ReadonlySet<string> = new Set(['Old camcorder.MOD', 'Good camcorder.m2ts']);
+
 /** Two seconds of each. */
-export const FORMATS: readonly Shot[] = Object.entries(FILMS).map(([file, codec]) => ({ file, rate: '25', size: [320, 180], seconds: 2, codec }));
+export const FORMATS: readonly Shot[] = Object.entries(FILMS).map(([file, codec]) => (
+  { file, rate: '25', size: [320, 180], seconds: 2, silence: BEGIN_SILENT.has(file) ? 0.7 : 0, codec }));
 
 const BITS = 16;
 /** Height of the strip, as a share of the picture's. */
@@ -100,7 +105,7 @@ async function make(folder: string, name: string, how: (file: string) => Promise
 
 /** Films one shot. `scene` is a film whose pictures it shows; without one, colours that flow. */
 export function makeShot(folder: string, shot: Shot, scene?: string): Promise<string> {
-  const { rate, size: [width, height], seconds, turn = 0, darkFrom } = shot;
+  const { rate, size: [width, height], seconds, turn = 0, darkFrom, silence } = shot;
   const picture = scene
     ? ['-stream_loop', '-1', '-i', scene]
     : ['-f', 'lavfi', '-i', `gradients=s=${width / 4}x${height / 4}:r=${rate}:n=5:speed=0.02:seed=${shot.file.length}`];
@@ -117,7 +122,7 @@ export function makeShot(folder: string, shot: Shot, scene?: string): Promise<st
         + `[picture][strip]overlay=format=yuv420:shortest=1,settb=1/90000${stored}${uneven}[film]`,
       '-map', '[film]', '-map', '2:a', '-ac', '2', '-t', String(seconds),
       ...uneven ? ['-fps_mode', 'vfr', '-enc_time_base', '1:90000', '-video_track_timescale', '90000'] : ['-r', rate],
-      ...shot.codec, file,
+      ...silence ? ['-af', `atrim=start=${silence}`] : [], ...shot.codec, file,
     );
     turnFilm(file, shot);
   });
@@ -193,9 +198,9 @@ export async function wrongFrames(
 
 /** The seconds of a film at which its clips beep. */
 export const beepsDue = (clips: readonly Placed[], shots: readonly Shot[]): number[] => clips.flatMap(({ start, inPoint, duration, name }) => {
-  const { seconds } = shots.find(({ file }) => file === name)!;
+  const { seconds, silence = 0 } = shots.find(({ file }) => file === name)!;
   return Array.from({ length: seconds }, (_, second) => (second + BEEP.from) * FPS)
-    .filter((frame) => frame >= inPoint && frame < inPoint + duration).map((frame) => (start + frame - inPoint) / FPS);
+    .filter((frame) => frame >= Math.max(inPoint, silence * FPS) && frame < inPoint + duration).map((frame) => (start + frame - inPoint) / FPS);
 });
 
 const PERSON = `<svg xmlns="http://www.w3.org/2000/svg" width="900" height="1000"><path d="M60 1000Q80 640 330 580L570 580Q820 640 840 1000Z" fill="#c7463a"/>

@@ -1,7 +1,7 @@
 import { stat } from 'node:fs/promises';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { PictureSource } from './pictureSource';
-import { pictureSource } from './pictureSource';
+import { lateStreams, pictureSource } from './pictureSource';
 import { StreamEnd } from './pieceStream';
 import { probeMedia } from './probe';
 import type { SoundSource } from './soundDecoder';
@@ -13,6 +13,7 @@ interface Known {
   attempt: number;
   info: Promise<MediaInfo>;
   picture?: Promise<PictureSource>;
+  sound?: Promise<SoundSource>;
   /** What couldn't be had of it, by name. */
   failures: Map<string, Error>;
 }
@@ -43,9 +44,11 @@ class KnownMedia {
   }
 
   async sound(file: string): Promise<SoundSource> {
-    const { audio, video } = await this.info(file);
-    const { beginning, leadIn } = video ? await this.picture(file) : { beginning: 0, leadIn: 0 };
-    return { path: file, audio, beginning, leadIn };
+    const known = await this.lookAt(file, 0);
+    const looking = known.sound ?? this.lookForSound(file, known);
+    known.sound = looking;
+    looking.catch(() => { known.sound = undefined; });
+    return looking;
   }
 
   /** Decodes a part of a file, or fails at once where FFmpeg came to its end before. */
@@ -57,6 +60,14 @@ class KnownMedia {
       if (error instanceof StreamEnd) failures.set(name, error);
       throw error;
     });
+  }
+
+  private async lookForSound(file: string, { info }: Known): Promise<SoundSource> {
+    const found = await info;
+    const [late, { beginning, leadIn }] = await Promise.all([
+      lateStreams(found), found.video ? this.picture(file) : { beginning: 0, leadIn: 0 },
+    ]);
+    return { path: file, audio: found.audio.map((stream) => ({ ...stream, late: late.get(stream.index) ?? 0 })), beginning, leadIn };
   }
 
   private async lookAt(file: string, attempt: number): Promise<Known> {

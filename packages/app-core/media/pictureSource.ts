@@ -30,9 +30,13 @@ interface ProbedPart {
   flags?: string;
 }
 
+interface ProbedStarts {
+  format?: { start_time?: string };
+  streams?: { index: number; start_time?: string }[];
+}
+
 interface ProbedPicture {
   format?: { start_time?: string };
-  streams?: { start_time?: string }[];
   frames?: ProbedPart[];
   packets?: ProbedPart[];
 }
@@ -66,6 +70,20 @@ async function leadInOf(info: MediaInfo, tools: MediaTools): Promise<number> {
   return MISSED + Math.max(0, ...places.slice(1).map((time, i) => time - places[i]!));
 }
 
+/**
+ * Seconds after a file's beginning at which FFmpeg's clock begins when it reads one stream alone, by the stream's number. Only
+ * films without an index have any: in others the clock begins with the file.
+ */
+export async function lateStreams({ container, path }: MediaInfo, tools = DEFAULT_TOOLS): Promise<ReadonlyMap<number, number>> {
+  if (!WITHOUT_INDEX.test(container)) return new Map();
+  const { code, stdout, stderr } = await run(tools.ffprobe, [
+    '-v', 'error', '-show_entries', 'format=start_time:stream=index,start_time', '-print_format', 'json', ...inputArgs(path),
+  ]);
+  if (code !== 0) throw new Error(lastLine(stderr));
+  const { format, streams = [] } = JSON.parse(stdout.toString()) as ProbedStarts;
+  return new Map(streams.map(({ index, start_time: start }) => [index, Math.max(0, Number(start) - Number(format?.start_time)) || 0]));
+}
+
 /** Packets after which every decoder has given its first frame. */
 const FIRST_PACKETS = 8;
 
@@ -73,9 +91,10 @@ const FIRST_PACKETS = 8;
 export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Promise<PictureSource> {
   const { path, video } = info;
   if (!video) throw new Error(`${info.fileName} has no picture`);
-  const [{ format, streams: [stream] = [], frames: [first] = [] }, leadIn] = await Promise.all([
-    probePicture(info, FIRST_PACKETS, 'format=start_time:stream=start_time:frame=best_effort_timestamp_time,color_space', tools),
+  const [{ format, frames: [first] = [] }, leadIn, late] = await Promise.all([
+    probePicture(info, FIRST_PACKETS, 'format=start_time:frame=best_effort_timestamp_time,color_space', tools),
     leadInOf(info, tools),
+    lateStreams(info, tools),
   ]);
   const ahead = Number(first?.best_effort_timestamp_time) - Number(format?.start_time);
   return {
@@ -83,7 +102,7 @@ export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Pro
     video,
     beginning: ahead > 0 && ahead < SOUND_AHEAD ? ahead : 0,
     leadIn,
-    late: WITHOUT_INDEX.test(info.container) ? Math.max(0, Number(stream?.start_time) - Number(format?.start_time)) || 0 : 0,
+    late: late.get(video.index) ?? 0,
     isUntagged: !first?.color_space || first.color_space === 'unknown',
   };
 }

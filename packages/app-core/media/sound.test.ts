@@ -65,6 +65,23 @@ test('channels are counted through all streams, at any rate; behind the end is s
   expect([Math.max(...end!.subarray(0, 23_000)) > 0.5, Math.max(...end!.subarray(24_500))]).toEqual([true, 0]);
 });
 
+test.each(['mpg', 'ts', 'm2ts', 'mkv'])('a tone that begins later than the picture is heard, seen and found in time in a .%s file', async (ending) => {
+  const file = at(`behind.${ending}`);
+  const { code } = await run('ffmpeg', [
+    '-v', 'error', '-f', 'lavfi', '-i', 'testsrc=s=128x96:r=25:d=6', '-itsoffset', '1.2', '-f', 'lavfi', '-i', 'sine=f=500:d=4:r=48000',
+    '-c:v', 'mpeg2video', '-c:a', 'ac3', file,
+  ]);
+  const seconds = 3;
+  const [played] = await read(`behind.${ending}`, { length: seconds * 48_000 });
+  const [later] = await read(`behind.${ending}`, { startSample: 48_000 });
+  const [decoded] = await decodeAudioRange(file, 0, seconds, 48_000, 1);
+  const { peaks } = await generateWaveform(file);
+  const beginning = (samples: Float32Array) => samples.findIndex((sample) => Math.abs(sample) > 0.05);
+  expect([
+    code, beginning(played!) / 48_000, 1 + beginning(later!) / 48_000, beginning(decoded!) / 48_000, beginning(peaks) / 400,
+  ]).toEqual([0, ...Array.from({ length: 4 }, () => expect.closeTo(1.2, 1) as number)]);
+});
+
 test('a sound runs faster, at its pitch or at another', async () => {
   const [kept, raised] = await Promise.all([true, false].map(async (keeps) => (await decodeAudioRange(at('film.mov'), 1, 1, 48_000, 1, 1.5, keeps))[0]!));
   expect([kept!.length, raised!.length]).toEqual([48_000, 48_000]);
@@ -86,5 +103,5 @@ test('a waveform shows how a sound swells', async () => {
   const height = (second: number) => Math.max(...peaks.subarray(second * 400, second * 400 + 200));
   expect(height(8) - height(1)).toBeGreaterThan(0.2);
   expect(peaks[801]).toBeGreaterThan(peaks[800]!);
-  await expect(generateWaveform(at('none.mov'))).rejects.toThrow(/^waveform failed: .*No such file/);
+  await expect(generateWaveform(at('none.mov'))).rejects.toThrow(/^waveform failed: File not found/);
 });

@@ -1,4 +1,5 @@
 import { inputArgs } from './inputArgs';
+import { knownMedia } from './knownMedia';
 import { runProgram } from './programs';
 import { lastLine, run } from './run';
 import { DEFAULT_TOOLS } from './tools';
@@ -11,9 +12,19 @@ export interface WaveformPeaks {
   durationSeconds: number;
 }
 
+/**
+ * The filters that begin a sound at the wanted time, with silence up to its own beginning. `seconds`: the wanted time in the
+ * file; `late`: see {@link SoundStream}.
+ */
+export const soundFrom = (seconds: number, late: number, sampleRate: number): string =>
+  `asetpts=PTS+${Math.max(0, late - seconds)}/TB,aresample=${sampleRate}:async=1:first_pts=0`;
+
+/** Seconds after a file's beginning at which FFmpeg's clock begins when it reads the sound alone. */
+export const lateSound = async (file: string): Promise<number> => (await knownMedia.sound(file)).audio[0]?.late ?? 0;
+
 /** The whole sound of a file in one channel of few samples, from the file's beginning on. */
-export const buildWaveformArgs = (inputPath: string, sampleRate = 2000): string[] => [
-  '-hide_banner', '-loglevel', 'error', ...inputArgs(inputPath), '-af', `aresample=${sampleRate}:async=1:first_pts=0`,
+export const buildWaveformArgs = (inputPath: string, sampleRate = 2000, late = 0): string[] => [
+  '-hide_banner', '-loglevel', 'error', ...inputArgs(inputPath), '-af', soundFrom(0, late, sampleRate),
   '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', '1', '-ar', String(sampleRate), 'pipe:1',
 ];
 
@@ -37,17 +48,17 @@ export async function generateWaveform(path: string, bucketsPerSecond = 200, too
     }
     rest = bytes.subarray(samples.byteLength);
   };
-  await runProgram(tools.ffmpeg, buildWaveformArgs(path, WAVEFORM_RATE), { take }).catch(({ message }: Error) => {
+  const args = lateSound(path).then((late) => buildWaveformArgs(path, WAVEFORM_RATE, late));
+  await args.then((known) => runProgram(tools.ffmpeg, known, { take })).catch(({ message }: Error) => {
     throw new Error(`waveform failed: ${message}`);
   });
   return { peaks: new Float32Array(peaks), bucketsPerSecond, durationSeconds: count / WAVEFORM_RATE };
 }
 
-/** The filters that let a sound run faster or slower, which `atempo` does by at most a factor of two. */
+/** The filters that let a sound of a known rate run faster or slower, which `atempo` does by at most a factor of two. */
 function speedFilters(sampleRate: number, speed: number, maintainPitch: boolean): string[] {
   if (Math.abs(speed - 1) <= 0.0001) return [];
-  // At another rate than its own, the sound would be off by the quotient of the two.
-  if (!maintainPitch) return [`aresample=${sampleRate}`, `asetrate=${Math.round(sampleRate * speed)}`, `aresample=${sampleRate}`];
+  if (!maintainPitch) return [`asetrate=${Math.round(sampleRate * speed)}`, `aresample=${sampleRate}`];
   const filters: string[] = [];
   let rest = speed;
   for (; rest > 2; rest /= 2) filters.push('atempo=2.0');
@@ -58,9 +69,9 @@ function speedFilters(sampleRate: number, speed: number, maintainPitch: boolean)
 /** Seconds of the file to start at, and of the result to give. */
 export function buildAudioDecodeArgs(
   inputPath: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
+  late = 0,
 ): string[] {
-  // Sound that begins later than its film, or has gaps, stays where it belongs.
-  const filters = ['aresample=async=1:first_pts=0', ...speedFilters(sampleRate, speed, maintainPitch)];
+  const filters = [soundFrom(startSeconds, late, sampleRate), ...speedFilters(sampleRate, speed, maintainPitch)];
   return [
     '-hide_banner', '-loglevel', 'error', '-ss', Math.max(0, startSeconds).toFixed(4), ...inputArgs(inputPath),
     '-t', Math.max(0.001, durationSeconds).toFixed(4), '-af', filters.join(),
@@ -73,7 +84,7 @@ export async function decodeAudioRange(
   path: string, startSeconds: number, durationSeconds: number, sampleRate: number, channels: number, speed = 1, maintainPitch = true,
   tools = DEFAULT_TOOLS,
 ): Promise<Float32Array[]> {
-  const args = buildAudioDecodeArgs(path, startSeconds, durationSeconds, sampleRate, channels, speed, maintainPitch);
+  const args = buildAudioDecodeArgs(path, startSeconds, durationSeconds, sampleRate, channels, speed, maintainPitch, await lateSound(path));
   const { code, stdout, stderr } = await run(tools.ffmpeg, args);
   if (code !== 0) throw new Error(`audio decode failed: ${lastLine(stderr)}`);
   const samples = samplesIn(new Uint8Array(stdout));

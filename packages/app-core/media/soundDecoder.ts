@@ -5,8 +5,13 @@ import { PieceStream } from './pieceStream';
 import { startProgram } from './programs';
 import { DEFAULT_TOOLS } from './tools';
 
+export interface SoundStream extends AudioStreamInfo {
+  /** Seconds after the file's beginning at which FFmpeg's clock begins when it reads this stream alone: 0 for most files. */
+  late: number;
+}
+
 export interface SoundSource extends FilmClock {
-  audio: readonly AudioStreamInfo[];
+  audio: readonly SoundStream[];
 }
 
 export interface SoundRange {
@@ -40,10 +45,10 @@ class SoundRun {
   private idle: ReturnType<typeof setTimeout> | undefined;
 
   /** `key` names what it decodes. */
-  constructor(readonly key: string, source: SoundSource, { index, channels }: AudioStreamInfo, sampleRate: number, first: number) {
+  constructor(readonly key: string, source: SoundSource, { index, channels, late }: SoundStream, sampleRate: number, first: number) {
     // Many codecs begin with wrong sound, which ends within a piece.
     const begin = Math.max(0, first - 1);
-    const { input, start } = openAt(source, begin / PIECES_PER_SECOND);
+    const { input, start } = openAt(source, begin / PIECES_PER_SECOND, late);
     this.pieces = new PieceStream(() => startProgram(DEFAULT_TOOLS.ffmpeg, [
       '-hide_banner', '-loglevel', 'error', ...input, '-map', `0:${index}`,
       '-af', `atrim=start=${start},asetpts=PTS-${start}/TB,aresample=${sampleRate}:async=1:first_pts=0,apad`, '-ac', String(channels),
@@ -109,7 +114,7 @@ export class SoundDecoder {
   }
 
   private async readStream(
-    source: SoundSource, stream: AudioStreamInfo, range: SoundRange,
+    source: SoundSource, stream: SoundStream, range: SoundRange,
     wanted: readonly { channel: number; samples: Float32Array }[], isSecondTry = false,
   ): Promise<void> {
     const { sampleRate, startSample, length } = range;
@@ -133,7 +138,7 @@ export class SoundDecoder {
     }
   }
 
-  private runFor(source: SoundSource, stream: AudioStreamInfo, sampleRate: number, piece: number): SoundRun {
+  private runFor(source: SoundSource, stream: SoundStream, sampleRate: number, piece: number): SoundRun {
     const key = [source.path, stream.index, sampleRate].join();
     const run = this.runs.find((known) => known.key === key && !known.isBusy && known.comesBy(piece))
       ?? new SoundRun(key, source, stream, sampleRate, piece);

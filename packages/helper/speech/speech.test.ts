@@ -59,5 +59,5 @@ ready('other languages are refused, and a silent film has no captions', async ()
   const spec = readSpeechJobSpec({ path: silence, start: 0, seconds: 3 });
   await expect(captionSpeech({ ...spec, language: 'nl' }, control)).rejects.toThrow('Only English');
   expect(await captionSpeech(spec, control)).toEqual({ segments: [] });
-  await expect(captionSpeech({ ...spec, path: path.join(folder, 'gone.wav') }, control)).rejects.toThrow('No such file');
+  await expect(captionSpeech({ ...spec, path: path.join(folder, 'gone.wav') }, control)).rejects.toThrow('File not found');
 });

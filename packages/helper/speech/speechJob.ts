@@ -3,6 +3,7 @@ import path from 'node:path';
 import type { Params } from '../../app-core/helper/messages';
 import { inputArgs } from '../../app-core/media/inputArgs';
 import { runProgram } from '../../app-core/media/programs';
+import { lateSound, soundFrom } from '../../app-core/media/sound';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
 import { numberIn, pathIn, rangeIn } from '../checks';
 import type { JobControl } from '../jobs';
@@ -39,7 +40,8 @@ export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: Job
     let said = '';
     await runProgram(DEFAULT_TOOLS.ffmpeg, [
       '-hide_banner', '-nostats', '-nostdin', '-ss', String(spec.start), '-t', String(spec.seconds), ...inputArgs(spec.path),
-      '-vn', '-ac', '1', '-ar', String(SPEECH_RATE), '-af', 'silencedetect=n=-35dB:d=0.25', '-f', 's16le', sound,
+      '-vn', '-ac', '1', '-ar', String(SPEECH_RATE),
+      '-af', `${soundFrom(spec.start, await lateSound(spec.path), SPEECH_RATE)},silencedetect=n=-35dB:d=0.25`, '-f', 's16le', sound,
     ], { signal, hear: (text) => { said += text; } });
     const length = (await stat(sound)).size / 2 / SPEECH_RATE;
     const pieces = piecesBetween(pausesIn(said, length), length);
