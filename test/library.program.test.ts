@@ -23,7 +23,7 @@ beforeAll(() => {
   mkdirSync(path.join(home, 'media'));
   const make = (name: string, ...args: string[]) => execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', ...args, path.join(home, 'media', name)]);
   make('Lake at dawn.mp4', 'testsrc2=s=320x180:r=30:d=2', '-pix_fmt', 'yuv420p');
-  make('song.wav', 'sine=f=440:d=3');
+  make('song.wma', 'sine=f=440:d=3', '-c:a', 'wmav2');
   for (const colour of COLOURS) make(`${colour}.png`, `color=${colour}:s=320x180`, '-frames:v', '1');
   writeFileSync(path.join(home, 'zenity'), DIALOGS);
   chmodSync(path.join(home, 'zenity'), 0o755);
@@ -87,21 +87,37 @@ test('a film is made of what the library offers', async () => {
 
   // Into the film from the left half of its only clip.
   const lane = await page.locator('[data-coach="timeline"]').boundingBox();
-  const red = await tile('Imported media', /red/).boundingBox();
+  const red = await tile('Imported media', /^red/).boundingBox();
   if (!lane || !red) throw new Error('The red picture or the main lane is not in sight');
   const target = { x: lane.x + lane.width + 40, y: lane.y + lane.height / 2 };
   await dragTo(program, { x: red.x + red.width / 2, y: red.y + red.height / 2 }, target);
-  await tile('Imported media', /red.*photo, in the timeline/).waitFor();
+  await tile('Imported media', /^red.*photo, in the timeline/).waitFor();
 
   await tab('Audio');
+  const stop = page.getByRole('listbox', { name: 'Audio' }).locator('[data-tip="Stop"]');
+  await page.evaluate(() => {
+    const { start } = AudioBufferSourceNode.prototype;
+    AudioBufferSourceNode.prototype.start = function startHeard(...times) {
+      const loudest = Math.max(...this.buffer!.getChannelData(0).subarray(9600, 10_000));
+      document.body.dataset.heard = `${document.body.dataset.heard ?? ''} ${loudest.toFixed(1)}`;
+      start.apply(this, times);
+    };
+  });
+  const song = tile('Audio', /song/);
+  await song.locator('.library-listen').click();
+  await stop.waitFor();
+  // It ends by itself, after its three seconds. The window has no decoder for it.
+  await stop.waitFor({ state: 'detached' });
+  expect(await page.evaluate(() => document.body.dataset.heard)).toMatch(/^( 0\.1){3}/);
+
   await page.getByRole('radio', { name: 'Sounds' }).click();
   const bell = tile('Audio', /Bell/);
   // The first program on a machine makes the sounds.
   await bell.waitFor({ timeout: 120_000 });
   await bell.locator('.library-listen').click();
-  await page.waitForFunction(() => (document.querySelector('audio')?.currentTime ?? 0) > 0);
+  await stop.waitFor();
   await bell.dblclick();
-  await until(async () => await page.locator('audio').count() === 0, 'silence');
+  await stop.waitFor({ state: 'detached' });
 
   await tab('Text');
   await tile('Text styles', 'Bold title').dblclick();

@@ -174,7 +174,7 @@ export class SoundPlayback {
 
 const revisionOf = ({ project, sequence }: Film): string => soundRevision(project, sequence);
 
-function audioBufferOf({ channels, sampleRate }: ChannelBuffer): AudioBuffer {
+export function audioBufferOf({ channels, sampleRate }: ChannelBuffer): AudioBuffer {
   const buffer = new AudioBuffer({ length: channels[0]!.length, numberOfChannels: channels.length, sampleRate });
   channels.forEach((samples, channel) => buffer.copyToChannel(samples as Float32Array<ArrayBuffer>, channel));
   return buffer;

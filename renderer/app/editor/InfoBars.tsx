@@ -11,7 +11,7 @@ import { filesToPrepare, preparing, prepareProxy } from './prepareProxy';
 function wordsFor({ name, reason }: FileToPrepare, n: number): string {
   if (n > 1) return t('{n} files have to be prepared once before the preview plays them smoothly; the originals are used for export.', { n });
   return reason === 'codec'
-    ? t('{name} uses a format the preview cannot play. Prepare it once to edit smoothly; the original is used for export.', { name })
+    ? t('{name} has to be prepared once before the preview plays it smoothly; the original is used for export.', { name })
     : t('{name} is very large. Prepare a lighter copy for smooth editing; the original is used for export.', { name });
 }
 

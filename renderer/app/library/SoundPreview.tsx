@@ -1,19 +1,21 @@
 import { useEffect, useEffectEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { baseName, openMediaUrl } from '../../bridge/files';
-import { useLoaded } from '../../ui';
+import { baseName } from '../../bridge/files';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
+import { listenTo } from './listenTo';
 
 /** Lets a file be heard while it is drawn, until the film plays. */
 export function SoundPreview({ path, onEnd }: { path: string; onEnd(): void }) {
-  const url = useLoaded(path, () => ({ value: openMediaUrl(path).catch(() => '') }));
   const isFilmPlaying = useStore((state) => state.playing);
   const end = useEffectEvent(onEnd);
   useEffect(() => { if (isFilmPlaying) end(); }, [isFilmPlaying]);
-  const fail = () => {
-    simpleStore.toast('error', t('{name} can’t be played.', { name: baseName(path) }));
-    onEnd();
-  };
-  return url === null ? null : <audio key={path} src={url} autoPlay onEnded={onEnd} onError={fail} />;
+  useEffect(() => {
+    const stopped = new AbortController();
+    void listenTo(path, stopped.signal).catch(() => {
+      if (!stopped.signal.aborted) simpleStore.toast('error', t('{name} can’t be played.', { name: baseName(path) }));
+    }).then(() => { if (!stopped.signal.aborted) end(); });
+    return () => stopped.abort();
+  }, [path]);
+  return null;
 }
