@@ -1,3 +1,7 @@
+import { execFileSync } from 'node:child_process';
+import { mkdtempSync, rmSync, truncateSync, writeFileSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
 import { afterAll, expect, test } from 'vitest';
 import { rational } from '../../src/core/time/rational';
 import { exportSound, measureFilm } from './exportSound';
@@ -49,7 +53,20 @@ test('a WAV file carries its samples, clipped where they are too loud', () => {
   expect([4, 24, 28, 40].map((at) => header.getUint32(at, true))).toEqual([48, 44_100, 176_400, 12]);
   expect([...new Int16Array(samples.buffer)]).toEqual([0, -32_767, 16_384, -32_768, 32_767, 3277]);
   expect([...new Float32Array(wavSamples([Float32Array.of(0.5, -2)], 1, 32).buffer)]).toEqual([0.5, -2]);
-  // Of a film that is too long for its header.
-  expect(new DataView(wavHeader(2 ** 30, 48_000, 2, 32).buffer).getUint32(40, true)).toBe(2 ** 32 - 1);
   expect([...wavSamples([Float32Array.of(0.5, -2)], 1, 24)]).toEqual([0, 0, 0x40, 0, 0, 0x80]);
+});
+
+test.each([1, 5, 9])('other programs read a WAV file of %s hours to its end', (hours) => {
+  const folder = mkdtempSync(path.join(tmpdir(), 'movri-wav-'));
+  try {
+    const file = path.join(folder, 'long.wav');
+    const header = wavHeader(hours * 3600 * 48_000, 48_000, 2, 24);
+    writeFileSync(file, header);
+    // Silence that takes no room on the disk.
+    truncateSync(file, header.length + hours * 3600 * 48_000 * 6);
+    const told = execFileSync('ffprobe', ['-v', 'warning', '-show_entries', 'stream=duration', '-of', 'csv=p=0', file], { encoding: 'utf8' });
+    expect(Number(told)).toBeCloseTo(hours * 3600, 3);
+  } finally {
+    rmSync(folder, { recursive: true });
+  }
 });

@@ -1,28 +1,45 @@
 /** Bits of a sample. 32 are a floating-point number, which is never too loud. */
 export type SampleSize = 16 | 24 | 32;
 
-/** What stands for a size that the header can't tell: such files are read to their end. */
-const ENDLESS = 2 ** 32 - 1;
+const PLAIN_BYTES = 44;
+/** What a larger file has after its first twelve bytes: a chunk with its sizes. */
+const SIZES_BYTES = 36;
+/** A size of 32 bits that says: look there. */
+const ELSEWHERE = 0xffff_ffff;
 
-/** The 44 bytes before the samples of a WAV file. `length` counts the samples of one channel. */
+/**
+ * The bytes before the samples of a WAV file. `length` counts the samples of one channel. Files of 4 GB and more have a
+ * longer one, by which other programs know them too (RF64).
+ */
 export function wavHeader(length: number, sampleRate: number, channels = 2, bits: SampleSize = 16): Uint8Array {
   const blockAlign = bits / 8 * channels;
-  const view = new DataView(new ArrayBuffer(44));
+  const data = length * blockAlign;
+  const isLarge = PLAIN_BYTES - 8 + data >= ELSEWHERE;
+  const sizes = isLarge ? SIZES_BYTES : 0;
+  const view = new DataView(new ArrayBuffer(PLAIN_BYTES + sizes));
   const text = (at: number, letters: string) => {
     for (const [i, letter] of [...letters].entries()) view.setUint8(at + i, letter.charCodeAt(0));
   };
-  text(0, 'RIFF');
-  view.setUint32(4, Math.min(ENDLESS, 36 + length * blockAlign), true);
-  text(8, 'WAVEfmt ');
-  view.setUint32(16, 16, true);
-  view.setUint16(20, bits === 32 ? 3 : 1, true);
-  view.setUint16(22, channels, true);
-  view.setUint32(24, sampleRate, true);
-  view.setUint32(28, sampleRate * blockAlign, true);
-  view.setUint16(32, blockAlign, true);
-  view.setUint16(34, bits, true);
-  text(36, 'data');
-  view.setUint32(40, Math.min(ENDLESS, length * blockAlign), true);
+  text(0, isLarge ? 'RF64' : 'RIFF');
+  view.setUint32(4, isLarge ? ELSEWHERE : PLAIN_BYTES - 8 + data, true);
+  text(8, 'WAVE');
+  if (isLarge) {
+    text(12, 'ds64');
+    view.setUint32(16, SIZES_BYTES - 8, true);
+    view.setBigUint64(20, BigInt(PLAIN_BYTES + SIZES_BYTES - 8 + data), true);
+    view.setBigUint64(28, BigInt(data), true);
+    view.setBigUint64(36, BigInt(length), true);
+  }
+  text(12 + sizes, 'fmt ');
+  view.setUint32(16 + sizes, 16, true);
+  view.setUint16(20 + sizes, bits === 32 ? 3 : 1, true);
+  view.setUint16(22 + sizes, channels, true);
+  view.setUint32(24 + sizes, sampleRate, true);
+  view.setUint32(28 + sizes, sampleRate * blockAlign, true);
+  view.setUint16(32 + sizes, blockAlign, true);
+  view.setUint16(34 + sizes, bits, true);
+  text(36 + sizes, 'data');
+  view.setUint32(40 + sizes, isLarge ? ELSEWHERE : data, true);
   return new Uint8Array(view.buffer);
 }
 

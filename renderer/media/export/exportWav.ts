@@ -11,7 +11,6 @@ export interface WavRun extends Omit<ExportRun, 'onProgress'> {
   onProgress?: (share: number) => void;
 }
 
-const HEADER_BYTES = 44;
 const WRITTEN = 0.9;
 
 export interface WavOptions extends Pick<VideoExportOptions, 'loudness' | 'startFrame' | 'endFrame'> {
@@ -38,10 +37,11 @@ export async function exportWav(film: Film, { loudness, bits = 16, ...range }: W
   const pieces = filmSound({ ...film, start, end }, frames, {
     loudness, signal: cancelling.signal, onMeasured: (share) => report(share * measuring),
   });
-  await sink.write(0, wavHeader(length, audioSampleRate, 2, bits));
+  const header = wavHeader(length, audioSampleRate, 2, bits);
+  await sink.write(0, header);
   let done = 0;
   for await (const { channels } of pieces) {
-    await sink.write(HEADER_BYTES + done * 2 * bits / 8, wavSamples(channels, 1, bits));
+    await sink.write(header.length + done * 2 * bits / 8, wavSamples(channels, 1, bits));
     done += channels[0]?.length ?? 0;
     report(measuring + (WRITTEN - measuring) * done / length);
     cancelling.signal.throwIfAborted();

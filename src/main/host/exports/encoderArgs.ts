@@ -70,5 +70,7 @@ export function buildSoundArgs(settings: ExportSettings, format: ExportFormat): 
   return [
     '-c:a', codec ?? 'aac', '-ar', String(audioSampleRate), '-ac', String(audioChannels),
     ...codec && !codec.startsWith('pcm') ? ['-b:a', `${audioBitrateKbps}k`] : [],
+    // Sizes beyond 4 GB need a longer header.
+    ...format.id === 'wav' ? ['-rf64', 'auto'] : [],
   ];
 }
