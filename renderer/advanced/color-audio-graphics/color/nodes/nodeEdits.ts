@@ -1,0 +1,32 @@
+import { nodeDefaults } from '../../../../../src/core/catalogue/gradeParams';
+import type { NodeGraph } from '../../../../../src/core/catalogue/nodeGraph';
+import { graphOf } from '../../../../../src/core/catalogue/nodeGraph';
+import type { Clip } from '../../../../../src/core/model/clip';
+import type { EffectInstance } from '../../../../../src/core/model/effects';
+import { findEffect, newEffect } from '../../../../model/effects/effects';
+import { findClip } from '../../../../model/timeline/lookup';
+import type { ProjectEdit } from '../../../core/store/edits';
+import { getState } from '../../../core/store/store';
+import type { GradeEdit } from '../target';
+import { timeIn } from '../target';
+
+export const findNodeGrade = (clip: Clip): EffectInstance | undefined => findEffect(clip, 'node-grade');
+
+/** An edit of a clip's graph of colour nodes, which is made where there is none. */
+export function nodeGradeEdit(clipId: string, change: GradeEdit): ProjectEdit {
+  const { playhead } = getState();
+  return (_, sequence) => {
+    const clip = sequence && findClip(sequence, clipId);
+    if (!clip) return false;
+    if (!findNodeGrade(clip)) clip.effects.push(newEffect('node-grade'));
+    change(findNodeGrade(clip)!, timeIn(clip, playhead));
+    return true;
+  };
+}
+
+/** Stores a graph. New nodes begin at their defaults, whatever one of the same id has left behind. */
+export const nodeGraphEdit = (clipId: string, graph: NodeGraph): ProjectEdit => nodeGradeEdit(clipId, (grade) => {
+  const before = new Set(graphOf(grade).nodes.map(({ id }) => id));
+  for (const { id, kind } of graph.nodes) if (kind === 'grade' && !before.has(id)) Object.assign(grade.params, nodeDefaults(id));
+  grade.params.graph = JSON.stringify(graph);
+});
