@@ -73,11 +73,11 @@ export async function editFigures(): Promise<DocumentFigure[]> {
     const split = await pressToDrawn(page, 's', 'Shift+ArrowRight');
     const { toAdvanced, toSimple } = await switches(page);
     await page.getByRole('radio', { name: 'Advanced', exact: true }).click();
+    // After a click the editor would take the keys, before the menu and the clock.
+    await page.keyboard.press('Tab');
     await page.getByRole('menuitem', { name: 'File' }).focus();
     const menu = await pressToDrawn(page, 'ArrowDown', 'Escape');
     await page.keyboard.press('Escape');
-    // After a click the editor would take its keys before the clock sees them.
-    await page.keyboard.press('Tab');
     const workspace = await pressToDrawn(page, 'Alt+Shift+5', 'Alt+Shift+6');
     return [
       { name: 'open an hour of 2,000 clips from the file manager', ms: opened, limit: 2000 },

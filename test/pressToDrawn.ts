@@ -15,5 +15,6 @@ export async function pressToDrawn(page: Page, key: string, between: string): Pr
     await page.waitForTimeout(100);
     taken.push(...await takeTimes());
   }
+  if (taken.length === 0) throw new Error(`Something took ${key} before the clock heard it.`);
   return spread(taken).median;
 }

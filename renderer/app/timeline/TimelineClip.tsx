@@ -111,7 +111,7 @@ export const TimelineClip = memo(({ left, crossing, selected, locked, landing, t
   return (
     <button
       type="button" data-clip={id} aria-pressed={selected} aria-label={label} aria-description={words === name ? undefined : words} style={{ left, width }}
-      className={classes(clipClass(clip, role, missing), crossing && 'is-crossing', landing && 'is-landing', taking && 'is-taking')}
+      className={classes(clipClass(clip, role, missing), width < LEAST_FACE && 'is-bare', crossing && 'is-crossing', landing && 'is-landing', taking && 'is-taking')}
     >
       <ClipFace {...face} />
       {!locked && <><span className="timeline-edge" data-side="start" /><span className="timeline-edge" data-side="end" /></>}
