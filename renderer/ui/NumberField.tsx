@@ -25,6 +25,8 @@ export interface NumberFieldProps extends LiveValueProps<number>, NumberShape {
   /** Per pixel of a drag and per arrow key; ten times as much with Shift, a tenth with Alt. */
   step?: number;
   disabled?: boolean;
+  /** Enter is the end of it: the next key is the screen's. */
+  leavesOnEnter?: boolean;
 }
 
 /** How far the pointer moves, in pixels, before a press is a drag. */
@@ -39,7 +41,7 @@ type NumberInputProps = Omit<NumberFieldProps, keyof LiveValueProps<number>> & {
 
 /** The field on a live value that another control may share. */
 export function NumberInput({
-  label, min = -Infinity, max = Infinity, step = 1, disabled, precision = 2, unit, width = 68, live,
+  label, min = -Infinity, max = Infinity, step = 1, disabled, leavesOnEnter, precision = 2, unit, width = 68, live,
   format = (value) => numberText(value, precision, unit), read = (text) => typedNumber(text, precision, unit),
 }: NumberInputProps) {
   const [typed, setTyped] = useState<string | null>(null);
@@ -74,12 +76,13 @@ export function NumberInput({
     setTyped(null);
     if (number !== null) live.commitAt(within(number));
   };
-  const key = (event: KeyboardEvent) => {
+  const key = (event: KeyboardEvent<HTMLInputElement>) => {
     const upwards = Number(event.key === 'ArrowUp') - Number(event.key === 'ArrowDown');
     if (upwards) {
       setTyped(null);
       live.commitAt(within(live.shown + upwards * step * coarseness(event)));
-    } else if (event.key === 'Enter') enterTyped();
+    } else if (event.key === 'Enter' && leavesOnEnter) event.currentTarget.blur();
+    else if (event.key === 'Enter') enterTyped();
     else if (event.key === 'Escape') {
       drag.current = null;
       setTyped(null);

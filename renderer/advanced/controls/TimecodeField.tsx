@@ -22,7 +22,7 @@ export function TimecodeField({ rate, format = 'timecode-nondrop', width = 92, o
   return (
     <span className="timecode">
       <NumberField
-        {...field} min={0} width={width} format={(frames) => formatFramesAs(Math.round(frames), rate, format)} read={read}
+        {...field} min={0} width={width} leavesOnEnter format={(frames) => formatFramesAs(Math.round(frames), rate, format)} read={read}
         onPreview={onPreview && ((frames) => onPreview(frames === null ? null : Math.round(frames)))}
         onCommit={(frames) => onCommit(Math.round(frames))}
       />

@@ -102,7 +102,8 @@ test('a timecode field reads the format that it shows, follows the hand in whole
   const input = place.querySelector('input')!;
   for (const typed of ['120', '-5', 'soon']) {
     await userEvent.click(input);
-    await userEvent.keyboard(`${typed}{Enter}{Tab}`);
+    await userEvent.keyboard(`${typed}{Enter}`);
+    expect(document.activeElement).toBe(document.body);
   }
   await userEvent.click(document.body);
   await drag(pointOn(input), { ...pointOn(input), x: pointOn(input).x + 30 }, { ...pointOn(input), x: pointOn(input).x - 200 });
