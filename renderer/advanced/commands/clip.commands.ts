@@ -5,10 +5,12 @@ import { replaceClips, restoreUnrendered } from '../../model/editing/replaceClip
 import type { SourceMode, SourceRequest } from '../../model/editing/sourceEdit';
 import { clipSourceRange, editSourceIntoSequence } from '../../model/editing/sourceEdit';
 import type { EditContext, EditResult } from '../../model/timeline/edit';
-import { addFrameHold, insertFrameHoldSegment } from '../../model/timeline/frameHold';
+import { addFrameHold, insertFrameHoldSegments } from '../../model/timeline/frameHold';
 import { findClip } from '../../model/timeline/lookup';
 import { nestClips } from '../../model/timeline/nesting';
-import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe } from '../../model/timeline/timeRemapping';
+import {
+  applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, smoothSpeedKeyframe, speedKeyTime,
+} from '../../model/timeline/timeRemapping';
 import { editAndSelect, editSelection, editSequence } from '../core/commands/editSequence';
 import { requireSelection, requireSequence } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
@@ -41,7 +43,10 @@ const editsEach = (label: string, edit: (clip: Clip, context: EditContext) => un
   },
 });
 
-const playheadIn = (clip: Clip, { sequence }: EditContext): number => Math.max(0, sequence.playhead - clip.start);
+/** The same for speeds, which linked clips share. `time`: where a speed keyframe at the playhead is stored. */
+const editsSpeeds = (label: string, edit: (clip: Clip, time: number) => void): CommandHandler => editsEach(label, (clip, { sequence }) => {
+  bendTogether(sequence, clip, () => edit(clip, speedKeyTime(clip, Math.max(0, sequence.playhead - clip.start))));
+});
 
 /** What the Source Monitor holds, with its marks. Tells the person when it holds nothing. */
 function sourceRequest(): SourceRequest | undefined {
@@ -85,7 +90,7 @@ export default {
   'clip.modify.captions': opensDialog('modify-captions'),
   'clip.video.frameHoldOptions': opensClipDialog('frame-hold-options'),
   'clip.video.addFrameHold': editsEach(t('Add Frame Hold'), ({ id }, context) => addFrameHold(context, id)),
-  'clip.video.insertFrameHoldSegment': editsEach(t('Insert Frame Hold Segment'), ({ id }, context) => insertFrameHoldSegment(context, id)),
+  'clip.video.insertFrameHoldSegment': editsSelection(t('Insert Frame Hold Segment'), insertFrameHoldSegments),
   'clip.video.fieldOptions': opensDialog('field-options'),
   'clip.video.frameBlend': editsEach(t('Frame Blend'), ({ speed }) => {
     speed.interpolation = speed.interpolation === 'frame-blending' ? 'frame-sampling' : 'frame-blending';
@@ -93,12 +98,15 @@ export default {
   'clip.video.scaleToFrameSize': editsEach(t('Scale to Frame Size'), (clip) => { clip.frameScaling = 'scale-to-frame'; }),
   'clip.video.setToFrameSize': editsEach(t('Set to Frame Size'), (clip) => { clip.frameScaling = 'set-to-frame'; }),
   'clip.video.timeInterpolation': opensDialog('time-interpolation'),
-  'clip.video.addSpeedKeyframe': editsEach(t('Add Speed Keyframe'), (clip, context) => setSpeedKeyframe(clip, playheadIn(clip, context), 100, 'linear')),
-  'clip.video.easeSpeedKeyframe': editsEach(t('Ease Speed Keyframe'), (clip, context) => (
-    smoothSpeedKeyframe(clip, playheadIn(clip, context), Math.max(4, Math.round(clip.duration / 10)))
+  'clip.video.addSpeedKeyframe': editsSpeeds(t('Add Speed Keyframe'), (clip, time) => {
+    keepSpeedBefore(clip);
+    setSpeedKeyframe(clip, time, 100, 'linear');
+  }),
+  'clip.video.easeSpeedKeyframe': editsSpeeds(t('Ease Speed Keyframe'), (clip, time) => (
+    smoothSpeedKeyframe(clip, time, Math.max(4, Math.round(clip.duration / 10)))
   )),
   'clip.video.applyTimeRemapping': editsEach(t('Apply Time Remapping'), ({ id }, context) => applyTimeRemapDuration(context, id)),
-  'clip.video.removeTimeRemapping': editsEach(t('Remove Time Remapping'), clearTimeRemap),
+  'clip.video.removeTimeRemapping': editsSpeeds(t('Remove Time Remapping'), clearTimeRemap),
   'clip.audio.audioGain': opensClipDialog('audio-gain'),
   'clip.audio.breakoutToMono': opensDialog('breakout-to-mono'),
   'clip.audio.renderAndReplace': opensDialog('render-and-replace'),

@@ -8,7 +8,8 @@ import { createSequence, defaultSequenceSettings } from '../../../src/core/model
 import { newEffect } from '../effects/effects';
 import { NAMES } from '../simple/effects';
 import { hasSpeedRamp } from '../time/speedRamp';
-import { clipEffects, definitionOf, resetEffect, shareSpeeds, storedFixedEffect, toggleAnimation, toggleKeyframe } from './clipEffects';
+import { clipEffects, definitionOf, resetEffect, storedFixedEffect, toggleAnimation, toggleKeyframe } from './clipEffects';
+import { bendTogether } from '../timeline/timeRemapping';
 import { writeParam } from './writeParam';
 
 /** Another value of a parameter's kind. */
@@ -60,11 +61,11 @@ test('a picture and its sound run through the same speeds', () => {
   sequence.videoTracks[0]!.clips.push(picture!);
   sequence.audioTracks[0]!.clips.push(sound!);
   const speed = storedFixedEffect(picture!, 'time-remapping');
-  toggleAnimation(picture!, speed, definitionOf(speed)!.params[0]!, 0);
-  writeParam(speed, 'speed', 50, 0);
-  shareSpeeds(sequence, picture!);
+  bendTogether(sequence, picture!, () => {
+    toggleAnimation(picture!, speed, definitionOf(speed)!.params[0]!, 0);
+    writeParam(speed, 'speed', 50, 0);
+  });
   expect(sound!.effects[0]!.params.speed).toEqual(speed.params.speed);
-  expect(toggleKeyframe(picture!, speed, 'speed', 0)).toBe(true);
-  shareSpeeds(sequence, picture!);
+  expect(bendTogether(sequence, picture!, () => toggleKeyframe(picture!, speed, 'speed', 0))).toBe(true);
   expect([picture!, sound!].map(hasSpeedRamp)).toEqual([false, false]);
 });

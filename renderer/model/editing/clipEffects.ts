@@ -1,3 +1,4 @@
+import type { ParamValue } from '../../../src/core/model/animation';
 import { audioEffectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Clip } from '../../../src/core/model/clip';
@@ -5,13 +6,11 @@ import type { EffectDef, EffectInstance } from '../../../src/core/model/effects'
 import { evalParam, isAnimatedParam, removeKeyframe } from '../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../src/core/model/params';
 import { defaultParamValues } from '../../../src/core/model/params';
-import type { Sequence } from '../../../src/core/model/sequence';
 import { findEffect, newEffect } from '../effects/effects';
 import { ownMotion, placeEffect } from '../simple/effects';
 import { ownVolume } from '../simple/fades';
-import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
-import { linkPartners } from '../timeline/links';
-import { clearTimeRemap, speedParamOf, timeRemapEffect } from '../timeline/timeRemapping';
+import { TIME_REMAPPING } from '../time/speedRamp';
+import { clearTimeRemap, keepSpeedBefore, speedAt } from '../timeline/timeRemapping';
 import { writeParam } from './writeParam';
 
 /** What every clip has by itself, in the order in which it is shown, by the kind of clip. */
@@ -51,6 +50,10 @@ export function resetEffect(clip: Clip, effect: EffectInstance): void {
   Object.assign(effect.params, defaultParamValues(definitionOf(effect) ?? { params: [] }));
 }
 
+/** A copy of the value that counts at a time. */
+const valueAt = (clip: Clip, effect: EffectInstance, id: string, time: number): ParamValue =>
+  (effect.effectId === TIME_REMAPPING ? speedAt(clip, time) : deepCopy(evalParam(effect.params[id]!, time)));
+
 /**
  * Animates a parameter from a keyframe of its value on, at a time in frames from the clip's start. Turned off, it goes back to
  * the value from before.
@@ -64,24 +67,16 @@ export function toggleAnimation(clip: Clip, effect: EffectInstance, { id, defaul
   }
   const value = evalParam(stored) ?? usual;
   effect.params[id] = { value: deepCopy(value), animated: true, keyframes: [] };
-  writeParam(effect, id, deepCopy(value), Math.max(0, time));
+  if (effect.effectId === TIME_REMAPPING) keepSpeedBefore(clip);
+  writeParam(effect, id, valueAt(clip, effect, id, time), Math.max(0, time));
 }
 
 /** Takes the keyframe at a time away, or sets one that keeps the value there. False for a parameter without animation. */
 export function toggleKeyframe(clip: Clip, effect: EffectInstance, id: string, time: number): boolean {
   const stored = effect.params[id];
   if (!isAnimatedParam(stored) || !stored.animated) return false;
-  if (!stored.keyframes?.some((key) => key.time === time)) writeParam(effect, id, deepCopy(evalParam(stored, time)), time);
+  if (!stored.keyframes?.some((key) => key.time === time)) writeParam(effect, id, valueAt(clip, effect, id, time), time);
   else if (effect.effectId === TIME_REMAPPING && stored.keyframes.length === 1) clearTimeRemap(clip);
   else removeKeyframe(stored, time);
   return true;
-}
-
-/** Lets what is linked to a clip, and begins with it, run through the same speeds. */
-export function shareSpeeds(sequence: Sequence, clip: Clip): void {
-  for (const partner of linkPartners(sequence, clip)) {
-    if (partner.id === clip.id || partner.start !== clip.start) continue;
-    if (hasSpeedRamp(clip)) timeRemapEffect(partner).params.speed = deepCopy(speedParamOf(clip));
-    else clearTimeRemap(partner);
-  }
 }

@@ -112,6 +112,22 @@ export function remapTime(clip: Clip, clipTime: number): number {
   return Math.min(playedSpan(clip), Math.max(0, positionAt(ramp, timeAt(ramp, 0) + clipTime)));
 }
 
+/**
+ * The source frames that the ramp has passed after so many frames from the clip's start: there lie its speed keyframes. Unlike
+ * {@link remapTime} it goes on beyond both ends.
+ */
+export function rampPosition(clip: Clip, frames: number): number {
+  if (!hasSpeedRamp(clip)) return frames * clip.speed.rate;
+  const ramp = stretchesOf(clip);
+  return positionAt(ramp, timeAt(ramp, 0) + frames);
+}
+
+/** The inverse of {@link rampPosition}: the frame, with fractions, at which a speed keyframe is seen. */
+export function rampTime(clip: Clip, position: number): number {
+  const ramp = stretchesOf(clip);
+  return timeAt(ramp, position) - timeAt(ramp, 0);
+}
+
 /** Whether the clip is so long that its ramp's last picture stands still at its end. */
 const outlastsRamp = (clip: Clip): boolean => clip.duration + SLACK >= rampLength(clip) + 1;
 

@@ -11,7 +11,7 @@ import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, findClip, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
 import { trackEdit } from './plainTracks';
-import { rippleTracks } from './ripple';
+import { rippleTracks, withSyncLocked } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 export interface FrameHoldRequest extends Omit<FrameHold, 'frame'> {
@@ -73,11 +73,13 @@ interface HoldCut {
 
 const isPicture = ({ clip }: PlacedClip): boolean => clip.kind !== 'audio';
 
-/** Cuts a clip, and those given with it, at the playhead. Nothing unless that is inside the first, and inside a picture. */
-function cutForHold(sequence: Sequence, group: readonly PlacedClip[]): HoldCut[] {
+/** Cuts clips, and those given with each, at the playhead. Nothing of a group unless it is inside its first one; nothing at all without a picture. */
+function cutForHold(sequence: Sequence, groups: readonly PlacedClip[][]): HoldCut[] {
   const { playhead } = sequence;
-  const inside = group.filter(({ clip }) => clip.start < playhead && playhead < clipEnd(clip));
-  if (!inside.some(isPicture) || inside[0] !== group[0]) return [];
+  const isInside = ({ clip }: PlacedClip) => clip.start < playhead && playhead < clipEnd(clip);
+  const held = groups.filter(([first]) => first && isInside(first)).flat().filter(isInside);
+  const inside = [...new Map(held.map((placed) => [placed.clip.id, placed])).values()];
+  if (!inside.some(isPicture)) return [];
   return relinkPieces(sequence, () => inside.map((placed) => {
     const { clip, track } = placed;
     const still = isPicture(placed) && { still: stillAt(clip, playhead) };
@@ -90,23 +92,24 @@ function cutForHold(sequence: Sequence, group: readonly PlacedClip[]): HoldCut[]
 /** Holds the frame at the playhead for the rest of a picture. Its sound goes on. */
 export const addFrameHold = trackEdit(({ sequence }: EditContext, clipId: string): EditResult => {
   const placed = placedClip(sequence, clipId);
-  const created = cutForHold(sequence, placed ? [placed] : []).map(({ right, still }) => Object.assign(right, still));
+  const created = cutForHold(sequence, placed ? [[placed]] : []).map(({ right, still }) => Object.assign(right, still));
   return { ...editResult(t('Add Frame Hold')), created };
 });
 
 /**
- * Opens a stretch at the playhead that holds its frame, two seconds unless a length is given. The sound pauses. What
- * follows moves, with all that is linked to it.
+ * Opens a stretch at the playhead that holds the frames of clips, two seconds unless a length is given. Their sound pauses.
+ * What follows moves, on all sync-locked tracks.
  */
-export const insertFrameHoldSegment = trackEdit((context: EditContext, clipId: string, frames?: number): EditResult => {
+export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds: readonly string[], frames?: number): EditResult => {
   const { sequence } = context;
   const { num, den } = sequenceTimebase(context);
   const length = Math.max(1, Math.round(frames ?? (2 * num) / den));
   const result = editResult(t('Insert Frame Hold Segment'));
-  const cuts = cutForHold(sequence, linkedGroup(sequence, clipId, true));
+  const cuts = cutForHold(sequence, clipIds.map((id) => linkedGroup(sequence, id, true)));
   if (!cuts.length) return result;
   keepTransitions(allTracks(sequence), () => {
-    if (rippleTracks(sequence, cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true })), length) === 0) return;
+    const starts = cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true }));
+    if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
     for (const { track, left, right, still } of cuts) {
       if (!still) continue;
       const { linkId: _link, ...piece } = pieceOf(left, left.start, clipEnd(left));
@@ -118,3 +121,6 @@ export const insertFrameHoldSegment = trackEdit((context: EditContext, clipId: s
   });
   return result;
 });
+
+export const insertFrameHoldSegment = (context: EditContext, clipId: string, frames?: number): EditResult =>
+  insertFrameHoldSegments(context, [clipId], frames);

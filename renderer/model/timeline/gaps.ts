@@ -54,3 +54,10 @@ export function roomAt(track: Track, frame: number): number {
   }
   return right === Infinity ? NO_LIMIT : Math.max(0, right - left);
 }
+
+/**
+ * From where a track moves when a hole closes on others: what lies in its range there moves along or stays, whichever leaves
+ * more room.
+ */
+export const closingStart = (track: Track, [from, to]: FrameRange): number =>
+  (roomAt(track, from) < Math.min(to - from, roomAt(track, to)) ? to : from);

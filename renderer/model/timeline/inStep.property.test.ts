@@ -27,7 +27,9 @@ import { closeGaps, deleteClips, extractInOut, liftInOut, rippleDeleteGap } from
 import { slideClip, slipClip } from './slipAndSlide';
 import { rateStretch, setClipSpeed } from './speed';
 import { addTestItem, testTimeline } from './testTimeline';
-import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe } from './timeRemapping';
+import {
+  applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, smoothSpeedKeyframe, speedKeyTime,
+} from './timeRemapping';
 import type { TrimKind } from './trim';
 import { asymmetricalTrim, trimClip, trimLinkedClips } from './trim';
 import { extendEditToPlayhead, makeSplitEdit, trimEditToPlayhead } from './trimToPlayhead';
@@ -224,6 +226,30 @@ const stepOf = (edits: readonly string[]) => fc.record({
   edit: fc.constantFrom(...edits), clip: fc.nat(20), delta: fc.integer({ min: -25, max: 25 }), frame: fc.nat(120), side: fc.constantFrom('in' as const, 'out' as const),
 });
 
+/** Changes the speed of a picture and its sound from a frame on, and gives them the length for it. */
+const BEND: Run = (context, id, { frame, delta }) => {
+  const { clip } = placedClip(context.sequence, id)!;
+  const time = speedKeyTime(clip, frame % clip.duration);
+  bendTogether(context.sequence, clip, () => {
+    keepSpeedBefore(clip);
+    setSpeedKeyframe(clip, time, [50, 80, 150, 300][Math.abs(delta) % 4]!);
+  });
+  applyTimeRemapDuration(context, id);
+};
+
+/** What was bent together runs together, at every frame at which both are there. */
+function expectSameSpeeds(sequence: Sequence): void {
+  const bent = clipsOf(sequence).filter((clip) => clip.linkId && !clip.frameHold && hasSpeedRamp(clip));
+  for (const picture of bent) {
+    for (const sound of bent) {
+      if (picture.kind === sound.kind || picture.linkId !== sound.linkId) continue;
+      for (let frame = Math.max(picture.start, sound.start); frame < Math.min(clipEnd(picture), clipEnd(sound)); frame++) {
+        expect(Math.abs(sourceAt(picture, frame) - sourceAt(sound, frame)), `${picture.id} and ${sound.id} at ${frame}`).toBeLessThan(0.01);
+      }
+    }
+  }
+}
+
 function expectSound(edits: readonly string[], numRuns: number): void {
   fc.assert(fc.property(scenes, scenes, fc.array(stepOf(edits), { minLength: 1, maxLength: 6 }), (first, second, steps) => {
     const start = testTimeline({ V2: [], A2: [] });
@@ -250,3 +276,22 @@ function expectSound(edits: readonly string[], numRuns: number): void {
 
 test.each(Object.keys(EDITS))('picture and sound stay in step: %s', (edit) => expectSound([edit], 60));
 test('picture and sound stay in step through edits of all kinds', () => expectSound(Object.keys(EDITS), 300));
+
+test('picture and sound that were bent together stay together', () => {
+  const plain = scenes.map((list) => list.map((scene): Scene => ({ ...scene, kind: 'plain', rate: 1 })));
+  const edits = ['linked ripple trim', 'linked normal trim', 'add edit', 'ripple delete', 'apply ramp', 'extract', 'slip', 'slide', 'insert hold'];
+  const step = fc.tuple(stepOf(edits), fc.boolean());
+  fc.assert(fc.property(plain, fc.array(step, { minLength: 1, maxLength: 6 }), (list, steps) => {
+    const context = testTimeline({ V2: [], A2: [] });
+    layScenes(context, 0, list, '');
+    const told: string[] = [];
+    for (const [{ edit, ...given }, bends] of steps) {
+      const clips = clipsOf(context.sequence);
+      if (!clips.length) return;
+      told.push(`${bends ? 'bend' : edit} ${clips[given.clip % clips.length]!.id} ${JSON.stringify(given)}`);
+      (bends ? BEND : EDITS[edit]!)(context, clips[given.clip % clips.length]!.id, given);
+      expectInPlace(context.sequence);
+      expectSameSpeeds(context.sequence);
+    }
+  }), { seed: 1, numRuns: 300 });
+});

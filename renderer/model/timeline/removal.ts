@@ -4,7 +4,7 @@ import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
 import type { FrameRange } from './gaps';
-import { mergedRanges, roomAt, sequenceGaps, trackGaps } from './gaps';
+import { closingStart, mergedRanges, sequenceGaps, trackGaps } from './gaps';
 import { relinkPieces } from './links';
 import { allTracks, clipEnd, editedTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
@@ -67,16 +67,12 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
   return separate;
 }
 
-/**
- * Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. What lies in its range on the
- * others moves along or stays, whichever leaves more room. False when they left too little.
- */
-function closeHole(sequence: Sequence, { range: [from, to], tracks }: Hole): boolean {
+/** Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. False when they left too little. */
+function closeHole(sequence: Sequence, { range, tracks }: Hole): boolean {
+  const [from, to] = range;
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
-  const closed = rippleTracks(sequence, [...moving].map((track) => {
-    const stays = !tracks.includes(track) && roomAt(track, from) < Math.min(to - from, roomAt(track, to));
-    return { track, frame: stays ? to : from };
-  }), from - to);
+  const starts = [...moving].map((track) => ({ track, frame: tracks.includes(track) ? from : closingStart(track, range) }));
+  const closed = rippleTracks(sequence, starts, from - to);
   shiftMarkers(sequence, to, closed);
   return closed === from - to;
 }

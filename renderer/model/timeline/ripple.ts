@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { shiftTrack } from './cutting';
 import { roomAt } from './gaps';
-import { allTracks } from './lookup';
+import { allTracks, syncLockedTracks } from './lookup';
 import { forReading } from './reading';
 
 /** What moves in a ripple: the clips of a track that start at or after a frame. */
@@ -11,6 +11,15 @@ export interface RippleFrom {
   frame: number;
   /** What starts earlier on this track can't come along. */
   fixed?: boolean;
+}
+
+/** Adds what follows whenever others ripple: all that starts with the earliest of them, or later, on the other sync-locked tracks. */
+export function withSyncLocked(
+  sequence: Sequence, starts: readonly RippleFrom[], tracks: readonly Track[] = syncLockedTracks(sequence),
+): RippleFrom[] {
+  const own = new Set(starts.map(({ track }) => track.id));
+  const frame = Math.min(...starts.map((start) => start.frame));
+  return [...starts, ...tracks.filter(({ id }) => !own.has(id)).map((track) => ({ track, frame }))];
 }
 
 /**

@@ -1,14 +1,16 @@
 import { expect, test } from 'vitest';
 import { momentOf, remappedSourceFrame, sourceMoment } from '../time/sourceMoment';
 import { splitClipAt, trimTo } from './cutting';
-import { addFrameHold, insertFrameHoldSegment, removeFrameHold, setFrameHold } from './frameHold';
+import { addFrameHold, insertFrameHoldSegment, insertFrameHoldSegments, removeFrameHold, setFrameHold } from './frameHold';
 import { clipAt, clipEnd } from './lookup';
 import { slipClip } from './slipAndSlide';
 import type { ClipSpeedRequest } from './speed';
 import { rateStretch, setClipSpeed } from './speed';
 import type { TestClip } from './testTimeline';
 import { layout, testClip, testTimeline } from './testTimeline';
-import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe, timeRemapEffect } from './timeRemapping';
+import {
+  applyTimeRemapDuration, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, shownSpeed, smoothSpeedKeyframe, speedKeyTime, timeRemapEffect,
+} from './timeRemapping';
 import { applyTransition } from './transitions';
 import { trimClip } from './trim';
 
@@ -54,6 +56,22 @@ test.each<[string, ClipSpeedRequest | number, string[], string[]]>([
   if (typeof change === 'number') rateStretch(context, 'a', change);
   else setClipSpeed(context, ['a', 'c'], change);
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([pictures, sounds]);
+});
+
+test('titles stay over the pictures that follow a clip of another length, also when several clips change', () => {
+  const timeline = () => testTimeline({
+    V1: [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 300)], V2: [clip('inset', 10, 60), clip('x', 100, 120)],
+    V3: [clip('over a', 0, 50), clip('over c', 210, 220)],
+  });
+  const slowed = (...ids: string[]) => {
+    const context = timeline();
+    setClipSpeed(context, ids, { speed: 0.5, rippleTrailing: true });
+    return ['V1', 'V2', 'V3'].map((name) => layout(context, name).at(-1));
+  };
+  expect(slowed('a')).toEqual(['300-400@0', '200-220@0', '310-320@0']);
+  expect(slowed('b')).toEqual(['300-400@0', '100-120@0', '310-320@0']);
+  expect(slowed('a', 'b')).toEqual(['400-500@0', '200-220@0', '410-420@0']);
+  expect(slowed('inset', 'a')).toEqual(['300-400@0', '150-170@0', '310-320@0']);
 });
 
 test('linked clips that follow each other on a track make room for each other, and a gap that stays is told', () => {
@@ -146,6 +164,23 @@ test('a clip with a speed ramp is trimmed and slipped as far as its source goes'
   expect(slipped).toEqual([100, 0]);
 });
 
+test('a speed counts from its frame on, and its keyframe is seen there, also in a clip that was bent or sped up before', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { rate: 2, sourceDuration: 1000 })] });
+  const [a] = context.sequence.videoTracks[0]!.clips;
+  const setSpeed = (frame: number, percent: number) => {
+    const time = speedKeyTime(a!, frame);
+    keepSpeedBefore(a!);
+    setSpeedKeyframe(a!, time, percent);
+  };
+  const shown = () => [20, 40, 50, 60, 70].map((frame) => remappedSourceFrame(a!, frame));
+  setSpeed(40, 50);
+  expect(shown()).toEqual([40, 80, 85, 90, 95]);
+  setSpeed(60, 300);
+  expect(shown()).toEqual([40, 80, 85, 90, 120]);
+  setSpeed(40, 100);
+  expect(shownSpeed(a!)?.keyframes.map(({ time, value }) => [time, value])).toEqual([[0, 200], [40, 100], [50, 300]]);
+});
+
 test('the halves of a clip with a speed ramp each have their own part of it', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100)] });
   const [track] = context.sequence.videoTracks;
@@ -200,6 +235,10 @@ test('a hold is added for the rest of a clip, or inserted', () => {
   const inserted = timeline(40);
   expect(insertFrameHoldSegment(inserted, 'a').created).toMatchObject([{ start: 40, frameHold: { frame: 40 } }, { start: 90 }]);
   expect(layout(inserted, 'V1')).toEqual(['0-40@0', '40-90@40', '90-150@40', '150-170@0']);
+  const stacked = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 120)], V2: [clip('c', 20, 80)], V3: [clip('title', 100, 110)] });
+  stacked.sequence.playhead = 40;
+  insertFrameHoldSegments(stacked, ['a', 'c']);
+  expect(['V1', 'V2', 'V3'].map((name) => layout(stacked, name).at(-1))).toEqual(['150-170@0', '90-130@20', '150-160@0']);
   const reversed = timeline(40, { reverse: true });
   insertFrameHoldSegment(reversed, 'a', 10);
   const shown = [39, 40, 49, 50].map((frame) => remappedSourceFrame(reversed.sequence.videoTracks[0]!.clips.findLast(({ start }) => start <= frame)!, frame));

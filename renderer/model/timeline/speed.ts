@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, quickenRamp } from '../time/speedRamp';
 import { clearRange, shiftTrack, sortClips, trimTo, trimToSource } from './cutting';
@@ -10,9 +10,9 @@ import type { FrameRange } from './gaps';
 import { sourceAhead } from './handles';
 import { linkedGroup, linkPartners, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, placedClip } from './lookup';
+import { allTracks, clipEnd, placedClip, syncLockedTracks } from './lookup';
 import { takeOver, trackEdit } from './plainTracks';
-import { gapStays, rippleLimit, withLinked } from './ripple';
+import { gapStays, rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 /** What is absent stays as it is. */
@@ -91,6 +91,7 @@ function changeSpeed(
   after: Clip,
   speedOf: (clip: Clip) => ClipSpeed,
   surroundings: Surroundings,
+  followers: readonly Track[] = [],
 ): string | undefined {
   const before = group[0]!.clip;
   const growth = after.duration - before.duration;
@@ -99,7 +100,7 @@ function changeSpeed(
   const rooms = group.map((placed) => roomAround(placed, members));
 
   const following = surroundings === 'ripple'
-    ? withLinked(sequence, group.map(({ clip, track }) => ({ track, frame: clipEnd(clip), fixed: true })))
+    ? withLinked(sequence, withSyncLocked(sequence, group.map(({ clip, track }) => ({ track, frame: clipEnd(clip), fixed: true })), followers))
     : [];
   const allowed = rippleLimit(following?.filter(({ track }) => !tracks.has(track)) ?? [], growth);
   // Closing up, what follows leaves a frame of each clip.
@@ -127,6 +128,20 @@ function changeSpeed(
   return surroundings === 'ripple' && shift !== growth ? gapStays() : undefined;
 }
 
+/**
+ * The sync-locked tracks that follow each clip when it changes its length. Of clips that lie above each other only the longest
+ * takes along what is on none of their tracks: it would move once for each of them.
+ */
+function followersOf(sequence: Sequence, ids: readonly string[]): Map<string, Track[]> {
+  const chosen = ids.flatMap((id) => placedClip(sequence, id) ?? []);
+  return new Map(chosen.map(({ clip }, i) => {
+    const above = chosen.filter((other) => other.clip.start < clipEnd(clip) && clipEnd(other.clip) > clip.start
+      && !(other.clip.linkId && other.clip.linkId === clip.linkId));
+    const isLongest = above.every((other) => other.clip.duration < clip.duration || (other.clip.duration === clip.duration && chosen.indexOf(other) >= i));
+    return [clip.id, isLongest ? syncLockedTracks(sequence).filter((track) => !above.some((other) => other.track === track && other.clip !== clip)) : []];
+  }));
+}
+
 /** Gives clips another speed, length or direction. */
 export const setClipSpeed = trackEdit((
   { sequence }: EditContext,
@@ -135,6 +150,7 @@ export const setClipSpeed = trackEdit((
 ): EditResult => {
   const result = editResult(t('Clip Speed / Duration'));
   const handled = new Set<string>();
+  const followers = followersOf(sequence, request.rippleTrailing ? ids : []);
   const toChange = (id: string) => {
     const placed = placedClip(sequence, id);
     return placed && !placed.track.locked && !handled.has(id) ? placed : undefined;
@@ -154,7 +170,7 @@ export const setClipSpeed = trackEdit((
         interpolation: request.interpolation ?? speed.interpolation,
       });
       const after = atSpeed(first.clip, { ...speedOf(first.clip), rate }, first.clip.start, duration);
-      const warning = changeSpeed(sequence, group, after, speedOf, request.rippleTrailing ? 'ripple' : 'overwrite');
+      const warning = changeSpeed(sequence, group, after, speedOf, request.rippleTrailing ? 'ripple' : 'overwrite', followers.get(id));
       if (warning) result.warnings = [warning];
     }
   }));

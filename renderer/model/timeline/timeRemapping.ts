@@ -3,18 +3,21 @@ import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import type { AnimatedParam, Interpolation } from '../../../src/core/model/animation';
 import { staticParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
-import { isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
-import { setSourceStart } from '../time/clipSpeed';
-import { evenPosition, hasSpeedRamp, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
-import { trimToSource } from './cutting';
+import { interpolateKeyframes, isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { setSourceStart, sourceStart } from '../time/clipSpeed';
+import { evenPosition, hasSpeedRamp, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
+import { trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { allTracks, clipEnd, clipNeighbours, placedClip } from './lookup';
+import { linkedGroup } from './links';
+import { allTracks, clipEnd, clipNeighbours } from './lookup';
 import { trackEdit } from './plainTracks';
-import { gapStays, rippleTracks } from './ripple';
-import { keepTransitions } from './transitionUpkeep';
+import { gapStays, rippleTracks, withSyncLocked } from './ripple';
+import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
 
 const existingEffect = (clip: Clip): EffectInstance | undefined =>
   clip.effects.find((effect) => effect.effectId === TIME_REMAPPING);
@@ -41,6 +44,32 @@ export function setSpeedKeyframe(clip: Clip, time: number, percent: number, inte
   setKeyframe(speedParamOf(clip), time, percent, interpolation);
 }
 
+/** The clip's speed with its keyframes where they are seen, in frames from its start. Each counts up to the next one. */
+export function shownSpeed(clip: Clip): AnimatedParam | undefined {
+  const speed = existingEffect(clip)?.params.speed;
+  if (!isAnimatedParam(speed) || !speed.animated) return undefined;
+  const keyframes = speed.keyframes.map((key) => ({ ...key, time: Math.round(rampTime(clip, key.time)), interpolation: 'hold' as const }));
+  return { ...speed, keyframes };
+}
+
+/** Where the speed keyframe is stored that is seen at a frame from the clip's start, or that would be. */
+export function speedKeyTime(clip: Clip, frame: number): number {
+  const at = shownSpeed(clip)?.keyframes.findIndex(({ time }) => time === frame) ?? -1;
+  return at < 0 ? rampPosition(clip, frame) : speedParamOf(clip).keyframes[at]!.time;
+}
+
+/** The speed, in percent, where a speed keyframe would be stored at that time. It counts from one to the next. */
+export function speedAt(clip: Clip, time: number): number {
+  if (!hasSpeedRamp(clip)) return clip.speed.rate * 100;
+  const held = speedParamOf(clip).keyframes.map((key) => ({ ...key, interpolation: 'hold' as const }));
+  return Number(interpolateKeyframes(held, time));
+}
+
+/** Lets the clip keep its speed up to where its first speed keyframe will be: that would count from the clip's start on. */
+export function keepSpeedBefore(clip: Clip): void {
+  if (!hasSpeedRamp(clip)) setSpeedKeyframe(clip, 0, speedAt(clip, 0));
+}
+
 /** Eases the speed over so many frames around its keyframe at exactly that time. */
 export function smoothSpeedKeyframe(clip: Clip, time: number, frames: number): void {
   const key = existingEffect(clip) && speedParamOf(clip).keyframes.find((other) => other.time === time);
@@ -60,9 +89,37 @@ export function clearTimeRemap(clip: Clip): void {
   trimToSource(clip);
 }
 
+/** The effects with this speed. They are replaced, since what is inside a clip is shared while it is edited. */
+function withSpeed(effects: readonly EffectInstance[], speed: AnimatedParam): EffectInstance[] {
+  const own = effects.find(({ effectId }) => effectId === TIME_REMAPPING);
+  const changed = { ...own ?? createEffectInstance(effectById(TIME_REMAPPING)!, { fixed: true }), params: { speed } };
+  return own ? effects.map((effect) => (effect === own ? changed : effect)) : [...effects, changed];
+}
+
+/** Changes a clip's speed ramp. What is linked to it runs through the same speeds, in step with it wherever it begins and ends. */
+export function bendTogether<Result>(sequence: Sequence, clip: Clip, change: () => Result): Result {
+  const partners = linkedGroup(sequence, clip.id, true).slice(1).map((placed) =>
+    ({ ...placed, distance: evenPosition(placed.clip, clip.start) - evenPosition(clip, clip.start) }));
+  const result = change();
+  for (const { clip: partner, track, distance } of partners) {
+    if (hasSpeedRamp(clip)) {
+      const along = { ...clip };
+      trimTo(along, partner.start, clipEnd(partner));
+      partner.effects = withSpeed(partner.effects, deepCopy(speedParamOf(along)));
+      partner.rampPart = along.rampPart;
+      setSourceStart(partner, sourceStart(along) + distance);
+      trimToSource(partner);
+    } else {
+      clearTimeRemap(partner);
+    }
+    reconcileTransitions(track);
+  }
+  return result;
+}
+
 /**
- * Gives the clip the length that its speed ramp implies, as far as there is room. Unless `ripple` is off, later clips of its
- * track follow, with all that is linked to them.
+ * Gives the clip the length that its speed ramp implies, as far as there is room, and as many frames more or less to what
+ * shares the ramp. Unless `ripple` is off, what follows moves on all sync-locked tracks.
  */
 export const applyTimeRemapDuration = trackEdit((
   { sequence }: EditContext,
@@ -70,18 +127,24 @@ export const applyTimeRemapDuration = trackEdit((
   ripple = true,
 ): EditResult => {
   const result = editResult(t('Time Remapping'));
-  const placed = placedClip(sequence, clipId);
-  if (placed && hasSpeedRamp(placed.clip)) {
-    const { clip, track } = placed;
-    const change = remappedDuration(clip) - clip.duration;
-    const follow = { track, frame: clipEnd(clip), fixed: true };
-    keepTransitions(ripple ? allTracks(sequence) : [track], () => {
-      if (ripple && change > 0) rippleTracks(sequence, [follow], change);
+  const group = linkedGroup(sequence, clipId, true).filter(({ clip }) => hasSpeedRamp(clip));
+  const clip = group[0]?.clip;
+  if (clip?.id !== clipId) return result;
+  const change = remappedDuration(clip) - clip.duration;
+  const following = withSyncLocked(sequence, group.map((placed) => ({ track: placed.track, frame: clipEnd(placed.clip), fixed: true })));
+  keepTransitions(ripple ? allTracks(sequence) : group.map(({ track }) => track), () => {
+    if (ripple && change > 0) rippleTracks(sequence, following, change);
+    const takeLengths = () => {
       takeRampLength(clip);
-      if (ripple && change < 0 && rippleTracks(sequence, [follow], change) !== change) result.warnings = [gapStays()];
-      const { next } = clipNeighbours(track, clip);
-      clip.duration = Math.min(clip.duration, (next?.start ?? Infinity) - clip.start);
-    });
-  }
+      for (const { clip: partner } of group.slice(1)) partner.duration = Math.max(1, partner.duration + change);
+      for (const { clip: changed, track } of group) {
+        const { next } = clipNeighbours(track, changed);
+        changed.duration = Math.min(changed.duration, (next?.start ?? Infinity) - changed.start);
+      }
+    };
+    if (group.length > 1) bendTogether(sequence, clip, takeLengths);
+    else takeLengths();
+    if (ripple && change < 0 && rippleTracks(sequence, following, change) !== change) result.warnings = [gapStays()];
+  });
   return result;
 });

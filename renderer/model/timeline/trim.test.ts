@@ -213,9 +213,21 @@ test('linked clips lose as much as their picture when it is trimmed to the playh
   const next = timeline(190);
   trimEditToPlayhead(next, 'next');
   expect([layout(next, 'V1'), layout(next, 'A1')]).toEqual([['100-150@0', '150-250@0'], ['0-90@0', '90-140@0', '140-250@0']]);
+  expect([previous, next].map((context) => layout(context, 'V2'))).toEqual([['210-230@0'], ['210-230@0']]);
   const short = timeline(130);
   expect(trimEditToPlayhead(short, 'previous').removed).toMatchObject([{ id: 'c' }]);
   expect([layout(short, 'V1'), layout(short, 'A1')]).toEqual([['100-150@50', '150-250@0'], ['0-90@0', '140-250@0']]);
+});
+
+test('a trim to the playhead leaves a gap where other sync-locked tracks have no room', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], A2: [clip('one', 0, 95), clip('two', 100, 200)] });
+  context.sequence.playhead = 40;
+  expect(trimEditToPlayhead(context, 'previous').warnings).toHaveLength(1);
+  expect([layout(context, 'V1'), layout(context, 'A2')]).toEqual([['35-95@40', '95-195@0'], ['0-95@0', '95-195@0']]);
+  context.sequence.audioTracks[1]!.syncLock = false;
+  context.sequence.playhead = 60;
+  expect(trimEditToPlayhead(context, 'next').warnings).toBeUndefined();
+  expect([layout(context, 'V1'), layout(context, 'A2')]).toEqual([['35-60@40', '60-160@0'], ['0-95@0', '95-195@0']]);
 });
 
 test('a ripple takes along what is linked to the clips that it moves, or goes only as far as all can', () => {

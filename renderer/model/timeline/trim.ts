@@ -10,7 +10,7 @@ import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
 import { clipEnd, clipNeighbours, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
-import { rippleLimit, withLinked } from './ripple';
+import { rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
 
 export type TrimSide = 'in' | 'out';
@@ -107,13 +107,10 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   for (const edge of edges) {
     shift = downstream(edge, trimLimit(edge.track, edge.clip, edge.side, downstream(edge, shift), 'ripple'));
   }
-  const from = Math.min(...edges.map(frameOf));
   const own = new Set(edges.map(({ track }) => track));
-  const moving = withLinked(sequence, [
-    // With its head cut off, a clip moves like those after it, and is where it was.
-    ...edges.map((edge) => ({ track: edge.track, frame: frameOf(edge), fixed: true })),
-    ...followers.filter((track) => !own.has(track)).map((track) => ({ track, frame: from })),
-  ]) ?? [];
+  // With its head cut off, a clip moves like those after it, and is where it was.
+  const starts = edges.map((edge) => ({ track: edge.track, frame: frameOf(edge), fixed: true }));
+  const moving = withLinked(sequence, withSyncLocked(sequence, starts, followers)) ?? [];
   shift = moving.length ? rippleLimit(moving.filter(({ track }) => !own.has(track)), shift) : 0;
   if (shift === 0) return 0;
   const trim = () => {

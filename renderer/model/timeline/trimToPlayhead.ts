@@ -1,13 +1,16 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { sortClips, takeClip } from './cutting';
+import { takeClip } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { linkedClipsOf, linkPartners } from './links';
-import { clipAt, editedTracks, findClip, nearestEditPoint, placedClip } from './lookup';
+import type { FrameRange } from './gaps';
+import { closingStart } from './gaps';
+import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
+import { gapStays, rippleTracks } from './ripple';
 import { clipsAtCut } from './transitions';
-import { reconcileTransitions } from './transitionUpkeep';
-import { edgeGroups, findEdges, frameOf, touchingNeighbour, trimClip, trimLimit, trimTogether } from './trim';
+import { keepTransitions } from './transitionUpkeep';
+import { edgeGroups, findEdges, frameOf, moveHead, moveTail, touchingNeighbour, trimClip, trimLimit } from './trim';
 
 /** Moves each track's nearest edit point to the playhead, on the named or the targeted tracks. */
 export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: readonly string[]): EditResult => {
@@ -25,7 +28,8 @@ export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: 
 
 /**
  * Ripple trims the clips under the playhead to it, on the named or the targeted tracks. Linked clips lose as much as the
- * first of them: one that has no more goes. Other tracks follow only with what is linked to the clips that move.
+ * first of them: one that has no more goes. The other sync-locked tracks follow the first clip; what they have no room for
+ * stays as a gap.
  */
 export const trimEditToPlayhead = trackEdit((
   context: EditContext,
@@ -40,18 +44,27 @@ export const trimEditToPlayhead = trackEdit((
   const edges = findEdges(sequence, [...ids].map((clipId) => ({ clipId, side })));
   const trims = edgeGroups(edges, 'ripple').flatMap((group) => {
     const first = edges.find((edge) => group.includes(edge) && clips.includes(edge.clip));
-    return first ? { group, delta: trimLimit(first.track, first.clip, side, sequence.playhead - frameOf(first), 'ripple') } : [];
+    return first ? { group, first, delta: trimLimit(first.track, first.clip, side, sequence.playhead - frameOf(first), 'ripple') } : [];
   });
-  for (const { group, delta } of trims) {
+  const trimmed = new Set(edges.map(({ track }) => track));
+  const others = syncLockedTracks(sequence).filter((track) => !trimmed.has(track));
+  for (const { group, first, delta } of trims) {
     const gone = group.filter(({ clip }) => clip.duration <= Math.abs(delta));
-    for (const { clip, track } of gone) takeClip(track, clip.id);
-    const moved = trimTogether(sequence, group.filter((edge) => !gone.includes(edge)), delta, 'ripple', []);
-    if (moved !== 0) result.removed.push(...gone.map(({ clip }) => clip));
-    for (const { clip, track } of gone) {
-      if (moved === 0) track.clips.push(clip);
-      sortClips(track);
-      reconcileTransitions(track);
-    }
+    const staying = group.filter((edge) => !gone.includes(edge));
+    const edge = frameOf(first);
+    const hole: FrameRange = [Math.min(edge, edge + delta), Math.max(edge, edge + delta)];
+    keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
+      for (const { clip, track } of gone) takeClip(track, clip.id);
+      const following = staying.map(({ clip, track }) => {
+        const end = clipEnd(clip);
+        if (side === 'in') moveHead(clip, delta);
+        else moveTail(clip, delta);
+        return { track, frame: side === 'in' ? clip.start : end, fixed: true };
+      });
+      if (first === edges[0]) following.push(...others.map((track) => ({ track, frame: closingStart(track, hole), fixed: false })));
+      if (rippleTracks(sequence, following, -Math.abs(delta)) !== -Math.abs(delta)) result.warnings = [gapStays()];
+    });
+    result.removed.push(...gone.map(({ clip }) => clip));
   }
   return result;
 });

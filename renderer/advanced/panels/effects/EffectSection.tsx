@@ -4,6 +4,8 @@ import type { EffectDef, EffectInstance } from '../../../../src/core/model/effec
 import { evalBoolParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
 import { definitionOf, resetEffect } from '../../../model/editing/clipEffects';
+import { TIME_REMAPPING } from '../../../model/time/speedRamp';
+import { shownSpeed } from '../../../model/timeline/timeRemapping';
 import { IconButton, Section } from '../../../ui';
 import { mutate } from '../../core/store/edits';
 import { openContextMenu } from '../../core/store/windows';
@@ -40,7 +42,7 @@ function Parameters({ definition, place, clip, effect }: { definition: EffectDef
       {group && <h4 className="mv-label">{group}</h4>}
       {params.map((param) => (
         <ParamRow
-          key={param.id} {...place} start={clip.start} param={param} stored={effect?.params[param.id]} isSound={definition.kind === 'audio'}
+          key={param.id} {...place} start={clip.start} param={param} stored={(place.effectId === TIME_REMAPPING && shownSpeed(clip)) || effect?.params[param.id]} isSound={definition.kind === 'audio'}
           resting={param.id === 'scaleWidth' ? restingWidth(effect) : undefined}
         />
       ))}

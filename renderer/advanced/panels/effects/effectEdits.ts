@@ -1,10 +1,11 @@
 import type { ParamValue } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
-import { fixedEffectOf, shareSpeeds, storedFixedEffect } from '../../../model/editing/clipEffects';
+import { fixedEffectOf, storedFixedEffect } from '../../../model/editing/clipEffects';
 import { writeParam } from '../../../model/editing/writeParam';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { findClip } from '../../../model/timeline/lookup';
+import { bendTogether, speedKeyTime } from '../../../model/timeline/timeRemapping';
 import type { ProjectEdit } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 
@@ -17,7 +18,7 @@ export interface EffectPlace {
 }
 
 /**
- * An edit of one effect. `time`: the playhead, in frames from the clip's start. What every clip has is stored with its first
+ * An edit of one effect. `time`: the playhead, as keyframes of the effect count it. What every clip has is stored with its first
  * edit, unless `isStored` asks for a stored one.
  */
 export function effectEdit(
@@ -29,9 +30,11 @@ export function effectEdit(
     if (!clip) return false;
     const stored = instanceId === undefined ? fixedEffectOf(clip, effectId) : clip.effects.find(({ id }) => id === instanceId);
     const effect = stored ?? (instanceId === undefined && !isStored ? storedFixedEffect(clip, effectId) : undefined);
-    if (!effect || edit(effect, clip, playhead - clip.start) === false) return false;
-    if (effectId === TIME_REMAPPING) shareSpeeds(sequence, clip);
-    return true;
+    const isSpeed = effectId === TIME_REMAPPING;
+    const time = playhead - clip.start;
+    if (!effect) return false;
+    const result = isSpeed ? bendTogether(sequence, clip, () => edit(effect, clip, speedKeyTime(clip, time))) : edit(effect, clip, time);
+    return result !== false;
   };
 }
 
