@@ -16,7 +16,7 @@ export const ICON_NAMES = [
 /** The icons of the advanced editor, on a 16 × 16 grid; in the sprite their ids begin with "editor-". */
 export const EDITOR_ICON_NAMES = [
   'selection', 'track-select-forward', 'track-select-backward', 'ripple-edit', 'rolling-edit', 'rate-stretch',
-  'razor', 'slip', 'slide', 'pen', 'rectangle', 'ellipse', 'hand', 'zoom', 'type', 'vertical-type', 'play', 'pause',
+  'razor', 'slip', 'slide', 'pen', 'rectangle', 'ellipse', 'polygon', 'hand', 'zoom', 'type', 'vertical-type', 'play', 'pause',
   'stop', 'step-back', 'step-forward', 'mark-in', 'mark-out', 'go-to-in', 'go-to-out', 'play-in-to-out', 'loop',
   'marker', 'insert', 'overwrite', 'lift', 'extract', 'export-frame', 'safe-margins', 'multicam', 'comparison',
   'bin', 'search-bin', 'media', 'sequence', 'color-matte', 'black-video', 'transparent-video', 'bars-tone',

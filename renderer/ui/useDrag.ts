@@ -19,14 +19,15 @@ export interface Drag {
 }
 
 /** Follows the pointer from a press on an element until it is let go, wherever it goes meanwhile. */
-export function useDrag(): (event: PointerEvent<HTMLElement>, drag: Drag) => void {
+export function useDrag(): (event: PointerEvent<HTMLElement | SVGElement>, drag: Drag) => void {
   const running = useRef<(movement: Movement | null) => void>(undefined);
   return (event, { onMove, onEnd }) => {
     if (event.button !== 0) return;
     event.stopPropagation();
     running.current?.(null);
     const { pointerId, clientX, clientY } = event;
-    const currentTarget: HTMLElement = event.currentTarget;
+    // What is drawn with SVG tells the same of the pointer, but for its type.
+    const currentTarget = event.currentTarget as HTMLElement;
     currentTarget.setPointerCapture(pointerId);
     const movement = ({ clientX: x, clientY: y, ctrlKey }: globalThis.PointerEvent) => ({ dx: x - clientX, dy: y - clientY, x, y, ctrlKey });
     const listening = new AbortController();

@@ -5,6 +5,7 @@ import { sortByStart } from '../../model/timeline/cutting';
 import { editSequence } from '../core/commands/editSequence';
 import { requireSequence, sequenceFps } from '../core/commands/subjects';
 import { activeSequence } from '../core/store/edits';
+import { setSelection } from '../core/store/selection';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 
@@ -17,10 +18,12 @@ export function addCaption(): void {
     openDialog('new-caption-track');
     return;
   }
+  const id = newId('cue');
   editSequence(t('Add Caption'), ({ project, sequence }) => {
-    const { cues } = sequence.captionTracks.find(({ id }) => id === trackId)!;
-    const styleId = captionStyleFor(project).id;
-    cues.push({ id: newId('cue'), start: sequence.playhead, duration: Math.round(sequenceFps() * 2), text: t('New caption'), styleId });
-    sortByStart(cues);
+    const track = sequence.captionTracks.find((other) => other.id === trackId)!;
+    const styleId = track.styleId ?? captionStyleFor(project).id;
+    track.cues.push({ id, start: sequence.playhead, duration: Math.round(sequenceFps() * 2), text: t('New caption'), styleId });
+    sortByStart(track.cues);
   });
+  setSelection({ cueIds: [id] });
 }

@@ -1,19 +1,18 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { FONTS } from '../../../src/core/model/fonts';
 import { fontFamilies } from '../../bridge/fonts';
-import { fontStack } from '../../render/overlay/fonts';
+import { fontOptions, fontStack } from '../../render/overlay/fonts';
 import { FieldRow, SelectField, useLoaded } from '../../ui';
 
 /** A font, each shown in its own letters. */
 export function FontField({ font, onChange }: { font: string; onChange(font: string): void }) {
   const fonts = useLoaded('fonts', () => ({ value: fontFamilies() })) ?? FONTS;
-  const offered = fonts.includes(font) ? fonts : [font, ...fonts];
   return (
     <FieldRow label={t('Font')}>
       <SelectField
         label={t('Font')} hideLabel value={font} style={{ fontFamily: fontStack(font) }}
         onChange={({ target }) => onChange(target.value)}
-        options={offered.map((family) => ({ value: family, label: family, style: { fontFamily: fontStack(family) } }))}
+        options={fontOptions(fonts, font)}
       />
     </FieldRow>
   );

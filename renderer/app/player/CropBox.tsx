@@ -9,10 +9,9 @@ import { getCrop, setCrop } from '../../model/simple/crop';
 import { seqOf } from '../../model/simple/lanes';
 import { itemOf } from '../../model/time/shownClip';
 import { findClip } from '../../model/timeline/lookup';
-import { Button, useDrag } from '../../ui';
+import { arrowMovement, Button, useDrag } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
-import { arrowMovement } from './arrowMovement';
 import type { Corner } from './cropMoves';
 import { keptPercent, movedCrop, resizedCrop } from './cropMoves';
 

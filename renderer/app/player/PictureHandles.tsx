@@ -6,9 +6,8 @@ import { seqOf } from '../../model/simple/lanes';
 import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
 import { getText, setText } from '../../model/simple/titles/simpleText';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
-import { useDrag } from '../../ui';
+import { arrowMovement, useDrag } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
-import { arrowMovement } from './arrowMovement';
 import { titleBox } from './drawnTitles';
 import { previewEdit, usePreviewedFilm } from './preview';
 

@@ -1,3 +1,4 @@
+import type { CaptionCue } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
 import type {
   AdjustmentPass, FrameCaption, FrameGraph, FrameLayer, LayerSide, LayerTransition,
@@ -163,13 +164,19 @@ function matteTrackOf(sequence: Sequence, { effects, clipTime }: FrameLayer): Tr
   return effect && sequence.videoTracks[Math.max(1, Math.round(evalNumberParam(effect.params.matte, clipTime))) - 1];
 }
 
+/** A cue whose words are timed shows each from its own time to that of the next one. */
+function saidAt({ text, words }: CaptionCue, frame: number): string {
+  return words ? words.findLast(({ start }) => start <= frame)?.text ?? '' : text;
+}
+
 function captionsAt(sequence: Sequence, frame: number): FrameCaption[] {
   const captions: FrameCaption[] = [];
   for (const track of sequence.captionTracks) {
     if (track.hidden) continue;
     for (const cue of track.cues) {
       if (frame < cue.start || frame >= cue.start + cue.duration) continue;
-      const { text, align, x, y } = cue;
+      const { align, x, y } = cue;
+      const text = saidAt(cue, frame);
       const styleId = cue.styleId ?? track.styleId;
       const caption: FrameCaption = { trackId: track.id, cueId: cue.id, text };
       if (styleId) caption.styleId = styleId;

@@ -27,6 +27,10 @@ export async function loadFonts(): Promise<void> {
   await loading;
 }
 
+/** Families to choose from, each in its own letters. What is chosen is among them, though it isn't installed. */
+export const fontOptions = (families: readonly string[], chosen: string): { value: string; label: string; style: { fontFamily: string } }[] =>
+  (families.includes(chosen) ? families : [chosen, ...families]).map((family) => ({ value: family, label: family, style: { fontFamily: fontStack(family) } }));
+
 /** The families to set text in, for canvas and CSS alike. Those with every weight in one file are named "… Variable". */
 export function fontStack(family: string): string {
   const quoted = family.replace(/["\\]/g, '');

@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic } from '../../../../src/core/model/graphics';
+import { createStore } from '../../../model/store/store';
 import type { TitleTime } from '../../../model/titles/placeTitle';
 import { placeTitle } from '../../../model/titles/placeTitle';
 import { graphicFromTemplate, graphicTemplateById } from '../../../model/titles/templates';
@@ -7,7 +8,16 @@ import { targetBin } from '../project/targetBin';
 import { mutate } from '../store/edits';
 import { setSelection } from '../store/selection';
 import { set } from '../store/store';
+import { revealPanel } from '../workspace/revealPanel';
 import { requireSequence } from './subjects';
+
+/** The text layer that somebody is about to type into. Its field in Essential Graphics takes the cursor, and forgets it here. */
+export const typing = createStore<{ layerId: string | null }>({ layerId: null });
+
+export function typeInto(layerId: string): void {
+  typing.set({ layerId });
+  revealPanel('essential-graphics');
+}
 
 /** Lets Essential Graphics edit a title that a clip shows, beginning with one layer. */
 export function editTitle(clipId: string, documentId: string, layerId: string | undefined): void {

@@ -18,6 +18,26 @@ export function wordTimings(cue: CaptionCue): CaptionCue {
 /** Words are timed within their cue: where it has some, they are timed anew after it changed. */
 const withWordsInTime = (cue: CaptionCue): CaptionCue => (cue.words ? wordTimings(cue) : cue);
 
+/** Gives a cue other words. */
+export function setCueText(track: CaptionTrack, cueId: string, text: string): boolean {
+  const index = forReading(track.cues).findIndex(({ id }) => id === cueId);
+  const cue = track.cues[index];
+  if (!cue) return false;
+  cue.text = text;
+  if (cue.words) cue.words = wordTimings(cue).words;
+  return true;
+}
+
+/** Shows a cue word by word, or as a whole again. */
+export function toggleWords(track: CaptionTrack, cueId: string): boolean {
+  const index = forReading(track.cues).findIndex(({ id }) => id === cueId);
+  const cue = track.cues[index];
+  if (!cue) return false;
+  if (cue.words) delete cue.words;
+  else cue.words = wordTimings(cue).words;
+  return true;
+}
+
 /** The two parts of a cue, its words shared out by time; nothing where the frame isn't inside it. */
 export function splitCue(track: CaptionTrack, cueId: string, frame: number): [first: CaptionCue, second: CaptionCue] | [] {
   const cues = forReading(track.cues);

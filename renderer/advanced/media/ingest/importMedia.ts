@@ -1,7 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { newId } from '../../../../src/core/model/ids';
 import type { ProjectItem } from '../../../../src/core/model/project';
-import { rational } from '../../../../src/core/time/rational';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { createMediaItem } from '../../../model/editing/createMediaItem';
@@ -15,14 +14,12 @@ import { activeSequence, mutate } from '../../core/store/edits';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { captionImportExtensions } from '../../interchange/captions/captionFormats';
-import { addCaptionTrack, createCaptionTrack } from '../../interchange/captions/captionTrack';
+import { addCaptionTrack } from '../../interchange/captions/captionTrack';
 import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
 import { makeProxies } from './makeProxies';
 import { readMediaFile } from './readMediaFile';
 
 const holdsCaptions = (path: string): boolean => captionImportExtensions.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
-/** Of captions without a sequence. */
-const OTHER_RATE = rational(25);
 /** Files that are looked into at once. */
 const AT_ONCE = 6;
 /** Failures that are told by name. */
@@ -48,12 +45,13 @@ async function readMedia(path: string): Promise<Adding> {
 }
 
 async function readCaptions(path: string): Promise<Adding> {
-  const timebase = activeSequence()?.settings.timebase ?? OTHER_RATE;
+  const timebase = activeSequence()?.settings.timebase;
+  if (!timebase) throw new Error(t('Captions belong to a sequence. Open one, then import them again.'));
   const { cues } = readCaptionFile(path, await host.media.readFile(path), timebase);
   const name = baseName(path) || t('Captions');
   // Their times are those of the sequence that was active.
   return (place) => addItem(place.mutate, t('Import Captions'), (project, sequence) => {
-    const track = sequence ? addCaptionTrack(project, sequence, { name, cues }) : createCaptionTrack({ name, cues });
+    const track = addCaptionTrack(project, sequence!, { name, cues });
     return { id: newId('item'), kind: 'captions', name: track.name, parentId: project.rootBinId, createdAt: Date.now() };
   });
 }

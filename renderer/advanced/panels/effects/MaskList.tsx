@@ -20,7 +20,7 @@ interface NewMask {
 const NEW_MASKS: readonly NewMask[] = [
   { kind: 'ellipse', label: t('Ellipse'), tip: t('Ellipse mask'), undo: t('Add Ellipse Mask') },
   { kind: 'rectangle', label: t('Rectangle'), tip: t('Rectangle mask'), undo: t('Add Rectangle Mask') },
-  { kind: 'bezier', label: t('Freehand'), tip: t('Freehand mask'), undo: t('Add Freehand Mask') },
+  { kind: 'bezier', label: t('Freehand'), tip: t('Freehand mask: draw it on the Program Monitor'), undo: t('Add Freehand Mask') },
 ];
 
 const AMOUNTS = [
@@ -107,6 +107,7 @@ export function MaskList({ clipId, effect: { id: instanceId, effectId, masks = [
           )}
         </div>
       ))}
+      {masks.some(({ kind }) => kind !== 'matte') && <p className="fx-note">{t('Drag a mask on the Program Monitor to move it; drag its handles to shape it.')}</p>}
     </div>
   );
 }

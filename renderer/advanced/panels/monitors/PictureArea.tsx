@@ -8,6 +8,7 @@ import { useApp } from '../../core/store/useApp';
 import { applyPickedColor, cancelPicker } from '../../core/store/windows';
 import { playerOf } from '../../media/playback/players';
 import { transportTarget } from '../../media/transport';
+import { PictureTools } from '../drawing/PictureTools';
 import { ComparisonView } from './ComparisonView';
 import type { MonitorKind } from './kinds';
 import { targetOf } from './kinds';
@@ -79,6 +80,7 @@ function Picture({ kind, width, height }: { kind: MonitorKind; width: number; he
     >
       <canvas ref={canvas} className="monitor-picture" role="img" aria-label={t('{kind} monitor picture', { kind })} />
       {isSplit && <ComparisonView width={width} />}
+      {kind === 'program' && !isPicking && <PictureTools width={width} height={height} />}
     </div>
   );
 }

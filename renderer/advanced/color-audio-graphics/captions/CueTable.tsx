@@ -1,0 +1,98 @@
+import { memo, useEffect, useEffectEvent, useRef } from 'react';
+import type { MouseEvent } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
+import type { SequenceSettings } from '../../../../src/core/model/sequence';
+import type { VirtualListHandle } from '../../../ui';
+import { Button, classes, EmptyState, TextArea, VirtualList } from '../../../ui';
+import { TimecodeField } from '../../controls';
+import { setSelection } from '../../core/store/selection';
+import { getState } from '../../core/store/store';
+import { useApp, useSequence } from '../../core/store/useApp';
+import { openContextMenu } from '../../core/store/windows';
+import { nudgeCue, setCueText, splitCue, toggleWords } from '../../interchange/captions/cueEdits';
+import { editCaptionTrack } from './captionEdits';
+
+interface CueRowProps {
+  cue: CaptionCue;
+  trackId: string;
+  isSelected: boolean;
+  settings: SequenceSettings;
+}
+
+/** Selects a caption; with Ctrl it joins those that are selected, or leaves them. */
+function select(id: string, { ctrlKey, metaKey, shiftKey }: MouseEvent): void {
+  const { cueIds } = getState().selection;
+  if (!ctrlKey && !metaKey && !shiftKey) {
+    if (cueIds.length !== 1 || cueIds[0] !== id) setSelection({ cueIds: [id] });
+  } else setSelection({ cueIds: cueIds.includes(id) ? cueIds.filter((other) => other !== id) : [...cueIds, id] });
+}
+
+const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSelected, settings }: CueRowProps) => {
+  const time = { rate: settings.timebase, format: settings.displayFormat, width: 84 };
+  const retime = (startBy: number, durationBy: number) => editCaptionTrack(t('Caption Timing'), (track) => nudgeCue(track, id, startBy, durationBy));
+  const openMenu = (event: MouseEvent) => {
+    if (!isSelected) setSelection({ cueIds: [id] });
+    openContextMenu('caption-cue', event, { cueId: id, trackId, frame: getState().playhead });
+  };
+  return (
+    <div className={classes('captions-cue', isSelected && 'is-selected')} role="row" aria-selected={isSelected} onPointerDown={(event) => { if (event.button === 0) select(id, event); }} onContextMenu={openMenu}>
+      <div role="cell">
+        <TimecodeField label={t('In')} value={start} {...time} onCommit={(value) => retime(value - start, 0)} />
+        <TimecodeField label={t('Out')} value={start + duration} {...time} onCommit={(value) => retime(0, value - start - duration)} />
+        <span />
+        <Button
+          variant="ghost" size="sm" tip={t('Split at playhead')}
+          onClick={() => editCaptionTrack(t('Split Caption'), (track) => splitCue(track, id, getState().playhead).length === 2)}
+        >
+          {t('Split')}
+        </Button>
+        <Button
+          variant="ghost" size="sm" tip={t('Karaoke timing')} pressed={words !== undefined}
+          onClick={() => editCaptionTrack(t('Single-word Captions'), (track) => toggleWords(track, id))}
+        >
+          {t('Words')}
+        </Button>
+        <Button
+          variant="ghost" size="sm" className="mv-btn--icon" aria-label={t('Delete')} tip={t('Delete')}
+          onClick={() => editCaptionTrack(t('Delete Caption'), (track) => { track.cues = track.cues.filter((cue) => cue.id !== id); })}
+        >
+          ×
+        </Button>
+      </div>
+      <div role="cell">
+        <TextArea
+          label={t('Caption text')} hideLabel rows={2} dir="auto" spellCheck={false} value={text}
+          onChange={({ target: { value } }) => editCaptionTrack(t('Edit Caption'), (track) => setCueText(track, id, value))}
+        />
+      </div>
+    </div>
+  );
+});
+
+/** The captions of a track in their order, with what they say and when. */
+export function CueTable({ track, search }: { track: CaptionTrack; search: string }) {
+  const settings = useSequence()!.settings;
+  const cueIds = useApp(({ selection }) => selection.cueIds);
+  const list = useRef<VirtualListHandle>(null);
+  const wanted = search.toLowerCase();
+  const cues = wanted ? track.cues.filter(({ text }) => text.toLowerCase().includes(wanted)) : track.cues;
+  const reveal = useEffectEvent(() => {
+    const at = cues.findIndex(({ id }) => id === cueIds.at(-1));
+    if (at >= 0) list.current?.reveal(at);
+  });
+  // Captions are selected on the timeline, too.
+  useEffect(() => {
+    const drawn = requestAnimationFrame(() => reveal());
+    return () => cancelAnimationFrame(drawn);
+  }, [cueIds]);
+  if (cues.length === 0) return wanted ? <EmptyState title={t('No captions found')} /> : <EmptyState icon="captions" title={t('No captions yet')} />;
+  return (
+    <VirtualList handle={list} className="captions-cues" count={cues.length} role="table" aria-label={t('Captions')} aria-rowcount={cues.length}>
+      {(index) => {
+        const cue = cues[index]!;
+        return <CueRow key={cue.id} cue={cue} trackId={track.id} isSelected={cueIds.includes(cue.id)} settings={settings} />;
+      }}
+    </VirtualList>
+  );
+}

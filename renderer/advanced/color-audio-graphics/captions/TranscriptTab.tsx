@@ -1,0 +1,47 @@
+import { useState } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { Button, TextArea } from '../../../ui';
+import { sequenceFps } from '../../core/commands/subjects';
+import { mutate } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
+import { useApp, useSequence } from '../../core/store/useApp';
+import { reflowCues } from '../../interchange/captions/lineRules';
+
+/** Seconds that captions cover at least, and frames for each character, where nothing is marked. */
+const SHORTEST = 10;
+const FRAMES_A_CHARACTER = 3;
+
+/** Spreads a text as captions over what is marked, in place of those of the track. */
+function createCaptions(trackId: string, text: string): void {
+  const fps = sequenceFps();
+  let count = 0;
+  const isDone = mutate(t('Create Captions from Transcript'), (_, sequence) => {
+    const track = sequence?.captionTracks.find(({ id }) => id === trackId);
+    if (!sequence || !track) return false;
+    const start = sequence.inPoint ?? 0;
+    const end = sequence.outPoint ?? Math.max(start + fps * SHORTEST, start + text.length * FRAMES_A_CHARACTER);
+    track.cues = reflowCues([{ start, duration: Math.round(end) - start, text: text.trim() }], track, fps);
+    count = track.cues.length;
+    return true;
+  });
+  if (isDone) toast('success', t('Created {cues} captions.', { cues: count }));
+}
+
+export function TranscriptTab({ trackId }: { trackId: string }) {
+  const [text, setText] = useState('');
+  const cues = useSequence()?.captionTracks.find(({ id }) => id === trackId)?.cues ?? [];
+  const segments = useApp(({ project }) => Object.values(project.transcripts ?? {})[0]?.segments.length);
+  return (
+    <div className="captions-transcript">
+      <p className="mv-hint">
+        {t('Captions from speech are made on this PC in Simple mode (Text › Captions from speech). Or paste or type a transcript here: it is split into captions using the track\'s length, minimum duration and gap settings.')}
+      </p>
+      <TextArea label={t('Transcript')} hideLabel placeholder={t('Paste the transcript…')} dir="auto" value={text} onChange={({ target }) => setText(target.value)} />
+      <div className="captions-line">
+        <Button size="sm" variant="primary" disabled={!text.trim()} onClick={() => createCaptions(trackId, text)}>{t('Create captions')}</Button>
+        {cues.length > 0 && <Button size="sm" onClick={() => setText(cues.map((cue) => cue.text).join(' '))}>{t('Load from captions')}</Button>}
+      </div>
+      {segments !== undefined && <p className="mv-hint">{t('{count} transcript segments in this project.', { count: segments })}</p>}
+    </div>
+  );
+}

@@ -1,0 +1,50 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { baseName } from '../../../bridge/files';
+import { workOn } from '../../core/commands/laterWork';
+import { requireSequence } from '../../core/commands/subjects';
+import { host } from '../../core/host/hostAdapter';
+import { activeSequence } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
+import { getState, set } from '../../core/store/store';
+import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
+import { addCaptionTrack } from '../../interchange/captions/captionTrack';
+import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
+import { shownCaptionTrack } from './captionEdits';
+
+/** Reads a caption file into the track that is shown, in place of its captions, or into a new one. */
+export const importCaptionFile = (): Promise<void> => workOn('import-captions', async (place) => {
+  if (!requireSequence()) return;
+  const { timebase } = activeSequence()!.settings;
+  const shownId = shownCaptionTrack(getState())?.id;
+  const [path] = await host.dialog.open({
+    title: t('Import Captions'), filters: [{ name: t('Caption files'), extensions: ['srt', 'vtt', 'scc', 'mcc', 'stl', 'xml', 'ttml'] }],
+  });
+  if (path === undefined) return;
+  const { cues, format } = readCaptionFile(path, await host.media.readFile(path), timebase);
+  let trackId = shownId;
+  const isDone = place.mutate(t('Import Captions'), (project, sequence) => {
+    if (!sequence) return false;
+    const track = sequence.captionTracks.find(({ id }) => id === shownId);
+    if (track) track.cues = cues;
+    else trackId = addCaptionTrack(project, sequence, { name: baseName(path) || t('Captions'), cues }).id;
+    return true;
+  });
+  if (!isDone) return;
+  set({ captionTrackId: trackId ?? null });
+  toast('success', t('Imported {cues} captions ({value}).', { cues: cues.length, value: format.toUpperCase() }));
+});
+
+/** Writes the captions of the track that is shown. */
+export const exportCaptionTrack = (formatId: string): Promise<void> => workOn('export-captions', async () => {
+  const { project } = getState();
+  const [sequence, track] = [activeSequence(), shownCaptionTrack(getState())];
+  if (!sequence || !track) return;
+  const { id, extension } = captionFormat(formatId);
+  const path = await host.dialog.save({
+    title: t('Export Captions'), defaultPath: `${track.name}${extension}`, filters: [{ name: id.toUpperCase(), extensions: [extension.slice(1)] }],
+  });
+  if (path === null) return;
+  const style = project.captionStyles[track.styleId ?? ''] ?? Object.values(project.captionStyles)[0];
+  await host.media.writeFile(path, writeCaptions(track.cues, id, sequence.settings.timebase, style) ?? '');
+  toast('success', t('Exported {count} captions.', { count: track.cues.length }));
+});

@@ -1,0 +1,122 @@
+import { afterEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { CaptionCue } from '../../../../src/core/model/captions';
+import type { Answers, PretendedMain } from '../../../bridge/testing';
+import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
+import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { clearPage } from '../../../ui/testing';
+import { activeSequence, setPlayhead, undo } from '../../core/store/edits';
+import { getState, set } from '../../core/store/store';
+import { openForTest } from '../../core/testing';
+import { createCaptionTrack } from '../../interchange/captions/captionTrack';
+import { expectUsable, showPanel } from '../../showPanel';
+
+afterEach(clearPage);
+
+const cue = (start: number, text: string): CaptionCue => ({ id: `cue ${start}`, start, duration: 50, text });
+
+/** Opens the panel on a film with these captions; without any, on one without a track for them. */
+async function open(cues?: CaptionCue[], answers: Answers = {}): Promise<PretendedMain> {
+  const { project, sequence } = testTimeline({ V1: [testClip(0, 500)] });
+  if (cues) sequence.captionTracks.push(createCaptionTrack({ name: 'English', cues }));
+  const main = openForTest(project, { 'sx:media.fonts': () => ['Cantarell'], ...answers });
+  set({ captionTrackId: null, transcriptView: 'captions' });
+  await showPanel('captions', 360, 620);
+  return main;
+}
+
+const cues = () => activeSequence()!.captionTracks[0]?.cues ?? [];
+const label = () => getState().history.undoLabel;
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const words = (at: number) => page.getByRole('textbox', { name: 'Caption text' }).nth(at);
+const told = () => getState().toasts.map(({ kind, text }) => `${kind}: ${text}`);
+
+test('captions are timed, typed, split, joined, found and removed in one table', async () => {
+  await open([cue(0, 'From now on we walk.'), cue(100, 'Two hours up'), cue(200, 'they said.')]);
+  await expectUsable('captions');
+  await userEvent.fill(words(0), 'From here we walk.');
+  expect([cues()[0]!.text, label()]).toEqual(['From here we walk.', 'Edit Caption']);
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'In' }).first(), '00:00:00:10');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Out' }).first(), '00:00:00:00');
+  await userEvent.keyboard('{Enter}');
+  expect(cues()[0]).toMatchObject({ start: 10, duration: 1 });
+  undo();
+  expect(cues()[0]).toMatchObject({ start: 0, duration: 50 });
+
+  setPlayhead(25);
+  await words(0).click();
+  await button('Split').first().click();
+  expect(cues().slice(0, 2).map(({ start, duration, text }) => [start, duration, text])).toEqual([[0, 25, 'From here'], [25, 25, 'we walk.']]);
+  await words(2).click();
+  await words(3).click({ modifiers: ['Control'] });
+  await button('Merge').click();
+  expect([cues().at(-1), label()]).toMatchObject([{ start: 100, duration: 150, text: 'Two hours up they said.' }, 'Merge Captions']);
+
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search captions' }), 'WALK');
+  await expect.poll(() => document.querySelectorAll('.captions-cue').length).toBe(1);
+  expect(document.body.textContent).toContain('3 captions');
+  await words(0).click();
+  await button('Delete').click();
+  expect(cues().map(({ text }) => text)).toEqual(['From here', 'Two hours up they said.']);
+});
+
+test('a caption shows its words one by one, also those that are typed later', async () => {
+  await open([{ ...cue(0, 'We walk'), duration: 40 }]);
+  await words(0).click();
+  await button('Words').click();
+  const said = () => [0, 19, 20, 39].map((frame) => buildFrameGraph(getState().project, activeSequence()!, frame).captions[0]?.text);
+  expect(said()).toEqual(['We', 'We', 'walk', 'walk']);
+  await userEvent.fill(words(0), 'They run');
+  expect(said()).toEqual(['They', 'They', 'run', 'run']);
+  await button('Words').click();
+  expect(said()).toEqual(Array(4).fill('They run'));
+});
+
+test('files become tracks and replace them, tracks become files, and what can’t be read says why', async () => {
+  const file = (text: string) => new TextEncoder().encode(text);
+  let chosen = file('1\n00:00:01,000 --> 00:00:02,000\nHello\n');
+  const main = await open(undefined, {
+    'sx:dialog.open': () => ['/films/said.srt'], 'sx:media.readFile': () => chosen, 'sx:dialog.save': () => '/films/said.vtt', 'sx:media.writeFile': () => null,
+  });
+  await expectUsable('captions', 'captions-none');
+  await button('Import…').click();
+  await expect.poll(told).toEqual(['success: Imported 1 captions (SRT).']);
+  expect(activeSequence()!.captionTracks).toMatchObject([{ name: 'said.srt', cues: [{ start: 25, duration: 25, text: 'Hello' }] }]);
+  chosen = file('nothing here');
+  await button('Import…').click();
+  await expect.poll(() => told().at(-1)).toMatch(/^error: /);
+  expect([cues().length, getState().history.depth]).toEqual([1, 1]);
+  chosen = file('1\n00:00:03,000 --> 00:00:04,000\nAgain\n');
+  await button('Import…').click();
+  await expect.poll(() => cues().map(({ text }) => text)).toEqual(['Again']);
+
+  await page.getByRole('combobox', { name: 'Export captions' }).selectOptions('vtt');
+  await expect.poll(() => told().at(-1)).toBe('success: Exported 1 captions.');
+  expect(main.payloads('sx:dialog.save')).toMatchObject([[{ defaultPath: 'said.srt.vtt', filters: [{ name: 'VTT', extensions: ['vtt'] }] }]]);
+  expect(JSON.stringify(main.payloads('sx:media.writeFile'))).toContain('WEBVTT');
+});
+
+test('a pasted text is spread over the film, and every track of a style changes with it', async () => {
+  await open([]);
+  await button('Add caption at playhead').click();
+  expect(cues()).toMatchObject([{ start: 0, duration: 50, text: 'New caption' }]);
+  await page.getByRole('radio', { name: 'Transcript' }).click();
+  await userEvent.fill(page.getByRole('textbox', { name: 'Transcript' }), 'word '.repeat(20));
+  await expectUsable('captions', 'captions-transcript');
+  await button('Create captions').click();
+  // A hundred characters: three frames each.
+  expect(cues().length).toBe(3);
+  expect(cues().at(-1)!.start + cues().at(-1)!.duration).toBeLessThanOrEqual(300);
+  expect(told()).toEqual(['success: Created 3 captions.']);
+
+  await button('Expand Track style').click();
+  await button('Expand Caption settings').click();
+  await expectUsable('captions', 'captions-style');
+  await page.getByRole('combobox', { name: 'Vertical alignment' }).selectOptions('top');
+  const [style] = Object.values(getState().project.captionStyles);
+  expect([style!.verticalAlign, label()]).toEqual(['top', 'Caption Position']);
+  await button('Create Track Style…').click();
+  expect(Object.values(getState().project.captionStyles).map(({ name }) => name)).toEqual(['Default', 'Default copy']);
+  expect(activeSequence()!.captionTracks[0]!.styleId).toBeUndefined();
+});

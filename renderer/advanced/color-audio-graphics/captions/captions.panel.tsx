@@ -1,0 +1,61 @@
+import { useState } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { Button, EmptyState, SegmentedControl } from '../../../ui';
+import { dispatch } from '../../core/registry/commands';
+import type { PanelViews } from '../../core/registry/panels';
+import { set } from '../../core/store/store';
+import { useApp } from '../../core/store/useApp';
+import { mergeCues } from '../../interchange/captions/cueEdits';
+import { editCaptionTrack, shownCaptionTrack } from './captionEdits';
+import { importCaptionFile } from './captionFiles';
+import './captions.css';
+import { CaptionRules, CaptionTrackStyleEditor } from './CaptionSettings';
+import { addCaptionTrack, CaptionToolbar } from './CaptionToolbar';
+import { CueTable } from './CueTable';
+import { TranscriptTab } from './TranscriptTab';
+
+const VIEWS = [{ value: 'transcript', label: t('Transcript') }, { value: 'captions', label: t('Captions') }] as const;
+
+/** Captions: when they come, what they say, how they look, and their files. */
+function CaptionsPanel() {
+  const hasSequence = useApp(({ project }) => project.activeSequenceId !== null);
+  const view = useApp((state) => state.transcriptView);
+  const track = useApp(shownCaptionTrack);
+  const styleId = useApp(({ project: { captionStyles } }) => captionStyles[track?.styleId ?? '']?.id ?? Object.keys(captionStyles)[0]);
+  const cueIds = useApp(({ selection }) => selection.cueIds);
+  const [search, setSearch] = useState('');
+  if (!hasSequence) return <EmptyState icon="captions" title={t('No sequence open')} />;
+  return (
+    <div className="captions">
+      <SegmentedControl label={t('Captions')} options={VIEWS} value={view} onChange={(transcriptView) => set({ transcriptView })} />
+      {!track && (
+        <EmptyState icon="captions" title={t('No caption track')} text={t('Add a caption track, or import an SRT/VTT/SCC file.')}>
+          <Button variant="primary" onClick={addCaptionTrack}>{t('Add Caption Track')}</Button>
+          <Button onClick={() => void importCaptionFile()}>{t('Import…')}</Button>
+        </EmptyState>
+      )}
+      {track && (
+        <>
+          <CaptionToolbar track={track} search={search} onSearch={setSearch} />
+          {view === 'transcript' ? <TranscriptTab trackId={track.id} /> : <CueTable track={track} search={search} />}
+          <div className="captions-foot">
+            <Button size="sm" onClick={() => dispatch('sequence.captions.addCaption')}>{t('Add caption at playhead')}</Button>
+            <Button
+              variant="ghost" size="sm" disabled={cueIds.length < 2}
+              onClick={() => editCaptionTrack(t('Merge Captions'), (now) => mergeCues(now, cueIds) !== undefined)}
+            >
+              {t('Merge')}
+            </Button>
+            <span className="mv-cut">{t('{count} captions', { count: track.cues.length })}</span>
+          </div>
+          <div className="captions-settings">
+            <CaptionRules track={track} />
+            {styleId !== undefined && <CaptionTrackStyleEditor styleId={styleId} />}
+          </div>
+        </>
+      )}
+    </div>
+  );
+}
+
+export default { captions: CaptionsPanel, text: CaptionsPanel } satisfies PanelViews;

@@ -1,0 +1,70 @@
+import { useState } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Graphic } from '../../../../src/core/model/graphics';
+import type { GraphicTemplate } from '../../../model/titles/templates';
+import { graphicFromTemplate, graphicTemplates } from '../../../model/titles/templates';
+import { Button, SearchField, SelectField } from '../../../ui';
+import { setDragData } from '../../core/dragData';
+import { activeSequence } from '../../core/store/edits';
+import { selectClips } from '../../core/store/selection';
+import { getState, set } from '../../core/store/store';
+import { useApp, useSequence } from '../../core/store/useApp';
+import { openDialog } from '../../core/store/windows';
+import { addGraphicAtPlayhead } from './addGraphic';
+import { TitleThumbnail } from './TitleThumbnail';
+
+const FILTERS = [{ value: 'all', label: t('All') }, { value: 'local', label: t('Local Templates') }, { value: 'mine', label: t('My Templates') }];
+
+/** Edits a title of the project, on the first clip that shows it. */
+function pickGraphic({ id: documentId }: Graphic): void {
+  const { items } = getState().project;
+  const clip = activeSequence()?.videoTracks.flatMap(({ clips }) => clips).find(({ itemId = '' }) => items[itemId]?.graphicId === documentId);
+  if (clip) selectClips([clip.id]);
+  set(({ selection }) => ({ graphicsTarget: { clipId: clip?.id ?? '', documentId, overClips: selection.clipIds } }));
+}
+
+/** Titles to begin with, and those of the project. */
+export function BrowseTab({ onChosen }: { onChosen: () => void }) {
+  const [search, setSearch] = useState('');
+  const [filter, setFilter] = useState('all');
+  const graphics = useApp(({ project }) => project.graphics);
+  const { frameWidth = 1920, frameHeight = 1080 } = useSequence()?.settings ?? {};
+  const matches = (text: string) => text.toLowerCase().includes(search.toLowerCase());
+  const templates = filter === 'mine' ? [] : graphicTemplates.filter(({ name, category }) => matches(`${name} ${category}`));
+  const own = filter === 'local' ? [] : Object.values(graphics).filter(({ name }) => matches(name));
+  const add = (template: GraphicTemplate) => { if (addGraphicAtPlayhead(template)) onChosen(); };
+  return (
+    <>
+      <div className="gfx-line is-bar">
+        <SearchField label={t('Search templates')} placeholder={t('Search templates…')} value={search} onChange={({ target }) => setSearch(target.value)} />
+        <SelectField label={t('Filter')} hideLabel size="sm" options={FILTERS} value={filter} onChange={({ target }) => setFilter(target.value)} />
+      </div>
+      <div className="gfx-cards">
+        {templates.map((template) => (
+          <button
+            key={template.id} type="button" className="gfx-card" draggable data-tip={`${template.category} · ${template.duration}s`}
+            onDragStart={(event) => setDragData(event, 'template', template.id)} onClick={() => add(template)}
+          >
+            <TitleThumbnail graphicOf={() => graphicFromTemplate(template, frameWidth, frameHeight)} />
+            <strong className="mv-cut">{template.name}</strong>
+            <small className="mv-cut">{template.category}</small>
+          </button>
+        ))}
+        {own.map((graphic) => (
+          <button
+            key={graphic.id} type="button" className="gfx-card" data-tip={t('A graphic in this project')}
+            onClick={() => { pickGraphic(graphic); onChosen(); }}
+          >
+            <TitleThumbnail graphicOf={() => graphic} />
+            <strong className="mv-cut" dir="auto">{graphic.name}</strong>
+            <small className="mv-cut">{t('My Templates · {count} layers', { count: graphic.layers.length })}</small>
+          </button>
+        ))}
+      </div>
+      <div className="gfx-foot">
+        <Button size="sm" onClick={() => openDialog('install-graphics-template')}>{t('Install Motion Graphics Template…')}</Button>
+        <Button size="sm" onClick={() => openDialog('export-graphics-template')}>{t('Export As Template…')}</Button>
+      </div>
+    </>
+  );
+}

@@ -1,0 +1,106 @@
+import type { MouseEvent } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Graphic, GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
+import { createLayer, isTextKind } from '../../../model/titles/graphic';
+import type { Arrangement } from '../../../model/titles/layerTree';
+import { arrangeLayer, groupLayers, insertLayer, removeLayers, ungroupLayer } from '../../../model/titles/layerTree';
+import type { EditorIconName } from '../../../ui';
+import { Button, classes, EditorIcon, Section } from '../../../ui';
+import { typeInto } from '../../core/commands/addTitle';
+import { mutate } from '../../core/store/edits';
+import { setSelection } from '../../core/store/selection';
+import { useApp } from '../../core/store/useApp';
+import { openContextMenu } from '../../core/store/windows';
+import { ToolButton } from './controls';
+import { layerEdit, titleEdit } from './layerEdits';
+import { addPictureLayer } from './pictureLayer';
+
+const NEW_LAYERS: readonly { kind: GraphicLayerKind; icon: EditorIconName; label: string }[] = [
+  { kind: 'text', icon: 'type', label: '+ Text' },
+  { kind: 'vertical-text', icon: 'vertical-type', label: `+ ${t('Vertical Text')}` },
+  { kind: 'rectangle', icon: 'rectangle', label: '+ Rectangle' },
+  { kind: 'ellipse', icon: 'ellipse', label: '+ Ellipse' },
+  { kind: 'polygon', icon: 'polygon', label: '+ Polygon' },
+];
+
+export function graphicLayerIconKind(kind: GraphicLayerKind): 'group' | 'text' | 'shape' {
+  if (kind === 'group') return 'group';
+  return isTextKind(kind) ? 'text' : 'shape';
+}
+
+const selectLayer = (id: string): void => setSelection({ layerIds: [id] });
+
+function addLayer(graphicId: string, kind: GraphicLayerKind): void {
+  const layer = createLayer(kind);
+  if (!mutate(t('New Layer'), titleEdit(graphicId, (graphic) => insertLayer(graphic, layer)))) return;
+  selectLayer(layer.id);
+  if (isTextKind(kind)) typeInto(layer.id);
+}
+
+function LayerRow({ graphicId, layer, isSelected }: { graphicId: string; layer: GraphicLayer; isSelected: boolean }) {
+  const { id, kind, name, visible } = layer;
+  const selected = useApp(({ selection }) => selection.layerIds);
+  const arrange = (where: Arrangement) => mutate(t('Arrange'), titleEdit(graphicId, (graphic) => arrangeLayer(graphic, id, where)));
+  const press = ({ ctrlKey, metaKey, shiftKey }: MouseEvent) => {
+    if (!ctrlKey && !metaKey && !shiftKey) selectLayer(id);
+    else setSelection({ layerIds: isSelected ? selected.filter((other) => other !== id) : [...selected, id] });
+  };
+  const openMenu = (event: MouseEvent) => {
+    if (!isSelected) selectLayer(id);
+    openContextMenu('graphic-layer', event, { layerId: id });
+  };
+  return (
+    <li className={classes('gfx-layer', isSelected && 'is-selected')} onContextMenu={openMenu}>
+      <ToolButton
+        icon={visible ? 'eye' : 'eye-off'} label={visible ? t('Hide') : t('Show')}
+        onClick={() => mutate(t('Layer Visibility'), layerEdit({ graphicId, layerId: id }, (now) => { now.visible = !now.visible; }))}
+      />
+      <button type="button" className="gfx-layer__name" aria-pressed={isSelected} onClick={press}>
+        <EditorIcon name={graphicLayerIconKind(kind)} size={13} />
+        <span className="mv-cut" dir="auto">{name}</span>
+      </button>
+      <ToolButton icon="bring-forward" label={t('Bring Forward')} onClick={() => arrange('forward')} />
+      <ToolButton icon="send-backward" label={t('Send Backward')} onClick={() => arrange('backward')} />
+      <Button
+        variant="ghost" size="sm" className="mv-btn--icon" aria-label={t('Delete')} tip={t('Delete')}
+        onClick={() => mutate(t('Delete Layer'), titleEdit(graphicId, (graphic) => removeLayers(graphic, [id])))}
+      >
+        ×
+      </Button>
+    </li>
+  );
+}
+
+/** What the title is made of, the front layer first. `edited`: the layer that the sections below change. */
+export function LayerList({ doc, edited }: { doc: Graphic; edited?: GraphicLayer }) {
+  const layerIds = useApp(({ selection }) => selection.layerIds);
+  const { id: graphicId, layers } = doc;
+  const group = () => {
+    let groupId = '';
+    const isDone = mutate(t('Group Layers'), titleEdit(graphicId, (graphic) => { groupId = groupLayers(graphic, layerIds).id; }));
+    if (isDone) selectLayer(groupId);
+  };
+  const tools = (
+    <div className="gfx-tools">
+      <EditorIcon name="plus" size={10} />
+      {NEW_LAYERS.map(({ kind, ...tool }) => <ToolButton key={kind} {...tool} onClick={() => addLayer(graphicId, kind)} />)}
+      <ToolButton icon="file" label={t('+ From File…')} onClick={() => addPictureLayer(graphicId)} />
+    </div>
+  );
+  return (
+    <Section title={t('Layers')} actions={tools}>
+      <ul className="gfx-layers">
+        {layers.map((layer) => <LayerRow key={layer.id} graphicId={graphicId} layer={layer} isSelected={layerIds.includes(layer.id)} />)}
+      </ul>
+      <div className="gfx-tools">
+        <Button variant="ghost" size="sm" disabled={layerIds.length < 2} onClick={group}>{t('Group')}</Button>
+        <Button
+          variant="ghost" size="sm" disabled={edited?.kind !== 'group'}
+          onClick={() => mutate(t('Ungroup'), titleEdit(graphicId, (graphic) => ungroupLayer(graphic, edited!.id)))}
+        >
+          {t('Ungroup')}
+        </Button>
+      </div>
+    </Section>
+  );
+}

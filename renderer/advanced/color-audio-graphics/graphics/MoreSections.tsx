@@ -1,0 +1,132 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Graphic, GraphicLayer, Responsive, RollSettings } from '../../../../src/core/model/graphics';
+import { applyTextStyle, saveTextStyle } from '../../../model/titles/textStyles';
+import { Button, Checkbox, Section, SelectField, SliderRow } from '../../../ui';
+import { followed, mutate } from '../../core/store/edits';
+import { useApp } from '../../core/store/useApp';
+import { Row } from './controls';
+import type { LayerPlace } from './layerEdits';
+import { layerEdit, titleEdit } from './layerEdits';
+
+interface LayerProps {
+  layer: GraphicLayer;
+  place: LayerPlace;
+}
+
+/** Looks that layers share through the project. */
+export function StylesSection({ layer, place }: LayerProps) {
+  const styles = useApp(({ project }) => project.textStyles);
+  const choose = (styleId: string) => mutate(t('Apply Text Style'), layerEdit(place, (now, _, project) => {
+    if (styleId) applyTextStyle(project, now, styleId);
+    else delete now.styleId;
+  }));
+  const options = [{ value: '', label: t('None') }, ...Object.values(styles).map(({ id, name }) => ({ value: id, label: name }))];
+  return (
+    <Section title={t('Styles')} defaultOpen={false}>
+      <SelectField
+        label={t('Master text style')} hideLabel size="sm" options={options} value={styles[layer.styleId ?? ''] ? layer.styleId : ''}
+        onChange={({ target }) => choose(target.value)}
+      />
+      <Button
+        size="sm" className="gfx-button"
+        onClick={() => mutate(t('Create Master Text Style'), layerEdit(place, (now, _, project) => { saveTextStyle(project, now, t('{name} Style', { name: now.name })); }))}
+      >
+        {t('Create Master Text Style…')}
+      </Button>
+    </Section>
+  );
+}
+
+const SIDES = [
+  { field: 'pinTop', label: t('Top') }, { field: 'pinBottom', label: t('Bottom') }, { field: 'pinLeft', label: t('Left') }, { field: 'pinRight', label: t('Right') },
+] as const;
+
+/** Which sides keep their distance when the title is shown in a frame of another shape. */
+export function PinSection({ layer: { responsive }, place }: LayerProps) {
+  const change = (label: string, part: Partial<Responsive>) => mutate(label, layerEdit(place, (now) => { Object.assign(now.responsive, part); }));
+  const options = [
+    { value: 'none', label: t('None') }, { value: 'frame', label: t('Video frame') },
+    // Stored by older versions; without an effect.
+    ...responsive.pinTo === 'parent' ? [{ value: 'parent', label: t('Parent layer'), disabled: true }] : [],
+  ];
+  const isPinned = responsive.pinTo === 'frame';
+  return (
+    <Section title={t('Responsive Design — Position')} defaultOpen={false}>
+      <Row label={t('Pin to')}>
+        <SelectField
+          label={t('Pin to')} hideLabel size="sm" className="gfx-grow" options={options} value={responsive.pinTo}
+          onChange={({ target }) => change(t('Pin To'), { pinTo: target.value as Responsive['pinTo'] })}
+        />
+      </Row>
+      <div className="gfx-tools is-sides">
+        {SIDES.map(({ field, label }) => (
+          <Button key={field} variant="ghost" size="sm" disabled={!isPinned} pressed={responsive[field]} onClick={() => change(t('Pin'), { [field]: !responsive[field] })}>
+            {label}
+          </Button>
+        ))}
+      </div>
+    </Section>
+  );
+}
+
+interface FramesProps {
+  label: string;
+  value: number;
+  max: number;
+  edit: (graphic: Graphic, frames: number) => void;
+  graphicId: string;
+}
+
+const Frames = ({ label, value, max, edit, graphicId }: FramesProps) => (
+  <Row label={label}>
+    <SliderRow
+      hideLabel label={label} min={0} max={max} reset={0} field={{ precision: 0, unit: t(' fr'), width: 60 }} value={value}
+      {...followed(label, (frames: number) => titleEdit(graphicId, (graphic) => { edit(graphic, Math.round(frames)); }))}
+    />
+  </Row>
+);
+
+/** How long a title takes to come and go, however long its clip is. */
+export function TimeSection({ doc: { id, responsiveTime } }: { doc: Graphic }) {
+  return (
+    <Section title={t('Responsive Design — Time')} defaultOpen={false}>
+      <Frames
+        graphicId={id} label={t('Intro duration')} max={200} value={responsiveTime.introDuration}
+        edit={(graphic, frames) => { graphic.responsiveTime.introDuration = frames; }}
+      />
+      <Frames
+        graphicId={id} label={t('Outro duration')} max={200} value={responsiveTime.outroDuration}
+        edit={(graphic, frames) => { graphic.responsiveTime.outroDuration = frames; }}
+      />
+    </Section>
+  );
+}
+
+const ROLL_MODES = [
+  { value: 'none', label: t('Off') }, { value: 'roll', label: t('Roll') }, { value: 'crawl-left', label: t('Crawl Left') }, { value: 'crawl-right', label: t('Crawl Right') },
+];
+const ROLL_TIMES = [
+  { field: 'preroll', label: t('Preroll') }, { field: 'postroll', label: t('Postroll') }, { field: 'easeIn', label: t('Ease In') }, { field: 'easeOut', label: t('Ease Out') },
+] as const;
+
+/** Lets the whole title move through the frame. */
+export function RollSection({ doc: { id, roll } }: { doc: Graphic }) {
+  const change = (label: string, part: Partial<RollSettings>) => mutate(label, titleEdit(id, (graphic) => { Object.assign(graphic.roll, part); }));
+  return (
+    <Section title={t('Roll / Crawl')} defaultOpen={false}>
+      <Row label={t('Roll mode')}>
+        <SelectField
+          label={t('Roll mode')} hideLabel size="sm" className="gfx-grow" options={ROLL_MODES} value={roll.mode}
+          onChange={({ target }) => change(t('Roll Mode'), { mode: target.value as RollSettings['mode'] })}
+        />
+      </Row>
+      <div className="gfx-tick">
+        <Checkbox label={t('Start Offscreen')} checked={roll.startOffscreen} onChange={(startOffscreen) => change(t('Start Offscreen'), { startOffscreen })} />
+        <Checkbox label={t('End Offscreen')} checked={roll.endOffscreen} onChange={(endOffscreen) => change(t('End Offscreen'), { endOffscreen })} />
+      </div>
+      {ROLL_TIMES.map(({ field, label }) => (
+        <Frames key={field} graphicId={id} label={label} max={300} value={roll[field]} edit={(graphic, frames) => { graphic.roll[field] = frames; }} />
+      ))}
+    </Section>
+  );
+}

@@ -1,0 +1,124 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
+import type { LayerEdge } from '../../../model/titles/alignment';
+import { alignLayers, distributeLayers } from '../../../model/titles/alignment';
+import type { LayerProperty } from '../../../model/titles/layerValues';
+import { animateLayer, isLayerAnimated, layerValueAt, setLayerValue, stopLayerAnimation } from '../../../model/titles/layerValues';
+import { seenTitle } from '../../../render/overlay/itemBox';
+import type { EditorIconName } from '../../../ui';
+import { Checkbox, EditorIcon, NumberField, Section, SliderRow } from '../../../ui';
+import { titleTime } from '../../core/commands/subjects';
+import type { ProjectEdit } from '../../core/store/edits';
+import { followed, mutate } from '../../core/store/edits';
+import { useApp } from '../../core/store/useApp';
+import { Row, ToolButton } from './controls';
+import { layerEdit, titleEdit } from './layerEdits';
+
+const EDGES: readonly { edge: LayerEdge; icon: EditorIconName; label: string }[] = [
+  { edge: 'left', icon: 'align-left', label: t('Align left') },
+  { edge: 'center-h', icon: 'align-center-h', label: t('Align center-h') },
+  { edge: 'right', icon: 'align-right', label: t('Align right') },
+  { edge: 'top', icon: 'align-top', label: t('Align top') },
+  { edge: 'center-v', icon: 'align-center-v', label: t('Align center-v') },
+  { edge: 'bottom', icon: 'align-bottom', label: t('Align bottom') },
+];
+
+interface LayerProps {
+  doc: Graphic;
+  layer: GraphicLayer;
+}
+
+/** Starts a property's keyframes at the playhead, or removes them. */
+export function LayerKeyframeToggle({ doc, layer, property }: LayerProps & { property: LayerProperty }) {
+  const isAnimated = isLayerAnimated(layer, property);
+  const place = { graphicId: doc.id, layerId: layer.id };
+  const tip = isAnimated ? t('{property} is animated — click to remove its keyframes', { property }) : t('Animate {property} from this frame', { property });
+  const toggle = () => (isAnimated
+    ? mutate(t('Remove {property} keyframes', { property }), layerEdit(place, (now) => stopLayerAnimation(now, property)))
+    : mutate(t('Animate {property}', { property }), layerEdit(place, (now, time) => animateLayer(now, property, time))));
+  return (
+    <button type="button" className="gfx-watch" aria-pressed={isAnimated} aria-label={tip} data-tip={tip} onClick={toggle}>
+      <EditorIcon name={isAnimated ? 'keyframe' : 'keyframe-hollow'} size={13} />
+    </button>
+  );
+}
+
+/** A value as it is at the playhead. Only what is animated follows it. */
+function useLayerValue<P extends LayerProperty>(layer: GraphicLayer, property: P): GraphicLayer[P] {
+  const time = useApp((state) => (isLayerAnimated(layer, property) ? titleTime(state) : 0));
+  return layerValueAt(layer, property, time);
+}
+
+const POSITION = { step: 0.002, precision: 4, width: 60 };
+const ANCHOR = { step: 0.01, precision: 3, width: 60 };
+const SCALE = { min: 1, max: 1000, precision: 1, width: 60 };
+
+/** Where a layer stands, how large it is, and how it lies. A group has no place of its own: it lends its layers its opacity. */
+function Transform({ doc, layer }: LayerProps) {
+  const place = { graphicId: doc.id, layerId: layer.id };
+  const watch = (property: LayerProperty) => <LayerKeyframeToggle doc={doc} layer={layer} property={property} />;
+  const setting = <P extends LayerProperty, Value>(property: P, label: string, valueFor: (value: Value) => GraphicLayer[P]) =>
+    followed(label, (value: Value): ProjectEdit => layerEdit(place, (now, time) => setLayerValue(now, property, valueFor(value), time)));
+  const [x, y] = useLayerValue(layer, 'position');
+  const [scaleX, scaleY] = useLayerValue(layer, 'scale');
+  const rotation = useLayerValue(layer, 'rotation');
+  const opacity = useLayerValue(layer, 'opacity');
+  const { anchor, lockAspect } = layer;
+  const anchorAt = (axis: 0 | 1) => followed(t('Anchor Point'), (value: number) => layerEdit(place, (now) => { now.anchor[axis] = value; }));
+  return (
+    <>
+      {!layer.children && (
+        <>
+          <Row label={t('Position')} leading={watch('position')}>
+            <NumberField label={t('Position X')} value={x} {...POSITION} {...setting('position', t('Position'), (value: number) => [value, y])} />
+            <NumberField label={t('Position Y')} value={y} {...POSITION} {...setting('position', t('Position'), (value: number) => [x, value])} />
+          </Row>
+          <Row label={t('Anchor')}>
+            <NumberField label={t('Anchor X')} value={anchor[0]} {...ANCHOR} {...anchorAt(0)} />
+            <NumberField label={t('Anchor Y')} value={anchor[1]} {...ANCHOR} {...anchorAt(1)} />
+          </Row>
+          <Row label={t('Scale')} leading={watch('scale')}>
+            <Checkbox label={t('lock')} checked={lockAspect} onChange={(isLocked) => mutate(t('Lock Aspect'), layerEdit(place, (now) => { now.lockAspect = isLocked; }))} />
+            <NumberField label={t('Scale X')} value={scaleX} {...SCALE} {...setting('scale', t('Scale'), (value: number) => [value, lockAspect ? value : scaleY])} />
+            <NumberField label={t('Scale Y')} value={scaleY} {...SCALE} disabled={lockAspect} {...setting('scale', t('Scale'), (value: number) => [scaleX, value])} />
+          </Row>
+          <Row label={t('Rotation')} leading={watch('rotation')}>
+            <SliderRow
+              hideLabel label={t('Rotation')} min={-360} max={360} reset={0} center field={{ precision: 1, unit: '°', width: 60 }} value={rotation}
+              {...setting('rotation', t('Rotation'), (value: number) => value)}
+            />
+          </Row>
+        </>
+      )}
+      <Row label={t('Opacity')} leading={layer.children ? undefined : watch('opacity')}>
+        <SliderRow
+          hideLabel label={t('Opacity')} min={0} max={100} reset={100} field={{ precision: 1, unit: '%', width: 60 }} value={opacity}
+          {...setting('opacity', t('Opacity'), (value: number) => value)}
+        />
+      </Row>
+    </>
+  );
+}
+
+/** The edited layer's place; several selected ones can be spaced evenly. */
+export function TransformSection({ doc, layer }: LayerProps) {
+  const layerIds = useApp(({ selection }) => selection.layerIds);
+  const align = (edge: LayerEdge) => {
+    const seen = seenTitle(doc, titleTime());
+    mutate(t('Align'), titleEdit(doc.id, (graphic) => alignLayers(graphic, [layer.id], edge, seen)));
+  };
+  const distribute = (along: 'horizontal' | 'vertical') => {
+    const seen = seenTitle(doc, titleTime());
+    mutate(t('Distribute'), titleEdit(doc.id, (graphic) => distributeLayers(graphic, layerIds, along, seen)));
+  };
+  const canDistribute = layerIds.length > 2;
+  const tools = (
+    <div className="gfx-tools">
+      {EDGES.map(({ edge, ...tool }) => <ToolButton key={edge} {...tool} onClick={() => align(edge)} />)}
+      <hr />
+      <ToolButton icon="distribute-h" label={t('Distribute horizontally')} disabled={!canDistribute} onClick={() => distribute('horizontal')} />
+      <ToolButton icon="distribute-v" label={t('Distribute vertically')} disabled={!canDistribute} onClick={() => distribute('vertical')} />
+    </div>
+  );
+  return <Section title={t('Align and Transform')} actions={tools}><Transform doc={doc} layer={layer} /></Section>;
+}

@@ -1,0 +1,136 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
+import { findClip } from '../../../model/timeline/lookup';
+import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { createGraphic, createLayer } from '../../../model/titles/graphic';
+import { findLayer } from '../../../model/titles/layerTree';
+import { layoutGraphic } from '../../../model/titles/layout';
+import { placeTitle } from '../../../model/titles/placeTitle';
+import { loadFonts } from '../../../render/overlay/fonts';
+import { itemBox } from '../../../render/overlay/itemBox';
+import { clearPage } from '../../../ui/testing';
+import { activeSequence, setPlayhead } from '../../core/store/edits';
+import { clearSelection, selectClips, setSelection } from '../../core/store/selection';
+import { getState, set } from '../../core/store/store';
+import { openForTest } from '../../core/testing';
+import { expectUsable, showPanel } from '../../showPanel';
+
+beforeEach(loadFonts);
+afterEach(clearPage);
+
+/** Opens the panel on a film with a title of these layers, the first in front, whose clip is selected. */
+async function open(...layers: GraphicLayer[]): Promise<void> {
+  const context = testTimeline({ V1: [testClip(0, 500, { id: 'film' })], V2: [] });
+  const graphic = { ...createGraphic('Opening'), layers };
+  const clip = layers.length > 0 ? placeTitle(context, graphic) : undefined;
+  openForTest(context.project, { 'sx:media.fonts': () => ['Cantarell'] });
+  set({ graphicsTarget: null });
+  selectClips(clip ? [clip.id] : []);
+  await showPanel('essential-graphics', 400, 900);
+}
+
+const graphic = (at = 0): Graphic => Object.values(getState().project.graphics)[at]!;
+const layer = (id: string): GraphicLayer => findLayer(graphic(), id)!;
+const label = () => getState().history.undoLabel;
+const button = (name: string | RegExp) => page.getByRole('button', typeof name === 'string' ? { name, exact: true } : { name });
+const names = () => graphic().layers.map(({ name }) => name);
+async function type(field: string, value: string): Promise<void> {
+  await userEvent.fill(page.getByRole('spinbutton', { name: field, exact: true }), value);
+  await userEvent.keyboard('{Enter}');
+}
+
+test('layers are added, ordered, hidden, grouped and removed', async () => {
+  await open(createLayer('text', { id: 'name', name: 'Name' }), createLayer('rectangle', { id: 'rule', name: 'Rule' }));
+  await expectUsable('essential-graphics');
+  await button('+ Polygon').click();
+  expect([names(), getState().selection.layerIds, label()]).toEqual([['Polygon', 'Name', 'Rule'], [graphic().layers[0]!.id], 'New Layer']);
+  await button('Send Backward').first().click();
+  await button('Hide').last().click();
+  expect([names(), layer('rule').visible]).toEqual([['Name', 'Polygon', 'Rule'], false]);
+  await button('Name').click();
+  await button('Rule').click({ modifiers: ['Control'] });
+  await button('Group').click();
+  expect([names(), label()]).toEqual([['Group', 'Polygon'], 'Group Layers']);
+  // A group lends its layers its opacity; it has no place and no look of its own.
+  await expect.poll(() => button('Expand Styles').query()).toBeNull();
+  expect(page.getByRole('spinbutton', { name: 'Position X' }).query()).toBeNull();
+  await button('Ungroup').click();
+  const [first] = page.getByRole('listitem').all();
+  await first!.hover();
+  await first!.getByRole('button', { name: 'Delete' }).click();
+  expect(names()).toEqual(['Rule', 'Polygon']);
+});
+
+test('a layer is animated by hand at three keys: fields show the playhead’s value, and set it there', async () => {
+  await open(createLayer('text', { id: 'name', position: [0.1, 0.5] }));
+  await button('Animate position from this frame').click();
+  for (const [frame, x] of [[50, '0.4'], [100, '0.2']] as const) {
+    setPlayhead(frame);
+    await type('Position X', x);
+  }
+  expect(layer('name').keyframes!.position).toMatchObject([{ time: 0, value: [0.1, 0.5] }, { time: 50, value: [0.4, 0.5] }, { time: 100, value: [0.2, 0.5] }]);
+  setPlayhead(25);
+  await expect.element(page.getByRole('spinbutton', { name: 'Position X' })).toHaveValue('0.25');
+  await button('position is animated — click to remove its keyframes').click();
+  await expect.element(page.getByRole('spinbutton', { name: 'Position X' })).toHaveValue('0.1');
+});
+
+test('words and their look change as they are set, each as a step', async () => {
+  await open(createLayer('text', { id: 'name' }));
+  const field = page.getByRole('textbox', { name: 'Text' });
+  await userEvent.fill(field, 'Above the');
+  await userEvent.type(field, ' fjord');
+  expect([layer('name').text, label()]).toEqual(['Above the fjord', 'Edit Text']);
+  await page.getByRole('combobox', { name: 'Font style' }).selectOptions('SemiBold');
+  await type('Font size', '88');
+  await button('Underline').click();
+  await button('Right').first().click();
+  expect(layer('name').textStyle).toMatchObject({ fontStyle: 'SemiBold', fontSize: 88, underline: true, align: 'right' });
+  await button('Align left').click();
+  expect(itemBox(layoutGraphic(graphic(), 0, 100)[0]!, 1920, 1080).x).toBeCloseTo(0);
+
+  await page.getByRole('combobox', { name: 'Fill kind' }).selectOptions('linear-gradient');
+  await button('Add Stroke').click();
+  for (const name of ['Background', 'Shadow', 'Mask with Text']) await page.getByRole('checkbox', { name }).click();
+  expect(layer('name').appearance).toMatchObject({ fillKind: 'linear-gradient', strokes: [{ width: 4, alignment: 'outer' }], backgroundEnabled: true, shadowEnabled: true });
+  for (const name of ['Styles', 'Responsive Design — Position', 'Responsive Design — Time', 'Roll / Crawl']) await button(`Expand ${name}`).click();
+  await expectUsable('essential-graphics', 'essential-graphics-all');
+  await button('Create Master Text Style…').click();
+  const [style] = Object.values(getState().project.textStyles);
+  expect([style!.name, layer('name').styleId]).toEqual(['New Text Layer Style', style!.id]);
+  await page.getByRole('combobox', { name: 'Master text style' }).selectOptions('None');
+  expect([layer('name').styleId, layer('name').textStyle!.fontSize]).toEqual([undefined, 88]);
+  await page.getByRole('combobox', { name: 'Roll mode' }).selectOptions('roll');
+  expect([graphic().roll.mode, label()]).toEqual(['roll', 'Roll Mode']);
+});
+
+test('titles begin with a template or a line of text, above the film, and those of the project are found again', async () => {
+  await open();
+  await expectUsable('essential-graphics', 'essential-graphics-none');
+  await page.getByRole('radio', { name: 'Browse' }).click();
+  await expectUsable('essential-graphics', 'essential-graphics-browse');
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search templates' }), 'titles');
+  expect([...document.querySelectorAll('.gfx-card strong')].map(({ textContent }) => textContent)).toEqual(['Title — Centered', 'Title — Kicker']);
+  setPlayhead(100);
+  await button(/^Title — Kicker/).click();
+  const [clip] = activeSequence()!.videoTracks[1]!.clips;
+  expect([clip, label()]).toMatchObject([{ start: 100, duration: 100, name: 'Title — Kicker' }, 'Add Title — Kicker']);
+  await expect.element(button('Headline')).toBeVisible();
+
+  // One that no clip shows is edited over the clip that is selected, until another is.
+  const loose = createGraphic('Loose');
+  loose.layers = [createLayer('ellipse', { name: 'Moon' })];
+  set(({ project }) => ({ project: { ...project, graphics: { ...project.graphics, [loose.id]: loose } } }));
+  await page.getByRole('radio', { name: 'Browse' }).click();
+  await page.getByRole('combobox', { name: 'Filter' }).selectOptions('mine');
+  await button(/^Loose/).click();
+  expect(getState()).toMatchObject({ graphicsTarget: { clipId: '', documentId: loose.id }, selection: { clipIds: [clip!.id] } });
+  await expect.element(button('Moon')).toBeVisible();
+  setSelection({ layerIds: [] });
+  await expect.element(button('Moon')).toBeVisible();
+  selectClips([clip!.id]);
+  await expect.element(button('Headline')).toBeVisible();
+  clearSelection();
+  expect(findClip(activeSequence()!, clip!.id)).toBeDefined();
+});

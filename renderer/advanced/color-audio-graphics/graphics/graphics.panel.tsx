@@ -1,0 +1,40 @@
+import { useEffect, useState } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { FONTS } from '../../../../src/core/model/fonts';
+import { fontFamilies } from '../../../bridge/fonts';
+import { Button, EmptyState, SegmentedControl, useLoaded } from '../../../ui';
+import { typing } from '../../core/commands/addTitle';
+import { editedTitle } from '../../core/commands/subjects';
+import type { PanelViews } from '../../core/registry/panels';
+import { shownProject } from '../../core/store/edits';
+import { useApp } from '../../core/store/useApp';
+import { addGraphicAtPlayhead } from './addGraphic';
+import { BrowseTab } from './BrowseTab';
+import { GraphicLayerEditor } from './GraphicLayerEditor';
+import './graphics.css';
+
+const TABS = [{ value: 'browse', label: t('Browse') }, { value: 'edit', label: t('Edit') }] as const;
+
+/** Where titles are begun and edited. */
+function EssentialGraphicsPanel() {
+  const [tab, setTab] = useState<(typeof TABS)[number]['value']>('edit');
+  const fonts = useLoaded('fonts', () => ({ value: fontFamilies() })) ?? FONTS;
+  const graphic = useApp((state) => shownProject(state).graphics[editedTitle(state)]);
+  const edit = () => setTab('edit');
+  // Somebody types on the picture: the text is here.
+  useEffect(() => typing.subscribe(() => { if (typing.get().layerId !== null) setTab('edit'); }), []);
+  return (
+    <div className="gfx">
+      <SegmentedControl label={t('Essential Graphics')} options={TABS} value={tab} onChange={setTab} />
+      {tab === 'browse' && <BrowseTab onChosen={edit} />}
+      {tab === 'edit' && graphic && <GraphicLayerEditor doc={graphic} fonts={fonts} />}
+      {tab === 'edit' && !graphic && (
+        <EmptyState icon="text" title={t('No graphic selected')} text={t('Select a graphic clip in the Timeline, or create one.')}>
+          <Button variant="primary" onClick={() => addGraphicAtPlayhead()}>{t('New Text Layer')}</Button>
+        </EmptyState>
+      )}
+    </div>
+  );
+}
+
+export default { 'essential-graphics': EssentialGraphicsPanel } satisfies PanelViews;

@@ -1,0 +1,2 @@
+/** TODO */
+export function addPictureLayer(_graphicId: string): void {}

@@ -1,0 +1,175 @@
+import type { KeyboardEvent, PointerEvent } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { GraphicLayer } from '../../../../src/core/model/graphics';
+import { findClip } from '../../../model/timeline/lookup';
+import { findLayer } from '../../../model/titles/layerTree';
+import { layerValueAt, moveLayer, setLayerValue } from '../../../model/titles/layerValues';
+import type { Movement } from '../../../ui';
+import { arrowMovement, useDrag } from '../../../ui';
+import { editTitle, typeInto } from '../../core/commands/addTitle';
+import { editedTitle, editedTitleClip, titleTime } from '../../core/commands/subjects';
+import type { ProjectEdit } from '../../core/store/edits';
+import { activeOf, activeSequence, followed, shownProject } from '../../core/store/edits';
+import { setSelection } from '../../core/store/selection';
+import { getState } from '../../core/store/store';
+import { useApp } from '../../core/store/useApp';
+import type { Point } from '../../media/tracking/follow';
+import { titlesAtPlayhead } from './drawLayer';
+import type { PictureSize } from './pictureSize';
+import { movedBy, pictureLying } from './places';
+import type { SeenLayer } from './seenLayers';
+import { isOnLayer, seenLayers } from './seenLayers';
+
+/** Pixels: less is a press, not a movement. */
+const LEAST_MOVE = 3;
+
+/** Percent. */
+const SCALES = { least: 1, most: 1000 };
+
+/** What is edited, as it lies at the playhead. */
+function edited() {
+  const { project, playhead } = getState();
+  const [clip, sequence] = [editedTitleClip()!, activeSequence()!];
+  return { graphicId: editedTitle(), time: titleTime(), lying: pictureLying({ project, sequence, clip }, playhead - clip.start) };
+}
+
+/** A step on layers of the edited title, by their ids. */
+const layerEdit = (graphicId: string, ids: readonly string[], edit: (layer: GraphicLayer) => void): ProjectEdit => ({ graphics }) => {
+  const graphic = graphics[graphicId];
+  const layers = graphic ? ids.flatMap((id) => findLayer(graphic, id) ?? []) : [];
+  layers.forEach(edit);
+  return layers.length > 0;
+};
+
+/** Moves the selected layers by a part of the frame. */
+function movement(): ReturnType<typeof followed<Point>> {
+  const { graphicId, time, lying } = edited();
+  const { layerIds } = getState().selection;
+  return followed(t('Position'), (by: Point) => {
+    const [dx, dy] = movedBy(lying, by);
+    return layerEdit(graphicId, layerIds, (layer) => moveLayer(layer, dx, dy, time));
+  });
+}
+
+/** Scales a layer from one of its corners, while the one across stays where it is. */
+function scaling(id: string, fixed: Point): ReturnType<typeof followed<number>> {
+  const { graphicId, time, lying } = edited();
+  const [fx, fy] = lying.fromFrame(fixed);
+  return followed(t('Scale'), (wanted: number) => layerEdit(graphicId, [id], (layer) => {
+    const [sx, sy] = layerValueAt(layer, 'scale', time);
+    const [x, y] = layerValueAt(layer, 'position', time);
+    const factor = Math.min(SCALES.most / Math.max(sx, sy), Math.max(SCALES.least / Math.min(sx, sy), wanted));
+    setLayerValue(layer, 'scale', [sx * factor, sy * factor], time);
+    setLayerValue(layer, 'position', [fx + (x - fx) * factor, fy + (y - fy) * factor], time);
+  }));
+}
+
+/** The front layer under the pointer, among those of all titles that are seen. */
+function layerUnder({ currentTarget, clientX, clientY }: PointerEvent<Element> | React.MouseEvent) {
+  const { project, playhead } = getState();
+  const sequence = activeSequence();
+  const area = currentTarget.getBoundingClientRect();
+  const place: Point = [(clientX - area.left) / area.width, (clientY - area.top) / area.height];
+  const { frameWidth = 1, frameHeight = 1 } = sequence?.settings ?? {};
+  for (const { clip, graphic } of sequence ? titlesAtPlayhead() : []) {
+    const layer = seenLayers(project, sequence!, clip, graphic, playhead).find((seen) => isOnLayer(seen, place, frameWidth, frameHeight));
+    if (layer) return { clip, graphic, layer };
+  }
+  return undefined;
+}
+
+/** Selects what is pressed on the picture. With Shift it joins what is selected, or leaves it. */
+function selectUnder(event: PointerEvent<Element>): boolean {
+  const under = layerUnder(event);
+  const { layerIds } = getState().selection;
+  if (!under) {
+    if (layerIds.length > 0) setSelection({ layerIds: [] });
+    return false;
+  }
+  const { clip, graphic, layer: { topId, id } } = under;
+  const isEdited = editedTitleClip()?.id === clip.id && editedTitle() === graphic.id;
+  const isSelected = isEdited && (layerIds.includes(topId) || layerIds.includes(id));
+  if (event.shiftKey && isEdited) setSelection({ layerIds: isSelected ? layerIds.filter((other) => other !== topId && other !== id) : [...layerIds, topId] });
+  else if (!isSelected) editTitle(clip.id, graphic.id, topId);
+  return true;
+}
+
+/** Selects and moves the layers of titles, and has text typed into them. */
+export function TitleArea({ width, height }: PictureSize) {
+  const startDrag = useDrag();
+  const press = (event: PointerEvent<HTMLElement>) => {
+    if (event.button !== 0 || !selectUnder(event) || getState().selection.layerIds.length === 0) return;
+    const { onPreview, onCommit } = movement();
+    const isMove = ({ dx, dy }: Movement) => Math.hypot(dx, dy) >= LEAST_MOVE;
+    let moves = false;
+    startDrag(event, {
+      onMove: (moved) => {
+        moves ||= isMove(moved);
+        if (moves) onPreview([moved.dx / width, moved.dy / height]);
+      },
+      onEnd: (moved) => {
+        if (moved && moves) onCommit([moved.dx / width, moved.dy / height]);
+        else if (moves) onPreview(null);
+      },
+    });
+  };
+  const type = (event: React.MouseEvent) => {
+    const under = layerUnder(event);
+    if (!under || findLayer(under.graphic, under.layer.id)?.text === undefined) return;
+    editTitle(under.clip.id, under.graphic.id, under.layer.id);
+    typeInto(under.layer.id);
+  };
+  return <div className="drawing-area is-title" onPointerDown={press} onDoubleClick={type} />;
+}
+
+/** What is selected of the edited title, as it is seen at the playhead. */
+function useSelectedLayers(): SeenLayer[] {
+  const project = useApp(shownProject);
+  const playhead = useApp((state) => state.playhead);
+  const layerIds = useApp(({ selection }) => selection.layerIds);
+  const graphicId = useApp(editedTitle);
+  const clipId = useApp((state) => editedTitleClip(state)?.id);
+  const sequence = activeOf(project);
+  const clip = sequence && findClip(sequence, clipId ?? '');
+  const graphic = project.graphics[graphicId];
+  if (!clip?.enabled || !graphic || playhead < clip.start || playhead >= clip.start + clip.duration) return [];
+  return seenLayers(project, sequence!, clip, graphic, playhead).filter(({ id, topId }) => layerIds.includes(id) || layerIds.includes(topId));
+}
+
+/** Frames around the selected layers. A single one has corners by which it is scaled. */
+export function TitleHandles({ width, height }: PictureSize) {
+  const startDrag = useDrag();
+  const layers = useSelectedLayers();
+  const onScreen = ([x, y]: Point): Point => [x * width, y * height];
+  const scale = (event: PointerEvent<SVGElement>, id: string, fixed: Point) => {
+    const picture = event.currentTarget.ownerSVGElement!.getBoundingClientRect();
+    const [fx, fy] = onScreen(fixed);
+    const distance = (x: number, y: number) => Math.hypot(x - picture.left - fx, y - picture.top - fy);
+    const from = distance(event.clientX, event.clientY) || 1;
+    const { onPreview, onCommit } = scaling(id, fixed);
+    startDrag(event, {
+      onMove: ({ x, y }) => onPreview(distance(x, y) / from),
+      onEnd: (moved) => {
+        if (moved && (moved.dx || moved.dy)) onCommit(distance(moved.x, moved.y) / from);
+        else onPreview(null);
+      },
+    });
+  };
+  const moveByKey = (event: KeyboardEvent) => {
+    const by = arrowMovement(event);
+    if (by) movement().onCommit([by.dx / width, by.dy / height]);
+  };
+  if (layers.length === 0) return null;
+  const [first] = layers;
+  return (
+    <svg className="drawing-marks" width={width} height={height}>
+      <g role="group" tabIndex={0} aria-label={t('Place on the picture, moved by the arrow keys')} onKeyDown={moveByKey}>
+        {layers.map(({ id, corners }) => <polygon key={id} className="drawing-frame" points={corners.map(onScreen).join(' ')} />)}
+        {layers.length === 1 && first!.corners.map((corner, i) => {
+          const [x, y] = onScreen(corner);
+          return <circle key={i} className="drawing-corner" cx={x} cy={y} r={5} onPointerDown={(event) => scale(event, first!.id, first!.corners[(i + 2) % 4]!)} />;
+        })}
+      </g>
+    </svg>
+  );
+}
