@@ -22,8 +22,8 @@ interface Fadeable {
 }
 
 /** The volume that a person sets; lowering music has one of its own. */
-export const ownVolume = (clip: Clip): EffectInstance | undefined =>
-  clip.effects.find(({ effectId, name }) => effectId === 'volume' && name !== NAMES.ducking);
+export const ownVolume = ({ effects }: Pick<Clip, 'effects'>): EffectInstance | undefined =>
+  effects.find(({ effectId, name }) => effectId === 'volume' && name !== NAMES.ducking);
 
 const OPACITY: Fadeable = {
   param: 'opacity', quiet: 0, full: 100,

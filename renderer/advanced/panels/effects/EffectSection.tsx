@@ -54,7 +54,9 @@ function Parameters({ definition, place, clip, effect }: { definition: EffectDef
 export function EffectSection({ clip, effectId, effect, isFixed = false }: EffectSectionProps) {
   const definition = definitionOf(effect ?? { effectId, params: {} });
   if (!definition) return null;
-  const name = isFixed ? definition.name : translateValue(effect?.name ?? '') || definition.name;
+  // Effects that were made from a sound's description are named by their id.
+  const own = isFixed || effect?.name === effectId ? '' : effect?.name ?? '';
+  const name = translateValue(own) || definition.name;
   const place: EffectPlace = { clipId: clip.id, effectId, instanceId: isFixed ? undefined : effect?.id };
   const remove = () => mutate(t('Remove {name}', { name }), effectEdit(place, ({ id }, { effects }) => { effects.splice(effects.findIndex((other) => other.id === id), 1); }));
   return (

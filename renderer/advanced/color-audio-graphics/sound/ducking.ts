@@ -1,0 +1,70 @@
+import type { Keyframe } from '../../../../src/core/model/animation';
+import type { Clip } from '../../../../src/core/model/clip';
+import { evalNumberParam } from '../../../../src/core/model/keyframes';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { clipLevel, setClipLevel, stillValue } from '../../../model/editing/clipLevel';
+import { removeEffect } from '../../../model/effects/effects';
+import { isDucking, setDucking } from '../../../model/simple/ducking';
+import { NAMES } from '../../../model/simple/effects';
+import { ownVolume } from '../../../model/simple/fades';
+import type { FrameRange } from '../../../model/timeline/gaps';
+import { clipEnd, findClip } from '../../../model/timeline/lookup';
+import type { AudioType, DuckingSettings } from '../../core/state/sound';
+
+/** When others are heard that a clip is to make room for, in frames of the sequence. Between them it stays down for `pause` frames. */
+function heardOver(
+  { audioTracks }: Sequence, clip: Clip, { duckAgainst }: DuckingSettings, typeOf: (clip: Clip) => AudioType | null, pause: number,
+): FrameRange[] {
+  const spans = audioTracks.flatMap(({ clips }) => clips).flatMap((other): FrameRange[] => {
+    const type = typeOf(other);
+    const [from, to] = [Math.max(other.start, clip.start), Math.min(clipEnd(other), clipEnd(clip))];
+    return other.id !== clip.id && type !== null && duckAgainst.includes(type) && from < to ? [[from, to]] : [];
+  });
+  const merged: FrameRange[] = [];
+  for (const [from, to] of spans.sort((a, b) => a[0] - b[0])) {
+    const last = merged.at(-1);
+    if (last && from - last[1] <= pause) last[1] = Math.max(last[1], to);
+    else merged.push([from, to]);
+  }
+  return merged;
+}
+
+/** Whether a clip's levels come from ducking, and not from a person's hand. The effect that holds them remembers it. */
+export const isDucked = (clip: Pick<Clip, 'effects'>): boolean => ownVolume(clip)?.params.movriDucked === true;
+
+/** The level that a clip has while nobody else is heard. */
+const ownLevel = (clip: Clip): number => (isDucked(clip) ? stillValue : evalNumberParam)(clipLevel(clip));
+
+/** The levels of a clip that goes down under others and comes back up to its own. Times are frames from its start. */
+export function generateDuckingKeyframes(
+  sequence: Sequence, clipId: string, ducking: DuckingSettings, typeOf: (clip: Clip) => AudioType | null, fps: number,
+): Keyframe<number>[] {
+  const clip = findClip(sequence, clipId);
+  if (!clip) return [];
+  const own = ownLevel(clip);
+  const fade = Math.max(1, Math.round(ducking.fadeDurationMs / 1000 * ducking.fades * fps));
+  // What would come up in a pause shorter than a fade would do so under the others.
+  const pause = Math.max(Math.round(ducking.sensitivity / 10 * fps), fade - 1);
+  const spans = heardOver(sequence, clip, ducking, typeOf, pause);
+  return spans.flatMap(([from, to], at) => {
+    // In a pause, up and down share the room that there is.
+    const rise = Math.min(fade, Math.floor(((spans[at + 1]?.[0] ?? Infinity) - to) / 2));
+    const fall = Math.min(fade, Math.floor((from - (spans[at - 1]?.[1] ?? -Infinity)) / 2));
+    const [start, end] = [from - clip.start, to - clip.start];
+    const levels: [time: number, change: number][] = [
+      [Math.max(0, start - fall), 0], [start, ducking.duckAmount], [end, ducking.duckAmount], [Math.min(clip.duration, end + rise), 0],
+    ];
+    return levels.map(([time, change]): Keyframe<number> => ({ time, value: own + change, interpolation: 'linear' }));
+  });
+}
+
+/** Gives a clip these levels, under its fades, in place of any that moved before; without keyframes its own level alone. */
+export function setDuckedLevels(sequence: Sequence, clip: Clip, keyframes: Keyframe<number>[]): void {
+  const own = ownLevel(clip);
+  const isLowered = keyframes.length > 0;
+  setClipLevel(sequence, clip, isLowered ? { animated: true, value: own, keyframes } : own);
+  ownVolume(clip)!.params.movriDucked = isLowered;
+  // Music that the simple editor lowers would go down twice.
+  if (isDucking(clip)) setDucking(clip, false);
+  removeEffect(clip, 'volume', NAMES.ducking);
+}

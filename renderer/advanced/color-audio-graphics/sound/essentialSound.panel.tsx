@@ -1,0 +1,74 @@
+import { useMemo } from 'react';
+import type { CSSProperties } from 'react';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
+import { findClip } from '../../../model/timeline/lookup';
+import { Button, Card, EmptyState } from '../../../ui';
+import type { PanelViews } from '../../core/registry/panels';
+import type { EssentialSoundState } from '../../core/state/sound';
+import type { AppState } from '../../core/store/appState';
+import { activeOf } from '../../core/store/edits';
+import { useApp } from '../../core/store/useApp';
+import { AmbienceSoundPanel } from './AmbienceSoundPanel';
+import { TYPES } from './audioTypes';
+import { DialogueSoundPanel } from './DialogueSoundPanel';
+import { assignAudioType } from './essentialSound';
+import './essentialSound.css';
+import { EssentialSoundMusicSection } from './EssentialSoundMusicSection';
+import { SfxSoundPanel } from './SfxSoundPanel';
+import { soundEditor } from './soundEditor';
+
+function shownClip({ project, selection: { focusedClipId, clipIds } }: AppState): Clip | undefined {
+  const sequence = activeOf(project);
+  return sequence ? findClip(sequence, focusedClipId ?? clipIds[0] ?? '') : undefined;
+}
+
+const TypeChoice = ({ clipId }: { clipId: string }) => (
+  <div className="sound-types">
+    <p>{t('Assign an audio type to unlock its controls.')}</p>
+    {TYPES.map(({ type, name, icon, color }) => (
+      <Card
+        key={type} icon={icon} title={name} style={{ '--kind': `var(--mv-clip-${color})`, '--mark': `var(--mv-clip-${color}-mark)` } as CSSProperties}
+        onClick={() => assignAudioType(clipId, type)}
+      />
+    ))}
+  </div>
+);
+
+function TypePanel({ clipId, state: { type, dialogue, music, sfx, ambience } }: { clipId: string; state: EssentialSoundState }) {
+  const editors = useMemo(() => ({
+    dialogue: soundEditor(clipId, 'dialogue'), music: soundEditor(clipId, 'music'), sfx: soundEditor(clipId, 'sfx'), ambience: soundEditor(clipId, 'ambience'),
+  }), [clipId]);
+  if (type === 'dialogue' && dialogue) return <DialogueSoundPanel sound={dialogue} editor={editors.dialogue} />;
+  if (type === 'music' && music) return <EssentialSoundMusicSection sound={music} editor={editors.music} />;
+  if (type === 'sfx' && sfx) return <SfxSoundPanel sound={sfx} editor={editors.sfx} />;
+  return type === 'ambience' && ambience ? <AmbienceSoundPanel sound={ambience} editor={editors.ambience} /> : null;
+}
+
+function EssentialSoundPanel() {
+  const clip = useApp(shownClip);
+  const state = useApp(({ essentialSound }) => essentialSound[clip?.id ?? '']);
+  if (clip?.kind !== 'audio') {
+    return (
+      <EmptyState
+        icon="wave" title={t('Select an audio clip')}
+        text={clip ? t('This clip is video; select its audio half.') : t('Duviviziv Uvavo works on the selected clip.')}
+      />
+    );
+  }
+  const type = TYPES.find((each) => each.type === state?.type);
+  return (
+    <div className="sound">
+      <header className="sound-head">
+        <strong className="mv-cut" dir="auto">{clip.name}</strong>
+        {type && <span>{type.name}</span>}
+        {type && <Button variant="ghost" size="sm" onClick={() => assignAudioType(clip.id, null)}>{t('Clear Audio Type')}</Button>}
+      </header>
+      <div className="sound-list">
+        {state && type ? <TypePanel key={type.type} clipId={clip.id} state={state} /> : <TypeChoice clipId={clip.id} />}
+      </div>
+    </div>
+  );
+}
+
+export default { 'essential-sound': EssentialSoundPanel } satisfies PanelViews;

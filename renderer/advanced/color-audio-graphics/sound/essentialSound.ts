@@ -1,0 +1,142 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { EffectInstance } from '../../../../src/core/model/effects';
+import { createSequence } from '../../../../src/core/model/sequence';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { measureFilm } from '../../../audio/exportSound';
+import { loudnessNormalizeGain } from '../../../audio/loudness/meters';
+import type { LoudnessReading } from '../../../audio/types';
+import { isSame } from '../../../model/effects/effects';
+import { clipEnd, clipNeighbours, findClip, placedClip } from '../../../model/timeline/lookup';
+import { setClipSpeed } from '../../../model/timeline/speed';
+import { editSequence } from '../../core/commands/editSequence';
+import type { AudioType, DuckingSettings, EssentialSoundState } from '../../core/state/sound';
+import type { ProjectEdit } from '../../core/store/edits';
+import { activeSequence, mutate, projectCheckpoint } from '../../core/store/edits';
+import { tellFailure, toast } from '../../core/store/notices';
+import { getState, set } from '../../core/store/store';
+import { projectMixer } from '../../media/files';
+import { buildEssentialSoundChain, isDescribed } from './chain';
+import { generateDuckingKeyframes, isDucked, setDuckedLevels } from './ducking';
+import { readSound } from './readChain';
+
+const fpsOf = ({ settings: { timebase } }: Sequence): number => timebase.num / timebase.den;
+
+/** Effects where the last described ones stood, or at the end. What stays as it was keeps its identity. */
+function withChain(effects: readonly EffectInstance[], chain: readonly EffectInstance[]): EffectInstance[] {
+  const described = effects.filter(isDescribed);
+  const next = chain.map((effect) => described.find((other) => isSame({ ...other, id: '' }, { ...effect, id: '' })) ?? effect);
+  const first = effects.findIndex(isDescribed);
+  const place = first < 0 ? effects.length : first;
+  const others = (part: readonly EffectInstance[]) => part.filter((effect) => !isDescribed(effect));
+  return [...others(effects.slice(0, place)), ...next, ...others(effects.slice(place))];
+}
+
+/** Gives a clip the effects that its description asks for, in place of those of the last one. */
+export const soundEdit = (clipId: string, state: EssentialSoundState): ProjectEdit => (_, sequence) => {
+  const clip = sequence && findClip(sequence, clipId);
+  if (!clip) return false;
+  const effects = withChain(clip.effects, buildEssentialSoundChain(state));
+  if (isSame(effects, clip.effects)) return false;
+  clip.effects = effects;
+  return true;
+};
+
+/** Remembers how a person described a clip's sound, and makes it so. */
+export function applyEssentialSound(clipId: string, state: EssentialSoundState): void {
+  set(({ essentialSound }) => ({ essentialSound: { ...essentialSound, [clipId]: state } }));
+  mutate(t('Duviviziv Uvavo'), soundEdit(clipId, state));
+}
+
+/** Says what a clip is, or that it is nothing in particular. Settings that its effects still show are kept. */
+export function assignAudioType(clipId: string, type: AudioType | null): void {
+  const sequence = activeSequence();
+  applyEssentialSound(clipId, readSound(type, (sequence && findClip(sequence, clipId)) ?? { effects: [] }));
+}
+
+/** Seconds from a clip's start that are measured, and what a clip is brought to: LUFS, and dBTP that it stays below. */
+const [MEASURED, TARGET, MOST_PEAK] = [20, -23, -1];
+
+export const autoMatchGain = (measurement: Pick<LoudnessReading, 'integrated' | 'truePeak'>): number =>
+  loudnessNormalizeGain(measurement, TARGET, MOST_PEAK);
+
+/** A film of the clip alone, in its own place. */
+function aloneIn({ settings }: Sequence, clip: Clip): Sequence {
+  const alone = createSequence(clip.name, settings, 0, 1);
+  alone.audioTracks[0]!.clips = [clip];
+  return alone;
+}
+
+const oneDecimal = (value: number): string => (Number.isFinite(value) ? value.toFixed(1) : '−∞');
+
+/** Measures a clip and answers by how many dB it should be louder; nothing when there is nothing to change. */
+export async function measureClip(clipId: string): Promise<number | undefined> {
+  const sequence = activeSequence();
+  const clip = sequence && findClip(sequence, clipId);
+  if (!clip) return undefined;
+  if (!clip.enabled) {
+    toast('warning', t('Nothing to measure on the audio tracks.'));
+    return undefined;
+  }
+  const { session } = projectCheckpoint();
+  const isThere = () => projectCheckpoint().session === session && Object.values(getState().project.sequences).some((each) => findClip(each, clipId));
+  try {
+    const film = { project: getState().project, sequence: aloneIn(sequence, clip) };
+    const end = Math.min(clipEnd(clip), clip.start + Math.round(MEASURED * fpsOf(sequence)));
+    const measurement = await measureFilm(projectMixer, film, clip.start, end);
+    if (!isThere()) return undefined;
+    const gainDb = Number(autoMatchGain(measurement).toFixed(1));
+    toast(
+      'success', t('Auto-match: {value}{gainDb} dB', { value: gainDb >= 0 ? '+' : '', gainDb: gainDb.toFixed(1) }),
+      t('Measured {integrated} LUFS, true peak {truePeak} dBTP', { integrated: oneDecimal(measurement.integrated), truePeak: oneDecimal(measurement.truePeak) }),
+    );
+    return gainDb;
+  } catch (error) {
+    if (isThere()) tellFailure('Measuring a clip', error);
+    return undefined;
+  }
+}
+
+/** Lets music last for some seconds at its own pitch. Only the clip changes: it ends where the next one begins. */
+export function stretchMusicToDuration(clipId: string, targetSeconds: number): void {
+  editSequence(t('Stretch Music to Duration'), (context) => {
+    const placed = placedClip(context.sequence, clipId);
+    if (placed?.track.kind !== 'audio') return false;
+    const { clip, track } = placed;
+    const wanted = Math.max(1, Math.round(targetSeconds * fpsOf(context.sequence)));
+    const { next } = clipNeighbours(track, clip);
+    const durationFrames = Math.min(wanted, (next?.start ?? Infinity) - clip.start);
+    const result = setClipSpeed(context, [clipId], { durationFrames, maintainAudioPitch: true, linkedChange: false });
+    return durationFrames < wanted ? { ...result, warnings: [t('The music ends where the next clip begins.')] } : result;
+  });
+}
+
+const typeOf = ({ id }: Clip): AudioType | null => getState().essentialSound[id]?.type ?? null;
+
+/** Lowers a clip under the others of the types that are wanted. Answers the number of keyframes; 0 when there are no others. */
+export function duckClip(clipId: string, ducking: DuckingSettings): number {
+  const sequence = activeSequence();
+  const keyframes = sequence ? generateDuckingKeyframes(sequence, clipId, ducking, typeOf, fpsOf(sequence)) : [];
+  if (keyframes.length > 0) {
+    mutate(t('Generate Ducking Keyframes'), (_, draft) => {
+      const clip = draft && findClip(draft, clipId);
+      return clip ? setDuckedLevels(draft, clip, keyframes) : false;
+    });
+  }
+  return keyframes.length;
+}
+
+/** The same, and tells the person what came of it. */
+export function writeDuckingKeyframes(clipId: string, ducking: DuckingSettings): void {
+  const keys = duckClip(clipId, ducking);
+  if (keys > 0) toast('success', t('Wrote {keys} ducking keyframes.', { keys }));
+  else toast('warning', t('Nothing to duck against on the other audio tracks.'));
+}
+
+/** Lets a clip keep its own level. */
+export function removeDuckingKeyframes(clipId: string): void {
+  mutate(t('Remove Ducking Keyframes'), (_, draft) => {
+    const clip = draft && findClip(draft, clipId);
+    return clip && isDucked(clip) ? setDuckedLevels(draft, clip, []) : false;
+  });
+}

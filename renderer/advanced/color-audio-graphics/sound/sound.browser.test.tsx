@@ -1,0 +1,117 @@
+import { flushSync } from 'react-dom';
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import { newEffect } from '../../../model/effects/effects';
+import { findClip } from '../../../model/timeline/lookup';
+import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { clearPage, drag, pointOn } from '../../../ui/testing';
+import { activeOf, activeSequence, mutate, shownProject, undo } from '../../core/store/edits';
+import { clearSelection, selectClips } from '../../core/store/selection';
+import { getState, set, subscribe } from '../../core/store/store';
+import { openForTest } from '../../core/testing';
+import { expectUsable, showPanel } from '../../showPanel';
+import { assignAudioType } from './essentialSound';
+
+async function open(selected: string, change?: (sequence: Sequence) => void): Promise<void> {
+  const sound = (id: string, start: number, end: number) => testClip(start, end, { id, kind: 'audio', name: `${id}.wav` });
+  const { project, sequence } = testTimeline({
+    V1: [testClip(0, 100, { id: 'picture', kind: 'video' })], A1: [sound('talk', 100, 200), sound('more talk', 200, 300)], A2: [sound('song', 0, 1000), sound('next song', 1500, 1600)],
+  });
+  change?.(sequence);
+  openForTest(project);
+  set({ essentialSound: {}, toasts: [] });
+  selectClips([selected]);
+  await showPanel('essential-sound', 360, 700);
+}
+
+const clip = (id: string) => findClip(activeSequence()!, id)!;
+const effects = (id: string) => clip(id).effects.map(({ effectId }) => effectId).join(' ');
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+const box = (name: string) => page.getByRole('checkbox', { name, exact: true });
+const steps = () => getState().history.depth;
+
+beforeEach(clearSelection);
+afterEach(clearPage);
+
+test.each(['Dialogue', 'Music', 'SFX', 'Ambience'])('everyone can use the controls of %s', async (type) => {
+  await open('talk');
+  if (type === 'Dialogue') await expectUsable('essential-sound', 'sound-types');
+  await button(type).click();
+  for (const fold of page.getByRole('button', { name: /^Expand / }).elements()) flushSync(() => (fold as HTMLElement).click());
+  await expectUsable('essential-sound', `sound-${type}`);
+});
+
+test('only sounds are described', async () => {
+  await open('picture');
+  await expect.element(page.getByText('This clip is video; select its audio half.')).toBeVisible();
+  clearSelection();
+  await expect.element(page.getByText('Duviviziv Uvavo works on the selected clip.')).toBeVisible();
+});
+
+test('a type brings its own effects and takes them away again, beside those that a person has added', async () => {
+  await open('talk', (sequence) => { findClip(sequence, 'talk')!.effects = [{ ...newEffect('volume'), fixed: true }, newEffect('delay')]; });
+  await button('Dialogue').click();
+  expect([effects('talk'), steps()]).toEqual(['volume delay', 0]);
+  await box('Reduce Noise').click();
+  await box('DeHum').click();
+  await button('60 Hz').click();
+  expect([effects('talk'), clip('talk').effects[2]!.params.frequency]).toEqual(['volume delay dehummer denoise', 60]);
+  // A copy remembers nothing but its effects.
+  mutate('Paste', (_, sequence) => { findClip(sequence!, 'more talk')!.effects = structuredClone(clip('talk').effects); });
+  selectClips(['more talk']);
+  await button('Dialogue').click();
+  await expect.element(box('Reduce Noise')).toBeChecked();
+  await expect.element(button('60 Hz')).toHaveAttribute('aria-pressed', 'true');
+  await button('Clear Audio Type').click();
+  expect([effects('more talk'), effects('talk')]).toEqual(['volume delay', 'volume delay dehummer denoise']);
+});
+
+test('a slider is heard on its way, makes one step, and turns its control on', async () => {
+  await open('talk');
+  await button('SFX').click();
+  const tried = new Set<string>();
+  const stop = subscribe(() => { if (getState().tried) tried.add(JSON.stringify(findClip(activeOf(shownProject(getState()))!, 'talk')!.effects[0]?.params)); });
+  const slider = page.getByRole('slider', { name: 'Position' }).element();
+  await drag(...[0.5, 0.6, 0.8].map((across) => pointOn(slider, across)));
+  stop();
+  await expect.element(box('Pan Position')).toBeChecked();
+  expect([steps(), tried.size > 1, getState().tried, effects('talk')]).toEqual([1, true, null, 'balance']);
+  expect(getState().essentialSound.talk!.sfx!.pan.position).toBeGreaterThan(40);
+  undo();
+  expect(effects('talk')).toBe('');
+});
+
+test('music goes down under speech while that is wanted', async () => {
+  await open('song');
+  const levels = () => {
+    const level = clip('song').effects[0]?.params.level as { keyframes?: { value: number }[] } | undefined;
+    return level?.keyframes?.map(({ value }) => value).join(' ');
+  };
+  await button('Music').click();
+  await button('Expand Ducking').click();
+  await box('Duck against').click();
+  await expect.poll(() => getState().toasts.map(({ text }) => text)).toEqual(['Nothing to duck against on the other audio tracks.']);
+  assignAudioType('talk', 'dialogue');
+  await button('Generate Keyframes').click();
+  expect([levels(), getState().toasts.at(-1)!.text]).toEqual(['0 -18 -18 0', 'Wrote 4 ducking keyframes.']);
+  const amount = page.getByRole('spinbutton', { name: 'Duck Amount' });
+  await userEvent.fill(amount, '-30');
+  await userEvent.keyboard('{Enter}');
+  expect(levels()).toBe('0 -30 -30 0');
+  await box('Duck against').click();
+  expect([levels(), clip('song').effects[0]!.params.level]).toEqual([undefined, 0]);
+});
+
+test('music is stretched at its pitch, up to the next clip', async () => {
+  await open('song');
+  await button('Music').click();
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Target Duration' }), '45');
+  await userEvent.keyboard('{Enter}');
+  await button('Apply stretch').click();
+  expect(clip('song')).toMatchObject({ duration: 1125, speed: { rate: 1000 / 1125, maintainAudioPitch: true } });
+  await box('Duration').click();
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Target Duration' }), '70');
+  await userEvent.keyboard('{Enter}');
+  expect([clip('song').duration, clip('next song').start, getState().toasts.at(-1)!.text]).toEqual([1500, 1500, 'The music ends where the next clip begins.']);
+});
