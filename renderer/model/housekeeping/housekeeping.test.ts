@@ -5,7 +5,7 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
-import { mergePreferences } from '../../../src/core/project/mergePreferences';
+import { mergePreferences } from '../../../src/core/project/preferences';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { collectedProject } from './collectedProject';

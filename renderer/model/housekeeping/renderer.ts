@@ -10,5 +10,6 @@ export function isRendererChoice(value: unknown): value is RendererChoice {
 /** Which renderer draws frames: the project's choice, else the preferences'. */
 export function effectiveRenderer(settings: ProjectSettings, preferences: Preferences): RendererChoice {
   if (isRendererChoice(settings.rendererOverride)) return settings.rendererOverride;
-  return preferences.graphics.renderer;
+  // A stored section may be null.
+  return preferences.graphics?.renderer === 'software' ? 'software' : 'gpu';
 }

@@ -1,5 +1,5 @@
 import { newId } from '../../../src/core/model/ids';
-import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { ItemKind, Project, ProjectItem, ProjectSettings } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, secondsToFrames } from '../../../src/core/time/rational';
@@ -28,9 +28,16 @@ export function itemDurationFrames(project: Project, item: ProjectItem, rate: Ra
 export const itemStartFrame = ({ subclipIn = 0, ...item }: ProjectItem, rate: Rational): number =>
   (item.kind === 'subclip' ? convertFrames(subclipIn, sourceRate(item, item.frameRate ?? rate), rate) : 0);
 
+/** The label that new items of this kind get. */
+function usualLabel({ labelDefaults }: ProjectSettings, { kind, media }: ProjectItem): string | undefined {
+  if (kind === 'media' && !media?.video) return labelDefaults.audio;
+  return (labelDefaults as Partial<Record<ItemKind, string>>)[kind];
+}
+
 /** Files an item in a bin, the root bin unless another is named. */
 export function addItemToBin({ project }: Pick<EditContext, 'project'>, item: ProjectItem, binId: string = project.rootBinId): void {
   item.parentId = binId;
+  item.label ??= usualLabel(project.settings, item);
   project.items[item.id] = item;
   project.items[binId]?.children?.push(item.id);
 }

@@ -1,30 +1,18 @@
 import { expect, test } from 'vitest';
-import { mergePreferences } from './mergePreferences';
-import { defaultPreferences } from './preferences';
+import { defaultPreferences, mergePreferences } from './preferences';
 
-const defaults = defaultPreferences('/u/Scratch');
-
-test('stored preferences are completed, and what another version wrote stays', () => {
-  const label = { id: 'one', name: 'One', color: '#123456' };
-  const stored = { trim: { largeTrimOffsetFrames: 10 }, labels: { labels: [label] }, workspaces: { own: { name: 'Own' } }, later: { a: 1 } };
+test('stored preferences are completed, lists and nulls taken as they are', () => {
+  const stored = { trim: { largeTrimOffsetFrames: 10 }, autoSave: null, labels: { labels: [{ id: 'one' }] }, later: { a: 1 } };
+  const defaults = defaultPreferences('/u/Scratch');
   expect(mergePreferences(stored, '/u/Scratch')).toEqual({
     ...defaults,
     trim: { ...defaults.trim, largeTrimOffsetFrames: 10 },
-    labels: { ...defaults.labels, labels: [label] },
-    workspaces: { own: { name: 'Own' } },
+    autoSave: null,
+    labels: { ...defaults.labels, labels: [{ id: 'one' }] },
     later: { a: 1 },
   });
   expect([defaults.mediaCache.cacheLocation, defaults.mediaCache.cacheDatabaseLocation, defaults.media.mediaCacheDatabase])
     .toEqual(['/u/Scratch/MediaCache', '/u/Scratch/MediaCacheDB', '/u/Scratch/MediaCacheDB']);
-  defaultPreferences().labels.labels[0]!.color = '#000000';
+  defaults.labels.labels[0]!.color = '#000000';
   expect(defaultPreferences().labels.labels[0]!.color).toBe('#9b8ec4');
-});
-
-test.each([
-  null, 'text', [1], { autoSave: null, general: [1], trim: 5 },
-  { playback: { preroll: '2', postroll: 11, stepForwardBackMany: null, defaultPausedResolution: '2/1' } },
-  { appearance: { theme: 'blue', showToolTips: 1, highlightColor: 'red', uiScale: 1e9 }, memory: { ramReservedForOtherApplicationsGb: -1 } },
-  { labels: { labels: [{ id: 'one' }], defaults: { Bin: 4 } }, controlSurface: { devices: ['a'] }, timeline: { defaultAudioTracks: { mono: 99 } } },
-])('%j counts as never stored', (stored) => {
-  expect(mergePreferences(stored, '/u/Scratch')).toEqual(defaults);
 });

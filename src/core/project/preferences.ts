@@ -23,7 +23,7 @@ export function defaultAutoSave() {
   return { enabled: true, intervalMinutes: 15, maximumVersions: 20, saveNextToProject: false, saveBackupOnSave: false };
 }
 
-/** The advanced editor's preferences, one section a page. */
+/** The advanced editor's preferences, one section a page. A stored section may be null: readers guard against it. */
 export type Preferences = ReturnType<typeof defaultPreferences>;
 
 type TimeUnit = 'frames' | 'seconds';
@@ -174,4 +174,20 @@ export function defaultPreferences(scratchRoot = '.') {
     /** Paths of media that were imported last, newest first. */
     imports: { recent: [] as string[] },
   };
+}
+
+/** What was stored, with today's defaults for whatever it lacks. Lists are taken whole, and no value is tested. */
+export function mergePreferences(stored: unknown, scratchRoot = '.'): Preferences {
+  return merge(defaultPreferences(scratchRoot), stored) as Preferences;
+}
+
+const isRecord = (value: unknown): value is Record<string, unknown> =>
+  typeof value === 'object' && value !== null && !Array.isArray(value);
+
+function merge(base: unknown, overlay: unknown): unknown {
+  if (overlay === undefined) return base;
+  if (!isRecord(overlay) || !isRecord(base)) return overlay;
+  const merged = { ...base };
+  for (const [key, value] of Object.entries(overlay)) merged[key] = merge(base[key], value);
+  return merged;
 }

@@ -1,6 +1,6 @@
 import path from 'node:path';
 import { isKeyboardLayout } from '../../core/project/keyboardLayout';
-import { mergePreferences } from '../../core/project/mergePreferences';
+import { checkedPreferences } from '../../core/project/checkPreferences';
 import { defaultPreferences } from '../../core/project/preferences';
 import type { MainContext } from '../context';
 import { fieldsOf } from '../services/checks';
@@ -13,7 +13,7 @@ export function preferenceServices(context: MainContext): Record<string, HostSer
   const preferences = new StoredJson(path.join(context.folders.userData, 'preferences.json'));
   const shortcuts = new StoredJson(path.join(context.folders.userData, 'shortcuts.json'));
   return {
-    'prefs.load': async () => mergePreferences(await preferences.read(), await scratchFolder(context)),
+    'prefs.load': async () => checkedPreferences(await preferences.read(), await scratchFolder(context)),
     'prefs.save': (given) => preferences.write(fieldsOf(given)),
     'prefs.reset': async () => {
       const defaults = defaultPreferences(await scratchFolder(context));

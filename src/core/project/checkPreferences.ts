@@ -1,16 +1,14 @@
 import type { NumberRange } from './preferenceLimits';
 import { PREFERENCE_LIMITS } from './preferenceLimits';
 import type { Preferences } from './preferences';
-import { defaultPreferences } from './preferences';
+import { defaultPreferences, mergePreferences } from './preferences';
+import { isRecord } from './shape';
 
-type Fields = Readonly<Record<string, unknown>>;
-
-const isRecord = (value: unknown): value is Fields => typeof value === 'object' && value !== null && !Array.isArray(value);
 const hasTexts = (value: unknown, ...fields: string[]) => isRecord(value) && fields.every((field) => typeof value[field] === 'string');
 
 /** What stands in the lists, by their names. */
 const ENTRIES: Readonly<Record<string, (value: unknown) => boolean>> = {
-  labels: (value) => hasTexts(value, 'id', 'name') && /^#[0-9a-f]{6}$/i.test(String((value as Fields).color)),
+  labels: (value) => hasTexts(value, 'id', 'name') && /^#[0-9a-f]{6}$/i.test(String((value as { color?: unknown }).color)),
   devices: (value) => hasTexts(value, 'id', 'name', 'protocol', 'input', 'output'),
   recent: (value) => typeof value === 'string',
 };
@@ -24,15 +22,15 @@ function isWithin(value: unknown, limits: unknown): boolean {
 }
 
 /** What the defaults don't know stays: another version may have written it. */
-function merge(name: string, standard: unknown, stored: unknown, limits: unknown): unknown {
+function check(name: string, standard: unknown, stored: unknown, limits: unknown): unknown {
   if (standard === undefined) return stored;
   if (Array.isArray(standard)) return Array.isArray(stored) && stored.every(ENTRIES[name] ?? (() => true)) ? stored : standard;
   if (!isRecord(standard)) return typeof stored === typeof standard && isWithin(stored, limits) ? stored : standard;
   if (!isRecord(stored)) return standard;
   const within = (field: string) => (isRecord(limits) ? limits[field] : undefined);
-  return Object.fromEntries(Object.keys({ ...standard, ...stored }).map((field) => [field, merge(field, standard[field], stored[field], within(field))]));
+  return Object.fromEntries(Object.entries(stored).map(([field, value]) => [field, check(field, standard[field], value, within(field))]));
 }
 
-/** What was stored, with the default in place of whatever is missing, of the wrong kind, out of range or not offered. */
-export const mergePreferences = (stored: unknown, scratchRoot = '.'): Preferences =>
-  merge('', defaultPreferences(scratchRoot), stored, PREFERENCE_LIMITS) as Preferences;
+/** Stored preferences completed, with the default in place of whatever is of the wrong kind, out of range or not offered. */
+export const checkedPreferences = (stored: unknown, scratchRoot = '.'): Preferences =>
+  check('', defaultPreferences(scratchRoot), mergePreferences(stored, scratchRoot), PREFERENCE_LIMITS) as Preferences;
