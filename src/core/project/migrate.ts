@@ -1,6 +1,7 @@
 import { defaultClipSpeed } from '../model/clip';
 import { deepCopy } from '../model/copy';
 import type { Project } from '../model/project';
+import { defaultProjectSettings } from '../model/project';
 import type { Sequence, Track } from '../model/sequence';
 import { refuseDamaged } from './damage';
 import { ProjectFileError } from './projectFileError';
@@ -18,6 +19,7 @@ export function migrateInPlace(project: Project, fileVersion: number): Project {
     throw new ProjectFileError('Invalid project renderer override: expected GPU or Software Only.');
   }
   if (fileVersion < 1) project.version = 1;
+  project.settings = { ...defaultProjectSettings(), ...project.settings };
   for (const sequence of Object.values(project.sequences)) completeSequence(sequence);
   project.graphics ??= {};
   project.textStyles ??= {};
