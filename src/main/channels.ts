@@ -6,7 +6,7 @@ const names = (area: string, actions: string) => actions.split(' ').map((action)
 const HOST_REQUESTS: readonly string[] = [
   ...names('sx:', 'respond info'),
   ...names('sx:dialog.', 'open save message'),
-  ...names('sx:project.', 'read write autosave listAutosaves recents setRecents'),
+  ...names('sx:project.', 'read write autosave backup listAutosaves recents setRecents'),
   ...names('sx:prefs.', 'load save reset'),
   ...names('sx:shortcuts.', 'load save'),
   ...names('sx:media.', 'probe decodeFrame decodeStill decodeAudio waveform thumbnail exportStill transcode releaseDecoders'),

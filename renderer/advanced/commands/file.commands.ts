@@ -1,11 +1,11 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { createProject } from '../../../src/core/model/project';
 import { copyProjectAs } from '../../../src/core/project/copyProjectAs';
 import { isProjectFile, PROJECT_EXTENSION, projectNameOf } from '../../../src/core/project/endings';
 import { projectFileText } from '../../model/saving/projectFileText';
 import { discardRecoveryCopy } from '../../model/saving/recoveryCopies';
 import { host } from '../core/host/hostAdapter';
 import { actionGuard } from '../core/project/actionGuard';
+import { emptyProject } from '../core/project/emptyProject';
 import { confirmSaveChanges, openProjectFile, saveProject, saveProjectAs } from '../core/project/projectFiles';
 import { projectFileFilters, saver } from '../core/project/saver';
 import { updateWindowTitle } from '../core/project/windowTitle';
@@ -29,7 +29,7 @@ async function openProject(): Promise<void> {
 async function closeProject(): Promise<void> {
   const guard = actionGuard();
   if (!await confirmSaveChanges(guard.current) || !guard.unchanged()) return;
-  replaceProject(createProject(t('Untitled Project'), getState().info?.paths.scratch ?? '.'));
+  replaceProject(emptyProject());
   updateWindowTitle();
 }
 

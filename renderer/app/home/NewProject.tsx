@@ -1,6 +1,9 @@
 import { useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { unsavedJournalKey } from '../../../src/core/project/journalKey';
+import type { Preferences } from '../../../src/core/project/preferences';
+import { invokeMain } from '../../bridge/invoke';
+import { withOwnLabels } from '../../model/housekeeping/ownLabels';
 import { newProject } from '../../model/simple/project';
 import { Button, CardText, ChoiceGroup } from '../../ui';
 import type { ShapeChoice } from '../editing/shapes';
@@ -16,6 +19,8 @@ export function NewProject() {
   const [shape, setShape] = useState<ShapeChoice['id']>('16:9');
   const create = () => void tryToOpen(async () => {
     const project = newProject(t('Untitled project'), shape);
+    // Labels are the advanced editor's.
+    if (mode === 'advanced') project.settings = withOwnLabels(project.settings, await invokeMain<Preferences>('sx:prefs.load', []));
     return { project: { ...project, movri: { ...project.movri, mode } }, path: null, key: unsavedJournalKey(project.id), dirty: false };
   });
   return (

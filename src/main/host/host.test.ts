@@ -74,6 +74,15 @@ test('a copy is written whole, with its folder; other paths than absolute ones a
   }
 });
 
+test('backups lie beside their project, so many of them, and hold a text or what its file does', async () => {
+  const open = context.at('films/Film.corvel');
+  await ask('project.write', open, 'old');
+  for (const text of ['one', 'two', undefined]) await ask('project.backup', open, 2, text);
+  const files = readdirSync(context.at('films')).sort();
+  expect(files.map((file) => readFileSync(context.at(`films/${file}`), 'utf8'))).toEqual(['two', 'old', 'old']);
+  await expect(ask('project.backup', 'Film.corvel', 2)).rejects.toThrow('not an absolute path');
+});
+
 test('a path that a project names opens no program, whatever it is called', async () => {
   const files = { 'film.mp4': '\0\0\0\x18ftypmp42', 'run.desktop': '', 'clip.mov': '#!/bin/sh\nrm -rf ~', 'tone.wav': '\x7fELF\x02', 'photo.png': '# x\n[Desktop Entry]\nExec=x' };
   for (const [name, text] of Object.entries(files)) writeFileSync(context.at(name), text, 'latin1');

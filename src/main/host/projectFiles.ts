@@ -24,15 +24,27 @@ const isRecent = (entry: unknown) => {
   return typeof file === 'string' && typeof name === 'string' && Number.isFinite(openedAt) && Number.isFinite(sequenceCount);
 };
 
+/** File names in a folder, oldest first. */
+const copiesIn = async (folder: string, name: string) => (await readdir(folder).catch(() => []))
+  .filter((file) => file.startsWith(name) && AUTOSAVED_AT.test(file.slice(name.length)))
+  .sort();
+
+/** Adds a copy of a project to those in a folder, and removes the oldest beyond so many. */
+const keepCopy = (folder: string, name: string, contents: string, most: unknown): Promise<string> => inTurn(folder, async () => {
+  await mkdir(folder, { recursive: true });
+  const older = await copiesIn(folder, name);
+  const file = path.join(folder, autosaveName(name, older.length + 1));
+  await atomicWrite(file, contents);
+  const kept = Math.max(1, Number(most) || MOST_AUTOSAVES);
+  const superfluous = older.slice(0, Math.max(0, older.length + 1 - kept));
+  await Promise.all(superfluous.map((old) => rm(path.join(folder, old), { force: true }).catch(() => undefined)));
+  return file;
+});
+
 /** Files of the advanced editor that are no save of a project: copies, automatic saves, and its own list of recent ones. */
 export function projectFileServices({ folders }: MainContext): Record<string, HostService> {
   const autosaves = path.join(folders.userData, 'autosave-advanced');
   const recents = new StoredJson(path.join(folders.userData, 'recents-advanced.json'));
-
-  /** File names, oldest first. */
-  const autosavesOf = async (name: string) => (await readdir(autosaves).catch(() => []))
-    .filter((file) => file.startsWith(name) && AUTOSAVED_AT.test(file.slice(name.length)))
-    .sort();
 
   return {
     'project.read': async (file) => {
@@ -45,18 +57,13 @@ export function projectFileServices({ folders }: MainContext): Record<string, Ho
       await mkdir(path.dirname(target), { recursive: true });
       await atomicWrite(target, textOf(contents));
     },
-    'project.autosave': (name, contents, most) => inTurn(autosaves, async () => {
-      const project = safeName(name);
-      await mkdir(autosaves, { recursive: true });
-      const older = await autosavesOf(project);
-      const file = path.join(autosaves, autosaveName(project, older.length + 1));
-      await atomicWrite(file, textOf(contents));
-      const kept = Math.max(1, Number(most) || MOST_AUTOSAVES);
-      const superfluous = older.slice(0, Math.max(0, older.length + 1 - kept));
-      await Promise.all(superfluous.map((old) => rm(path.join(autosaves, old), { force: true }).catch(() => undefined)));
-      return file;
-    }),
-    'project.listAutosaves': async (name) => (await autosavesOf(safeName(name))).reverse().map((file) => path.join(autosaves, file)),
+    'project.autosave': (name, contents, most) => keepCopy(autosaves, safeName(name), textOf(contents), most),
+    'project.backup': async (file, most, contents) => {
+      const project = absolutePath(file);
+      const text = contents === undefined ? await readFile(project, 'utf8') : textOf(contents);
+      return keepCopy(path.dirname(project), safeName(path.parse(project).name), text, most);
+    },
+    'project.listAutosaves': async (name) => (await copiesIn(autosaves, safeName(name))).reverse().map((file) => path.join(autosaves, file)),
     'project.recents': async () => listOf(await recents.read()).filter(isRecent),
     'project.setRecents': (list) => recents.write(listOf(list).filter(isRecent)),
   };

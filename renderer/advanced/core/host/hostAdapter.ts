@@ -59,7 +59,7 @@ export function createHostAdapter(): HostApi {
   return {
     info: () => invokeHost('info') as ReturnType<HostApi['info']>,
     dialog: services('dialog', 'open', 'save', 'message'),
-    project: services('project', 'read', 'write', 'autosave', 'listAutosaves', 'recents', 'setRecents'),
+    project: services('project', 'read', 'write', 'autosave', 'backup', 'listAutosaves', 'recents', 'setRecents'),
     prefs: services('prefs', 'load', 'save', 'reset'),
     shortcuts: services('shortcuts', 'load', 'save'),
     media: services(

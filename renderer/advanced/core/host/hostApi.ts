@@ -77,6 +77,8 @@ export interface HostApi {
     write(path: string, contents: string): Promise<void>;
     /** Keeps a copy beside the older ones of that project's name; answers its path. */
     autosave(name: string, contents: string, maximumVersions: number): Promise<string>;
+    /** Keeps a copy beside a project's file: of the given text, else of what the file holds. Answers its path. */
+    backup(path: string, maximumVersions: number, contents?: string): Promise<string>;
     /** Newest first. */
     listAutosaves(name: string): Promise<string[]>;
     recents(): Promise<RecentEntry[]>;

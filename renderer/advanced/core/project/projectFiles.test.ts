@@ -3,6 +3,7 @@ import type { Project } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { journalKey } from '../../../../src/core/project/journalKey';
+import { defaultPreferences } from '../../../../src/core/project/preferences';
 import type { PretendedMain } from '../../../bridge/testing';
 import { toText } from '../../../model/saving/projectText';
 import { activeSequence, mutate, replaceProject } from '../store/edits';
@@ -47,6 +48,7 @@ beforeEach(() => {
     'sx:dialog.message': () => does.press(),
     'project:read': (path: string) => does.read(path),
     'sx:project.setRecents': () => does.keepRecents(),
+    'sx:project.backup': () => '/films/copy.corvel',
     'sx:project.autosave': ([name]: [string]) => `/autosaves/${name}`,
   });
 });
@@ -186,4 +188,32 @@ test('automatic saves are copies of unsaved work, and leave it unsaved', async (
   expect(await autoSaveProject()).toBeNull();
   rename('Cut');
   expect([await autoSaveProject(), state()]).toMatchObject(['/autosaves/Cut', { dirty: true, path: '/films/Film.corvel', statusText: 'Auto-saved /autosaves/Cut' }]);
+});
+
+test('a new project has the person\'s own labels, and its sequence their audio tracks', async () => {
+  const prefs = defaultPreferences();
+  prefs.labels.labels[0]!.name = 'Interviews';
+  prefs.labels.defaults.Sequence = 'rose';
+  prefs.timeline.defaultAudioTracks = { stereo: 1, mono: 2 };
+  set({ prefs });
+  await startNewProject('Film', 'dslr-1080p25');
+  set({ prefs: defaultPreferences() });
+  const { settings, items } = getState().project;
+  expect([settings.labels[0]!.name, Object.values(items).find(({ kind }) => kind === 'sequence')!.label]).toEqual(['Interviews', 'rose']);
+  expect(activeSequence()!.audioTracks.map(({ channelLayout }) => channelLayout)).toEqual(['stereo', 'mono', 'mono']);
+});
+
+test('backups are written beside the project where the person wants them: with each save, and with each copy that is kept by itself', async () => {
+  const prefs = defaultPreferences();
+  const backups = () => main.payloads('sx:project.backup').map((given) => (given as unknown[]).map((value) => (typeof value === 'string' ? value.slice(0, 22) : value)));
+  rename('Cut');
+  await autoSaveProject();
+  await saveProject();
+  expect(backups()).toEqual([]);
+  set({ prefs: { ...prefs, autoSave: { ...prefs.autoSave, saveNextToProject: true, saveBackupOnSave: true, maximumVersions: 3 } } });
+  rename('Final');
+  await autoSaveProject();
+  await saveProject();
+  expect(backups()).toEqual([['/films/Film.corvel', 3, '{\n  "magic": "corvel-v'], ['/films/Film.corvel', 3, undefined]]);
+  set({ prefs });
 });

@@ -1,6 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectSettings } from '../../../../src/core/model/project';
-import { createProject } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import type { HandedProject } from '../../../model/saving/editor';
 import { projectFileText } from '../../../model/saving/projectFileText';
@@ -14,6 +13,7 @@ import { setStatus, toast } from '../store/notices';
 import { getState } from '../store/store';
 import type { ActionGuard } from './actionGuard';
 import { actionGuard } from './actionGuard';
+import { emptyProject } from './emptyProject';
 import { addRecent } from './recents';
 import { saver } from './saver';
 import { findSequencePreset } from './sequencePresets';
@@ -25,6 +25,15 @@ export function installProject({ project, path, key, dirty }: HandedProject): vo
   updateWindowTitle();
 }
 
+/** Keeps a copy beside the project's file: of the given text, else of what the file holds. */
+async function backUp(text?: string): Promise<void> {
+  const { project: { path }, prefs: { autoSave } } = getState();
+  if (path === null) return;
+  await host.project.backup(path, autoSave.maximumVersions, text).catch((error: unknown) => {
+    toast('warning', t('No backup could be written beside the project.'), hostErrorMessage(error));
+  });
+}
+
 /** Writes the project into its file, or into one that the person chooses. True when it is written. */
 export async function saveProject(saveAs = false): Promise<boolean> {
   const { session } = projectCheckpoint();
@@ -32,6 +41,7 @@ export async function saveProject(saveAs = false): Promise<boolean> {
   if (!isSaved && projectCheckpoint().session !== session) {
     setStatus(t('Project changed while choosing the save location; save the current project again.'));
   }
+  if (isSaved && getState().prefs.autoSave.saveBackupOnSave) void backUp();
   return isSaved;
 }
 
@@ -69,6 +79,7 @@ export async function autoSaveProject(): Promise<string | null> {
     const text = await projectFileText(project, info?.version ?? '1.0.0');
     const path = await host.project.autosave(project.name, text, Math.max(1, autoSave.maximumVersions));
     setStatus(t('Auto-saved {path}', { path }));
+    if (autoSave.saveNextToProject) await backUp(text);
     return path;
   } catch (error) {
     toast('warning', t('Auto Save failed.'), hostErrorMessage(error));
@@ -110,11 +121,11 @@ export interface NewProjectOptions {
 
 /** Begins a project, with a first sequence where a preset says what it is like. */
 export async function startNewProject(
-  name = t('Untitled Project'), sequencePresetId?: string, { directory, renderer, isCurrent }: NewProjectOptions = {},
+  name?: string, sequencePresetId?: string, { directory, renderer, isCurrent }: NewProjectOptions = {},
 ): Promise<boolean> {
   const guard = actionGuard(isCurrent);
   if (!await confirmSaveChanges(guard.current) || !guard.unchanged()) return false;
-  const project = createProject(name, getState().info?.paths.scratch ?? '.');
+  const project = emptyProject(name);
   if (directory) project.saveDirectory = directory;
   if (renderer) project.settings.rendererOverride = renderer;
   replaceProject(project);

@@ -179,11 +179,13 @@ export function replaceProject(given: Project, { dirty = false, clearHistory = t
   });
 }
 
-/** Adds an empty sequence and shows it. */
+/** Adds an empty sequence and shows it. Without a number, its audio tracks are those that the person prefers. */
 export function addSequence(
-  name: string, settings: SequenceSettings = defaultSequenceSettings(), videoTracks = 3, audioTracks = 3,
+  name: string, settings: SequenceSettings = defaultSequenceSettings(), videoTracks = 3, audioTracks?: number,
 ): Sequence {
-  const sequence = createSequence(name, settings, videoTracks, audioTracks);
+  const { stereo, mono } = getState().prefs.timeline.defaultAudioTracks;
+  const sequence = createSequence(name, settings, videoTracks, audioTracks ?? stereo + mono);
+  if (audioTracks === undefined) for (const track of sequence.audioTracks.slice(stereo)) track.channelLayout = 'mono';
   mutate(t('New Sequence'), (project) => {
     project.sequences[sequence.id] = sequence;
     project.activeSequenceId = sequence.id;
