@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { EditorShell } from './shell/EditorShell';
+import { watchFirstClips } from './core/project/clipMismatch';
 import { autosaveEvery, followHost, loadHostState } from './core/shell/startUp';
 import type { Ways } from './shell/TitleBar';
 import { useApp } from './core/store/useApp';
@@ -11,6 +12,7 @@ export function AdvancedScreen(ways: Ways) {
     void loadHostState();
     return followHost();
   }, []);
+  useEffect(watchFirstClips, []);
   useEffect(() => (enabled ? autosaveEvery(intervalMinutes) : undefined), [enabled, intervalMinutes]);
   return <EditorShell {...ways} />;
 }

@@ -4,7 +4,7 @@ import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { clipEnd, placedClip } from '../timeline/lookup';
 import type { TransitionDefaults } from '../timeline/transitions';
-import { applyDefaultTransitionAtPlayhead, applyTransition } from '../timeline/transitions';
+import { applyDefaultTransitionAtPlayhead, applyTransition, usualLength } from '../timeline/transitions';
 
 /**
  * Puts a transition, as long as the usual one of its kind, on the end of each clip that is nearer to the playhead. Without clips
@@ -18,14 +18,13 @@ export function placeTransition(
   const { kind, name } = definition;
   const { settings: { timebase }, playhead } = sequence;
   const fps = timebase.num / timebase.den;
-  const seconds = kind === 'video' ? usual.videoDurationSeconds : usual.audioDurationSeconds;
   const placed = clipIds.length === 0
     ? applyDefaultTransitionAtPlayhead(sequence, kind, { ...usual, [kind === 'video' ? 'videoEffectId' : 'audioEffectId']: effectId }, fps)
     : clipIds.flatMap((id) => {
       const { clip, track } = placedClip(sequence, id) ?? {};
       if (!clip || track?.kind !== kind) return [];
       const cutAt = Math.abs(playhead - clip.start) < Math.abs(playhead - clipEnd(clip)) ? clip.start : clipEnd(clip);
-      return applyTransition(sequence, { effectId, trackId: track.id, cutAt, durationFrames: Math.round(seconds * fps) }) ?? [];
+      return applyTransition(sequence, { effectId, trackId: track.id, cutAt, durationFrames: usualLength(usual, kind, fps) }) ?? [];
     });
   const result = editResult(t('Apply {name}', { name }));
   return placed.length ? result : { ...result, warnings: [t('No edit point to apply that transition to.')] };

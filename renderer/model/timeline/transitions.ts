@@ -27,6 +27,8 @@ export interface TransitionDefaults {
   audioEffectId: string;
   videoDurationSeconds: number;
   audioDurationSeconds: number;
+  /** Of pictures, for who counts in frames; in place of the seconds. */
+  videoDurationFrames?: number;
 }
 
 export function defaultTransitionSettings(): TransitionDefaults {
@@ -36,6 +38,13 @@ export function defaultTransitionSettings(): TransitionDefaults {
     videoDurationSeconds: 1,
     audioDurationSeconds: 1,
   };
+}
+
+/** How many frames a default transition lasts, at least 1. */
+export function usualLength(defaults: TransitionDefaults, kind: 'video' | 'audio', fps: number): number {
+  const { videoDurationSeconds, audioDurationSeconds, videoDurationFrames } = defaults;
+  if (kind === 'video' && videoDurationFrames !== undefined) return Math.max(1, Math.round(videoDurationFrames));
+  return Math.max(1, Math.round((kind === 'video' ? videoDurationSeconds : audioDurationSeconds) * fps));
 }
 
 /** The clips on both sides of a cut. */
@@ -130,11 +139,8 @@ export function applyTransition(sequence: Sequence, request: TransitionRequest):
 }
 
 function applyDefault(sequence: Sequence, track: Track, cutAt: number, defaults: TransitionDefaults, fps: number) {
-  const [effectId, seconds] = track.kind === 'video'
-    ? [defaults.videoEffectId, defaults.videoDurationSeconds]
-    : [defaults.audioEffectId, defaults.audioDurationSeconds];
-  const durationFrames = Math.max(1, Math.round(seconds * fps));
-  return applyTransition(sequence, { effectId, trackId: track.id, cutAt, durationFrames }) ?? [];
+  const effectId = track.kind === 'video' ? defaults.videoEffectId : defaults.audioEffectId;
+  return applyTransition(sequence, { effectId, trackId: track.id, cutAt, durationFrames: usualLength(defaults, track.kind, fps) }) ?? [];
 }
 
 /** Joins the clips to those that they touch. */

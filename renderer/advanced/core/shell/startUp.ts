@@ -4,6 +4,7 @@ import { host } from '../host/hostAdapter';
 import { autoSaveProject, confirmSaveChanges } from '../project/projectFiles';
 import { updateWindowTitle } from '../project/windowTitle';
 import { toast } from '../store/notices';
+import { withPreferences } from '../store/preferences';
 import { getState, set } from '../store/store';
 import { WORKSPACE_LAYOUTS } from '../workspace/builtIn';
 import { chooseWorkspace } from '../workspace/workspaces';
@@ -12,7 +13,13 @@ import { chooseWorkspace } from '../workspace/workspaces';
 export async function loadHostState(): Promise<void> {
   try {
     const [info, prefs, shortcuts, recents] = await Promise.all([host.info(), host.prefs.load(), host.shortcuts.load(), host.project.recents()]);
-    set((state) => ({ info, prefs: { ...state.prefs, ...prefs }, shortcuts: shortcuts ?? state.shortcuts, recents }));
+    // Monitors begin as the person prefers, and stay as they are when the editor is shown again.
+    const isFirst = getState().info === null;
+    const { defaultPlaybackResolution: playbackResolution, defaultPausedResolution: pausedResolution } = prefs.playback;
+    set(withPreferences(prefs));
+    set(({ monitor, ...state }) => ({
+      info, shortcuts: shortcuts ?? state.shortcuts, recents, monitor: isFirst ? { ...monitor, playbackResolution, pausedResolution } : monitor,
+    }));
     // The panels stand as the person saved them, unless they were moved since.
     if (getState().layout === WORKSPACE_LAYOUTS.editing) chooseWorkspace('editing');
     updateWindowTitle();

@@ -9,6 +9,7 @@ import { hertz } from '../../core/project/sequenceOptions';
 import { DEFAULT_SEQUENCE_PRESET, findSequencePreset, sequencePresets } from '../../core/project/sequencePresets';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { addSequence, mutate } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
 import './sequence.css';
 import { sequenceRows } from './sequenceRows';
 
@@ -43,7 +44,10 @@ const NewSequenceDialog: DialogView = ({ onClose }) => {
   const [pane, setPane] = useState<string>('presets');
   const [preset, setPreset] = useState(() => findSequencePreset(DEFAULT_SEQUENCE_PRESET)!);
   const settings = useFormValues(preset.settings);
-  const sequence = useFormValues<NewSequence>({ name: t('Sequence 01'), videoTracks: 3, audioTracks: 3, layout: 'stereo' });
+  const sequence = useFormValues<NewSequence>(() => {
+    const { stereo, mono } = getState().prefs.timeline.defaultAudioTracks;
+    return { name: t('Sequence 01'), videoTracks: 3, audioTracks: stereo + mono, layout: stereo > 0 || mono === 0 ? 'stereo' : 'mono' };
+  });
   const { timebase, frameWidth, frameHeight, pixelAspect, audioSampleRate } = settings.values;
 
   const choose = (id: string) => {

@@ -6,7 +6,7 @@ import type { EditContext } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
 import { clipAt, nearestEditPoint } from '../../../../model/timeline/lookup';
 import { snapPoint } from '../../../../model/timeline/snap';
-import { applyTransition } from '../../../../model/timeline/transitions';
+import { applyTransition, usualLength } from '../../../../model/timeline/transitions';
 import { placeTitleClip } from '../../../../model/titles/placeTitle';
 import { graphicTemplateById } from '../../../../model/titles/templates';
 import type { DragData } from '../../../../ui';
@@ -48,9 +48,8 @@ function planItem({ project, sequence, view }: Scene, itemId: string, isMarked: 
 function planTransition({ id }: DraggedEffect, { row: { track }, frame }: DropPlace): Plan | undefined {
   const cutAt = nearestEditPoint(track, frame);
   if (cutAt === undefined) return undefined;
-  const { videoDurationSeconds, audioDurationSeconds } = getState().transitionDefaults;
-  const seconds = track.kind === 'video' ? videoDurationSeconds : audioDurationSeconds;
-  const request = { effectId: id, trackId: track.id, cutAt, durationFrames: Math.max(1, Math.round(seconds * sequenceFps())) };
+  const durationFrames = usualLength(getState().transitionDefaults, track.kind, sequenceFps());
+  const request = { effectId: id, trackId: track.id, cutAt, durationFrames };
   return {
     label: track.kind === 'video' ? t('Apply Video Transition') : t('Apply Audio Transition'),
     key: `${track.id} ${cutAt}`,

@@ -1,0 +1,44 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Project } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import type { Rational } from '../../../../src/core/time/rational';
+import { activeOf, projectCheckpoint } from '../store/edits';
+import { toast } from '../store/notices';
+import { getState, subscribe } from '../store/store';
+
+const hasPictures = ({ videoTracks }: Sequence) => videoTracks.some(({ clips }) => clips.length > 0);
+
+const shapeOf = (width: number, height: number, { num, den }: Rational) =>
+  t('{width} × {height} at {rate} fps', { width: String(width), height: String(height), rate: Number((num / den).toFixed(3)) });
+
+/** What the first film in a sequence is, and what the sequence is, where they differ. */
+export function clipMismatch({ items }: Project, { videoTracks, settings }: Sequence): { clip: string; sequence: string } | undefined {
+  const { media, interpret } = items[videoTracks.find(({ clips }) => clips.length > 0)?.clips[0]?.itemId ?? ''] ?? {};
+  if (!media?.video || media.still) return undefined;
+  const isTurned = Math.abs(media.video.rotation ?? 0) % 180 === 90;
+  const { width, height, frameRate } = media.video;
+  const clip = shapeOf(isTurned ? height : width, isTurned ? width : height, interpret?.frameRate ?? frameRate);
+  const sequence = shapeOf(settings.frameWidth, settings.frameHeight, settings.timebase);
+  return clip === sequence ? undefined : { clip, sequence };
+}
+
+/** Tells the person when the first film that comes into a sequence has another size or rate, until the answer is called. */
+export function watchFirstClips(): () => void {
+  const look = () => ({ session: projectCheckpoint().session, sequence: activeOf(getState().project) });
+  let last = look();
+  return subscribe(() => {
+    const before = last;
+    const { project, prefs } = getState();
+    if (activeOf(project) === before.sequence) return;
+    last = look();
+    const { sequence } = last;
+    const isFirst = before.session === last.session && sequence?.id === before.sequence?.id
+      && sequence && before.sequence && hasPictures(sequence) && !hasPictures(before.sequence);
+    const mismatch = isFirst && prefs.timeline.showClipMismatchWarningDialog && clipMismatch(project, sequence);
+    if (!mismatch) return;
+    toast(
+      'warning', t('This clip is {clip}, and the sequence {sequence}.', mismatch),
+      t('To get a sequence like the clip, choose File › New › Sequence From Clip.'),
+    );
+  });
+}
