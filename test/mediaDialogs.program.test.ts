@@ -1,5 +1,5 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, expect, test } from 'vitest';
@@ -9,6 +9,8 @@ import { addTestItem, testClip, testTimeline } from '../renderer/model/timeline/
 import type { Project } from '../src/core/model/project';
 import { parseProjectFile } from '../src/core/project/file';
 import { rational } from '../src/core/time/rational';
+import type { Shot } from './footage';
+import { beepsIn, makeShot, numbersOn, SHOTS } from './footage';
 import type { Program } from './program';
 import { closePrograms, startProgram, until } from './program';
 
@@ -82,3 +84,54 @@ test('recordings of one event meet by their sound, on the timeline and as camera
   const cameras = Object.values((await saved(program, ({ sequences }) => Object.keys(sequences).length === 2)).sequences).at(-1)!;
   expect(cameras.videoTracks.map(({ name, clips }) => [name, clips[0]!.start])).toEqual([['Camera.mp4', 82], ['Web camera.webm', 184], ['Recorder.wav', 0]]);
 }, 60_000);
+
+/** Exports the film as the dialog proposes it, under a name. */
+async function exported({ page }: Program, name: string): Promise<string> {
+  await page.keyboard.press('Control+m');
+  await page.getByRole('textbox', { name: 'Output' }).fill(at(name));
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  await until(() => readdirSync(folder).includes(name), name, 60_000);
+  return at(name);
+}
+
+const RATES = ['24', '25', '50', '30000/1001'];
+/** How each shot is played: as it is, and backwards at twice its speed. */
+const WAYS = [{}, { reverse: true, rate: 2 }];
+
+test('clips show and sound the same after they were rendered and replaced, and after they were restored', async () => {
+  const context = testTimeline({ V1: [], A1: [] });
+  const { project, sequence } = context;
+  Object.assign(sequence.settings, { frameWidth: 320, frameHeight: 180 });
+  const shots = RATES.map((rate): Shot => ({ ...SHOTS.cinema, file: `Take ${rate.slice(0, 2)}.mp4`, rate, size: [320, 180], seconds: 8 }));
+  for (const [i, shot] of shots.entries()) {
+    addTestItem(context, { id: shot.file, name: shot.file, media: await probeMedia(await makeShot(folder, shot)) });
+    for (const [n, way] of WAYS.entries()) {
+      const start = (i * WAYS.length + n) * 30;
+      const fields = { ...way, itemId: shot.file, name: shot.file, linkId: `${i} ${n}`, inPoint: 87 + 31 * n, sourceDuration: 200 };
+      sequence.videoTracks[0]!.clips.push(testClip(start, start + 30, { ...fields, kind: 'video' }));
+      sequence.audioTracks[0]!.clips.push(testClip(start, start + 30, { ...fields, kind: 'audio' }));
+    }
+  }
+  const program = await open(project);
+  const facts = async (name: string) => {
+    const film = await exported(program, name);
+    return { numbers: await numbersOn(film), beeps: await beepsIn(film) };
+  };
+  const expectSame = async (name: string) => {
+    const now = await facts(name);
+    expect(now.numbers).toEqual(before.numbers);
+    expect(now.beeps).toHaveLength(before.beeps.length);
+    for (const [i, seconds] of now.beeps.entries()) expect(Math.abs(seconds - before.beeps[i]!)).toBeLessThan(0.004);
+  };
+  const before = await facts('Before.mp4');
+  expect(before.numbers).toHaveLength(RATES.length * WAYS.length * 30);
+  await choose(program, 'Edit', 'Select All');
+  await choose(program, 'Clip', 'Audio Options', 'Render and Replace…');
+  await confirm(program);
+  await program.page.getByText('Rendered and replaced 16 clips.').first().waitFor({ timeout: 60_000 });
+  expect(readdirSync(folder).filter((name) => name.includes('_rendered'))).toHaveLength(8);
+  await expectSame('Rendered.mp4');
+  await choose(program, 'Edit', 'Select All');
+  await choose(program, 'Clip', 'Audio Options', 'Restore Unrendered');
+  await expectSame('Restored.mp4');
+}, 240_000);

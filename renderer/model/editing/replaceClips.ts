@@ -2,7 +2,10 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
+import { framesToSeconds } from '../../../src/core/time/rational';
+import { fileSpeed } from '../housekeeping/projectManager';
 import { setSourceStart } from '../time/clipSpeed';
+import { shiftSource } from '../time/shiftSource';
 import { itemOf } from '../time/shownClip';
 import { hasSpeedRamp } from '../time/speedRamp';
 import { trimToSource } from '../timeline/cutting';
@@ -17,7 +20,7 @@ import { itemHasAudio, itemHasVideo, itemSourceFrames, requireItem } from './sou
 import { clipSourceRange } from './sourceEdit';
 
 /** Lets a clip show another item; what it kept of the old one goes. */
-function showItem({ project, ...context }: EditContext, clip: Clip, item: ProjectItem): void {
+export function showItem({ project, ...context }: EditContext, clip: Clip, item: ProjectItem): void {
   clip.itemId = item.id;
   clip.sourceDuration = itemSourceFrames(project, item, sequenceTimebase({ project, ...context }));
   clip.nestedSequenceId = item.sequenceId;
@@ -70,7 +73,8 @@ export const restoreUnrendered = trackEdit((context: EditContext, clipIds: reado
   for (const { clip } of openClips(context, clipIds)) {
     const item = itemOf(context.project, clip.renderedFrom);
     if (!item) continue;
-    clip.inPoint = Math.max(0, clip.inPoint + (clip.renderedShift ?? 0));
+    const shift = clip.renderedShift ?? 0;
+    shiftSource(clip, shift, framesToSeconds(shift, sequenceTimebase(context)) * fileSpeed(item));
     showItem(context, clip, item);
     result.created.push(clip);
   }

@@ -5,6 +5,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { secondsToFrames } from '../../../src/core/time/rational';
 import { sourceRate } from '../time/itemTime';
+import { shiftSource } from '../time/shiftSource';
 import type { ProjectManagerJob } from './projectManager';
 import { fileSpeed, writtenPath } from './projectManager';
 import { clipsOf } from './usedItems';
@@ -75,10 +76,6 @@ function trimItem(item: ProjectItem, trim: Trim): void {
 
 function trimClip(clip: Clip, trim: Trim, timebase: Rational): void {
   const { start, length } = inFrames(trim, timebase);
-  clip.inPoint -= start;
+  shiftSource(clip, -start, -trim.start);
   if (clip.sourceDuration != null) clip.sourceDuration = Math.min(length, clip.sourceDuration - start);
-  if (clip.frameHold) clip.frameHold.frame -= start;
-  for (const mask of clip.effects.flatMap((effect) => effect.masks ?? [])) {
-    if (mask.matte) mask.matte.start -= trim.start;
-  }
 }

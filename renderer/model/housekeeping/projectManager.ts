@@ -169,7 +169,7 @@ function usedRanges(project: Project, sequences: Sequence[], options: ProjectMan
 }
 
 /** The source frames from which a clip shows something, held or not: the first, and the one after the last. */
-function sourceFrames(clip: Clip): [number, number] {
+export function sourceFrames(clip: Clip): [number, number] {
   const shown = sourceMoment(clip, momentOf(clip.start));
   return [Math.min(clip.inPoint, shown.from), Math.max(clip.inPoint + sourceSpan(clip), shown.to)];
 }

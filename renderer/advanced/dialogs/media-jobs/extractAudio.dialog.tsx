@@ -1,0 +1,42 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { baseName } from '../../../bridge/files';
+import { hostErrorMessage } from '../../../bridge/host';
+import { planExtractAudio } from '../../../model/editing/extractAudio';
+import { formDialog } from '../../controls';
+import { counted } from '../../core/commands/counted';
+import { workOn } from '../../core/commands/laterWork';
+import { selectedClips } from '../../core/commands/subjects';
+import { host } from '../../core/host/hostAdapter';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { importMedia } from '../../media/ingest/importMedia';
+
+const extractAudio = () => workOn('extract-audio', async (place) => {
+  const { project, selection: { itemIds } } = getState();
+  const chosen = itemIds.length > 0 ? itemIds : selectedClips().flatMap(({ itemId }) => itemId ?? []);
+  const [folder] = await host.dialog.open({ title: t('Where should the WAV files go?'), directory: true });
+  if (folder === undefined) return;
+  const jobs = planExtractAudio({ project }, [...new Set(chosen)], folder);
+  if (jobs.length === 0) toast('warning', t('Select clips backed by media files.'));
+  const written: string[] = [];
+  for (const { sourcePath, outputPath } of counted(jobs, (n, count) => t('Extracting {n} of {count}', { n, count }))) {
+    try {
+      written.push(await host.media.transcode(sourcePath, outputPath, { format: 'wav' }, undefined, { beside: true }));
+    } catch (error) {
+      toast('error', t('Extract failed for {value}', { value: baseName(sourcePath) }), hostErrorMessage(error));
+    }
+  }
+  if (written.length === 0) return;
+  if (place.isOpen()) await importMedia(written);
+  else toast('info', t('The extracted files are in {folder}. Their project was closed before they could be imported.', { folder }));
+});
+
+export default {
+  'extract-audio': formDialog<object>({
+    title: t('Extract Audio'),
+    values: () => ({}),
+    rows: [{ note: t('Extracts the audio of the selected clips to 24-bit WAV and imports the results.') }],
+    confirm: () => void extractAudio(),
+  }),
+} satisfies DialogViews;

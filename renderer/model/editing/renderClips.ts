@@ -1,0 +1,126 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
+import type { MediaInfo } from '../../../src/core/model/media';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import type { Rational } from '../../../src/core/time/rational';
+import { convertFrames, rational, secondsToFrames } from '../../../src/core/time/rational';
+import { framesToTimecode, parseTimecode } from '../../../src/core/time/timecode';
+import { fileSpeed, sourceFrames } from '../housekeeping/projectManager';
+import { isStill } from '../media/media';
+import { fileSeconds, sourceRate } from '../time/itemTime';
+import { shiftSource } from '../time/shiftSource';
+import { itemOf } from '../time/shownClip';
+import type { EditContext } from '../timeline/edit';
+import { addItemToBin } from '../timeline/items';
+import { allTracks, findClip } from '../timeline/lookup';
+import { createMediaItem } from './createMediaItem';
+import { showItem } from './replaceClips';
+import { setItemMedia } from './setItemMedia';
+
+/** A part of an item's file that becomes a file of its own for the clips that play it. */
+export interface RenderedPart {
+  itemId: string;
+  clipIds: string[];
+  /** Frames of the sequence, counted like `Clip.inPoint`; the last one excluded. */
+  from: number;
+  to: number;
+  trim: { startSeconds: number; durationSeconds: number };
+}
+
+/** Seconds that may be rendered before the handle, so that the file can be cut where nobody sees it. Longer clips take their own length. */
+const LEAD = 8;
+
+/**
+ * The frame, `before` or earlier, at which a file is best cut for those from `first` up to `last`. At another rate than the
+ * sequence's, frames of the file are shown twice or left out in a rhythm, which has to go on in the rest as it was.
+ */
+function cutFrame(before: number, [first, last]: readonly [number, number], timebase: Rational, rate: Rational): number {
+  const longest = Math.max((LEAD * timebase.num) / timebase.den, last - first);
+  const rhythm = rational(rate.num * timebase.den, rate.den * timebase.num).den;
+  if (rhythm <= longest) return before - (before % rhythm);
+  const startAt = (cut: number, frame: number) => convertFrames(frame, timebase, rate) - convertFrames(frame - cut, timebase, rate);
+  let best = { cut: before, wrong: Infinity };
+  for (let cut = before; cut >= Math.max(0, before - longest) && best.wrong > 0; cut--) {
+    let wrong = 0;
+    for (let frame = first; frame < last; frame++) if (startAt(cut, frame) !== startAt(cut, first)) wrong++;
+    if (wrong < best.wrong) best = { cut, wrong };
+  }
+  return best.cut;
+}
+
+function partOf(item: ProjectItem, clips: readonly Clip[], timebase: Rational, handles: number): RenderedPart {
+  const shown = clips.map(sourceFrames);
+  const range = [Math.min(...shown.map(([from]) => from)), Math.max(...shown.map(([, to]) => to))] as const;
+  const [first, last] = range;
+  const before = Math.max(0, first - handles);
+  const rate = sourceRate(item, timebase);
+  const from = cutFrame(before, range, timebase, rate);
+  const to = Math.max(last + handles, before + last - first + 2 * handles);
+  const convert = (frame: number) => convertFrames(frame, timebase, rate);
+  const start = fileSeconds(item, convert(first) - convert(first - from), timebase);
+  return { itemId: item.id, clipIds: clips.map(({ id }) => id), from, to, trim: { startSeconds: start, durationSeconds: fileSeconds(item, convert(to), timebase) - start } };
+}
+
+/** Whether a clip of the item plays a file, and nothing else. */
+const playsFile = (item: ProjectItem | undefined): item is ProjectItem => !!item?.media?.path && item.sequenceId === undefined && !isStill(item);
+
+/** What is rendered for some clips: one file for a picture with its linked sound. Those behind which no film or sound stands are left out. */
+export function planRendering(project: Project, sequence: Sequence, clipIds: readonly string[], handles: number): RenderedPart[] {
+  const together = new Map<string, { item: ProjectItem; clips: Clip[] }>();
+  for (const clip of allTracks(sequence).flatMap(({ clips }) => clips)) {
+    const item = itemOf(project, clip.itemId);
+    if (!clipIds.includes(clip.id) || !playsFile(item)) continue;
+    const key = `${clip.linkId ?? clip.id} ${item.id}`;
+    const part = together.get(key) ?? { item, clips: [] };
+    part.clips.push(clip);
+    together.set(key, part);
+  }
+  return [...together.values()].map(({ item, clips }) => partOf(item, clips, sequence.settings.timebase, handles));
+}
+
+/** The timecode of one of the item's frames. */
+function timecodeAt(item: ProjectItem, frame: number, rate: Rational): string {
+  const start = item.interpret?.startTimecode ?? item.media?.startTimecode ?? '';
+  const isDrop = start.includes(';');
+  try {
+    return framesToTimecode((start ? parseTimecode(start, rate) : 0) + frame, rate, isDrop);
+  } catch {
+    return start;
+  }
+}
+
+/** Lets clips play a rendered part, as an item of its own. Answers how many do: not those that show something else by now. */
+export function showRendered(context: EditContext, { itemId, clipIds, from, to, trim }: RenderedPart, media: MediaInfo): number {
+  const { project, sequence } = context;
+  const { timebase } = sequence.settings;
+  const item = project.items[itemId];
+  const isInside = (clip: Clip) => {
+    const [first, last] = sourceFrames(clip);
+    return clip.itemId === itemId && first >= from && last <= to;
+  };
+  const clips = clipIds.flatMap((id) => findClip(sequence, id) ?? []).filter(isInside);
+  if (!item || clips.length === 0) return 0;
+  const rate = sourceRate(item, timebase);
+  const firstFrame = secondsToFrames(trim.startSeconds, item.media?.video?.frameRate ?? rate);
+  const rendered: ProjectItem = {
+    ...createMediaItem(project, media, item.parentId ?? project.rootBinId), name: t('{name} [Rendered]', { name: item.name }),
+    interpret: { ...deepCopy(item.interpret), startTimecode: timecodeAt(item, firstFrame, rate) },
+    ...item.masterEffects && { masterEffects: deepCopy(item.masterEffects) },
+    ...item.label && { label: item.label },
+  };
+  addItemToBin(context, rendered, item.parentId ?? undefined);
+  setItemMedia(project, rendered.id, media);
+  // Files are cut between pictures, which may be within a frame of the sequence. Sound has to keep its place all the same.
+  const heardFrom = (trim.startSeconds * timebase.num) / (timebase.den * fileSpeed(item));
+  for (const clip of clips) {
+    const shift = clip.kind === 'audio' ? heardFrom : from;
+    // What is rendered once more still goes back to what it was at first.
+    const { renderedFrom = itemId, renderedShift = 0 } = clip;
+    shiftSource(clip, -shift, -trim.startSeconds);
+    showItem(context, clip, rendered);
+    Object.assign(clip, { renderedFrom, renderedShift: renderedShift + shift });
+  }
+  return clips.length;
+}
