@@ -13,7 +13,6 @@ import { useApp } from '../../core/store/useApp';
 import { openContextMenu } from '../../core/store/windows';
 import { ToolButton } from './controls';
 import { layerEdit, titleEdit } from './layerEdits';
-import { addPictureLayer } from './pictureLayer';
 
 const NEW_LAYERS: readonly { kind: GraphicLayerKind; icon: EditorIconName; label: string }[] = [
   { kind: 'text', icon: 'type', label: '+ Text' },
@@ -84,7 +83,6 @@ export function LayerList({ doc, edited }: { doc: Graphic; edited?: GraphicLayer
     <div className="gfx-tools">
       <EditorIcon name="plus" size={10} />
       {NEW_LAYERS.map(({ kind, ...tool }) => <ToolButton key={kind} {...tool} onClick={() => addLayer(graphicId, kind)} />)}
-      <ToolButton icon="file" label={t('+ From File…')} onClick={() => addPictureLayer(graphicId)} />
     </div>
   );
   return (

@@ -1,2 +1,0 @@
-/** TODO */
-export function addPictureLayer(_graphicId: string): void {}
