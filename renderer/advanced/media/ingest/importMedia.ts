@@ -3,7 +3,6 @@ import { newId } from '../../../../src/core/model/ids';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
-import { createMediaItem } from '../../../model/editing/createMediaItem';
 import { addItemToBin } from '../../../model/timeline/items';
 import type { WorkPlace } from '../../core/commands/laterWork';
 import { workOn } from '../../core/commands/laterWork';
@@ -16,7 +15,8 @@ import { getState } from '../../core/store/store';
 import { captionImportExtensions } from '../../interchange/captions/captionFormats';
 import { addCaptionTrack } from '../../interchange/captions/captionTrack';
 import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
-import { makeProxies } from './makeProxies';
+import { ingest } from './ingest';
+import { createPreferredItem } from './preferredItem';
 import { readMediaFile } from './readMediaFile';
 
 const holdsCaptions = (path: string): boolean => captionImportExtensions.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
@@ -41,7 +41,9 @@ function addItem(step: WorkPlace['mutate'], label: string, make: (...film: Param
 
 async function readMedia(path: string): Promise<Adding> {
   const { media, proxyPath } = await readMediaFile(path);
-  return () => addItem(mutate, t('Import'), (project) => ({ ...createMediaItem(project, media, project.rootBinId), ...proxyPath && { proxyPath } }));
+  return () => addItem(mutate, t('Import'), (project) => (
+    { ...createPreferredItem(project, media, getState().prefs), ...proxyPath && { proxyPath } }
+  ));
 }
 
 async function readCaptions(path: string): Promise<Adding> {
@@ -77,8 +79,7 @@ export async function importMedia(paths: readonly string[]): Promise<ProjectItem
     if (failures.length > 0) {
       toast('error', t('{failures} file(s) could not be imported.', { failures: failures.length }), failures.slice(0, MOST_NAMED).join('\n'));
     } else if (created.length > 0) toast('success', t('Imported {created} item(s).', { created: created.length }));
-    const { enabled, mode, proxyPreset } = getState().project.settings.ingest;
-    if (enabled && (mode === 'proxy' || mode === 'copy-and-proxy')) void makeProxies(created.map(({ id }) => id), proxyPreset);
+    void ingest(created.map(({ id }) => id));
   });
   return created;
 }

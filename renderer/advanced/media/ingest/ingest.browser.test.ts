@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import type { MediaInfo } from '../../../../src/core/model/media';
 import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { rational } from '../../../../src/core/time/rational';
 import type { Answers, PretendedMain } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
@@ -88,6 +89,33 @@ test('imports get proxies where the project wants them, each under a name of its
   expect(main.payloads('sx:media.transcode')).toHaveLength(2);
   await makeProxies([one!.id, 'gone'], 'unheard-of');
   expect(main.payloads('sx:media.transcode').at(-1)).toMatchObject(['/a/C0001.mp4', expect.stringMatching(/_proxy\.mp4$/), { format: 'h264', width: 960 }]);
+});
+
+test.each([['copy', '/own/film.mp4'], ['transcode', '/own/film.mov']] as const)('where the project wants it, files come into its own folder: %s', async (mode, path) => {
+  main = openForTest(getState().project, {
+    ...answers, 'sx:media.copyFile': ([, output]: [string, string]) => output, 'sx:media.probe': ([file]: [string]) => ({ ...probe([file]), sizeBytes: file.length }),
+  });
+  mutate('Settings', ({ settings }) => { Object.assign(settings.ingest, { enabled: true, mode, primaryDestination: '/own' }); });
+  const [film, photo] = await importMedia(['/a/film.mp4', '/a/photo.png']);
+  const pathOf = (item = film) => getState().project.items[item!.id]!.media!.path;
+  await vi.waitFor(() => expect(pathOf(photo)).toBe('/own/photo.png'));
+  expect([pathOf(), film!.media!.path]).toEqual([path, '/a/film.mp4']);
+});
+
+test('files come in as the preferences say', async () => {
+  const prefs = defaultPreferences();
+  Object.assign(prefs.general, { stillImageDefaultDuration: 2 });
+  Object.assign(prefs.media, { indeterminateMediaTimebase: 50, timecodeOverrides: 'start-at-00', automaticallyGenerateProxies: true });
+  prefs.audio.audioChannelMappingPreset = 'mono';
+  set({ prefs });
+  const [film, photo, song] = await importMedia(['/a/film.mp4', '/a/photo.png', '/a/song.wav']);
+  const facts = [film, photo, song].map((item) => [item!.durationFrames, item!.frameRate!.num, item!.interpret]);
+  expect(facts).toEqual([
+    [50, 25, { startTimecode: '00:00:00:00', audioChannels: 'mono' }], [100, 50, { startTimecode: '00:00:00:00' }],
+    [150, 50, { startTimecode: '00:00:00:00', audioChannels: 'mono' }],
+  ]);
+  await vi.waitFor(() => expect(getState().project.items[film!.id]!.proxyPath).toMatch('/scratch/Proxies/film_'));
+  set({ prefs: defaultPreferences() });
 });
 
 test('another file takes an item\'s place with its own length, and without the old proxy', async () => {

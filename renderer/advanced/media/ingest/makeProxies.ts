@@ -17,19 +17,14 @@ export async function shortHash(text: string): Promise<string> {
   return Array.from(bytes.subarray(0, 4), (byte) => byte.toString(16).padStart(2, '0')).join('');
 }
 
-/** Where the project keeps its proxies. */
-function proxyFolder(): string {
-  const { project, info } = getState();
-  const { proxyDestination } = project.settings.ingest;
-  // A project from before this computer was known names no place on it.
-  return `${/^([/\\]|[a-z]:)/i.test(proxyDestination) ? proxyDestination : info?.paths.scratch ?? '.'}/Proxies`;
-}
+/** A folder that a project names. One from before this computer was known names no place on it. */
+export const knownFolder = (named: string): string => (/^([/\\]|[a-z]:)/i.test(named) ? named : getState().info?.paths.scratch ?? '.');
 
 /** Makes light copies of films one after the other, which play in their place. */
 export const makeProxies = (itemIds: readonly string[], presetId: string): Promise<void> => workOn('makeProxies', async (place) => {
   const preset = EXPORT_PRESETS.find(({ id }) => id === presetId) ?? EXPORT_PRESETS.find(({ id }) => id === USUAL);
   const settings = { format: 'h264', ...preset?.settings };
-  const folder = proxyFolder();
+  const folder = `${knownFolder(getState().project.settings.ingest.proxyDestination)}/Proxies`;
   for (const itemId of itemIds) {
     const { name, media } = getState().project.items[itemId] ?? {};
     if (!place.isOpen()) return;

@@ -1,0 +1,61 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { formatById } from '../../../../src/core/export/exportFormats';
+import { EXPORT_PRESETS } from '../../../../src/core/export/exportPresets';
+import { stripExtension } from '../../../../src/core/export/mediaExtensions';
+import type { MediaInfo } from '../../../../src/core/model/media';
+import { baseName } from '../../../bridge/files';
+import { hostErrorMessage } from '../../../bridge/host';
+import { relinkMediaPath } from '../../../model/housekeeping/offlineItems';
+import { workOn } from '../../core/commands/laterWork';
+import { host } from '../../core/host/hostAdapter';
+import { projectCheckpoint } from '../../core/store/edits';
+import { setStatus, toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
+import { linkFile } from './itemFiles';
+import { knownFolder, makeProxies } from './makeProxies';
+import { readMediaFile } from './readMediaFile';
+
+const USUAL = 'prores-proxy';
+
+/** Writes a film anew, in the format of a preset. Sounds and photos are copied. Answers the new file. */
+function writeInto(folder: string, { path, fileName, video, still }: MediaInfo, presetId: string | null): Promise<string> {
+  if (presetId === null || !video || still) return host.media.copyFile(path, `${folder}/${fileName}`, { beside: true });
+  const preset = EXPORT_PRESETS.find(({ id }) => id === presetId) ?? EXPORT_PRESETS.find(({ id }) => id === USUAL);
+  const settings = { format: 'prores', ...preset?.settings };
+  return host.media.transcode(path, `${folder}/${stripExtension(fileName)}${formatById(settings.format).extension}`, settings, undefined, { beside: true });
+}
+
+/** Brings the files of items into the project's own folder, one after the other. The items play them from there. */
+const takeIn = (itemIds: readonly string[], destination: string, presetId: string | null): Promise<void> => workOn('ingest', async (place) => {
+  const folder = knownFolder(destination);
+  for (const itemId of itemIds) {
+    const { name = '', media } = getState().project.items[itemId] ?? {};
+    if (!place.isOpen()) return;
+    if (!media || media.path === `${folder}/${media.fileName}`) continue;
+    setStatus(t('Copying {name} into the project’s folder…', { name }), true);
+    try {
+      const path = await writeInto(folder, media, presetId);
+      const file = presetId === null ? undefined : await readMediaFile(path);
+      place.mutate(t('Ingest'), (project) => {
+        // Another file may stand there by now.
+        if (project.items[itemId]?.media?.path !== media.path) return false;
+        if (file) linkFile(project, itemId, file);
+        else relinkMediaPath(project, itemId, path, baseName(path));
+        return true;
+      });
+    } catch (error) {
+      if (place.isOpen()) toast('warning', t('{name} stays where it is: it could not be copied.', { name }), hostErrorMessage(error));
+    }
+  }
+  if (place.isOpen()) setStatus(t('Ingest finished'));
+});
+
+/** What the project and the person want to happen to files that came in. */
+export async function ingest(itemIds: readonly string[]): Promise<void> {
+  const { project: { settings: { ingest: { enabled, mode, primaryDestination, transcodePreset, proxyPreset } } }, prefs } = getState();
+  const { session } = projectCheckpoint();
+  const wantsProxies = enabled && (mode === 'proxy' || mode === 'copy-and-proxy');
+  if (enabled && mode !== 'proxy') await takeIn(itemIds, primaryDestination, mode === 'transcode' ? transcodePreset : null);
+  if (projectCheckpoint().session !== session) return;
+  if (wantsProxies || prefs.media.automaticallyGenerateProxies) await makeProxies(itemIds, wantsProxies ? proxyPreset : prefs.media.proxyPreset);
+}
