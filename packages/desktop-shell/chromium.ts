@@ -36,12 +36,14 @@ export interface ChromiumOptions {
   devtools: boolean;
   /** Without it the processor draws everything, as on a machine that has none. */
   graphicsCard: boolean;
+  /** Pixels of the screen for one of a page's, in place of the desktop's own number. */
+  scale?: number;
 }
 
 /** `--test-type` hides the bar about rarely used switches. Chromium's sandbox does not work for root. */
 const QUIETLY: readonly string[] = ['--test-type', ...(process.getuid?.() === 0 ? ['--no-sandbox'] : [])];
 
-function launchArguments({ profile, className, host, port, size, startPage, devtools, graphicsCard }: ChromiumOptions): string[] {
+function launchArguments({ profile, className, host, port, size, startPage, devtools, graphicsCard, scale }: ChromiumOptions): string[] {
   return [
     '--remote-debugging-pipe',
     ...(devtools ? ['--remote-debugging-port=0'] : []),
@@ -60,6 +62,7 @@ function launchArguments({ profile, className, host, port, size, startPage, devt
     // Without a graphics card, pages still draw with WebGL. "Unsafe" is meant for pages of strangers.
     '--enable-unsafe-swiftshader',
     ...(graphicsCard ? [] : ['--disable-gpu']),
+    ...(scale === undefined ? [] : [`--force-device-scale-factor=${scale}`]),
   ];
 }
 

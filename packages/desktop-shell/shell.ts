@@ -32,6 +32,8 @@ export interface ShellOptions {
   devtools: boolean;
   /** Whether pages may be drawn and films coded by it. */
   graphicsCard: boolean;
+  /** Pixels of the screen for one of a page's, in place of the desktop's own number. */
+  scale?: number;
 }
 
 export interface WindowOptions {
@@ -193,9 +195,9 @@ export class DesktopShell {
       openAppWindow(this.options.profile, startPage);
       return opened;
     }
-    const { profile, className, environment, devtools, graphicsCard, origin, permissions } = this.options;
+    const { profile, className, environment, devtools, graphicsCard, scale, origin, permissions } = this.options;
     const browser = launchChromium({
-      profile, className, environment, devtools, graphicsCard, startPage, size, host: new URL(origin).hostname, port: this.origin.port,
+      profile, className, environment, devtools, graphicsCard, scale, startPage, size, host: new URL(origin).hostname, port: this.origin.port,
       background: typeof background === 'string' ? background : undefined,
     });
     this.browser = browser;

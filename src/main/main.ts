@@ -19,6 +19,7 @@ import { readUnfinishedWork } from './closeQuestion';
 import type { MainContext } from './context';
 import { createDesktop, openLink } from './desktop';
 import { DecodedMedia } from './host/media/decodedMedia';
+import { storedPreferences } from './host/preferences';
 import { Languages } from './language';
 import { COMPANY, COPYRIGHT, DOWNLOAD_PAGE, IS_DEVELOPMENT, MAKER_SITE, NAME, ORIGIN, PAGES, PRODUCT, RESOURCES, VERSION } from './product';
 import type { RequestHandlers } from './requests';
@@ -64,6 +65,8 @@ languages.applyLanguage();
 const logs = path.join(userData, 'logs');
 mkdirSync(logs, { recursive: true });
 
+const { appearance: { uiScale } } = await storedPreferences(userData);
+
 const media = new MediaFiles(ORIGIN);
 const shell = new DesktopShell({
   origin: ORIGIN,
@@ -76,6 +79,7 @@ const shell = new DesktopShell({
   openExternal: openLink,
   devtools: process.env.MOVRI_DEVTOOLS === '1',
   graphicsCard: !settings.get().hardwareOff,
+  scale: uiScale === 100 ? undefined : uiScale / 100,
 });
 const windows = new Windows(shell, () => settings.get().theme, async (name, payload, from) => {
   // Only the editor can say whether its own work may be interrupted.

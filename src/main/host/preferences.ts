@@ -1,6 +1,7 @@
 import path from 'node:path';
-import { isKeyboardLayout } from '../../core/project/keyboardLayout';
 import { checkedPreferences } from '../../core/project/checkPreferences';
+import { isKeyboardLayout } from '../../core/project/keyboardLayout';
+import type { Preferences } from '../../core/project/preferences';
 import { defaultPreferences } from '../../core/project/preferences';
 import type { MainContext } from '../context';
 import { fieldsOf } from '../services/checks';
@@ -8,9 +9,14 @@ import type { HostService } from './hostRequests';
 import { scratchFolder } from './info';
 import { StoredJson } from './storedJson';
 
+const preferencesFile = (userData: string) => new StoredJson(path.join(userData, 'preferences.json'));
+
+/** The advanced editor's preferences, for what follows them before its window asks. */
+export const storedPreferences = async (userData: string): Promise<Preferences> => checkedPreferences(await preferencesFile(userData).read());
+
 /** The advanced editor's preferences and key bindings. Stored ones of the wrong shape count as absent. */
 export function preferenceServices(context: MainContext): Record<string, HostService> {
-  const preferences = new StoredJson(path.join(context.folders.userData, 'preferences.json'));
+  const preferences = preferencesFile(context.folders.userData);
   const shortcuts = new StoredJson(path.join(context.folders.userData, 'shortcuts.json'));
   return {
     'prefs.load': async () => checkedPreferences(await preferences.read(), await scratchFolder(context)),
