@@ -11,9 +11,9 @@ import { HomeScreen } from '../home/HomeScreen';
 import { useStore } from '../store/useStore';
 import type { AppInfo } from './appInfo';
 import { AppInfoContext } from './appInfo';
+import { beginWork } from './beginWork';
 import { advancedScreen, editorInFront, goHome, setMode, unfinishedWork } from './editors';
 import { openFiles } from './openFiles';
-import { offerUnsavedWork } from './recovery';
 import { ScreenGuard } from './ScreenGuard';
 
 interface Started {
@@ -54,7 +54,7 @@ export function AppShell() {
   useEffect(begin, [begin]);
 
   useEffect(() => {
-    void invokeMain<string[]>('app:pending').then(openFiles).catch(faultIn('Opening files')).then(offerUnsavedWork).catch(faultIn('Offering unsaved work'));
+    void beginWork().catch(faultIn('Beginning the work'));
     // The main process asks for a close that it can use for an update.
     let updateWaits = false;
     const ends = [

@@ -19,16 +19,20 @@ const atHome = () => new Promise<void>((resolve) => {
   look();
 });
 
-/** Offers what a crash left unsaved, once a start and on the home screen. Without an answer everything stays as it is. */
-export async function offerUnsavedWork(): Promise<void> {
+/**
+ * Offers what a crash left unsaved, once a start and on the home screen. Without an answer everything stays as it is. Answers
+ * whether there was anything.
+ */
+export async function offerUnsavedWork(): Promise<boolean> {
   const found = (await recoveryCopies()).filter(({ at }) => Date.now() - at < THIRTY_DAYS_MS);
-  if (found.length === 0) return;
+  if (found.length === 0) return false;
   await atHome();
   const copies = found.filter((copy) => !wasAskedAbout(copy));
-  if (copies.length === 0) return;
+  if (copies.length === 0) return false;
   const answer = await askAboutCopies(copies, ask);
   if (answer === 'discard') await Promise.all(copies.map(({ key }) => discardRecoveryCopy(key)));
   if (answer === 'recover' && await editorInFront().mayLeave()) await openRecoveryCopy(copies[0]!);
+  return true;
 }
 
 /** Opens a recovery copy as unsaved work. */

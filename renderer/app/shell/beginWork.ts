@@ -1,0 +1,40 @@
+import { t } from '../../../packages/app-core/i18n/translator';
+import { createProject } from '../../../src/core/model/project';
+import type { AppSettings } from '../../../src/core/model/settings';
+import { unsavedJournalKey } from '../../../src/core/project/journalKey';
+import type { Preferences } from '../../../src/core/project/preferences';
+import { faultIn } from '../../bridge/faults';
+import { invokeMain } from '../../bridge/invoke';
+import { withOwnLabels } from '../../model/housekeeping/ownLabels';
+import { openProject } from '../home/openProject';
+import { simpleStore } from '../store/simpleStore';
+import { openInEditor } from './editors';
+import { openFiles } from './openFiles';
+import { offerUnsavedWork } from './recovery';
+
+/** An empty project of the advanced editor, for whoever wants to see no home screen. */
+async function openEmptyProject(preferences: Preferences): Promise<void> {
+  const project = createProject(t('Untitled Project'));
+  project.settings = withOwnLabels(project.settings, preferences);
+  project.movri = { mode: 'advanced' };
+  await openInEditor({ project, path: null, key: unsavedJournalKey(project.id), dirty: false });
+}
+
+/** Opens what the preferences say. The home screen stays where they say nothing else, or the newest project can't be opened. */
+async function openPreferred(): Promise<void> {
+  const [preferences, { recent }] = await Promise.all([invokeMain<Preferences>('sx:prefs.load', []), invokeMain<AppSettings>('settings:get')]);
+  const { atStartupOpen, showHomeOnStartup } = preferences.general;
+  const [newest] = recent;
+  // Somebody was quicker.
+  if (simpleStore.get().screen !== 'home') return;
+  if (atStartupOpen === 'most-recent' && newest) await openProject(newest.path);
+  else if (!showHomeOnStartup) await openEmptyProject(preferences);
+}
+
+/** Files that the program was started with come first, then unsaved work, then what the person prefers. */
+export async function beginWork(): Promise<void> {
+  const files = await invokeMain<string[]>('app:pending');
+  await openFiles(files).catch(faultIn('Opening files'));
+  const wasOffered = await offerUnsavedWork();
+  if (files.length === 0 && !wasOffered) await openPreferred();
+}
