@@ -64,7 +64,10 @@ test('a film that was open before keeps its file, whatever took its place in the
       answerWith(at('B.corvel'));
       await menu(program, 'Open Project…');
     }, 'B.corvel'],
-    ['Untitled Project', () => menu(program, 'New', 'Project…')],
+    ['Untitled Project', async () => {
+      await menu(program, 'New', 'Project…');
+      await program.page.getByRole('button', { name: 'Create', exact: true }).click();
+    }],
     ['Untitled Project', () => menu(program, 'Close Project')],
     ['C', async () => {
       answerWith(at('C'));

@@ -3,7 +3,7 @@ import type { ReactNode } from 'react';
 import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
 import type { Preferences } from '../../../../src/core/project/preferences';
 import { defaultPreferences, PREFERENCE_PAGES } from '../../../../src/core/project/preferences';
-import { mainBridge } from '../../../bridge/invoke';
+import { invokeMain, mainBridge } from '../../../bridge/invoke';
 import { Button, setTheme, UpdatesPanel } from '../../../ui';
 import type { FormRows } from '../../controls';
 import { Form, SettingsDialog } from '../../controls';
@@ -53,7 +53,8 @@ const themeOf = (theme: Preferences['appearance']['theme']) => (
 );
 
 function EditPreferences({ isLoaded, pane, onClose }: { isLoaded: boolean; pane: string; onClose: () => void }) {
-  const [edited, setEdited] = useState(getState().prefs);
+  const [first] = useState(getState().prefs);
+  const [edited, setEdited] = useState(first);
   const [page, setPage] = useState(pane);
   const [isSaving, setSaving] = useState(false);
 
@@ -62,6 +63,11 @@ function EditPreferences({ isLoaded, pane, onClose }: { isLoaded: boolean; pane:
     try {
       // Neither stands on a page, and both may have changed since.
       await changePreferences(({ workspaces, imports }) => ({ ...edited, workspaces, imports }));
+      const { showQuickstartDialog } = edited.general;
+      if (showQuickstartDialog !== first.general.showQuickstartDialog) {
+        // The tour is the simple editor's, which remembers whether it was shown.
+        void invokeMain('settings:set', { onboardingDone: !showQuickstartDialog }).catch((error: unknown) => tellFailure('preferences', error));
+      }
       setTheme(themeOf(edited.appearance.theme));
       toast('success', t('Preferences saved.'));
       onClose();
