@@ -61,10 +61,7 @@ export class TargetPlayer {
 
   constructor(private readonly name: TargetName) {
     this.engine.onState = (state) => this.tell(state);
-    this.screen.onDrawn = (error) => {
-      if (error) this.status.set({ error, pending: 0 });
-      else for (const watcher of this.watchers) watcher();
-    };
+    this.screen.onDrawn = (error) => { if (error) this.status.set({ error, pending: 0 }); };
     subscribe(() => this.follow());
   }
 
@@ -107,7 +104,7 @@ export class TargetPlayer {
     return this.screen.isSeen;
   }
 
-  /** Calls the watcher for every picture that is shown, until the answer is called. */
+  /** Calls the watcher for every picture, when its drawing begins, until the answer is called. */
   watch(watcher: () => void): () => void {
     this.watchers.add(watcher);
     return () => { this.watchers.delete(watcher); };
@@ -184,6 +181,7 @@ export class TargetPlayer {
     if (pending === 0) {
       this.shownFrame = graph.frame;
       this.lost.watch(missing.flatMap((source) => SourceFrameCache.pathOf(source) ?? []));
+      for (const watcher of this.watchers) watcher();
     }
     const skipped = chosenRenderer(getState()) === 'software' ? unsupportedSoftwareEffects(graph) : [];
     const error = missing[0] ? undecoded(missing[0]) : null;
