@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
 import { RUZUDOD_EFFECT } from '../../../../src/core/catalogue/effects/ruzudod';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { Button, Toolbar } from '../../../ui';
@@ -36,7 +36,7 @@ export function GradeToolbar({ scope, grades, onScope, onIndex }: GradeToolbarPr
           ...grades.length > 1 ? [toolbarChoice({
             label: t('Ruzudod instance'), value: grade?.id ?? '', width: 92, choose: (id) => onIndex(grades.findIndex((other) => other.id === id)),
             // Those that nobody named are told apart by their places.
-            options: grades.map(({ id, name }, at) => ({ value: id, label: name && name !== RUZUDOD_EFFECT.name ? name : t('Ruzudod {value}', { value: at + 1 }) })),
+            options: grades.map(({ id, name }, at) => ({ value: id, label: name && name !== RUZUDOD_EFFECT.name ? translateValue(name) : t('Ruzudod {value}', { value: at + 1 }) })),
           })] : [],
           { key: 'add', control: <Button variant="ghost" size="sm" aria-label={addTip} tip={addTip} onClick={add}>+</Button>, menu: [{ label: addTip, run: add }] },
           exportButton('look', t('Export .look')),

@@ -2,7 +2,7 @@ import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { GradeSection as SectionId } from '../../../../src/core/color/gradeSections';
 import { ruzudodSectionParams } from '../../../../src/core/color/gradeSections';
-import { Button, Checkbox, EditorIcon, Section, SelectField, Slider, SliderRow } from '../../../ui';
+import { Button, Checkbox, classes, EditorIcon, Section, SelectField, Slider, SliderRow } from '../../../ui';
 import type { CurveEditorProps } from '../../controls';
 import { ColorWheel, CurveEditor } from '../../controls';
 import { useApp } from '../../core/store/useApp';
@@ -78,10 +78,12 @@ const LumaSlider = ({ id, label }: Required<SettingProps>) => <Slider label={lab
 export function CurveSetting({ id, label = gradeParam(id).name, channel, height }: SettingProps & Pick<CurveEditorProps, 'channel' | 'height'>) {
   const { value, onPreview, onCommit } = useSetting<number[]>(id);
   return (
-    <CurveEditor
-      label={label} width={150} height={height} channel={channel} value={value}
-      onPreview={(next) => onPreview(next && [...next])} onCommit={(next) => onCommit([...next])}
-    />
+    <div className={classes(id.startsWith('hue') && 'grade-by-hue')}>
+      <CurveEditor
+        label={label} width={150} height={height} channel={channel} value={value}
+        onPreview={(next) => onPreview(next && [...next])} onCommit={(next) => onCommit([...next])}
+      />
+    </div>
   );
 }
 

@@ -7,6 +7,7 @@ import type { PanelViews } from '../../core/registry/panels';
 import type { ScopeOptions } from '../../core/state/color';
 import { set } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
+import { openContextMenu } from '../../core/store/windows';
 import type { LumaStats } from './lumaStats';
 import { BIT_DEPTHS, COLOR_SPACES, SCOPE_PRESETS } from './presets';
 import { ScopeCanvas } from './ScopeCanvas';
@@ -86,7 +87,7 @@ function Figures({ stats: { minLuma, maxLuma, avgLuma, clippedHigh } }: { stats:
 function RuzudodScopesPanel() {
   const [stats, setStats] = useState<LumaStats | null>(null);
   return (
-    <div className="scopes">
+    <div className="scopes" onContextMenu={(event) => openContextMenu('ruzudod-scopes', event, {})}>
       <ScopeToolbar />
       <ScopeCanvas onStats={setStats} />
       <footer>{stats && <Figures stats={stats} />}</footer>

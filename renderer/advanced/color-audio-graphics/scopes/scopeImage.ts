@@ -20,10 +20,11 @@ const FULL = 60;
 export function plotScopePoint({ width, height, data }: ScopeImage, x: number, y: number, color: Readonly<[number, number, number]>, intensity: number): void {
   if (!(x >= 0 && y >= 0 && x < width && y < height)) return;
   const at = (Math.floor(y) * width + Math.floor(x)) * 4;
-  for (let k = 0; k < 3; k++) {
-    const missing = color[k]! - data[at + k]!;
-    if (missing > 0) data[at + k]! += missing * intensity / FULL;
-  }
+  const share = intensity / FULL;
+  const [red, green, blue] = [color[0] - data[at]!, color[1] - data[at + 1]!, color[2] - data[at + 2]!];
+  if (red > 0) data[at]! += red * share;
+  if (green > 0) data[at + 1]! += green * share;
+  if (blue > 0) data[at + 2]! += blue * share;
   data[at + 3] = 255;
 }
 
@@ -34,8 +35,8 @@ export function scopeSignal(level: number, { setup75Ire, clampSignal, bitDepth }
   return bitDepth === 'hdr' ? signal / 2 : signal;
 }
 
-/** The row of a level: 1 is at the top, 0 at the bottom. Rounding must not tear neighbouring levels apart. */
-export const rowOf = (level: number, height: number, options: Parameters<typeof scopeSignal>[1]): number =>
+/** Tells the row of a level: 1 is at the top, 0 at the bottom. Rounding must not tear neighbouring levels apart. */
+export const rowsOf = (height: number, options: Parameters<typeof scopeSignal>[1]) => (level: number): number =>
   (1 - scopeSignal(level, options)) * (height - 1) + 1e-6;
 
 /** From brightness 0 to 100. */

@@ -4,7 +4,7 @@ import { rgbToYCbCr } from './colors';
 import type { MeasuredPixels } from './lumaStats';
 import { unitOf } from './lumaStats';
 import type { ScopeImage } from './scopeImage';
-import { intensityAt, newScopeImage, plotScopePoint, rowOf, samplingStep } from './scopeImage';
+import { intensityAt, newScopeImage, plotScopePoint, rowsOf, samplingStep } from './scopeImage';
 
 interface Size {
   width: number;
@@ -40,7 +40,7 @@ export function renderWaveform(
 ): ScopeImage {
   const image = newScopeImage(width, height);
   const intensity = intensityAt(options.brightness, BRIGHTEST);
-  const row = (level: number) => rowOf(level, height, options);
+  const row = rowsOf(height, options);
   eachSample(pixels, width, (column, red, green, blue) => {
     if (mode === 'rgb') {
       plotScopePoint(image, column, row(red), RGB[0]!, intensity);
@@ -69,6 +69,7 @@ export function renderParade(
 ): ScopeImage {
   const image = newScopeImage(width, height);
   const intensity = intensityAt(options.brightness, BRIGHTEST);
+  const row = rowsOf(height, options);
   const third = Math.floor(width / 3);
   eachSample(pixels, third, (column, red, green, blue) => {
     const values = [red, green, blue];
@@ -78,7 +79,7 @@ export function renderParade(
       values.splice(0, 3, luma, cb + 0.5, cr + 0.5);
     }
     for (let k = 0; k < 3; k++) {
-      plotScopePoint(image, k * third + column, rowOf(values[k]!, height, options), PARADES[mode][k]!, intensity);
+      plotScopePoint(image, k * third + column, row(values[k]!), PARADES[mode][k]!, intensity);
     }
   });
   return image;
