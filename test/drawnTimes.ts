@@ -5,7 +5,7 @@ import type { Page } from 'playwright-core';
  * sent the event, with the wait for the next frame; or from when the page heard of it. Answers a function that takes the
  * milliseconds of all events since it was last called.
  */
-export async function drawnTimes(page: Page, type: 'keydown' | 'wheel' | 'pointermove' | 'pointerup', since: 'sent' | 'heard'): Promise<() => Promise<number[]>> {
+export async function drawnTimes(page: Page, type: 'keydown' | 'wheel' | 'pointerdown' | 'pointermove' | 'pointerup', since: 'sent' | 'heard'): Promise<() => Promise<number[]>> {
   await page.evaluate(([name, wasSent]) => {
     const times: number[] = [];
     Object.assign(globalThis, { [`times of ${name}`]: times });

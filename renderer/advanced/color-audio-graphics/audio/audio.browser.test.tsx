@@ -5,7 +5,7 @@ import type { AutomationMode, Sequence, Track } from '../../../../src/core/model
 import { setOwnFades } from '../../../model/simple/fades';
 import { animated, newEffect } from '../../../model/effects/effects';
 import { addTracks } from '../../../model/timeline/tracks';
-import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { clearPage, drag } from '../../../ui/testing';
 import { activeSequence, adjustProject, setPlayhead, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
@@ -164,6 +164,28 @@ test('the meters’ switches show what is so', async () => {
   const labels = () => [...document.querySelectorAll('.meters-scale > span')].map(({ textContent }) => textContent).join(' ');
   await userEvent.selectOptions(page.getByRole('combobox', { name: 'Dynamic range' }), '24 dBFS');
   expect(labels()).toBe('0 −6 −12 −24');
+});
+
+test('a sound that can’t be measured is named', async () => {
+  open(({ audioTracks: [first] }) => { first!.clips[0]!.itemId = 'talk'; });
+  adjustProject((project, sequence) => {
+    const audio = [{ index: 0, codec: 'pcm', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 9 }];
+    addTestItem({ project, sequence: sequence! }, { id: 'talk', media: { path: '/gone/talk.wav', fileName: 'talk.wav', container: 'wav', sizeBytes: 1, durationSeconds: 9, audio } });
+  });
+  await showPanel('audio-meters', 130, 700);
+  await page.getByRole('button', { name: 'Expand Loudness Radar' }).click();
+  await page.getByRole('button', { name: 'Measure (ITU-R BS.1770)' }).click();
+  await expect.poll(() => getState().toasts.map(({ kind, text }) => `${kind}: ${text}`)).toEqual([expect.stringMatching(/^error: The sound of talk\.wav can't be read/)]);
+});
+
+test('a keyboard alone moves faders', async () => {
+  open();
+  await showPanel('audio-track-mixer', 800, 500);
+  (page.getByRole('button', { name: 'Enable Track for Recording' }).first().element() as HTMLElement).focus();
+  await userEvent.keyboard('{Tab}{ArrowUp}{ArrowUp}{ArrowDown}{PageDown}');
+  expect(track().volumeDb).toBeCloseTo(-6.5, 5);
+  await userEvent.keyboard('{Tab}3{Enter}');
+  expect(track().volumeDb).toBe(3);
 });
 
 test('without a sequence the mixers say so', async () => {

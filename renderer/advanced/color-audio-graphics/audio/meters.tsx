@@ -28,17 +28,18 @@ export interface PeakMeterBarsProps {
   showValleys?: boolean;
 }
 
-/** A bar for each channel, as high as their place. */
+/** Where a mark stands; far below the bar for none. */
+const markAt = (mark: HeldLevels['peaks'][number] | undefined, range: number): number => (mark && meterFill(mark.level, range)) || -1;
+
+/** A bar for each channel, as high as their place. Only their paint changes with the level, no element. */
 export function PeakMeterBars({ peaks, range, held = NO_LEVELS, showValleys }: PeakMeterBarsProps) {
   return (
     <div className="meter-bars" aria-hidden>
       {peaks.map((peak, channel) => {
-        const marks = [held.peaks[channel], showValleys && held.valleys[channel]].flatMap((mark) => (mark ? meterFill(mark.level, range) : []));
-        return (
-          <i key={channel} className={classes(peak > LIMIT ? 'is-over' : peak > HIGH && 'is-high')} style={{ '--fill': meterFill(peak, range) } as CSSProperties}>
-            {marks.map((share, at) => share > 0 && <b key={at} style={{ '--fill': share } as CSSProperties} />)}
-          </i>
-        );
+        const levels = {
+          '--fill': meterFill(peak, range), '--peak': markAt(held.peaks[channel], range), '--valley': markAt(showValleys ? held.valleys[channel] : undefined, range),
+        };
+        return <i key={channel} className={classes(peak > LIMIT ? 'is-over' : peak > HIGH && 'is-high')} style={levels as CSSProperties} />;
       })}
     </div>
   );
