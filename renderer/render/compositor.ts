@@ -55,7 +55,7 @@ export class GpuCompositor {
   private canDrawDeep = false;
 
   /** Fails where the canvas offers no drawing with the graphics card. */
-  constructor(readonly canvas: Surface) {
+  constructor(readonly canvas: Surface, private readonly pictureBytes = PICTURE_BYTES) {
     this.gl = createContext(canvas);
     this.isSoftware = isSoftwareContext(this.gl);
     this.studio = this.openStudio();
@@ -188,7 +188,7 @@ export class GpuCompositor {
     const painter = new Painter(gl, this.isSoftware);
     return {
       painter,
-      pictures: new PictureTextures(gl, { bytes: PICTURE_BYTES, side: gl.getParameter(gl.MAX_TEXTURE_SIZE) as number }),
+      pictures: new PictureTextures(gl, { bytes: this.pictureBytes, side: gl.getParameter(gl.MAX_TEXTURE_SIZE) as number }),
       tables: new ColorTables(gl),
       masks: new MaskTextures(gl),
       history: new EffectHistory(painter.pool),

@@ -50,7 +50,7 @@ export class SourceFrameCache {
   private heldBytes = 0;
   private emptied = 0;
 
-  constructor(readonly urlFor: FileAddress, readonly byteLimit = DEFAULT_BYTES) {}
+  constructor(readonly urlFor: FileAddress, public byteLimit = DEFAULT_BYTES) {}
 
   /** The file that a source is read from. */
   static pathOf({ proxyPath, path }: FrameSource): string | undefined {

@@ -9,6 +9,13 @@ const ROUNDING = 0.001;
 /** Packets between two key frames to look through for damage. Screen recordings may have thousands. */
 const LONGEST_GROUP = 600;
 
+let hardwareAcceleration: HardwareAcceleration = 'no-preference';
+
+/** Whether the graphics card may decode films, for all decoders that start from now on. */
+export function useHardwareDecoding(isWanted: boolean): void {
+  hardwareAcceleration = isWanted ? 'no-preference' : 'prefer-software';
+}
+
 /** Packets from a key frame up to the next one, in the order in which they are decoded. */
 interface Group {
   packets: EncodedPacket[];
@@ -39,7 +46,7 @@ async function* decoded(track: InputVideoTrack, packets: readonly EncodedPacket[
   await output.finalize();
   const film = new Input({ source: new BufferSource(target.buffer!), formats: [MATROSKA] });
   try {
-    yield* new VideoSampleSink((await film.getPrimaryVideoTrack())!).samples();
+    yield* new VideoSampleSink((await film.getPrimaryVideoTrack())!, { hardwareAcceleration }).samples();
   } finally {
     film.dispose();
   }
@@ -92,7 +99,7 @@ export async function* videoSamples(track: InputVideoTrack, time: number): Async
   let last = -Infinity;
   for (let lostGroups = 0; ;) {
     try {
-      for await (const sample of new VideoSampleSink(track).samples(position)) {
+      for await (const sample of new VideoSampleSink(track, { hardwareAcceleration }).samples(position)) {
         last = sample.timestamp;
         lostGroups = 0;
         yield sample;
