@@ -38,6 +38,8 @@ interface Listening extends Film, Required<MixOptions> {
 /** How much is mixed at once where tracks, submixes or the master remember what they heard: 4 s at 48 kHz. */
 const WINDOW = { length: 3 * 2 ** 16, seam: 2048 };
 const WINDOW_BYTES = 32 * 2 ** 20;
+/** Of what clips sound like, in each worker. */
+const CLIP_BYTES = 96 * 2 ** 20;
 /** Versions of nested sequences that mixes under way may still ask for. */
 const NESTED_KEPT = 500;
 
@@ -65,6 +67,8 @@ function tellFault({ fault }: MixFault): Float32Array[] {
  * a preview as in an export.
  */
 export class SoundMixer {
+  /** For what clips sound like, in each of the workers. */
+  clipBytes = CLIP_BYTES;
   private team?: Team;
   private readonly windows = new ByteCache<Float32Array[]>(WINDOW_BYTES, bytesOfChannels);
   private readonly nested = new Map<string, Listening>();
@@ -145,7 +149,7 @@ export class SoundMixer {
       const strips = graph.strips.filter((_, track) => track % workers.length === i);
       const ids = new Set(strips.map((strip) => strip.trackId));
       const sources = graph.sources.filter((source) => ids.has(source.trackId));
-      return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, strict }) : [];
+      return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, strict, clipBytes: this.clipBytes }) : [];
     }));
     if (fed.flat().every((samples) => samples.length === 0)) return [];
     const buses = { ...graph, strips: [], sources: [] };

@@ -5,7 +5,9 @@ const PATIENCE_MS = 10_000;
 
 /** The way out of the program for sound: one audio context, at the sample rate of what was played last. */
 export class Speakers {
-  private open: { context: AudioContext; output: AudioNode } | undefined;
+  /** Samples that go to the device at once: more are safer, fewer are heard sooner. Absent: as the browser thinks best. */
+  bufferSize: number | undefined;
+  private open: { context: AudioContext; output: AudioNode; bufferSize?: number } | undefined;
   private users = 0;
   private resting: ReturnType<typeof setTimeout> | undefined;
 
@@ -15,13 +17,15 @@ export class Speakers {
   /** Makes them ready for sound. Call `rest` when it has ended. */
   wake(sampleRate: number): { context: AudioContext; output: AudioNode; rest: () => void } {
     clearTimeout(this.resting);
-    if (this.open && this.open.context.sampleRate !== sampleRate) {
+    const { bufferSize } = this;
+    if (this.open && (this.open.context.sampleRate !== sampleRate || this.open.bufferSize !== bufferSize)) {
       void this.open.context.close().catch(faultIn('Closing the sound'));
       this.open = undefined;
     }
     if (!this.open) {
-      const context = new AudioContext({ sampleRate, latencyHint: 'balanced' });
-      this.open = { context, output: this.wire(context) };
+      const latencyHint = bufferSize === undefined ? 'balanced' : bufferSize / sampleRate;
+      const context = new AudioContext({ sampleRate, latencyHint });
+      this.open = { context, output: this.wire(context), bufferSize };
     }
     const { context, output } = this.open;
     // Refused until the person has touched the page. The context's clock then stands.

@@ -9,7 +9,7 @@ export class ByteCache<T> {
   private readonly entries = new Map<string, Entry<T>>();
   private held = 0;
 
-  constructor(private readonly budget: number, private readonly bytesOf: (value: T) => number) {}
+  constructor(public budget: number, private readonly bytesOf: (value: T) => number) {}
 
   /** What is known under the key, or being made, else what `make` makes. Failures are not kept. */
   get(key: string, make: () => Promise<T>): Promise<T> {

@@ -40,9 +40,14 @@ export class ClipSounds {
   private readonly reader: SourceReader;
   private readonly stretches: ByteCache<Float32Array[]>;
 
-  constructor(read: ReadSound, private readonly readImpulse: ImpulseReader, bytes: number) {
+  constructor(read: ReadSound, private readonly readImpulse: ImpulseReader) {
     this.reader = new SourceReader(read);
-    this.stretches = new ByteCache(bytes, bytesOfChannels);
+    this.stretches = new ByteCache(0, bytesOfChannels);
+  }
+
+  /** What is kept stays within so many bytes. */
+  set byteLimit(bytes: number) {
+    this.stretches.budget = bytes;
   }
 
   /** One part of a clip in the channels of the mix, or no channels at all. Not to be changed: it may be kept. */

@@ -11,6 +11,8 @@ export interface StripsJob {
   graph: MixGraph;
   /** A source that can't be read fails the mix. Otherwise it is silent. */
   strict: boolean;
+  /** What clips sound like is kept within so many bytes. */
+  clipBytes: number;
 }
 
 /** Finish a mix from what groups of strips have fed, and answer the wanted samples: the rest is lead-in and run-out. */
@@ -31,8 +33,6 @@ export interface MixFault {
 /** What a missing or damaged file ends with: no fault of the program's. */
 class UnreadableSound extends Error {}
 
-/** Of what clips sound like. */
-const CLIP_BYTES = 96 * 2 ** 20;
 const IMPULSE_BYTES = 16 * 2 ** 20;
 
 /** Does the work of a mixer, and keeps what it learned about clips for the next job. */
@@ -41,7 +41,7 @@ class MixRenderer {
   private readonly impulses = new ByteCache<Float32Array[]>(IMPULSE_BYTES, bytesOfChannels);
 
   constructor(private readonly read: ReadSound, private readonly report: (fault: MixFault) => void) {
-    this.clipSounds = new ClipSounds(read, this.readImpulse, CLIP_BYTES);
+    this.clipSounds = new ClipSounds(read, this.readImpulse);
   }
 
   async run(job: MixJob): Promise<Float32Array[]> {
@@ -51,7 +51,8 @@ class MixRenderer {
     return channels.map((samples) => samples.subarray(job.from, job.from + job.length));
   }
 
-  private providerFor({ strict }: StripsJob) {
+  private providerFor({ strict, clipBytes }: StripsJob) {
+    this.clipSounds.byteLimit = clipBytes;
     return async (source: MixSource, graph: MixGraph, outputs: number): Promise<Float32Array[]> => {
       try {
         const { sampleRate, samplesPerFrame } = graph;
