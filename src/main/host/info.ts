@@ -6,9 +6,11 @@ import type { HostInfo } from '../../core/host/hostInfo';
 import type { MainContext } from '../context';
 import type { HostService } from './hostRequests';
 
+export const scratchIn = (userData: string): string => path.join(userData, 'Scratch');
+
 /** Where the advanced editor's temporary files lie. Made whenever it is asked for. */
 export async function scratchFolder({ folders }: Pick<MainContext, 'folders'>): Promise<string> {
-  const folder = path.join(folders.userData, 'Scratch');
+  const folder = scratchIn(folders.userData);
   await mkdir(folder, { recursive: true });
   return folder;
 }

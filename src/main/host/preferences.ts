@@ -6,13 +6,14 @@ import { defaultPreferences } from '../../core/project/preferences';
 import type { MainContext } from '../context';
 import { fieldsOf } from '../services/checks';
 import type { HostService } from './hostRequests';
-import { scratchFolder } from './info';
+import { scratchFolder, scratchIn } from './info';
 import { StoredJson } from './storedJson';
 
 const preferencesFile = (userData: string) => new StoredJson(path.join(userData, 'preferences.json'));
 
 /** The advanced editor's preferences, for what follows them before its window asks. */
-export const storedPreferences = async (userData: string): Promise<Preferences> => checkedPreferences(await preferencesFile(userData).read());
+export const storedPreferences = async (userData: string): Promise<Preferences> =>
+  checkedPreferences(await preferencesFile(userData).read(), scratchIn(userData));
 
 /** The advanced editor's preferences and key bindings. Stored ones of the wrong shape count as absent. */
 export function preferenceServices(context: MainContext): Record<string, HostService> {

@@ -11,6 +11,7 @@ import { fontServices } from './fonts';
 import { Helper } from './helper';
 import { removeLeftovers } from './leftovers';
 import { Library } from './library';
+import { tidyMediaCache } from './mediaCache';
 import { mediaLookupServices } from './mediaLookup';
 import { projectServices } from './projects';
 import { Recording } from './recording';
@@ -32,6 +33,7 @@ export function createServices(context: MainContext): Services {
   const recording = new Recording(context, (method, params) => helper.call(method, params));
   const exportFiles = new ExportFiles(context.activity);
   void removeLeftovers(context.folders.userData).catch((error: unknown) => console.error(error));
+  void tidyMediaCache(context.folders.userData).catch((error: unknown) => console.error(error));
   const library = new Library(context);
   const host = createHost(context);
   // Tests and measurements attach to the program, and this would disturb them.
