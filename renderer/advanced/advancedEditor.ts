@@ -14,10 +14,12 @@ import { projectCheckpoint, replaceProject } from './core/store/edits';
 import { getState } from './core/store/store';
 import './found';
 import { followExports } from './media/export/frameServer';
+import { followPreferences } from './media/followPreferences';
 import { importFiles } from './media/ingest/importFiles';
 
 setHost(createHostAdapter());
 followExports();
+followPreferences();
 
 /** How the open project came in. */
 let arrived: { movri?: ProjectModeInfo; at: ProjectCheckpoint } | undefined;

@@ -9,13 +9,16 @@ import { SoftwareDrawer } from './softwareDrawer';
 /** Milliseconds without a monitor in sight after which the graphics memory is given back. */
 const PATIENCE_MS = 30_000;
 
-let current: { choice: RendererChoice; drawer: OpenDrawer } | undefined;
+let current: { choice: RendererChoice; pictureBytes: number; drawer: OpenDrawer } | undefined;
 let users = 0;
 let resting: ReturnType<typeof setTimeout> | undefined;
 const listeners = new Set<() => void>();
 
 /** Which renderer the open project's monitors have. */
 export const chosenRenderer = ({ project, prefs }: AppState): RendererChoice => effectiveRenderer(project.settings, prefs);
+
+/** Of graphics memory for pictures that no frame needs at the moment: an eighth of the budget. The rest is for drawing. */
+const pictureBytesOf = ({ prefs }: AppState): number => prefs.graphics.vramBudgetMb * 2 ** 17;
 
 export interface OpenDrawer extends Drawer {
   dispose(): void;
@@ -24,7 +27,7 @@ export interface OpenDrawer extends Drawer {
 /** One of its own, for whoever draws apart from the monitors. Fails, in words for people, where the graphics card can't be used. */
 export function openDrawer(choice: RendererChoice, onRestored?: () => void): OpenDrawer {
   if (choice === 'software') return new SoftwareDrawer();
-  const compositor = new GpuCompositor(new OffscreenCanvas(2, 2));
+  const compositor = new GpuCompositor(new OffscreenCanvas(2, 2), pictureBytesOf(getState()));
   compositor.onRestored = onRestored;
   return compositor;
 }
@@ -37,8 +40,9 @@ function close(): void {
 /** What draws all monitors and scopes. Fails, in words for people, where the graphics card can't be used. */
 export function monitorDrawer(): Drawer {
   const choice = chosenRenderer(getState());
-  if (current?.choice !== choice) close();
-  current ??= { choice, drawer: openDrawer(choice, () => { for (const listener of listeners) listener(); }) };
+  const pictureBytes = pictureBytesOf(getState());
+  if (current?.choice !== choice || current.pictureBytes !== pictureBytes) close();
+  current ??= { choice, pictureBytes, drawer: openDrawer(choice, () => { for (const listener of listeners) listener(); }) };
   return current.drawer;
 }
 
