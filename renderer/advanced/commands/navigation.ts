@@ -5,10 +5,11 @@ import { matchedFrame } from '../../model/editing/sourceMarks';
 import type { FrameRange } from '../../model/timeline/gaps';
 import { nextGap, previousGap, sequenceGaps } from '../../model/timeline/gaps';
 import { allTracks, clipAt, editPoints } from '../../model/timeline/lookup';
-import { openedFirst } from '../core/project/openInSource';
+import { openInSource } from '../core/project/openInSource';
 import { activeSequence, setPlayhead } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { getState, set } from '../core/store/store';
+import { revealPanel } from '../core/workspace/revealPanel';
 
 export type Direction = 'next' | 'previous';
 
@@ -65,15 +66,10 @@ export function matchFrame(reverse = false): void {
     return;
   }
   const { itemId, frame } = match;
-  set(({ source }) => ({
-    source: {
-      ...source,
-      // Marks belong to the item that they were set on.
-      ...itemId !== source.itemId && { itemId, inPoint: null, outPoint: null },
-      playhead: frame,
-      openItemIds: openedFirst(source, itemId),
-    },
-    focusedPanel: reverse ? 'program-monitor' : 'source-monitor',
-  }));
+  const { itemId: openId, inPoint, outPoint } = getState().source;
+  // Marks belong to the item that they were set on.
+  openInSource(itemId, itemId === openId ? { inPoint, outPoint } : undefined);
+  set(({ source }) => ({ source: { ...source, playhead: frame } }));
+  if (reverse) revealPanel('program-monitor');
   toast('info', reverse ? t('Reverse match frame') : t('Match frame'));
 }

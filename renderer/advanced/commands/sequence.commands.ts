@@ -13,6 +13,7 @@ import { activeSequence, touchProject } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { getState, set } from '../core/store/store';
 import { enterTrimMode, openDialog } from '../core/store/windows';
+import { revealPanel } from '../core/workspace/revealPanel';
 import { addCaption } from './addCaption';
 import { goToGap, matchFrame } from './navigation';
 
@@ -39,8 +40,12 @@ function trimEdit(): void {
   const sequence = requireSequence() && activeSequence();
   if (!sequence) return;
   const point = editPointTarget(sequence, getState().playhead);
-  if (point) enterTrimMode({ ...point, side: 'out', kind: 'ripple', delta: 0 });
-  else toast('warning', t('No edit point on the targeted tracks.'));
+  if (point) {
+    enterTrimMode({ ...point, side: 'out', kind: 'ripple', delta: 0 });
+    revealPanel('program-monitor');
+  } else {
+    toast('warning', t('No edit point on the targeted tracks.'));
+  }
 }
 
 /** Closes the gap that was clicked, or every one that all tracks share. */

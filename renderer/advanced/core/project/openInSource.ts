@@ -5,7 +5,7 @@ import { revealPanel } from '../workspace/revealPanel';
 const MOST_OPEN = 12;
 
 /** The clips that are open in the source monitor, with one in front. */
-export const openedFirst = ({ openItemIds }: SourceMonitorState, itemId: string): string[] =>
+const openedFirst = ({ openItemIds }: SourceMonitorState, itemId: string): string[] =>
   [itemId, ...openItemIds.filter((id) => id !== itemId)].slice(0, MOST_OPEN);
 
 const UNMARKED = { inPoint: null, outPoint: null };
