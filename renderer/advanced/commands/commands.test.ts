@@ -9,7 +9,7 @@ import type { TestClip } from '../../model/timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { COMMANDS } from '../core/commands/catalogue/catalogue';
 import type { Commands } from '../core/registry/commands';
-import { commandRegistry, dispatch } from '../core/registry/commands';
+import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
 import { activeSequence, currentProject, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
 import { selectClips, setSelection } from '../core/store/selection';
@@ -95,7 +95,8 @@ test('with the Project panel focused, Clear, Duplicate and Select All act on its
   await dispatch('edit.duplicate');
   expect(getState().selection.itemIds.map((id) => getState().project.items[id]!.name)).toEqual(['Free Copy']);
   setSelection({ itemIds: ['free', 'take'] });
-  await dispatch('edit.clear');
+  expect(commandEnabled('edit.cut')).toBe(false);
+  await dispatch('edit.rippleDelete');
   expect(['free', 'take'].map((id) => id in getState().project.items)).toEqual([false, true]);
   expect([told(), track('V1').length]).toEqual(['Clips still use take.', 3]);
 });

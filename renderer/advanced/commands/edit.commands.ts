@@ -49,6 +49,12 @@ function clearItems(itemIds: readonly string[]): void {
   if (kept.length) toast('warning', t('Clips still use {items}.', { items: kept.slice(0, 4).join(', ') }), t('Remove those clips first.'));
 }
 
+function clear(label: string, ripple: boolean): void {
+  const items = focusedItems();
+  if (items) clearItems(items);
+  else deleteSelected(label, ripple);
+}
+
 function paste(label: string, mode: 'overwrite' | 'insert'): void {
   const { clipboard } = getState();
   if (!clipboard) toast('warning', t('The clipboard is empty.'));
@@ -109,7 +115,11 @@ export default {
     },
     isEnabled: ({ history }) => history.redoLabel !== undefined,
   },
-  'edit.cut': { run: () => { if (requireSequence() && copyClips()) deleteSelected(t('Cut'), true); } },
+  'edit.cut': {
+    run: () => { if (requireSequence() && copyClips()) deleteSelected(t('Cut'), true); },
+    // Items aren't cut, and clips elsewhere aren't meant.
+    isEnabled: ({ focusedPanel }) => focusedPanel !== 'project',
+  },
   'edit.copy': {
     run() {
       const count = requireSequence() && copyClips();
@@ -127,14 +137,8 @@ export default {
     },
   },
   'edit.removeAttributes': { dialog: 'remove-attributes', run: () => { if (requireSelection()) openDialog('remove-attributes'); } },
-  'edit.clear': {
-    run() {
-      const items = focusedItems();
-      if (items) clearItems(items);
-      else deleteSelected(t('Clear'), false);
-    },
-  },
-  'edit.rippleDelete': { run: () => deleteSelected(t('Ripple Delete'), true) },
+  'edit.clear': { run: () => clear(t('Clear'), false) },
+  'edit.rippleDelete': { run: () => clear(t('Ripple Delete'), true) },
   'edit.duplicate': {
     run() {
       const items = focusedItems();

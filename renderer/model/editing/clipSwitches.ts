@@ -40,8 +40,11 @@ export function ungroupClips(context: EditContext, clipIds: readonly string[]): 
   return editResult(t('Ungroup'));
 }
 
-/** Turns clips on or off; without a value each to what it isn't. */
+/** Turns clips on or off, those on locked tracks excepted; without a value each to what it isn't. */
 export function enableClips(context: EditContext, clipIds: readonly string[], value?: boolean): EditResult {
-  for (const clip of clipsOf(context, expandSelection(context.sequence, clipIds))) clip.enabled = value ?? !clip.enabled;
+  for (const id of expandSelection(context.sequence, clipIds)) {
+    const { clip, track } = placedClip(context.sequence, id) ?? {};
+    if (clip && !track!.locked) clip.enabled = value ?? !clip.enabled;
+  }
   return editResult(t('Enable'));
 }
