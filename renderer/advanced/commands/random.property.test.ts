@@ -34,7 +34,8 @@ vi.spyOn(Date, 'now').mockImplementation(() => now += 1000);
 const COMMANDS = [
   'rearrange',
   'edit.cut', 'edit.copy', 'edit.paste', 'edit.pasteInsert', 'edit.clear', 'edit.rippleDelete', 'edit.duplicate', 'clip.insert', 'clip.overwrite',
-  'clip.group', 'clip.ungroup', 'clip.enable', 'clip.nest', 'clip.video.addFrameHold', 'clip.replaceWith.sourceMonitor', 'sequence.lift', 'sequence.extract',
+  'clip.group', 'clip.ungroup', 'clip.enable', 'clip.nest', 'clip.video.addFrameHold', 'clip.video.insertFrameHoldSegment',
+  'clip.video.addSpeedKeyframe', 'clip.video.easeSpeedKeyframe', 'clip.video.applyTimeRemapping', 'clip.video.removeTimeRemapping', 'clip.link', 'clip.replaceWith.sourceMonitor', 'sequence.lift', 'sequence.extract',
   'sequence.addEdit', 'sequence.addEditToAllTracks', 'sequence.closeGap', 'sequence.extendSelectedEditToPlayhead', 'sequence.applyVideoTransition',
   'sequence.applyDefaultTransitionsToSelection', 'timeline.nudgeRight', 'timeline.nudgeLeftOne', 'timeline.nudgeUp', 'timeline.nudgeDown',
   'timeline.trimForwardOne', 'timeline.trimBackFive', 'timeline.trimPreviousEditToPlayhead', 'timeline.trimNextEditToPlayhead', 'timeline.toggleTrackTargeting2',
