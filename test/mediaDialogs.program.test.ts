@@ -1,15 +1,15 @@
 import { execFileSync } from 'node:child_process';
-import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import { probeMedia } from '../packages/app-core/media/probe';
 import { toText } from '../renderer/model/saving/projectText';
+import { addItemToBin } from '../renderer/model/timeline/items';
 import { addTestItem, testClip, testTimeline } from '../renderer/model/timeline/testTimeline';
 import type { Project } from '../src/core/model/project';
 import { parseProjectFile } from '../src/core/project/file';
 import { rational } from '../src/core/time/rational';
-import type { Shot } from './footage';
 import { beepsIn, makeShot, numbersOn, SHOTS } from './footage';
 import type { Program } from './program';
 import { closePrograms, startProgram, until } from './program';
@@ -85,53 +85,128 @@ test('recordings of one event meet by their sound, on the timeline and as camera
   expect(cameras.videoTracks.map(({ name, clips }) => [name, clips[0]!.start])).toEqual([['Camera.mp4', 82], ['Web camera.webm', 184], ['Recorder.wav', 0]]);
 }, 60_000);
 
-/** Exports the film as the dialog proposes it, under a name. */
-async function exported({ page }: Program, name: string): Promise<string> {
-  await page.keyboard.press('Control+m');
-  await page.getByRole('textbox', { name: 'Output' }).fill(at(name));
-  await page.getByRole('button', { name: 'Export', exact: true }).click();
-  await until(() => readdirSync(folder).includes(name), name, 60_000);
-  return at(name);
-}
-
 const RATES = ['24', '25', '50', '30000/1001'];
 /** How each shot is played: as it is, and backwards at twice its speed. */
 const WAYS = [{}, { reverse: true, rate: 2 }];
 
-test('clips show and sound the same after they were rendered and replaced, and after they were restored', async () => {
+/** A film at 25 frames a second of one shot at each rate, whose files are in the folder. */
+async function filmOfAllRates(source: string): Promise<Project> {
   const context = testTimeline({ V1: [], A1: [] });
-  const { project, sequence } = context;
-  Object.assign(sequence.settings, { frameWidth: 320, frameHeight: 180 });
-  const shots = RATES.map((rate): Shot => ({ ...SHOTS.cinema, file: `Take ${rate.slice(0, 2)}.mp4`, rate, size: [320, 180], seconds: 8 }));
-  for (const [i, shot] of shots.entries()) {
-    addTestItem(context, { id: shot.file, name: shot.file, media: await probeMedia(await makeShot(folder, shot)) });
+  const { project, sequence: { settings, videoTracks, audioTracks } } = context;
+  Object.assign(settings, { frameWidth: 320, frameHeight: 180 });
+  for (const [i, rate] of RATES.entries()) {
+    const file = `Take ${Number.parseInt(rate, 10) % 29_970}.mp4`;
+    addTestItem(context, { id: file, name: file, media: await probeMedia(await makeShot(source, { ...SHOTS.cinema, file, rate, size: [320, 180], seconds: 8 })) });
     for (const [n, way] of WAYS.entries()) {
       const start = (i * WAYS.length + n) * 30;
-      const fields = { ...way, itemId: shot.file, name: shot.file, linkId: `${i} ${n}`, inPoint: 87 + 31 * n, sourceDuration: 200 };
-      sequence.videoTracks[0]!.clips.push(testClip(start, start + 30, { ...fields, kind: 'video' }));
-      sequence.audioTracks[0]!.clips.push(testClip(start, start + 30, { ...fields, kind: 'audio' }));
+      const fields = { ...way, itemId: file, name: file, linkId: `${i} ${n}`, inPoint: 87 + 31 * n, sourceDuration: 200 };
+      videoTracks[0]!.clips.push(testClip(start, start + 30, { ...fields, kind: 'video' }));
+      audioTracks[0]!.clips.push(testClip(start, start + 30, { ...fields, kind: 'audio' }));
     }
   }
-  const program = await open(project);
-  const facts = async (name: string) => {
-    const film = await exported(program, name);
-    return { numbers: await numbersOn(film), beeps: await beepsIn(film) };
-  };
-  const expectSame = async (name: string) => {
-    const now = await facts(name);
-    expect(now.numbers).toEqual(before.numbers);
-    expect(now.beeps).toHaveLength(before.beeps.length);
-    for (const [i, seconds] of now.beeps.entries()) expect(Math.abs(seconds - before.beeps[i]!)).toBeLessThan(0.004);
-  };
-  const before = await facts('Before.mp4');
+  return project;
+}
+
+/** What the open film shows and when it beeps, once it was exported under a name. */
+async function factsOf({ page }: Program, name: string): Promise<{ numbers: number[]; beeps: number[] }> {
+  await page.keyboard.press('Control+m');
+  await page.getByRole('textbox', { name: 'Output' }).fill(at(name));
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  await until(() => readdirSync(folder).includes(name), name, 60_000);
+  return { numbers: await numbersOn(at(name)), beeps: await beepsIn(at(name)) };
+}
+
+type Facts = Awaited<ReturnType<typeof factsOf>>;
+
+function expectSame(now: Facts, before: Facts): void {
+  expect(now.numbers).toEqual(before.numbers);
+  expect(now.beeps).toHaveLength(before.beeps.length);
+  for (const [i, seconds] of now.beeps.entries()) expect(Math.abs(seconds - before.beeps[i]!)).toBeLessThan(0.004);
+}
+
+test('clips show and sound the same after they were rendered and replaced, and after they were restored', async () => {
+  const program = await open(await filmOfAllRates(folder));
+  const before = await factsOf(program, 'Before.mp4');
   expect(before.numbers).toHaveLength(RATES.length * WAYS.length * 30);
   await choose(program, 'Edit', 'Select All');
   await choose(program, 'Clip', 'Audio Options', 'Render and Replace…');
   await confirm(program);
   await program.page.getByText('Rendered and replaced 16 clips.').first().waitFor({ timeout: 60_000 });
   expect(readdirSync(folder).filter((name) => name.includes('_rendered'))).toHaveLength(8);
-  await expectSame('Rendered.mp4');
+  expectSame(await factsOf(program, 'Rendered.mp4'), before);
   await choose(program, 'Edit', 'Select All');
   await choose(program, 'Clip', 'Audio Options', 'Restore Unrendered');
-  await expectSame('Restored.mp4');
+  expectSame(await factsOf(program, 'Restored.mp4'), before);
 }, 240_000);
+
+/** A colour table that changes nothing. */
+const SAME_COLOURS = `LUT_3D_SIZE 2\n${[0, 1].flatMap((b) => [0, 1].flatMap((g) => [0, 1].map((r) => `${r} ${g} ${b}`))).join('\n')}\n`;
+
+test('a project moves to another disk, as it is or with no more than it needs, and shows the same there', async () => {
+  const source = at('Old disk');
+  mkdirSync(source);
+  const project = await filmOfAllRates(source);
+  const [first] = project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips;
+  const table = path.join(source, 'Same.cube');
+  writeFileSync(table, SAME_COLOURS);
+  first!.effects.push({ id: 'grade', effectId: 'ruzudod', name: 'Grade', enabled: true, params: { inputLUT: 'custom', inputLUTFile: table } });
+  addItemToBin({ project }, { id: 'unused', kind: 'media', name: 'Unused', parentId: null, createdAt: 0, media: { ...project.items['Take 25.mp4']!.media!, path: path.join(source, 'Unused.mp4') } });
+  const program = await open(project);
+  const { page } = program;
+  const before = await factsOf(program, 'There.mp4');
+  const targets = { 'Collect Files and Copy to New Location': at('Whole'), 'Consolidate and Transcode': at('Parts') };
+  for (const [mode, target] of Object.entries(targets)) {
+    await choose(program, 'File', 'Project Manager…');
+    await page.getByLabel('Resulting project').selectOption(mode);
+    await page.getByRole('textbox', { name: 'Destination' }).fill(target);
+    await page.getByText('4 file(s), 0.00 GB of source media.').waitFor();
+    await page.getByText('1 unused item(s) excluded.').waitFor();
+    await confirm(program);
+    await until(() => readdirSync(folder).includes(path.basename(target)) && readdirSync(target).includes('Test.corvel'), 'the project', 90_000);
+  }
+  rmSync(source, { recursive: true });
+  for (const target of Object.values(targets)) {
+    const file = path.join(target, 'Test.corvel');
+    const text = readFileSync(file, 'utf8');
+    expect([text.includes(source), Object.values(parseProjectFile(text).items).filter(({ offline }) => offline)]).toEqual([false, []]);
+    const name = path.basename(target);
+    writeFileSync(file, text.replaceAll('"Test"', `"${name}"`));
+    await program.startAgain([file]);
+    await page.locator('.advanced-project', { hasText: name }).waitFor();
+    expectSame(await factsOf(program, `${name}.mp4`), before);
+  }
+}, 240_000);
+
+test.skipIf(process.getuid?.() !== 0)('where the disk fills up or a file is gone, that is said of each, the others go on, and nothing partial stays', async () => {
+  const disk = at('Small disk');
+  mkdirSync(disk);
+  execFileSync('mount', ['-t', 'tmpfs', '-o', 'size=3m', 'tmpfs', disk]);
+  try {
+    const context = testTimeline({ V1: [], A1: [] });
+    const sizes = { 'Short.wav': 2, 'Gone.wav': 2, 'Long.wav': 60, 'Last.wav': 3 };
+    for (const [i, [name, seconds]] of Object.entries(sizes).entries()) {
+      execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `sine=d=${seconds}:r=48000`, at(name)]);
+      addTestItem(context, { id: name, media: await probeMedia(at(name)) });
+      context.sequence.audioTracks[0]!.clips.push(testClip(i * 50, i * 50 + 50, { id: name, kind: 'audio', itemId: name, name, sourceDuration: seconds * 25 }));
+    }
+    rmSync(at('Gone.wav'));
+    const program = await open(context.project);
+    const { page } = program;
+    await choose(program, 'File', 'Project Manager…');
+    await page.getByRole('textbox', { name: 'Destination' }).fill(disk);
+    await confirm(program);
+    for (const text of ['Could not copy Gone.wav', 'Could not copy Long.wav', 'Project Manager finished: 2/4 file(s).']) await page.getByText(text).first().waitFor();
+    expect(readdirSync(disk).sort()).toEqual(['Last.wav', 'Short.wav', 'Test.corvel']);
+
+    await choose(program, 'Edit', 'Select All');
+    await choose(program, 'Clip', 'Audio Options', 'Render and Replace…');
+    await page.getByLabel('Destination').selectOption('Custom folder…');
+    await page.getByRole('textbox', { name: 'Folder' }).fill(disk);
+    await page.getByRole('checkbox', { name: 'Include handles (1 second)' }).click();
+    await confirm(program);
+    await page.getByText('Render and Replace failed for Gone.wav.').first().waitFor();
+    await page.getByText('Rendered and replaced 3 clips.').first().waitFor();
+  } finally {
+    execFileSync('umount', ['-l', disk]);
+  }
+}, 120_000);

@@ -5,10 +5,10 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
-import { convertFrames, rational, secondsToFrames } from '../../../src/core/time/rational';
+import { convertFrames, secondsToFrames } from '../../../src/core/time/rational';
 import { framesToTimecode, parseTimecode } from '../../../src/core/time/timecode';
-import { fileSpeed, sourceFrames } from '../housekeeping/projectManager';
 import { isStill } from '../media/media';
+import { cutShift, fileCut, sourceFrames } from '../time/fileCut';
 import { fileSeconds, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
 import { itemOf } from '../time/shownClip';
@@ -29,38 +29,14 @@ export interface RenderedPart {
   trim: { startSeconds: number; durationSeconds: number };
 }
 
-/** Seconds that may be rendered before the handle, so that the file can be cut where nobody sees it. Longer clips take their own length. */
-const LEAD = 8;
-
-/**
- * The frame, `before` or earlier, at which a file is best cut for those from `first` up to `last`. At another rate than the
- * sequence's, frames of the file are shown twice or left out in a rhythm, which has to go on in the rest as it was.
- */
-function cutFrame(before: number, [first, last]: readonly [number, number], timebase: Rational, rate: Rational): number {
-  const longest = Math.max((LEAD * timebase.num) / timebase.den, last - first);
-  const rhythm = rational(rate.num * timebase.den, rate.den * timebase.num).den;
-  if (rhythm <= longest) return before - (before % rhythm);
-  const startAt = (cut: number, frame: number) => convertFrames(frame, timebase, rate) - convertFrames(frame - cut, timebase, rate);
-  let best = { cut: before, wrong: Infinity };
-  for (let cut = before; cut >= Math.max(0, before - longest) && best.wrong > 0; cut--) {
-    let wrong = 0;
-    for (let frame = first; frame < last; frame++) if (startAt(cut, frame) !== startAt(cut, first)) wrong++;
-    if (wrong < best.wrong) best = { cut, wrong };
-  }
-  return best.cut;
-}
-
 function partOf(item: ProjectItem, clips: readonly Clip[], timebase: Rational, handles: number): RenderedPart {
   const shown = clips.map(sourceFrames);
-  const range = [Math.min(...shown.map(([from]) => from)), Math.max(...shown.map(([, to]) => to))] as const;
-  const [first, last] = range;
+  const [first, last] = [Math.min(...shown.map(([from]) => from)), Math.max(...shown.map(([, to]) => to))];
   const before = Math.max(0, first - handles);
-  const rate = sourceRate(item, timebase);
-  const from = cutFrame(before, range, timebase, rate);
+  const { frame: from, seconds: startSeconds } = fileCut(item, [first, last], before, timebase);
   const to = Math.max(last + handles, before + last - first + 2 * handles);
-  const convert = (frame: number) => convertFrames(frame, timebase, rate);
-  const start = fileSeconds(item, convert(first) - convert(first - from), timebase);
-  return { itemId: item.id, clipIds: clips.map(({ id }) => id), from, to, trim: { startSeconds: start, durationSeconds: fileSeconds(item, convert(to), timebase) - start } };
+  const end = fileSeconds(item, convertFrames(to, timebase, sourceRate(item, timebase)), timebase);
+  return { itemId: item.id, clipIds: clips.map(({ id }) => id), from, to, trim: { startSeconds, durationSeconds: end - startSeconds } };
 }
 
 /** Whether a clip of the item plays a file, and nothing else. */
@@ -112,10 +88,8 @@ export function showRendered(context: EditContext, { itemId, clipIds, from, to, 
   };
   addItemToBin(context, rendered, item.parentId ?? undefined);
   setItemMedia(project, rendered.id, media);
-  // Files are cut between pictures, which may be within a frame of the sequence. Sound has to keep its place all the same.
-  const heardFrom = (trim.startSeconds * timebase.num) / (timebase.den * fileSpeed(item));
   for (const clip of clips) {
-    const shift = clip.kind === 'audio' ? heardFrom : from;
+    const shift = cutShift(clip, item, trim.startSeconds, timebase);
     // What is rendered once more still goes back to what it was at first.
     const { renderedFrom = itemId, renderedShift = 0 } = clip;
     shiftSource(clip, -shift, -trim.startSeconds);

@@ -4,11 +4,14 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { secondsToFrames } from '../../../src/core/time/rational';
-import { sourceRate } from '../time/itemTime';
+import { isForeignPhoto } from '../media/media';
+import { cutShift } from '../time/fileCut';
+import { fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
+import { makeItemsOffline } from './offlineItems';
 import type { ProjectManagerJob } from './projectManager';
-import { fileSpeed, writtenPath } from './projectManager';
-import { clipsOf } from './usedItems';
+import { writtenPath } from './projectManager';
+import { clipsOf, deleteItems } from './usedItems';
 
 export interface CollectedFile {
   job: ProjectManagerJob;
@@ -18,15 +21,22 @@ export interface CollectedFile {
 
 /**
  * The project as it stands beside its collected files: items point at them, and clips of a file that was trimmed show
- * the same pictures as before. Only files that were written are named; the others stay where they were.
+ * the same pictures as before. It names no other files: what didn't arrive is offline, and excluded items are gone unless their file came with others.
  */
-export function collectedProject(project: Project, files: readonly CollectedFile[]): Project {
+export function collectedProject(project: Project, files: readonly CollectedFile[], excludedItemIds: readonly string[] = []): Project {
   const bySource = new Map(files.map((file) => [file.job.sourcePath, file]));
   return produce(project, (draft) => {
+    deleteItems(draft, excludedItemIds.filter((id) => !bySource.has(draft.items[id]?.media?.path ?? '')));
     const trimmed = new Map<string, Trim>();
+    for (const sequence of Object.values(draft.sequences)) sequence.renderedRanges = [];
     for (const item of Object.values(draft.items)) {
       const file = item.media && bySource.get(item.media.path);
-      if (!item.media || !file) continue;
+      if (!item.media) continue;
+      forgetProxy(item);
+      if (!file) {
+        makeItemsOffline(draft, [item.id], true);
+        continue;
+      }
       const { trimStartSeconds, trimDurationSeconds } = file.job;
       if (trimStartSeconds !== undefined) {
         const trim = { start: trimStartSeconds, length: trimDurationSeconds ?? 0, speed: fileSpeed(item) };
@@ -40,10 +50,17 @@ export function collectedProject(project: Project, files: readonly CollectedFile
     for (const sequence of Object.values(draft.sequences)) {
       for (const clip of clipsOf(sequence)) {
         const trim = trimmed.get(clip.itemId ?? '');
-        if (trim) trimClip(clip, trim, sequence.settings.timebase);
+        if (trim) trimClip(clip, project.items[clip.itemId!]!, trim, sequence.settings.timebase);
       }
     }
   });
+}
+
+/** The copy made for editing stays behind, but for photos that can't be seen without it. */
+function forgetProxy(item: ProjectItem): void {
+  if (!item.proxyPath || isForeignPhoto(item.media!.path)) return;
+  delete item.proxyPath;
+  delete item.media!.decodable;
 }
 
 /** Seconds of the file: what was cut off before it, and what is left. */
@@ -57,8 +74,6 @@ const inFrames = ({ start, length, speed }: Trim, rate: Rational) =>
   ({ start: secondsToFrames(start / speed, rate), length: secondsToFrames(length / speed, rate) });
 
 function trimItem(item: ProjectItem, trim: Trim): void {
-  // It shows the whole file.
-  delete item.proxyPath;
   const { frameRate, durationFrames, subclipIn, subclipOut, markers } = item;
   if (frameRate && durationFrames != null && subclipOut == null) {
     const { start, length } = inFrames(trim, frameRate);
@@ -74,8 +89,9 @@ function trimItem(item: ProjectItem, trim: Trim): void {
   for (const marker of item.markers) marker.start -= start;
 }
 
-function trimClip(clip: Clip, trim: Trim, timebase: Rational): void {
+/** `item`: as it was before. */
+function trimClip(clip: Clip, item: ProjectItem, trim: Trim, timebase: Rational): void {
   const { start, length } = inFrames(trim, timebase);
-  shiftSource(clip, -start, -trim.start);
+  shiftSource(clip, -cutShift(clip, item, trim.start, timebase), -trim.start);
   if (clip.sourceDuration != null) clip.sourceDuration = Math.min(length, clip.sourceDuration - start);
 }

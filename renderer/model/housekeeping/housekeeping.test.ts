@@ -106,11 +106,11 @@ test('the collected project shows the same pictures from its own files', () => {
   const project = projectWith([
     { id: 'a', media: mediaAt('/1/a.mp4'), frameRate: PAL, durationFrames: 1500, proxyPath: '/proxy.mp4', markers: [50, 80].map((start) => createMarker({ start })) },
     { id: 'part', kind: 'subclip', media: mediaAt('/1/a.mp4'), frameRate: PAL, subclipIn: 90, subclipOut: 1000 },
-    { id: 'failed', media: mediaAt('/1/b.mp4') },
+    { id: 'failed', media: mediaAt('/1/b.mp4') }, { id: 'unused', media: mediaAt('/1/c.mp4') },
   ], [PAL, [{ itemId: 'a', inPoint: 100, duration: 50, sourceDuration: 1500, effects }, { itemId: 'failed', inPoint: 100 }]]);
   const before = JSON.stringify(project);
-  const { jobs } = planProjectManager(project, consolidate());
-  const copy = collectedProject(project, [{ job: jobs[0]!, media: mediaAt('/tmp/x.mov', { container: 'mov' }) }]);
+  const { jobs, excludedItemIds } = planProjectManager(project, consolidate());
+  const copy = collectedProject(project, [{ job: jobs[0]!, media: mediaAt('/tmp/x.mov', { container: 'mov' }) }], excludedItemIds);
   expect(JSON.stringify(project)).toBe(before);
 
   // Three seconds were cut off before the file, and four are left.
@@ -122,7 +122,9 @@ test('the collected project shows the same pictures from its own files', () => {
   expect(copy.items.a!.markers).toMatchObject([{ start: 5 }]);
   expect(copy.items.a).not.toHaveProperty('proxyPath');
   expect(copy.items.part).toMatchObject({ subclipIn: 15, subclipOut: 100, media: { path: '/new/a.mov' } });
-  expect(copy.items.failed!.media!.path).toBe('/1/b.mp4');
+  // It names no file that isn't beside it.
+  expect(copy.items.failed).toMatchObject({ offline: true, media: { path: '', fileName: 'b.mp4' } });
+  expect([Object.keys(copy.items).includes('unused'), copy.items[copy.rootBinId]!.children]).toEqual([false, ['a', 'part', 'failed']]);
 });
 
 test('only what nothing uses is removed', () => {

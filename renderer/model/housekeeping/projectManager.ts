@@ -1,11 +1,12 @@
-import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { PROJECT_EXTENSION } from '../../../src/core/project/endings';
 import { safeFileName } from '../../../src/core/project/safeFileName';
+import type { Rational } from '../../../src/core/time/rational';
 import { framesToSeconds } from '../../../src/core/time/rational';
-import { sourceSpan } from '../time/clipSpeed';
-import { momentOf, sourceMoment } from '../time/sourceMoment';
+import type { SourceFrames } from '../time/fileCut';
+import { fileCut, sourceFrames } from '../time/fileCut';
+import { fileSpeed } from '../time/itemTime';
 import { containsSequence } from '../timeline/items';
 import { clipsOf, usedItemIds } from './usedItems';
 
@@ -69,7 +70,8 @@ export function planProjectManager(project: Project, options: ProjectManagerOpti
   const used = usedItemIds(project, sequences);
   const shown = Object.values(project.sequences)
     .filter((inner) => sequences.some((outer) => containsSequence(project, outer.id, inner.id)));
-  const ranges = options.mode === 'consolidate-and-transcode' ? usedRanges(project, shown, options) : new Map<string, UsedRange>();
+  const handles = options.includeHandles ? options.handleFrames : 0;
+  const ranges = options.mode === 'consolidate-and-transcode' ? usedRanges(project, shown, handles) : new Map<string, UsedRange>();
   const nameFor = uniqueNames(options);
   const jobs = new Map<string, ProjectManagerJob>();
   const excludedItemIds: string[] = [];
@@ -89,7 +91,7 @@ export function planProjectManager(project: Project, options: ProjectManagerOpti
       sourcePath: media.path,
       destinationPath: `${options.destination}/${nameFor(item, transcode)}`,
       transcode,
-      ...(transcode && { preset: options.transcodePreset, ...trimOf(ranges.get(media.path)) }),
+      ...(transcode && { preset: options.transcodePreset, ...trimOf(ranges.get(media.path), handles) }),
     });
     totalSourceBytes += media.sizeBytes;
   }
@@ -135,48 +137,47 @@ interface UsedRange {
   end: number;
   /** The longest frame that a clip shows it for. */
   frame: number;
+  /** What is shown, as long as one rate is enough to count it. */
+  shown?: { item: ProjectItem; frames: SourceFrames; timebase: Rational };
 }
 
-function trimOf(range?: UsedRange): Partial<ProjectManagerJob> {
+function trimOf(range: UsedRange | undefined, handles: number): Partial<ProjectManagerJob> {
   if (!range) return {};
-  return {
-    trimStartSeconds: Math.max(0, range.start),
-    trimDurationSeconds: Math.max(range.frame, range.end - range.start),
-  };
+  const { start, end, frame, shown } = range;
+  const from = Math.max(0, start);
+  const cut = shown ? fileCut(shown.item, shown.frames, Math.max(0, shown.frames[0] - handles), shown.timebase).seconds : from;
+  return { trimStartSeconds: cut, trimDurationSeconds: Math.max(frame, end - start) + from - cut };
+}
+
+/** Both, where they count the same frames. */
+function joined(one: UsedRange['shown'], other: NonNullable<UsedRange['shown']>): UsedRange['shown'] {
+  const isAlike = one && fileSpeed(one.item) === fileSpeed(other.item) && framesToSeconds(1, one.timebase) === framesToSeconds(1, other.timebase);
+  if (!isAlike) return undefined;
+  return { ...one, frames: [Math.min(one.frames[0], other.frames[0]), Math.max(one.frames[1], other.frames[1])] };
 }
 
 /** By media path: everything that clips of these sequences show. */
-function usedRanges(project: Project, sequences: Sequence[], options: ProjectManagerOptions): Map<string, UsedRange> {
-  const handles = options.includeHandles ? options.handleFrames : 0;
+function usedRanges(project: Project, sequences: Sequence[], handles: number): Map<string, UsedRange> {
   const ranges = new Map<string, UsedRange>();
   for (const sequence of sequences) {
     for (const clip of clipsOf(sequence)) {
       const item = clip.itemId ? project.items[clip.itemId] : undefined;
       if (!item?.media) continue;
-      const [first, last] = sourceFrames(clip);
-      const seconds = (frames: number) => framesToSeconds(frames, sequence.settings.timebase) * fileSpeed(item);
+      const { timebase } = sequence.settings;
+      const frames = sourceFrames(clip);
+      const [first, last] = frames;
+      const seconds = (count: number) => framesToSeconds(count, timebase) * fileSpeed(item);
       const start = seconds(first - handles);
       const end = seconds(last + handles);
-      const before = ranges.get(item.media.path) ?? { start, end, frame: 0 };
+      const shown = { item, frames, timebase };
+      const before = ranges.get(item.media.path) ?? { start, end, frame: 0, shown };
       ranges.set(item.media.path, {
         start: Math.min(before.start, start),
         end: Math.max(before.end, end),
         frame: Math.max(before.frame, seconds(1)),
+        shown: joined(before.shown, shown),
       });
     }
   }
   return ranges;
-}
-
-/** The source frames from which a clip shows something, held or not: the first, and the one after the last. */
-export function sourceFrames(clip: Clip): [number, number] {
-  const shown = sourceMoment(clip, momentOf(clip.start));
-  return [Math.min(clip.inPoint, shown.from), Math.max(clip.inPoint + sourceSpan(clip), shown.to)];
-}
-
-/** Seconds of the file that pass in a second of the clip: not 1 where the item's frame rate was reinterpreted. */
-export function fileSpeed({ media, interpret }: ProjectItem): number {
-  const own = media?.video?.frameRate;
-  const read = interpret?.frameRate;
-  return own && read ? (read.num * own.den) / (read.den * own.num) : 1;
 }

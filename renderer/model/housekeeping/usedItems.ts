@@ -33,6 +33,14 @@ export function withOnlyShown(project: Project, sequence: Sequence): Project {
   };
 }
 
+/** Takes items out of the project and out of their bins. */
+export function deleteItems(project: Project, itemIds: readonly string[]): void {
+  for (const id of itemIds) delete project.items[id];
+  for (const item of Object.values(project.items)) {
+    if (item.children?.some((id) => !project.items[id])) item.children = item.children.filter((id) => project.items[id]);
+  }
+}
+
 /**
  * Deletes every item but bins, sequences and what clips use, and answers their ids. What a clip showed before it was
  * rendered and replaced stays, so that it can be brought back.
@@ -43,9 +51,6 @@ export function removeUnusedItems(project: Project): string[] {
   const removed = Object.values(project.items)
     .filter((item) => item.kind !== 'bin' && item.kind !== 'sequence' && !used.has(item.id))
     .map((item) => item.id);
-  for (const id of removed) delete project.items[id];
-  for (const item of Object.values(project.items)) {
-    if (item.children?.some((id) => !project.items[id])) item.children = item.children.filter((id) => project.items[id]);
-  }
+  deleteItems(project, removed);
   return removed;
 }

@@ -14,6 +14,13 @@ export function fileSeconds(item: ProjectItem | undefined, frame: number, timeba
   return framesToSeconds(frame, item?.media?.video?.frameRate ?? sourceRate(item, timebase));
 }
 
+/** Seconds of the file that pass in a second of the clip: not 1 where the item's frame rate was reinterpreted. */
+export function fileSpeed({ media, interpret }: ProjectItem): number {
+  const own = media?.video?.frameRate;
+  const read = interpret?.frameRate;
+  return own && read ? (read.num * own.den) / (read.den * own.num) : 1;
+}
+
 /** The frame to fetch, and the one that blends into it by `mix`, 0 to 1. */
 export interface ItemFrame {
   frame: number;

@@ -62,7 +62,7 @@ export default {
         ],
       },
       {
-        control: 'choice', field: 'fieldOrder', label: t('Field Order'),
+        control: 'choice', field: 'fieldOrder', label: t('Field Order'), idle: t('Pictures are drawn by the field order that their file tells.'),
         options: [
           { value: 'progressive', label: t('Progressive') },
           { value: 'upper-first', label: t('Upper Field First') },
@@ -70,7 +70,7 @@ export default {
         ],
       },
       {
-        control: 'choice', field: 'alpha', label: t('Alpha Channel'),
+        control: 'choice', field: 'alpha', label: t('Alpha Channel'), idle: t('Pictures are drawn with the transparency that their file holds.'),
         options: [
           { value: 'ignore', label: t('Ignore Alpha Channel') },
           { value: 'straight', label: t('Straight (Unmatted)') },
@@ -78,7 +78,7 @@ export default {
         ],
       },
       {
-        control: 'choice', field: 'vrProjection', label: t('VR Projection'),
+        control: 'choice', field: 'vrProjection', label: t('VR Projection'), idle: t('Pictures are drawn flat. The VR effects have settings of their own.'),
         options: [{ value: 'none', label: t('None') }, { value: 'equirectangular', label: t('Equirectangular') }],
       },
     ],

@@ -14,6 +14,7 @@ import { activeSequence } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { readMediaFile } from '../../media/ingest/readMediaFile';
+import { proResOf } from './proResOf';
 
 interface Rendering {
   clipIds: string[];
@@ -23,10 +24,10 @@ interface Rendering {
   handles: boolean;
 }
 
-/** The picture keeps its size, and what is transparent stays so where the format allows it. */
+/** The picture keeps its size. */
 function encodingOf({ source }: Rendering, { media }: ProjectItem): Partial<ExportSettings> {
   switch (source) {
-    case 'prores': return { format: source, ...media?.video?.hasAlpha ? { profile: '4', pixelFormat: 'yuva444p10le' } : { profile: '2' } };
+    case 'prores': return proResOf(media, '2');
     case 'dnxhr': return { format: source, profile: 'dnxhr_hq', pixelFormat: 'yuv422p' };
     case 'h264': return { format: source, targetBitrateMbps: 16 };
   }

@@ -5,7 +5,7 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../../src/core/time/rational';
 import { baseName } from '../../../bridge/files';
 import { measure } from '../../../media/analysis/measure';
-import { fileSpeed } from '../../../model/housekeeping/projectManager';
+import { fileSpeed } from '../../../model/time/itemTime';
 import { fileOf, itemOf } from '../../../model/time/shownClip';
 import { findClip } from '../../../model/timeline/lookup';
 import { counted } from '../../core/commands/counted';
