@@ -13,6 +13,7 @@ import {
 } from '../../model/timeline/timeRemapping';
 import { editAndSelect, editSelection, editSequence } from '../core/commands/editSequence';
 import { requireSelection, requireSequence } from '../core/commands/subjects';
+import { usualScaling } from '../core/project/usualScaling';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
@@ -51,7 +52,7 @@ const editsSpeeds = (label: string, edit: (clip: Clip, time: number) => void): C
 /** What the Source Monitor holds, with its marks. Tells the person when it holds nothing. */
 function sourceRequest(): SourceRequest | undefined {
   const { project, source: { itemId, inPoint, outPoint, takeVideo, takeAudio } } = getState();
-  if (itemId !== null && project.items[itemId]) return { itemId, inPoint, outPoint, takeVideo, takeAudio };
+  if (itemId !== null && project.items[itemId]) return { itemId, inPoint, outPoint, takeVideo, takeAudio, frameScaling: usualScaling(itemId) };
   toast('warning', t('Open a clip in the Source Monitor first.'));
   return undefined;
 }

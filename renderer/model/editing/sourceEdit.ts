@@ -1,5 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../src/core/model/clip';
+import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import { createClip, defaultClipSpeed } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Track } from '../../../src/core/model/sequence';
@@ -27,6 +27,8 @@ export interface SourceRequest {
   takeAudio: boolean;
   /** Source channels for every sound clip made. Absent: the item's. */
   channelMap?: number[];
+  /** How the picture lies in the frame. */
+  frameScaling?: FrameScaling;
 }
 
 /** Where it goes. */
@@ -128,7 +130,9 @@ export const placeSource = trackEdit((
       partLinks(sequence, [[at, at + length]]);
     }
     for (const { track, ...channels } of places) {
-      const clip = createClip({ ...fields, kind: track.kind, ...channels });
+      const clip = createClip({
+        ...fields, kind: track.kind, ...channels, ...track.kind === 'video' && source.frameScaling && { frameScaling: source.frameScaling },
+      });
       setSourceStart(clip, from);
       track.clips.push(clip);
       sortClips(track);

@@ -2,12 +2,13 @@ import { memo } from 'react';
 import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { formatFramesAs } from '../../../../src/core/time/timecode';
+import type { Rational } from '../../../../src/core/time/rational';
 import { useStore } from '../../../ui';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { RenderedBars } from './RenderedBars';
 import { stage } from './stage';
 import { tickStep } from './tickStep';
+import { useTimeWriter } from './useTimeWriter';
 
 /** Ticks are drawn by so many pixels at a time: scrolling rarely draws any. */
 const PAGE = 400;
@@ -21,12 +22,17 @@ interface MarksProps {
   to: number;
 }
 
-const Ticks = memo(({ settings: { timebase, displayFormat }, scale, from, to }: Omit<MarksProps, 'sequence'> & Pick<Sequence, 'settings'>) => {
+interface TicksProps extends Omit<MarksProps, 'sequence'> {
+  timebase: Rational;
+  write(frame: number): string;
+}
+
+const Ticks = memo(({ timebase, write, scale, from, to }: TicksProps) => {
   const step = tickStep(scale, timebase.num / timebase.den);
   const first = Math.floor(from * scale / step);
   const last = Math.ceil(to * scale / step);
   return Array.from({ length: last - first }, (_, at) => Math.round((first + at) * step)).map((frame) => (
-    <span key={frame} className="tracks-tick" style={{ left: frame / scale }}>{formatFramesAs(frame, timebase, displayFormat)}</span>
+    <span key={frame} className="tracks-tick" style={{ left: frame / scale }}>{write(frame)}</span>
   ));
 });
 
@@ -55,13 +61,14 @@ export function Ruler() {
   const sequence = useSequence();
   const { scale, scroll } = useApp(({ timelineView }) => timelineView);
   const width = useStore(stage, (state) => state.width);
+  const write = useTimeWriter();
   if (!sequence) return null;
   const from = Math.max(0, Math.floor(scroll / PAGE) - 1) * PAGE;
   const to = (Math.ceil((scroll + width) / PAGE) + 1) * PAGE;
   return (
     <div className="tracks-ruler">
       <div className="tracks-ruler__film" style={{ transform: `translateX(${-scroll}px)` }}>
-        <Ticks settings={sequence.settings} scale={scale} from={from} to={to} />
+        <Ticks timebase={sequence.settings.timebase} write={write} scale={scale} from={from} to={to} />
         <Marks sequence={sequence} scale={scale} />
         <RenderedBars sequence={sequence} scale={scale} />
       </div>

@@ -1,11 +1,11 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { SequenceDisplay } from '../../../../src/core/model/sequence';
-import { formatFramesAs } from '../../../../src/core/time/timecode';
 import type { EditorIconName, ToolbarProps } from '../../../ui';
 import { Button, Checkbox, EditorIcon, SelectField, Toolbar } from '../../../ui';
 import { commandExists, dispatch } from '../../core/registry/commands';
 import { touchProject } from '../../core/store/edits';
 import { usePlayhead, useSequence } from '../../core/store/useApp';
+import { useTimeWriter } from './useTimeWriter';
 
 const THUMBNAILS = [
   { value: 'none', label: t('No thumbnails') },
@@ -21,8 +21,7 @@ const setDisplay = (display: Partial<SequenceDisplay>) => touchProject((_, seque
 /** The one part that is drawn anew for every frame that plays. */
 function PlayheadTime() {
   const playhead = usePlayhead();
-  const settings = useSequence()?.settings;
-  return <span className="tracks-time">{settings && formatFramesAs(playhead, settings.timebase, settings.displayFormat)}</span>;
+  return <span className="tracks-time">{useTimeWriter()(playhead)}</span>;
 }
 
 const iconTool = (command: string, icon: EditorIconName, tip: string): ToolbarProps['items'][number] => ({

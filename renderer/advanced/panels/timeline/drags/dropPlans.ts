@@ -13,6 +13,7 @@ import type { DragData } from '../../../../ui';
 import { addGraphicsTemplate, addTitleLabel } from '../../../core/commands/addTitle';
 import { sequenceFps } from '../../../core/commands/subjects';
 import type { DraggedEffect, DragValues } from '../../../core/dragData';
+import { usualScaling } from '../../../core/project/usualScaling';
 import { getState } from '../../../core/store/store';
 import type { TrackRow } from '../rows';
 import type { Scene } from '../scene';
@@ -41,7 +42,7 @@ function planItem({ project, sequence, view }: Scene, itemId: string, isMarked: 
     key: `${track.id} ${at} ${isInserting}`,
     snapped: at,
     puts: isInserting ? 'between' : 'over',
-    edit: (context) => dragToTimeline(context, { itemId, inPoint, outPoint, ...taken }, { at, mode: isInserting ? 'insert' : 'overwrite', ...place }),
+    edit: (context) => dragToTimeline(context, { itemId, inPoint, outPoint, ...taken, frameScaling: usualScaling(itemId) }, { at, mode: isInserting ? 'insert' : 'overwrite', ...place }),
   };
 }
 

@@ -6,6 +6,7 @@ import type { Queued } from '../../../../media/strips/workQueue';
 import { clipFrameSource } from '../../../../model/frameGraph/frameSource';
 import { fileOf } from '../../../../model/time/shownClip';
 import { clipEnd } from '../../../../model/timeline/lookup';
+import { getState } from '../../../core/store/store';
 import type { Block, Lane } from './blocks';
 import type { Palette } from './palette';
 import type { Box, Pixels, Sprite } from './pixels';
@@ -115,7 +116,7 @@ function placeWaveform(pixels: Pixels, lane: Lane, block: Block, clip: Clip, lac
   if (!path) return;
   const levels = knownSoundLevels(path);
   if (levels) drawLevels(pixels, levels, lane, block, clip);
-  else if (levels === undefined) lacks.set(`levels ${path}`, () => requestSoundLevels(path));
+  else if (levels === undefined && getState().prefs.audio.automaticAudioWaveformGeneration) lacks.set(`levels ${path}`, () => requestSoundLevels(path));
 }
 
 /** What a clip's box shows of its media. */
