@@ -29,7 +29,7 @@ export const itemStartFrame = ({ subclipIn = 0, ...item }: ProjectItem, rate: Ra
   (item.kind === 'subclip' ? convertFrames(subclipIn, sourceRate(item, item.frameRate ?? rate), rate) : 0);
 
 /** The label that new items of this kind get. */
-function usualLabel({ labelDefaults }: ProjectSettings, { kind, media }: ProjectItem): string | undefined {
+export function usualLabel({ labelDefaults }: Pick<ProjectSettings, 'labelDefaults'>, { kind, media }: ProjectItem): string | undefined {
   if (kind === 'media' && !media?.video) return labelDefaults.audio;
   return (labelDefaults as Partial<Record<ItemKind, string>>)[kind];
 }

@@ -1,7 +1,9 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../../../src/core/model/project';
+import { defaultProjectSettings } from '../../../../../src/core/model/project';
 import type { Track } from '../../../../../src/core/model/sequence';
+import { usualLabel } from '../../../../model/timeline/items';
 import type { EditorIconName } from '../../../../ui';
 import type { Look } from './palette';
 
@@ -17,12 +19,15 @@ function kindOf(track: Track, item: ProjectItem | undefined): Look {
 
 const isMissing = (item: ProjectItem | undefined): boolean => item?.offline === true || item?.media?.path === '';
 
-/** The colour of a clip's own label, its item's, or else its kind's. */
+const FIRST_LABELS = defaultProjectSettings();
+
+/** The colour of a clip's own label or its item's. The labels that everything gets at first leave each kind its own colour. */
 export function clipColor({ settings, items }: Project, track: Track, clip: Clip): Look | string {
   const item = items[clip.itemId ?? ''];
   if (isMissing(item)) return 'missing';
   const label = clip.label ?? item?.label;
-  return settings.labels.find(({ id }) => id === label)?.color ?? kindOf(track, item);
+  const isFirst = item !== undefined && label === usualLabel(FIRST_LABELS, item);
+  return (isFirst ? undefined : settings.labels.find(({ id }) => id === label)?.color) ?? kindOf(track, item);
 }
 
 export const clipOpacity = ({ hidden, muted, kind }: Track, { enabled }: Clip): number =>
