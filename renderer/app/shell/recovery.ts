@@ -31,14 +31,22 @@ export async function offerUnsavedWork(): Promise<boolean> {
   if (copies.length === 0) return false;
   const answer = await askAboutCopies(copies, ask);
   if (answer === 'discard') await Promise.all(copies.map(({ key }) => discardRecoveryCopy(key)));
-  if (answer === 'recover' && await editorInFront().mayLeave()) await openRecoveryCopy(copies[0]!);
+  if (answer === 'recover' && await editorInFront().mayLeave()) await openRecoveryCopy(...copies);
   return true;
 }
 
-/** Opens a recovery copy as unsaved work. */
-export async function openRecoveryCopy(copy: RecoveryCopy): Promise<void> {
+function canBeRead(copy: RecoveryCopy): boolean {
   try {
-    await openInEditor(projectInCopy(copy));
+    return Boolean(projectInCopy(copy));
+  } catch {
+    return false;
+  }
+}
+
+/** Opens the first recovery copy that can be read as unsaved work: a damaged one stands in no other's way. */
+export async function openRecoveryCopy(...copies: readonly RecoveryCopy[]): Promise<void> {
+  try {
+    await openInEditor(projectInCopy(copies.find(canBeRead) ?? copies[0]!));
   } catch (error) {
     simpleStore.toast('error', hostErrorMessage(error));
   }

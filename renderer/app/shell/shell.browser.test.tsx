@@ -1,6 +1,7 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import { page } from 'vitest/browser';
 import { pretendMain } from '../../bridge/testing';
+import { toText } from '../../model/saving/projectText';
 import { newProject } from '../../model/simple/project';
 import { clearPage, show } from '../../ui/testing';
 import { SETTINGS } from '../home/testing';
@@ -45,4 +46,18 @@ test('a screen that fails leaves the project alone and a way out', async () => {
   expect(simpleStore.get().project?.name).toBe('Holiday');
   await page.getByRole('button', { name: 'Back to projects' }).click();
   await expect.element(page.getByText('Home')).toBeVisible();
+});
+
+test('a damaged recovery copy stands in no other\'s way', async () => {
+  const at = Date.now();
+  const text = JSON.stringify({ name: 'Holiday', path: null, project: toText(newProject('Holiday', '16:9'), '1') });
+  pretendMain({
+    'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
+    'settings:get': () => SETTINGS,
+    'app:pending': () => [],
+    'project:recoverable': () => [{ key: 'damaged', text: text.slice(0, 400), at }, { key: 'whole', text, at: at - 1000 }],
+  });
+  show(<AppShell />);
+  await page.getByRole('button', { name: 'Recover' }).click();
+  await expect.poll(() => simpleStore.get()).toMatchObject({ key: 'whole', dirty: true, project: { name: 'Holiday' } });
 });

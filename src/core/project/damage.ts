@@ -75,7 +75,9 @@ const sequence = record({
   master: record({ inserts }, bus),
 }, {
   submixes: list(record({ id: text }, { ...bus, name: text, inserts })), markers,
-  captionTracks: list(record({ cues: list(cue) }, each(text, 'id name format stream language styleId'))),
+  captionTracks: list(record({ cues: list(cue) }, {
+    ...each(text, 'id name format stream language styleId'), ...each(number, 'maxLineLength minDurationSeconds gapFrames lines'),
+  })),
   renderedRanges: list(record({ file: text, ...each(number, 'start end') }, { hash: text })),
   ...each(number, 'playhead inPoint outPoint zoom scroll workAreaStart workAreaEnd'),
   display: record({}, { videoThumbnails: text }), splitMarks: record({}, each(number, 'videoIn videoOut audioIn audioOut')),
@@ -121,9 +123,16 @@ export const graphic = record({ layers: list(layer) }, {
 });
 
 const project = record({ id: text, name: text, rootBinId: text, items: mapOf(item), sequences: mapOf(sequence) }, {
-  activeSequenceId: text, settings: record({}, { scratchDisks: mapOf(text), ingest: record({}), labels: list(record({})), labelDefaults: mapOf(text) }),
+  ...each(text, 'activeSequenceId saveDirectory'),
+  settings: record({}, {
+    scratchDisks: mapOf(text), ingest: record({}, each(text, 'mode primaryDestination proxyPreset transcodePreset proxyDestination')),
+    labels: list(record({})), labelDefaults: mapOf(text),
+  }),
   graphics: mapOf(graphic), textStyles: mapOf(record({}, { name: text, textStyle, appearance })),
-  captionStyles: mapOf(record({}, { ...each(text, 'name fontFamily color'), fontSize: number })),
+  captionStyles: mapOf(record({}, {
+    ...each(text, 'name fontFamily fontStyle color edgeStyle edgeColor backgroundColor align verticalAlign'),
+    ...each(number, 'fontSize edgeWidth backgroundOpacity safeMarginPercent'),
+  })),
   transcripts: mapOf(record({})), effectPresets: mapOf(record({ effects }, { name: text, duration: number })),
   movri: record({}, each(text, 'shape mode fit template')),
 });

@@ -42,15 +42,15 @@ export function parseProjectFile(text: string): Project {
   try {
     file = JSON.parse(text);
   } catch (error) {
-    throw new ProjectFileError(`Not a Movri Video Editor project: ${(error as Error).message}`);
+    throw new ProjectFileError(t('Not a Movri Video Editor project: {reason}', { reason: (error as Error).message }));
   }
   const { magic, version, project } = (file ?? {}) as Partial<Record<keyof ProjectFileEnvelope, unknown>>;
   if (magic !== MAGIC || typeof project !== 'object' || !project) {
-    throw new ProjectFileError('Not a Movri Video Editor project file.');
+    throw new ProjectFileError(t('Not a Movri Video Editor project file.'));
   }
   if (Number(version ?? 0) > FILE_VERSION) {
     throw new ProjectFileError(
-      `This project was saved by a newer version of Movri Video Editor (file version ${String(version)}).`);
+      t('This project was saved by a newer version of Movri Video Editor (file version {version}).', { version: String(version) }));
   }
   return migrateInPlace(project as Project, Number(version ?? FILE_VERSION));
 }

@@ -1,3 +1,4 @@
+import { t } from '../../../packages/app-core/i18n/translator';
 import { defaultClipSpeed } from '../model/clip';
 import { deepCopy } from '../model/copy';
 import type { Project } from '../model/project';
@@ -16,7 +17,7 @@ export function migrateInPlace(project: Project, fileVersion: number): Project {
   refuseDamaged(project);
   const override: unknown = project.settings?.rendererOverride;
   if (project.settings && 'rendererOverride' in project.settings && override !== 'gpu' && override !== 'software') {
-    throw new ProjectFileError('Invalid project renderer override: expected GPU or Software Only.');
+    throw new ProjectFileError(t('Invalid project renderer override: expected GPU or Software Only.'));
   }
   if (fileVersion < 1) project.version = 1;
   project.settings = { ...defaultProjectSettings(), ...project.settings };

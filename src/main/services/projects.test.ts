@@ -129,6 +129,8 @@ test('versions, unsaved work and the recent entry go with a renamed project', as
   await ask('project:save', { path: file, text: text('Old') });
   await expect(ask('project:rename', { path: file, name: 'Trip_ Rome' }))
     .rejects.toThrow('A project called Trip_ Rome already exists in that folder.');
+  await expect(ask('project:rename', { path: file, name: 'x'.repeat(300) })).rejects.toThrow('ENAMETOOLONG');
+  expect(readFileSync(file, 'utf8')).toBe(text('Old'));
 });
 
 test('a project of the advanced editor is opened and saved alike, and keeps its ending', async () => {

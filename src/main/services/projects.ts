@@ -87,11 +87,15 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
     if (renamed !== old && await exists(renamed)) {
       throw new Error(t('A project called {name} already exists in that folder.', { name: newName }));
     }
-    const file = JSON.parse(await readFile(old, 'utf8')) as { project?: { name?: string } } | null;
+    const before = await readFile(old, 'utf8');
+    const file = JSON.parse(before) as { project?: { name?: string } } | null;
     if (typeof file?.project === 'object' && file.project !== null) file.project.name = newName;
     await atomicWrite(old, JSON.stringify(file));
     if (renamed !== old) {
-      await rename(old, renamed);
+      await rename(old, renamed).catch(async (error: unknown) => {
+        await atomicWrite(old, before);
+        throw error;
+      });
       // What can't be moved stays findable under the old name.
       for (const kept of [backups, journal]) await kept.move(old, renamed).catch(() => undefined);
     }
