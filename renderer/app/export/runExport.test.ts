@@ -47,6 +47,13 @@ test('a finished export has its real name, is listed, and can no longer be cance
   expect(simpleStore.get().toast).toEqual({ kind: 'info', text: 'Film (2).mp4 is ready.' });
 });
 
+test('a film that is whole is ready, also where the list of exports can\'t be written', async () => {
+  start({ 'exports:add': () => { throw new Error('The disk is full.'); } });
+  await runExport(ENTRY, film);
+  expect(last()).toMatchObject({ state: 'done', target: '/v/Film (2).mp4' });
+  expect(simpleStore.get().toast).toEqual({ kind: 'error', text: 'Film (2).mp4 is ready, but not in the list of exports: The disk is full.' });
+});
+
 test('a failure drops the unfinished file and what was made on the way, and is told', async () => {
   start({ 'export:write': () => { throw new Error('no room left'); } });
   await runExport(ENTRY, (job) => {

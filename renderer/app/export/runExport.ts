@@ -82,9 +82,10 @@ export async function runExport({ target, preset, total }: ExportEntry, work: (j
     update({ cancel: undefined, stage: undefined, frame: total });
     await checkReadable(output);
     const name = baseName(output);
-    await invokeMain('exports:add', { path: output, name, bytes, preset });
+    const unlisted = await invokeMain('exports:add', { path: output, name, bytes, preset }).then(() => null, hostErrorMessage);
     update({ state: 'done', name, target: output, bytes, finished: Date.now() });
-    simpleStore.toast('info', t('{name} is ready.', { name }));
+    if (unlisted === null) simpleStore.toast('info', t('{name} is ready.', { name }));
+    else simpleStore.toast('error', t('{name} is ready, but not in the list of exports: {reason}', { name, reason: unlisted }));
   } catch (error) {
     for (const file of open) await file.discard().catch(faultIn('export:close'));
     const reason = hostErrorMessage(error);
