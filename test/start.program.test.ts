@@ -1,3 +1,4 @@
+import { execFileSync } from 'node:child_process';
 import { mkdtempSync, readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import { tmpdir } from 'node:os';
@@ -67,6 +68,20 @@ test('a second start hands its files over and brings the window forward', async 
     () => program.page.evaluate(() => (globalThis as unknown as { received: unknown[] }).received[0]), 'the files',
   )).toEqual(films);
   await until(() => focused() === editor, 'the window to come forward');
+});
+
+test('a start while the program is closing waits for its end, and then opens its file', async () => {
+  const program = await startProgram({ settings: { onboardingDone: true } });
+  await invoke(program, 'helper', { method: 'media.engine' });
+  const helper = Number(execFileSync('pgrep', ['-f', `movri-helper.js serve.*${program.userData}`], { encoding: 'utf8' }));
+  const photo = path.join(program.folder, 'photo.png');
+  writeFileSync(photo, '');
+  // Closing takes as long as the helper's last job needs.
+  process.kill(helper, 'SIGSTOP');
+  await program.page.close({ runBeforeUnload: true });
+  setTimeout(() => process.kill(helper, 'SIGCONT'), 2000);
+  await program.start([photo]);
+  await program.page.getByText('Drag clips here').waitFor();
 });
 
 /** What every local program can see: the command lines of all others. */

@@ -21,8 +21,8 @@ const sockets = (folder: string) => readdirSync(folder).filter((name) => name.en
 test('the first start stays and receives what later ones were asked to do', async () => {
   const folder = newFolder();
   const received: unknown[] = [];
-  expect(await becomeOnlyInstance(folder, 'first', (message) => received.push(message))).toBe(true);
-  expect(await becomeOnlyInstance(folder, { files: ['/ä b.mp4'] }, () => received.push('wrong one'))).toBe(false);
+  expect(await becomeOnlyInstance(folder, 'first', (message) => received.push(message) > 0)).toBe(true);
+  expect(await becomeOnlyInstance(folder, { files: ['/ä b.mp4'] }, () => received.push('wrong one') > 0)).toBe(false);
 
   process.chdir(folder);
   const stranger = connect(sockets(folder)[0]!);
@@ -42,7 +42,7 @@ test('after a crash one of several starts takes over, and the others find it', a
   await once(crashed, 'exit');
   expect(sockets(folder)).toEqual(['instance-3.socket']);
   const received: unknown[] = [];
-  const starts = Array.from({ length: 8 }, (_, n) => becomeOnlyInstance(folder, n, (message) => received.push(message)));
+  const starts = Array.from({ length: 8 }, (_, n) => becomeOnlyInstance(folder, n, (message) => received.push(message) > 0));
   expect((await Promise.all(starts)).filter(Boolean)).toHaveLength(1);
   expect([received.length, sockets(folder)]).toEqual([7, ['instance-4.socket']]);
 });
@@ -58,7 +58,7 @@ test('who only pretends to be the program learns nothing', async () => {
   });
   process.chdir(folder);
   await new Promise<void>((listening) => { impostor.listen('instance-1.socket', listening); });
-  await expect(becomeOnlyInstance(folder, { files: ['/secret.mp4'] }, () => {})).rejects.toThrow('does not answer');
+  await expect(becomeOnlyInstance(folder, { files: ['/secret.mp4'] }, () => true)).rejects.toThrow('does not answer');
   expect(heard).toMatch(/^[0-9a-f]{32}\n$/);
   impostor.close();
   process.chdir(import.meta.dirname);

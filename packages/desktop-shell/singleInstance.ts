@@ -5,6 +5,8 @@ import type { Server, Socket } from 'node:net';
 import path from 'node:path';
 
 const PATIENCE_MS = 5000;
+/** For a program that is ending: it writes the last work to disks that may be slow. */
+const ENDING_MS = 60_000;
 const LONGEST_MESSAGE = 1 << 20;
 
 /** A secret that only this user can read, made by the first start with this folder. */
@@ -61,21 +63,25 @@ function linesOf(socket: Socket): () => Promise<string> {
   });
 }
 
+/** Takes what another start was asked to do. False: this one is about to end, and the other is to take its place then. */
+type OnSecond = (message: unknown) => boolean;
+
 /** The first start answers another one: proves itself, then takes the message of who proves itself too. */
-async function receive(socket: Socket, secret: string, onSecond: (message: unknown) => void): Promise<void> {
+async function receive(socket: Socket, secret: string, onSecond: OnSecond): Promise<void> {
   const nextLine = linesOf(socket);
   const nonce = randomBytes(16).toString('hex');
   socket.write(`${nonce} ${sign(secret, 'first', await nextLine())}\n`);
   const [proof = '', message = ''] = (await nextLine()).split(/ (.*)/s);
   if (isProof(proof, sign(secret, 'second', nonce, message))) {
-    onSecond(JSON.parse(message));
-    socket.end('received\n');
+    if (onSecond(JSON.parse(message))) socket.end('received\n');
+    // The socket closes when this process has ended.
+    else socket.setTimeout(0).write('ending\n');
   } else {
     socket.destroy();
   }
 }
 
-type Handed = 'received' | 'nobody there' | 'no answer';
+type Handed = 'received' | 'nobody there' | 'no answer' | 'ended';
 
 /** Hands a message to whoever listens, once that side has proved itself. */
 async function hand(address: string, secret: string, message: string): Promise<Handed> {
@@ -90,7 +96,14 @@ async function hand(address: string, secret: string, message: string): Promise<H
   const [theirs = '', proof = ''] = (await nextLine()).split(' ');
   if (isProof(proof, sign(secret, 'first', ours))) {
     socket.write(`${sign(secret, 'second', theirs, message)} ${message}\n`);
-    if (await nextLine() === 'received') return 'received';
+    const answer = await nextLine();
+    if (answer === 'received') return 'received';
+    if (answer === 'ending') {
+      let isLate = false;
+      socket.setTimeout(ENDING_MS, () => { isLate = true; });
+      await nextLine();
+      return isLate ? 'no answer' : 'ended';
+    }
   }
   socket.destroy();
   return 'no answer';
@@ -112,7 +125,7 @@ const listen = (server: Server, address: string) => new Promise<void>((resolve, 
  * Whoever holds the socket file with the highest number is the first. A file outlives a process that was killed, and the
  * next start takes the next number: no two can take the same one, and nobody has to judge whether a file may go.
  */
-export async function becomeOnlyInstance(folder: string, message: unknown, onSecond: (message: unknown) => void): Promise<boolean> {
+export async function becomeOnlyInstance(folder: string, message: unknown, onSecond: OnSecond): Promise<boolean> {
   mkdirSync(folder, { recursive: true, mode: 0o700 });
   try {
     // Also one that something else made: what lies in here is for its owner alone.
@@ -134,6 +147,7 @@ export async function becomeOnlyInstance(folder: string, message: unknown, onSec
     for (;;) {
       const [highest = 0, ...older] = numbersIn(folder);
       const handed = highest > 0 ? await hand(addressOf(`instance-${highest}.socket`), secret, JSON.stringify(message)) : 'nobody there';
+      if (handed === 'ended') continue;
       if (handed !== 'nobody there') {
         server.close();
         if (handed === 'no answer') throw new Error('The program is running already, but does not answer.');

@@ -45,6 +45,8 @@ process.on('uncaughtException', (error) => { if (!isOpen) void failToStart(error
 
 const filesOf = (commandLine: readonly string[]) => filesFromArgv(commandLine, path.dirname(PAGES));
 const only = await becomeOnlyInstance(userData, args, (theirs) => {
+  // Whoever closes the window and opens a film right after gets a new one. An update starts the program by itself.
+  if (quitting && !activity.closing) return false;
   const files = filesOf(Array.isArray(theirs) ? theirs.map(String) : []);
   if (windows.isOpen) {
     void windows.editor.show().catch(() => undefined);
@@ -52,6 +54,7 @@ const only = await becomeOnlyInstance(userData, args, (theirs) => {
   } else {
     pending.push(...files);
   }
+  return true;
 });
 if (!only) process.exit(0);
 
