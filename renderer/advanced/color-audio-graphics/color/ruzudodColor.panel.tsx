@@ -2,8 +2,8 @@ import { useEffect, useMemo, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { findClip } from '../../../model/timeline/lookup';
 import { EmptyState } from '../../../ui';
+import { focusedClip } from '../../core/commands/subjects';
 import type { PanelViews } from '../../core/registry/panels';
 import type { RuzudodTarget } from '../../core/state/color';
 import { useApp, useSequence } from '../../core/store/useApp';
@@ -62,8 +62,7 @@ function Grade({ clip, sequence }: { clip: Clip; sequence: Sequence }) {
 /** Grades the focused clip. */
 function RuzudodColorPanel() {
   const sequence = useSequence();
-  const clipId = useApp(({ selection: { focusedClipId, clipIds } }) => focusedClipId ?? clipIds[0]);
-  const clip = sequence && clipId !== undefined ? findClip(sequence, clipId) : undefined;
+  const clip = useApp(focusedClip);
   if (!sequence || !clip) return <EmptyState title={t('No clip selected')} text={t('Select a clip in the Timeline to grade it.')} />;
   if (clip.kind === 'audio') return <EmptyState title={t('Ruzudod Color applies to video clips')} />;
   return <Grade clip={clip} sequence={sequence} />;

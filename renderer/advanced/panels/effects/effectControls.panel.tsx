@@ -4,9 +4,10 @@ import type { Clip } from '../../../../src/core/model/clip';
 import { applyEffect } from '../../../model/editing/applyEffect';
 import { clipEffects } from '../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../model/effects/effects';
-import { allTracks, findClip } from '../../../model/timeline/lookup';
+import { allTracks } from '../../../model/timeline/lookup';
 import { Button, EmptyState, useStore } from '../../../ui';
 import { editSequence } from '../../core/commands/editSequence';
+import { focusedClip } from '../../core/commands/subjects';
 import type { DraggedEffect } from '../../core/dragData';
 import { dragDataOf } from '../../core/dragData';
 import type { PanelViews } from '../../core/registry/panels';
@@ -18,11 +19,6 @@ import { trackTitle } from '../../media/tracking/trackTitle';
 import './effects.css';
 import { EffectSection } from './EffectSection';
 import { TransitionControls } from './TransitionControls';
-
-function shownClip({ project, selection: { focusedClipId, clipIds } }: AppState): Clip | undefined {
-  const sequence = activeOf(project);
-  return sequence ? findClip(sequence, focusedClipId ?? clipIds[0] ?? '') : undefined;
-}
 
 function shownTransition({ project, selection }: AppState) {
   const sequence = activeOf(project);
@@ -83,7 +79,7 @@ function ClipControls({ clip }: { clip: Clip }) {
 /** The effects of one clip, or the selected transition. */
 export function EffectControlsPanel() {
   const transition = useApp(shownTransition);
-  const clip = useApp(shownClip);
+  const clip = useApp(focusedClip);
   if (transition) return <TransitionControls transition={transition} />;
   if (clip) return <ClipControls clip={clip} />;
   return <EmptyState title={t('No clip selected')} text={t('Select a clip in the Timeline to see its effects.')} />;

@@ -4,11 +4,11 @@ import type { GradeNode, NodeAdded, NodeGraph } from '../../../../../src/core/ca
 import { addParallel, addSerial, graphOf, removeNode } from '../../../../../src/core/catalogue/nodeGraph';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
-import { findClip } from '../../../../model/timeline/lookup';
 import { Button, Checkbox, EmptyState, Toolbar } from '../../../../ui';
+import { focusedClip } from '../../../core/commands/subjects';
 import type { PanelViews } from '../../../core/registry/panels';
 import { mutate } from '../../../core/store/edits';
-import { useApp, useSequence } from '../../../core/store/useApp';
+import { useApp } from '../../../core/store/useApp';
 import '../color.css';
 import { NodeControls } from './NodeControls';
 import { findNodeGrade, nodeGradeEdit, nodeGraphEdit } from './nodeEdits';
@@ -64,9 +64,7 @@ function Nodes({ clip, grade }: { clip: Clip; grade: EffectInstance }) {
 
 /** Grades the focused clip by a graph of corrections. */
 function ColorNodesPanel() {
-  const sequence = useSequence();
-  const clipId = useApp(({ selection: { focusedClipId, clipIds } }) => focusedClipId ?? clipIds[0]);
-  const clip = sequence && clipId !== undefined ? findClip(sequence, clipId) : undefined;
+  const clip = useApp(focusedClip);
   if (!clip || clip.kind === 'audio') return <EmptyState title={t('Select a video clip')} text={t('Its colour nodes show here.')} />;
   const grade = findNodeGrade(clip);
   if (grade) return <Nodes key={clip.id} clip={clip} grade={grade} />;
