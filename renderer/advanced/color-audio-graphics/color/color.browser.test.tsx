@@ -153,6 +153,11 @@ test('Auto Tone measures what the tone receives: again, it sets the same', async
   await button('Auto').click();
   await expect.poll(() => getState().toasts.map(({ text, detail }) => [text, detail]))
     .toEqual([['Auto Tone could not read this frame.', 'Move the playhead to a visible frame first.']]);
+  set({ toasts: [] });
+  setPlayhead(0);
+  mutate('Lose the file', ({ items }) => { Object.assign(items.card!, { kind: 'media', color: undefined }); });
+  await button('Auto').click();
+  await expect.poll(() => getState().toasts[0]?.detail).toBe('This frame contains unavailable media or a source unsupported by Auto Tone.');
 });
 
 test('a colour table is taken when it can be read, and named when it is gone', async () => {

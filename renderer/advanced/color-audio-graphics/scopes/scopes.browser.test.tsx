@@ -15,10 +15,11 @@ import { expectUsable, showPanel } from '../../showPanel';
 
 const figures = () => document.querySelector('.scopes > footer')?.textContent;
 
-async function openCard(color: string): Promise<void> {
+async function openCard(color: string, renderer?: 'software'): Promise<void> {
   const context = await filmOf(testCache());
   addTestItem(context, { id: 'card', kind: 'color-matte', color });
   context.sequence.videoTracks[0]!.clips = [testClip(0, 100, { itemId: 'card' })];
+  context.project.settings.rendererOverride = renderer;
   openForTest(context.project, { 'media:url': addressOf });
 }
 
@@ -28,8 +29,8 @@ beforeEach(async () => {
 });
 afterEach(clearPage);
 
-test.each([[true, 'beside a monitor'], [false, 'alone']])('scopes follow every grade (%s: %s)', async (hasMonitor) => {
-  await openCard('#808080');
+test.each<[what: string, hasMonitor: boolean, renderer?: 'software']>([['beside a monitor', true], ['alone', false], ['drawn by the processor', true, 'software']])('scopes follow every grade, %s', async (_, hasMonitor, renderer) => {
+  await openCard('#808080', renderer);
   const [Scopes, Monitor] = [panelRegistry.get('ruzudod-scopes')!, panelRegistry.get('program-monitor')!];
   const place = show(<><main data-density="compact" style={{ display: 'grid' }}><Scopes panel="ruzudod-scopes" /></main>{hasMonitor && <Monitor panel="program-monitor" />}</>);
   Object.assign(place.style, { display: 'grid', grid: '460px / 450px 1fr' });
@@ -37,10 +38,12 @@ test.each([[true, 'beside a monitor'], [false, 'alone']])('scopes follow every g
   const withEffect = (id: string, params: Record<string, StoredParam>) => mutate('Grade', (_, sequence) => {
     sequence!.videoTracks[0]!.clips[0]!.effects = [newEffect(id, undefined, params)];
   });
-  withEffect('node-grade', { n1_exposure: -1 });
-  await expect.poll(figures).toContain('avg 25.1%');
-  withEffect('ruzudod', { look: 'mv-gold' });
-  await expect.poll(figures).not.toContain('avg 25.1%');
+  if (!renderer) {
+    withEffect('node-grade', { n1_exposure: -1 });
+    await expect.poll(figures).toContain('avg 25.1%');
+    withEffect('ruzudod', { look: 'mv-gold' });
+    await expect.poll(figures).not.toContain('avg 25.1%');
+  }
   withEffect('ruzudod', { exposure: 2 });
   await expect.poll(figures).toContain('clipping 100%');
   setPlayhead(200);

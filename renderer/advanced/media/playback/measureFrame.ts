@@ -2,6 +2,7 @@ import type { FrameSource } from '../../../../src/core/model/frameGraph';
 import type { Film } from '../../../audio/soundMixer';
 import type { PictureState, Screen } from '../../../media/frames/framePlayer';
 import { FramePlayer } from '../../../media/frames/framePlayer';
+import { drawnSides } from '../../../model/frameGraph/sides';
 import { projectFrames } from '../files';
 import { holdDrawer, monitorDrawer } from './drawer';
 
@@ -15,6 +16,8 @@ export interface MeasuredFrame {
   /** Pictures that can't be had: they are left out. */
   missing: readonly FrameSource[];
 }
+
+const hasNoFile = ({ path, proxyPath, generator, nested }: FrameSource) => !path && !proxyPath && !generator && !nested;
 
 /**
  * A frame of any film in a small picture over black, for whoever judges colours. It waits for pictures that aren't there yet. For
@@ -43,5 +46,7 @@ export async function measureFrame({ project, sequence }: Film, frame: number): 
     player.dispose();
     letGo();
   }
-  return picture && state && { picture, isEmpty: state.graph.layers.length === 0, missing: state.missing };
+  if (!picture || !state) return undefined;
+  const { graph, missing } = state;
+  return { picture, isEmpty: graph.layers.length === 0, missing: [...missing, ...drawnSides(graph).map(({ side }) => side.source).filter(hasNoFile)] };
 }
