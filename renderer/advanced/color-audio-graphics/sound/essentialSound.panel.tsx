@@ -15,6 +15,7 @@ import { DialogueSoundPanel } from './DialogueSoundPanel';
 import { assignAudioType } from './essentialSound';
 import './essentialSound.css';
 import { EssentialSoundMusicSection } from './EssentialSoundMusicSection';
+import { currentSound } from './readChain';
 import { SfxSoundPanel } from './SfxSoundPanel';
 import { soundEditor } from './soundEditor';
 
@@ -47,7 +48,8 @@ function TypePanel({ clipId, state: { type, dialogue, music, sfx, ambience } }: 
 
 function EssentialSoundPanel() {
   const clip = useApp(shownClip);
-  const state = useApp(({ essentialSound }) => essentialSound[clip?.id ?? '']);
+  const said = useApp(({ essentialSound }) => essentialSound[clip?.id ?? '']);
+  const state = useMemo(() => said && clip && currentSound(said, clip), [said, clip]);
   if (clip?.kind !== 'audio') {
     return (
       <EmptyState

@@ -1,8 +1,10 @@
 import type { Clip } from '../../../../src/core/model/clip';
+import type { EffectInstance } from '../../../../src/core/model/effects';
 import { evalParam } from '../../../../src/core/model/keyframes';
-import type { AudioType, EssentialSoundState } from '../../core/state/sound';
+import { applyEdit } from '../../../model/store/edit';
+import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import type { Params } from './chain';
-import { AMOUNT_EFFECTS, CLEAN_UP, eqPresetParams, isDescribed, reverbPresetParams } from './chain';
+import { AMOUNT_EFFECTS, buildEssentialSoundChain, CLEAN_UP, eqPresetParams, isDescribed, reverbPresetParams } from './chain';
 import { isDucked } from './ducking';
 import { defaultSound, eqPresetNames, reverbPresetNames } from './settings';
 
@@ -25,48 +27,67 @@ function presetOf(made: Params, make: (preset: string, amount: number) => Params
     .find(({ preset, amount }) => isEqual(make(preset, amount), made));
 }
 
-/**
- * The settings of a type as the effects that a clip has from an earlier description say them: after a project was opened, or a
- * clip was split or pasted, nothing else remembers.
- */
-export function readSound(type: AudioType | null, clip: Pick<Clip, 'effects'>): EssentialSoundState {
-  const state = defaultSound(type);
-  const { effects } = clip;
+type DescribedClip = Pick<Clip, 'effects'>;
+
+/** The plain values of the effect of a kind that a description made; nothing while it is off. */
+type Made = (effectId: string) => Params | undefined;
+
+function madeOf({ effects }: DescribedClip): Made {
   const described = effects.filter((effect) => effect.enabled && isDescribed(effect));
-  const made = (effectId: string): Params | undefined => {
+  return (effectId) => {
     const found = described.find((effect) => effect.effectId === effectId);
     return found && Object.fromEntries(Object.entries(found.params).map(([id, stored]) => [id, evalParam(stored) as Params[string]]));
   };
-  const { dialogue, sfx, ambience, music } = state;
+}
 
-  if (music) music.ducking.enabled = isDucked(clip);
+/** Turns a control on with what was found, or off: its settings then wait for the next time. */
+const turn = <Control extends { enabled: boolean }>(control: Control | undefined, found: Partial<Control> | undefined): void => {
+  if (control) Object.assign(control, found, { enabled: found !== undefined });
+};
 
-  const level = made('amplify')?.left;
-  const volume = (dialogue ?? sfx ?? ambience)?.clipVolume ?? music?.volume;
-  if (volume && typeof level === 'number') Object.assign(volume, { enabled: true, level });
-
-  const room = made('studio-reverb');
-  const reverb = (dialogue ?? sfx ?? ambience)?.creative.reverb;
-  if (room && reverb) Object.assign(reverb, presetOf(room, reverbPresetParams, reverbPresetNames, 100), { enabled: true });
-
-  const position = made('balance')?.balance;
-  if (sfx && typeof position === 'number') sfx.pan = { enabled: true, position };
-  const expansion = made('stereo-expander')?.stereoExpand;
-  if (ambience && typeof expansion === 'number') ambience.stereoWidth = { enabled: true, width: expansion + 100 };
-  if (!dialogue) return state;
-
-  const { repair, clarity } = dialogue;
-  clarity.enhanceSpeech.enabled = made('vocal-enhancer') !== undefined;
+function readDialogue(sound: DialogueSound, made: Made): void {
+  const { repair, clarity } = sound;
+  const isCleaned = made('vocal-enhancer') !== undefined;
+  clarity.enhanceSpeech.enabled = isCleaned;
   const controls = { ...repair, dynamics: clarity.dynamics };
-  for (const [name, make] of Object.entries(AMOUNT_EFFECTS) as [keyof typeof controls, (amount: number) => readonly [string, Params]][]) {
-    const params = made(make(0)[0]);
-    const cleaned = clarity.enhanceSpeech.enabled && name in CLEAN_UP ? CLEAN_UP[name as keyof typeof CLEAN_UP][1] : undefined;
-    if (!params || (cleaned && isEqual(cleaned, params))) continue;
-    Object.assign(controls[name], { enabled: true, amount: amountOf(params, (amount) => make(amount)[1], 10) });
+  for (const name of Object.keys(AMOUNT_EFFECTS) as (keyof typeof AMOUNT_EFFECTS)[]) {
+    const make = (amount: number) => AMOUNT_EFFECTS[name](amount)[1];
+    const params = made(AMOUNT_EFFECTS[name](0)[0]);
+    const byCleaning = isCleaned && name !== 'reduceReverb' && params && isEqual(CLEAN_UP[name][1], params);
+    turn(controls[name], params && !byCleaning ? { amount: amountOf(params, make, 10) } : undefined);
   }
-  if (made('dehummer')?.frequency === 60) repair.deHum.frequency = 60;
+  const frequency = made('dehummer')?.frequency;
+  if (repair.deHum.enabled && (frequency === 50 || frequency === 60)) repair.deHum.frequency = frequency;
   const equaliser = made('parametric-eq');
-  if (equaliser) Object.assign(clarity.eq, presetOf(equaliser, eqPresetParams, eqPresetNames, 10), { enabled: true });
-  dialogue.mute = made('mute-audio') !== undefined;
-  return state;
+  turn(clarity.eq, equaliser && { ...presetOf(equaliser, eqPresetParams, eqPresetNames, 10) });
+  sound.mute = made('mute-audio') !== undefined;
+}
+
+/**
+ * The settings of a type as the effects that a clip has from a description say them: after a project was opened, or a clip
+ * was split or pasted, nothing else remembers. `known`: what was said before, for what effects can't tell.
+ */
+export function readSound(type: AudioType | null, clip: DescribedClip, known = defaultSound(type)): EssentialSoundState {
+  const made = madeOf(clip);
+  return applyEdit(known, ({ dialogue, music, sfx, ambience }) => {
+    const spatial = dialogue ?? sfx ?? ambience;
+    const level = made('amplify')?.left;
+    turn(spatial?.clipVolume ?? music?.volume, typeof level === 'number' ? { level } : undefined);
+    const room = made('studio-reverb');
+    turn(spatial?.creative.reverb, room && { ...presetOf(room, reverbPresetParams, reverbPresetNames, 100) });
+    const position = made('balance')?.balance;
+    turn(sfx?.pan, typeof position === 'number' ? { position } : undefined);
+    const expansion = made('stereo-expander')?.stereoExpand;
+    turn(ambience?.stereoWidth, typeof expansion === 'number' ? { width: expansion + 100 } : undefined);
+    if (dialogue) readDialogue(dialogue, made);
+    if (music) music.ducking.enabled = isDucked(clip);
+  })!;
+}
+
+const written = (effects: readonly EffectInstance[]): string => JSON.stringify(effects.map(({ effectId, enabled, params }) => [effectId, enabled, params]));
+
+/** What was said of a clip, as far as it still holds: steps may have been undone, and effects changed elsewhere. */
+export function currentSound(state: EssentialSoundState, clip: DescribedClip): EssentialSoundState {
+  const isHeard = written(clip.effects.filter(isDescribed)) === written(buildEssentialSoundChain(state));
+  return isHeard && (!state.music || state.music.ducking.enabled === isDucked(clip)) ? state : readSound(state.type, clip, state);
 }

@@ -80,6 +80,8 @@ test('a slider is heard on its way, makes one step, and turns its control on', a
   expect(getState().essentialSound.talk!.sfx!.pan.position).toBeGreaterThan(40);
   undo();
   expect(effects('talk')).toBe('');
+  selectClips(['talk']);
+  await expect.element(box('Pan Position')).not.toBeChecked();
 });
 
 test('music goes down under speech while that is wanted', async () => {
