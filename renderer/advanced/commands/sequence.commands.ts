@@ -39,10 +39,13 @@ function applyTransitionAtPlayhead(label: string, kind: 'video' | 'audio'): void
 function trimEdit(): void {
   const sequence = requireSequence() && activeSequence();
   if (!sequence) return;
-  const point = editPointTarget(sequence, getState().playhead);
+  const { playhead, focusedPanel, prefs } = getState();
+  const point = editPointTarget(sequence, playhead);
   if (point) {
     enterTrimMode({ ...point, side: 'out', kind: 'ripple', delta: 0 });
     revealPanel('program-monitor');
+    // Somebody wants the keys to stay where they are.
+    if (!prefs.trim.focusFollowsTrimSelection) set({ focusedPanel });
   } else {
     toast('warning', t('No edit point on the targeted tracks.'));
   }

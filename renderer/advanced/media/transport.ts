@@ -140,14 +140,17 @@ export function playInToOut(name: TargetName = 'program'): void {
 
 export const playToOut = (name: TargetName = 'program'): void => play({ target: name, stopAt: transportTarget(name)?.outPoint ?? undefined });
 
-/** Plays some seconds around the playhead, as the preferences have it. */
+/** Plays some seconds around the playhead, or around the cut that is being trimmed, as the preferences have it. */
 export function playAround(name: TargetName = 'program'): void {
   const target = transportTarget(name);
   if (!target) return;
-  const { preroll, postroll } = getState().prefs.playback;
+  const { prefs, trimMode } = getState();
+  const [at, before, after] = trimMode && name === 'program'
+    ? [trimMode.cutAt, prefs.trim.dynamicTrimmingPreroll, prefs.trim.dynamicTrimmingPostroll]
+    : [target.frame, prefs.playback.preroll, prefs.playback.postroll];
   const framesIn = (seconds: number) => Math.round(seconds * target.rate.num / target.rate.den);
-  const from = Math.max(target.start, target.frame - framesIn(preroll));
-  play({ target: name, from, stopAt: target.frame + framesIn(postroll), loopFrom: from });
+  const from = Math.max(target.start, at - framesIn(before));
+  play({ target: name, from, stopAt: at + framesIn(after), loopFrom: from });
 }
 
 /** Goes on from where the playhead is now, once a hand that drags it gives the decoders time. */

@@ -12,6 +12,7 @@ import { setStatus } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { exitTrimMode, updateTrimMode } from '../../core/store/windows';
+import { playAround } from '../../media/transport';
 import { ItemPicture } from './ItemPicture';
 
 const TRIM_VIEW_WIDTH = 320;
@@ -52,14 +53,16 @@ function apply(): void {
   exitTrimMode();
 }
 
-/** What the keys do while the trim is shown. Shift takes five frames. */
+/** What the keys do while the trim is shown. Shift takes five frames, and with K it plays the cut. */
 function takeKey({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
   if (ctrlKey || altKey || metaKey) return false;
   const step = shiftKey ? 5 : 1;
   switch (key.toLowerCase()) {
     case 'j': case 'arrowleft': nudge(-step); return true;
     case 'l': case 'arrowright': nudge(step); return true;
-    case 'k': return true;
+    case 'k':
+      if (shiftKey) playAround();
+      return true;
     case 'enter': apply(); return true;
     case 'escape': exitTrimMode(); return true;
     default: return false;
@@ -85,6 +88,7 @@ function TrimSideView({ label, name, picture }: TrimSideProps) {
 export function TrimMonitor() {
   const trim = useApp((state) => state.trimMode);
   const project = useApp((state) => state.project);
+  const hasTips = useApp(({ prefs }) => prefs.trim.showDetailedTooltips);
   const sequence = useSequence();
   useKeys('panel', takeKey, trim !== null && sequence !== null);
   const frames = useMemo(() => (trim && sequence ? trimSourceFrames(project, sequence, trim) : undefined), [project, sequence, trim]);
@@ -117,7 +121,10 @@ export function TrimMonitor() {
       </div>
       <div className="monitor-trim__bar">
         {[-5, -1, 1, 5].map((step) => (
-          <Button key={step} size="sm" tip={t('Trim {value}{step} frames', { value: step > 0 ? '+' : '', step })} onClick={() => nudge(step)}>
+          <Button
+            key={step} size="sm" tip={hasTips ? t('Trim {value}{step} frames', { value: step > 0 ? '+' : '', step }) : undefined}
+            onClick={() => nudge(step)}
+          >
             {step > 0 ? `+${step}` : step}
           </Button>
         ))}

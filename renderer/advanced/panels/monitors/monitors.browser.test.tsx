@@ -14,6 +14,7 @@ import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
 import { activeSequence, setPlayhead, touchProject } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
+import { stop } from '../../media/transport';
 import { startPicker } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
 import '../../found';
@@ -270,6 +271,24 @@ test('a cut is trimmed by keys that nobody else gets meanwhile, and its sound wi
   await dispatch('sequence.trimEdit');
   await userEvent.keyboard('{ArrowRight}{Escape}');
   expect([getState().trimMode, tracks()[0]]).toEqual([null, '0-44@0 44-64@10']);
+});
+
+test('a trim takes the keys, tells what buttons do and plays its cut as the preferences say', async () => {
+  const { project } = await film();
+  open(project);
+  showMonitor('program');
+  const before = getState().prefs;
+  set({ prefs: { ...before, trim: { ...before.trim, focusFollowsTrimSelection: false, showDetailedTooltips: false, dynamicTrimmingPreroll: 1, dynamicTrimmingPostroll: 1 } }, focusedPanel: 'timeline' });
+  setPlayhead(5);
+  await dispatch('sequence.trimEdit');
+  const { cutAt } = getState().trimMode!;
+  expect([getState().focusedPanel, (page.getByRole('button', { name: '+5' }).element() as HTMLElement).dataset.tip]).toEqual(['timeline', undefined]);
+  await userEvent.keyboard('{Shift>}k{/Shift}');
+  await expect.poll(() => getState().playhead).toBeGreaterThanOrEqual(Math.max(0, cutAt - 25));
+  expect(getState().playback.playing).toBe(true);
+  stop();
+  await userEvent.keyboard('{Escape}');
+  set({ prefs: before });
 });
 
 test('cameras run in step in their tiles, and a click cuts to one', async () => {
