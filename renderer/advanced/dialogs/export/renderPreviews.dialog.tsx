@@ -4,11 +4,13 @@ import { sequenceDuration } from '../../../model/timeline/lookup';
 import { EditorDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
-import { currentProject } from '../../core/store/edits';
+import { activeSequence, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
+import { getState } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
 import { unrenderedGaps } from '../../media/export/previews/renderedRanges';
 import { renderPreviewsInRange } from '../../media/export/previews/renderPreviews';
+import { play } from '../../media/transport';
 
 async function render(sequenceId: string, from: number, to: number): Promise<void> {
   const sequence = currentProject().sequences[sequenceId]!;
@@ -16,6 +18,8 @@ async function render(sequenceId: string, from: number, to: number): Promise<voi
   const frames = await renderPreviewsInRange(sequenceId, from, to);
   if (frames > 0) toast('success', t('Rendered {frames} frames of previews.', { frames: String(frames) }));
   else if (isRendered) toast('info', t('That range was already rendered.'));
+  const isShown = activeSequence()?.id === sequenceId;
+  if (isShown && (frames > 0 || isRendered) && getState().prefs.timeline.playAfterRenderingPreviews) play({ from, stopAt: to });
 }
 
 /** `scope`: the command that opened it. */

@@ -123,6 +123,15 @@ test('a range is rendered once, shown from its file, and again as soon as it loo
   expect([await renderPreviewsInRange(film().id, 50, 120), ranges(), started[1]!.settings.outputPath === first!.file]).toEqual([70, [[50, 120]], false]);
 });
 
+test('previews have sound unless somebody renders without', async () => {
+  const before = getState().prefs;
+  await renderPreviewsInRange(film().id, 0, 10);
+  set({ prefs: { ...before, general: { ...before.general, renderAudioWhenRenderingVideo: false } } });
+  await renderPreviewsInRange(film().id, 10, 20);
+  set({ prefs: before });
+  expect(started.map(({ settings }) => settings.exportAudio)).toEqual([true, false]);
+});
+
 test('a render that fails is told, and the other ranges are made', async () => {
   setRanges([120, 150]);
   expect([await renderPreviewsInRange(film().id), ranges()]).toEqual([120, [[0, 120], [120, 150]]]);

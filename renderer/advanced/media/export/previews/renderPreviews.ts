@@ -36,6 +36,7 @@ function settingsOf({ settings }: Sequence, format: string, outputPath: string):
   return {
     ...applyFormat(defaultExportSettings(), format), outputPath, width: previewWidth ?? frameWidth, height: previewHeight ?? frameHeight,
     frameRate: timebase, audioSampleRate, sourceRange: 'custom', scaleMode: 'stretch-to-fill',
+    exportAudio: getState().prefs.general.renderAudioWhenRenderingVideo,
   };
 }
 
