@@ -34,9 +34,9 @@ async function choose({ page }: Program, menu: string, ...items: string[]): Prom
 const confirm = ({ page }: Program) => page.getByRole('dialog').getByRole('button', { name: 'OK', exact: true }).click();
 
 /** What is open, once it is saved and passes the test. */
-const saved = ({ page }: Program, isReady: (project: Project) => boolean): Promise<Project> => until(async () => {
+const savedFilm = ({ page }: Program, isReady: (project: Project) => boolean, file = at('Film.corvel')): Promise<Project> => until(async () => {
   await page.keyboard.press('Control+s');
-  const project = parseProjectFile(readFileSync(at('Film.corvel'), 'utf8'));
+  const project = parseProjectFile(readFileSync(file, 'utf8'));
   return isReady(project) ? project : null;
 }, 'the saved film');
 
@@ -69,7 +69,7 @@ test('recordings of one event meet by their sound, on the timeline and as camera
   await page.getByRole('radio', { name: 'Audio' }).click();
   await confirm(program);
   const startsOf = (film: Project) => Object.fromEntries(film.sequences[sequence.id]!.audioTracks.flatMap(({ clips }) => clips.map(({ id, start }) => [id, start])));
-  const synchronized = await saved(program, (film) => startsOf(film)['sound 1'] !== 0);
+  const synchronized = await savedFilm(program, (film) => startsOf(film)['sound 1'] !== 0);
   // Each clip begins a second further into its recording than the one before.
   expect(startsOf(synchronized)).toEqual({ 'sound 0': 900, 'sound 1': 900 + 102 + 30, 'sound 2': Math.round(900 - 81.6 + 60) });
   expect(synchronized.sequences[sequence.id]!.videoTracks.map(({ clips }) => clips[0]!.start)).toEqual([900, 1032]);
@@ -81,7 +81,7 @@ test('recordings of one event meet by their sound, on the timeline and as camera
   await page.getByLabel('Synchronize point').selectOption('Audio');
   await page.getByLabel('Camera names').selectOption('Clip Names');
   await confirm(program);
-  const cameras = Object.values((await saved(program, ({ sequences }) => Object.keys(sequences).length === 2)).sequences).at(-1)!;
+  const cameras = Object.values((await savedFilm(program, ({ sequences }) => Object.keys(sequences).length === 2)).sequences).at(-1)!;
   expect(cameras.videoTracks.map(({ name, clips }) => [name, clips[0]!.start])).toEqual([['Camera.mp4', 82], ['Web camera.webm', 184], ['Recorder.wav', 0]]);
 }, 60_000);
 
@@ -147,6 +147,7 @@ test('a project moves to another disk, as it is or with no more than it needs, a
   mkdirSync(source);
   const project = await filmOfAllRates(source);
   const [first] = project.sequences[project.activeSequenceId!]!.videoTracks[0]!.clips;
+  Object.assign(project.sequences[project.activeSequenceId!]!, { inPoint: 0, outPoint: 10 });
   const table = path.join(source, 'Same.cube');
   writeFileSync(table, SAME_COLOURS);
   first!.effects.push({ id: 'grade', effectId: 'ruzudod', name: 'Grade', enabled: true, params: { inputLUT: 'custom', inputLUTFile: table } });
@@ -154,6 +155,9 @@ test('a project moves to another disk, as it is or with no more than it needs, a
   const program = await open(project);
   const { page } = program;
   const before = await factsOf(program, 'There.mp4');
+  await choose(program, 'Sequence', 'Render In to Out');
+  await page.getByRole('dialog').getByRole('button', { name: 'Render' }).click();
+  await page.getByText('Rendered 10 frames of previews.').first().waitFor({ timeout: 60_000 });
   const targets = { 'Collect Files and Copy to New Location': at('Whole'), 'Consolidate and Transcode': at('Parts') };
   for (const [mode, target] of Object.entries(targets)) {
     await choose(program, 'File', 'Project Manager…');
@@ -161,6 +165,7 @@ test('a project moves to another disk, as it is or with no more than it needs, a
     await page.getByRole('textbox', { name: 'Destination' }).fill(target);
     await page.getByText('4 file(s), 0.00 GB of source media.').waitFor();
     await page.getByText('1 unused item(s) excluded.').waitFor();
+    await page.getByRole('checkbox', { name: 'Include preview files' }).click();
     await confirm(program);
     await until(() => readdirSync(folder).includes(path.basename(target)) && readdirSync(target).includes('Test.corvel'), 'the project', 90_000);
   }
@@ -174,6 +179,10 @@ test('a project moves to another disk, as it is or with no more than it needs, a
     await program.startAgain([file]);
     await page.locator('.advanced-project', { hasText: name }).waitFor();
     expectSame(await factsOf(program, `${name}.mp4`), before);
+    // Previews that showed something else would have been let go of.
+    await choose(program, 'Markers', 'Add Marker');
+    const [film] = Object.values((await savedFilm(program, ({ sequences }) => Object.values(sequences)[0]!.markers.length > 0, file)).sequences);
+    expect(film!.renderedRanges.map((range) => path.dirname(range.file))).toEqual([path.join(target, 'Previews')]);
   }
 }, 240_000);
 

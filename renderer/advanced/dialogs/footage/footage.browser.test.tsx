@@ -148,6 +148,23 @@ test('gain is set or added, to what sounds alone', async () => {
   expect(gains()).toEqual([0, 0, 0, -3.5, -3.5, 0]);
 });
 
+test('peaks are measured when that is asked for or needed, and the gain that they lack is added', async () => {
+  await open('clip.audio.audioGain', undefined, { 'media:url': () => addressOf('numbered.mp4') });
+  setSelection({ clipIds: ['A1 0', 'A1 100'] });
+  await userEvent.click(page.getByRole('radio', { name: 'Normalize Max Peak to' }));
+  await userEvent.click(button('Measure peaks'));
+  const measured = () => /Measured peak: applying (.*) dB/.exec(getState().toasts.at(-1)?.text ?? '')?.[1];
+  await expect.poll(measured).toBeDefined();
+  const gain = Number(measured());
+  await expect.element(page.getByText(`${measured()} dB`, { exact: true })).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await dispatch('clip.audio.audioGain');
+  await userEvent.click(page.getByRole('radio', { name: 'Normalize Max Peak to' }));
+  await userEvent.click(button('OK'));
+  const gains = () => cut().audioTracks[0]!.clips.map(({ gainDb }) => Number(gainDb.toFixed(1)));
+  await expect.poll(gains).toEqual([gain, gain, 0]);
+});
+
 test('a file\'s channels become clips of their own, and stay what they are', async () => {
   const stereo = { index: 1, codec: 'pcm_s24le', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 20 };
   await open('clip.audio.breakoutToMono', (item) => { item.media!.audio = [stereo, { ...stereo, index: 2 }]; });

@@ -1,0 +1,62 @@
+import { afterEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { MediaInfo } from '../../../../src/core/model/media';
+import { createProject } from '../../../../src/core/model/project';
+import type { Answers } from '../../../bridge/testing';
+import { addressOf } from '../../../media/testing/files';
+import { clearPage } from '../../../ui/testing';
+import { replaceProject } from '../../core/store/edits';
+import { setSelection } from '../../core/store/selection';
+import { getState } from '../../core/store/store';
+import { showDialog } from '../../showDialog';
+
+afterEach(clearPage);
+
+const told = () => getState().toasts.map(({ text }) => text);
+const confirm = () => userEvent.click(page.getByRole('button', { name: 'OK', exact: true }));
+
+let written: string[] = [];
+const answers: Answers = {
+  'sx:media.transcode': ([input, output]: [string, string]) => {
+    if (input.includes('silent')) throw new Error('There is no sound in it.');
+    written.push(output);
+    return output;
+  },
+  'sx:media.probe': ([path]: [string]): MediaInfo => {
+    const sound = { index: 0, codec: 'pcm_s24le', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 20 };
+    return { path, fileName: path.split('/').at(-1)!, container: 'wav', sizeBytes: 1, durationSeconds: 20, audio: [sound] };
+  },
+  'sx:media.deleteFile': ([path]: [string]) => written.splice(written.indexOf(path), 1).length > 0,
+  'sx:dialog.open': () => ['/sounds'], 'media:fingerprint': () => [null], 'media:url': () => addressOf('numbered.mp4'),
+};
+
+test('the sound of each item is taken out once; what fails is named and not imported', async () => {
+  written = [];
+  await showDialog('clip.audio.extractAudio', ({ items }) => {
+    items.take!.name = 'Walk.mov';
+    items['second take']!.media!.path = '/films/silent.mov';
+  }, answers);
+  setSelection({ itemIds: ['take', 'second take', 'take'] });
+  await confirm();
+  await expect.poll(told).toEqual(['Extract failed for silent.mov', 'Imported 1 item(s).']);
+  expect([written, Object.values(getState().project.items).at(-1)!.name]).toEqual([['/sounds/Walk.wav'], 'Walk.wav']);
+});
+
+test('a clip that is gone once its file is rendered is named, and the file goes too', async () => {
+  written = [];
+  let finish = (): void => undefined;
+  const slow: Answers = { ...answers, 'sx:media.transcode': async ([, output]: [string, string]) => {
+    written.push(output);
+    await new Promise<void>((resolve) => { finish = resolve; });
+    return output;
+  } };
+  await showDialog('clip.audio.renderAndReplace', undefined, slow);
+  await confirm();
+  await expect.poll(() => getState().statusText).toBe('Rendering 1 of 1');
+  expect(written).toEqual(['/films/take_rendered.mov']);
+  replaceProject(createProject('Other'));
+  finish();
+  await expect.poll(told).toEqual(['Ridge walk.mov was rendered for a clip that is no longer there. Its file was deleted.']);
+  await expect.poll(() => written).toEqual([]);
+  expect(getState().statusText).toBe('Ready');
+});
