@@ -90,6 +90,21 @@ test('a quiet voice under loud music is brought to the level of broadcasts, once
   expect([before < -35, once, twice]).toEqual([true, expect.closeTo(-23, 0), expect.closeTo(-23, 0)]);
 }, 180_000);
 
+test('the meters find a film as loud as FFmpeg does, and mark a peak that is too high', async () => {
+  const program = await open();
+  const { page } = program;
+  await button(program, 'Expand Loudness Radar').click();
+  await button(program, 'Measure (ITU-R BS.1770)').click();
+  const integrated = Number(/-?[\d.]+/.exec(await page.getByText(/^Integrated/).innerText())?.[0]);
+  expect(integrated).toBeCloseTo(loudness(await exported(program, 'mix.wav')), 0);
+  const peak = page.getByText(/^True peak/);
+  expect(await peak.locator('svg').count()).toBe(0);
+  const most = page.getByRole('spinbutton', { name: 'Maximum true peak' });
+  await most.fill('-12');
+  await most.press('Enter');
+  await peak.locator('svg').waitFor();
+}, 120_000);
+
 test('music makes room for speech, and a crowd loses its width', async () => {
   const program = await open();
   await describe(program, 'talk', 'Dialogue');

@@ -18,15 +18,16 @@ interface SlotMenuProps {
   onChoose(value: string): void;
 }
 
-/** A list that is filled when a pointer or the keyboard comes near: a mixer of 50 tracks has 500. */
+/** A list that is filled while it is used: a mixer of 50 tracks has 500. */
 function SlotMenu({ label, chosen, options, onChoose }: SlotMenuProps) {
-  const [isNear, setNear] = useState(false);
-  const approach = () => setNear(true);
+  const [isUsed, setUsed] = useState(false);
+  const use = () => setUsed(true);
   return (
     <SelectField
       label={label} hideLabel size="sm" className={classes('mixer-slot', !chosen && 'is-empty')} value={chosen?.value ?? ''}
-      options={isNear ? [EMPTY, ...options()] : [chosen ?? EMPTY]}
-      onPointerEnter={approach} onFocus={approach} onChange={({ target }) => onChoose(target.value)}
+      options={isUsed ? [EMPTY, ...options()] : [chosen ?? EMPTY]}
+      onPointerDown={use} onFocus={use} onBlur={({ currentTarget, relatedTarget }) => setUsed(currentTarget.contains(relatedTarget))}
+      onChange={({ target }) => onChoose(target.value)}
     />
   );
 }

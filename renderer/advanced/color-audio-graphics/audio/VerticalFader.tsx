@@ -31,10 +31,10 @@ export function VerticalFader({ label, ...held }: VerticalFaderProps) {
     <>
       <div className="fader">
         <input
-          type="range" aria-label={label} aria-orientation="vertical" aria-valuetext={t('{value} dB', { value: shown.toFixed(1) })}
+          type="range" aria-label={label} aria-orientation="vertical" aria-valuetext={t('{value} dB', { value: shown.toFixed(1).replace('-', '−') })}
           min={FADER_MIN} max={FADER_MAX} step={0.1} value={shown}
           onPointerDown={(event) => { if (event.button === 0) hold(); }}
-          onPointerUp={() => { dropped.current = false; letGo(); }} onBlur={letGo}
+          onPointerUp={() => { dropped.current = false; letGo(); }} onPointerCancel={drop} onBlur={letGo}
           onKeyDown={escape} onChange={(event) => move(event.target.valueAsNumber)} onDoubleClick={() => set(0)}
         />
       </div>

@@ -14,13 +14,18 @@ export interface HeldValueProps {
 /** A value that is written for as long as a hand holds it. */
 export function useHeld({ value, onChange, onRelease }: HeldValueProps) {
   const [held, setHeld] = useState<number | null>(null);
-  const hand = useRef<{ value: number; before: number; frame: number } | null>(null);
+  const hand = useRef<{ value: number; before: number; frame: number; release?: HeldValueProps['onRelease'] } | null>(null);
   const leave = () => {
     if (hand.current) cancelAnimationFrame(hand.current.frame);
     hand.current = null;
     setHeld(null);
   };
-  useEffect(() => () => { if (hand.current) cancelAnimationFrame(hand.current.frame); }, []);
+  // A control that goes while it is held is let go.
+  useEffect(() => () => {
+    if (!hand.current) return;
+    cancelAnimationFrame(hand.current.frame);
+    hand.current.release?.(true);
+  }, []);
 
   const set = (next: number) => {
     leave();
@@ -33,7 +38,7 @@ export function useHeld({ value, onChange, onRelease }: HeldValueProps) {
     hold(next = value) {
       if (hand.current) hand.current.value = next;
       else {
-        const own = { value: next, before: value, frame: 0 };
+        const own = { value: next, before: value, frame: 0, release: onRelease };
         const write = () => {
           onChange(own.value);
           own.frame = requestAnimationFrame(write);

@@ -22,6 +22,12 @@ import { readSound } from './readChain';
 
 const fpsOf = ({ settings: { timebase } }: Sequence): number => timebase.num / timebase.den;
 
+/** A clip of the open sequence. */
+export function activeClip(clipId: string): Clip | undefined {
+  const sequence = activeSequence();
+  return sequence ? findClip(sequence, clipId) : undefined;
+}
+
 /** Effects where the last described ones stood, or at the end. What stays as it was keeps its identity. */
 function withChain(effects: readonly EffectInstance[], chain: readonly EffectInstance[]): EffectInstance[] {
   const described = effects.filter(isDescribed);
@@ -50,8 +56,7 @@ export function applyEssentialSound(clipId: string, state: EssentialSoundState):
 
 /** Says what a clip is, or that it is nothing in particular. Settings that its effects still show are kept. */
 export function assignAudioType(clipId: string, type: AudioType | null): void {
-  const sequence = activeSequence();
-  applyEssentialSound(clipId, readSound(type, (sequence && findClip(sequence, clipId)) ?? { effects: [] }));
+  applyEssentialSound(clipId, readSound(type, activeClip(clipId) ?? { effects: [] }));
 }
 
 /** Seconds from a clip's start that are measured, and what a clip is brought to: LUFS, and dBTP that it stays below. */
@@ -72,14 +77,14 @@ const oneDecimal = (value: number): string => (Number.isFinite(value) ? value.to
 /** Measures a clip and answers by how many dB it should be louder; nothing when there is nothing to change. */
 export async function measureClip(clipId: string): Promise<number | undefined> {
   const sequence = activeSequence();
-  const clip = sequence && findClip(sequence, clipId);
-  if (!clip) return undefined;
+  const clip = activeClip(clipId);
+  if (!sequence || !clip) return undefined;
   if (!clip.enabled) {
     toast('warning', t('Nothing to measure on the audio tracks.'));
     return undefined;
   }
   const { session } = projectCheckpoint();
-  const isThere = () => projectCheckpoint().session === session && Object.values(getState().project.sequences).some((each) => findClip(each, clipId));
+  const isThere = () => projectCheckpoint().session === session && activeClip(clipId) !== undefined;
   try {
     const film = { project: getState().project, sequence: aloneIn(sequence, clip) };
     const end = Math.min(clipEnd(clip), clip.start + Math.round(MEASURED * fpsOf(sequence)));

@@ -30,9 +30,9 @@ export const dialoguePresets: readonly VoicePreset[] = [
 ];
 
 /** `level`: dB. */
-export const musicPresets: readonly { name: string; level: number; isDucked?: boolean }[] = [
+export const musicPresets: readonly { name: string; level?: number; isDucked?: boolean }[] = [
   { name: markMessage('Balanced Background Music'), level: -12 },
-  { name: markMessage('Duck Music Under Dialogue'), level: 0, isDucked: true },
+  { name: markMessage('Duck Music Under Dialogue'), isDucked: true },
   { name: markMessage('Music in a Large Room'), level: -9 },
   { name: markMessage('Music in a Small Room'), level: -6 },
 ];
@@ -80,10 +80,8 @@ export function withDialoguePreset(sound: DialogueSound, name: string): Dialogue
 
 export function withMusicPreset(sound: MusicSound, name: string): MusicSound {
   const preset = byName(musicPresets, name);
-  const { volume } = defaultMusicSound();
-  return {
-    ...sound, preset: name, volume: preset ? { enabled: true, level: preset.level } : volume, ducking: { ...sound.ducking, enabled: preset?.isDucked ?? false },
-  };
+  const volume = preset?.level === undefined ? defaultMusicSound().volume : { enabled: true, level: preset.level };
+  return { ...sound, preset: name, volume, ducking: { ...sound.ducking, enabled: preset?.isDucked ?? false } };
 }
 
 export function withSfxPreset(sound: SfxSound, name: string): SfxSound {

@@ -1,10 +1,9 @@
 import { applyEdit } from '../../../model/store/edit';
-import { findClip } from '../../../model/timeline/lookup';
 import type { LiveValueProps } from '../../../ui';
 import type { AudioType, EssentialSoundState } from '../../core/state/sound';
-import { activeSequence, previewEdit } from '../../core/store/edits';
+import { previewEdit } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
-import { applyEssentialSound, soundEdit } from './essentialSound';
+import { activeClip, applyEssentialSound, soundEdit } from './essentialSound';
 import { currentSound } from './readChain';
 
 /** What a person can say of a clip of a type. */
@@ -20,8 +19,7 @@ export interface SoundEditor<Sound> {
 
 export function soundEditor<Type extends AudioType>(clipId: string, type: Type): SoundEditor<SoundOf<Type>> {
   const after = (edit: (sound: SoundOf<Type>) => void): EssentialSoundState | undefined => {
-    const sequence = activeSequence();
-    const clip = sequence && findClip(sequence, clipId);
+    const clip = activeClip(clipId);
     const said = getState().essentialSound[clipId];
     const state = clip && said ? currentSound(said, clip) : said;
     return state?.type === type ? applyEdit(state, (draft) => { edit(draft[type] as SoundOf<Type>); }) : undefined;

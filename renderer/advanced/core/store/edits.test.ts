@@ -70,7 +70,7 @@ test('marks and views leave a saved project saved; faders change it, without a s
   const before = projectCheckpoint();
   touchProject((_, sequence) => { sequence!.inPoint = 5; });
   expect([getState().dirty, projectCheckpoint(), activeSequence()!.inPoint]).toEqual([false, before, 5]);
-  adjustProject((_, sequence) => { sequence!.audioTracks[0]!.volumeDb = -6; });
+  for (let time = 0; time < 2; time++) adjustProject((_, sequence) => { sequence!.audioTracks[0]!.volumeDb = -6; });
   expect([getState().dirty, projectCheckpoint().edits - before.edits, getState().history.depth]).toEqual([true, 1, 0]);
 });
 

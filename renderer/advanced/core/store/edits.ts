@@ -83,11 +83,15 @@ export function touchProject(change: ProjectEdit): void {
   set(opened(edited!.after));
 }
 
-/** Changes what is seen, heard or exported, but no step of its own: faders, track switches. Undo leaves it alone. */
+/**
+ * Changes what is seen, heard or exported, but no step of its own: faders, track switches. Undo leaves it alone. A control that
+ * is held and rests may call it all the time.
+ */
 export function adjustProject(change: ProjectEdit): void {
-  const edited = tryEdit((project, sequence) => { change(project, sequence); });
+  const { before, after } = tryEdit((project, sequence) => { change(project, sequence); })!;
+  if (after === before) return;
   edits++;
-  set({ ...opened(edited!.after), dirty: true });
+  set({ ...opened(after), dirty: true });
 }
 
 /** Moves the playhead of the active sequence. */
