@@ -47,6 +47,30 @@ export function recordPoint(points: readonly Keyframe[], time: number, value: nu
   return [...before, here ? { ...here, value } : pointAt(time, value), ...sorted.filter((point) => point.time > time)];
 }
 
+/** How far a level may lie beside the line between the points that stay, in dB. Nobody hears it. */
+const UNHEARD = 0.1;
+
+/** The points without those of a movement, from one time to another, that lie on the line between others. */
+export function thinnedPoints(points: readonly Keyframe[], from: number, to: number): Keyframe[] {
+  const moved = points.filter(({ time }) => time >= from && time <= to);
+  if (moved.some(({ interpolation }) => interpolation !== 'linear')) return [...points];
+  const kept = new Set([moved[0], moved.at(-1)]);
+  let start = moved[0];
+  /** The slopes from the start that pass all points since then. */
+  let [least, most] = [-Infinity, Infinity];
+  for (const [at, { time, value }] of moved.entries()) {
+    if (!start || at === 0) continue;
+    const slopeTo = (level: number) => (level - Number(start!.value)) / (time - start!.time);
+    if (slopeTo(Number(value)) < least || slopeTo(Number(value)) > most) {
+      start = moved[at - 1]!;
+      kept.add(start);
+      [least, most] = [-Infinity, Infinity];
+    }
+    [least, most] = [Math.max(least, slopeTo(Number(value) - UNHEARD)), Math.min(most, slopeTo(Number(value) + UNHEARD))];
+  }
+  return points.filter((point) => kept.has(point) || point.time < from || point.time > to);
+}
+
 /**
  * Records a value on a track that is being written, as {@link recordPoint} does. When a touched control is let go, the track
  * returns to the level that it had before.

@@ -3,7 +3,7 @@ import type { AnimatedParam, StoredParam } from '../../../../src/core/model/anim
 import type { Clip } from '../../../../src/core/model/clip';
 import { isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { recordPoint } from '../../../audio/mix/automation';
+import { recordPoint, thinnedPoints } from '../../../audio/mix/automation';
 import { fixedEffectOf, storedFixedEffect } from '../../../model/editing/clipEffects';
 import { clipLevel, setClipLevel, stillValue, withStillValue } from '../../../model/editing/clipLevel';
 import { clipAt, findClip, trackById } from '../../../model/timeline/lookup';
@@ -38,7 +38,7 @@ const clipEdit = (clipId: string, edit: (clip: Clip, sequence: Sequence) => void
 
 /** What a hand does with a clip's fader, from the press until it lets go: one step, of which the film is heard on the way. */
 export class LevelRide {
-  private ridden: { clipId: string; time: number; value: number; level: StoredParam } | undefined;
+  private ridden: { clipId: string; began: number; time: number; value: number; level: StoredParam } | undefined;
 
   constructor(private readonly trackId: string) {}
 
@@ -53,12 +53,16 @@ export class LevelRide {
     const records = isRecording && isMoving(level);
     if (value === (before?.value ?? stillValue(level)) && !(records && time !== before?.time)) return;
     const since = getState().playback.playing && before && before.time < time ? before.time : undefined;
-    this.ridden = { clipId: clip.id, time, value, level: moved(level, value, records ? time : undefined, since) };
+    this.ridden = { clipId: clip.id, began: before?.began ?? time, time, value, level: moved(level, value, records ? time : undefined, since) };
     previewEdit(this.edit());
   }
 
   /** Keeps what was moved, or drops it. */
   end(isKept: boolean): void {
+    if (this.ridden && isMoving(this.ridden.level) && getState().prefs.audio.linearKeyframeThinning) {
+      const { began, time, level } = this.ridden;
+      this.ridden.level = { ...level, keyframes: thinnedPoints(level.keyframes ?? [], began, time) };
+    }
     const edit = this.edit();
     this.ridden = undefined;
     if (!edit || !isKept || !mutate(t('Clip Volume'), edit)) previewEdit(null);

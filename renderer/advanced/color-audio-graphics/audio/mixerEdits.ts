@@ -3,8 +3,9 @@ import { audioEffectById } from '../../../../src/core/catalogue/effectRegistry';
 import { createEffectInstance } from '../../../../src/core/model/effects';
 import { newId } from '../../../../src/core/model/ids';
 import type { Track } from '../../../../src/core/model/sequence';
-import { isAutomationWriteMode, writeAutomationPoint } from '../../../audio/mix/automation';
+import { isAutomationWriteMode, thinnedPoints, writeAutomationPoint } from '../../../audio/mix/automation';
 import { trackById } from '../../../model/timeline/lookup';
+import { forReading } from '../../../model/timeline/reading';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeSequence, adjustProject, mutate, previewEdit } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
@@ -80,4 +81,14 @@ export function setTrackLevel(trackId: string, level: number, since?: number): n
     }));
   }
   return playhead;
+}
+
+/** Leaves out of a movement that was recorded from a frame on what lies on a straight line, unless somebody wants every point. */
+export function endTrackLevel(trackId: string, from: number): void {
+  const { playhead, prefs } = getState();
+  const track = activeSequence()?.audioTracks.find(({ id }) => id === trackId);
+  if (!prefs.audio.linearKeyframeThinning || !isAutomationWriteMode(track?.automationMode ?? 'read')) return;
+  adjustProject(trackEdit(trackId, ({ keyframes }) => {
+    if (keyframes?.volume) keyframes.volume = thinnedPoints(forReading(keyframes.volume), from, playhead);
+  }));
 }

@@ -10,7 +10,7 @@ import type { ProjectEdit } from '../../core/store/edits';
 import { adjustProject, previewEdit } from '../../core/store/edits';
 import { useSequence } from '../../core/store/useApp';
 import './mixer.css';
-import { adjusted, setTrackLevel, SLOTS, trackEdit } from './mixerEdits';
+import { adjusted, endTrackLevel, setTrackLevel, SLOTS, trackEdit } from './mixerEdits';
 import { Inserts, Sends } from './Slots';
 import { Pan, RowNames, Strip, StripMeter, TrackSwitches } from './Strip';
 import { VerticalFader } from './VerticalFader';
@@ -28,7 +28,8 @@ interface TrackStripProps {
 
 const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
   const { id, name, automationMode = 'read', volumeDb = 0, pan = 0, outputId } = track;
-  /** The frame that the hand on the fader recorded last. */
+  /** The frames that the hand on the fader recorded first and last. */
+  const began = useRef<number>(undefined);
   const recorded = useRef<number>(undefined);
   const output = submixes.some((submix) => submix.id === outputId) ? outputId! : '';
   return (
@@ -45,8 +46,13 @@ const TrackStrip = memo(({ track, submixes, isLive }: TrackStripProps) => {
       <TrackSwitches track={track} canRecord />
       <VerticalFader
         label={t('{name} volume', { name })} value={volumeDb}
-        onChange={(level) => { recorded.current = setTrackLevel(id, level, recorded.current); }}
+        onChange={(level) => {
+          recorded.current = setTrackLevel(id, level, recorded.current);
+          began.current ??= recorded.current;
+        }}
         onRelease={() => {
+          if (began.current !== undefined) endTrackLevel(id, began.current);
+          began.current = undefined;
           recorded.current = undefined;
           previewEdit(null);
         }}
