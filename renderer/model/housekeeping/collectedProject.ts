@@ -8,6 +8,7 @@ import { isForeignPhoto } from '../media/media';
 import { cutShift } from '../time/fileCut';
 import { fileSpeed, sourceRate } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
+import { onPlainTracks } from '../timeline/plainTracks';
 import { makeItemsOffline } from './offlineItems';
 import type { ProjectManagerJob } from './projectManager';
 import { writtenPath } from './projectManager';
@@ -48,10 +49,12 @@ export function collectedProject(project: Project, files: readonly CollectedFile
     }
     if (trimmed.size === 0) return;
     for (const sequence of Object.values(draft.sequences)) {
-      for (const clip of clipsOf(sequence)) {
-        const trim = trimmed.get(clip.itemId ?? '');
-        if (trim) trimClip(clip, project.items[clip.itemId!]!, trim, sequence.settings.timebase);
-      }
+      onPlainTracks(sequence, (plain) => {
+        for (const clip of clipsOf(plain)) {
+          const trim = trimmed.get(clip.itemId ?? '');
+          if (trim) trimClip(clip, project.items[clip.itemId!]!, trim, plain.settings.timebase);
+        }
+      });
     }
   });
 }

@@ -8,12 +8,13 @@ import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import { gatherProject } from './gatherProject';
 
-/** What the options would copy. Worked out anew for other items and sequences, not with every step of the playhead. */
-function PlanSummary({ options }: { options: ProjectManagerOptions }) {
+/** How much would be copied. Worked out anew for other items and sequences, not with every step of the playhead. */
+function PlanSummary({ excludeUnusedClips }: Pick<ProjectManagerOptions, 'excludeUnusedClips'>) {
   const items = useApp(({ project }) => project.items);
   const sequences = useApp(({ project }) => project.sequences);
   const { jobs, totalSourceBytes, excludedItemIds } = useMemo(
-    () => planProjectManager({ ...getState().project, items, sequences }, options), [items, sequences, options],
+    () => planProjectManager({ ...getState().project, items, sequences }, { ...defaultProjectManagerOptions(), excludeUnusedClips }),
+    [items, sequences, excludeUnusedClips],
   );
   return (
     <div className="mv-hint">
@@ -54,7 +55,7 @@ export default {
       { control: 'checkbox', field: 'includePreviewFiles', label: t('Include preview files') },
       { control: 'checkbox', field: 'renameMediaToMatchClipNames', label: t('Rename media files to match clip names') },
       { control: 'checkbox', field: 'convertImageSequencesToClips', label: t('Convert image sequences to clips'), idle: t('Each picture of a sequence is an item of its own.') },
-      { draw: (options) => <PlanSummary options={options} /> },
+      { draw: ({ excludeUnusedClips }) => <PlanSummary excludeUnusedClips={excludeUnusedClips} /> },
     ],
     confirmDisabled: ({ destination }) => !destination.trim(),
     confirm: (options) => void gatherProject({ ...options, destination: options.destination.replace(/(?<=.)[/\\]+$/, '') }),
