@@ -26,6 +26,8 @@ export interface FrameSource {
   /** Graphics: the frame of their clip and its length, by which titles move. */
   clipFrame?: number;
   clipDuration?: number;
+  /** The length of their item, which their keyframes were made for; frames of the clip's sequence. */
+  itemDuration?: number;
   /** Frame blending: the frame that follows, the one before in a reversed clip, and its weight, 0 to 1. */
   blendWith?: { sourceFrame: number; mix: number };
   /**
