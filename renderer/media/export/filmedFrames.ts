@@ -1,7 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
 import { baseName } from '../../bridge/files';
-import { sourcesOf } from '../../model/frameGraph/sources';
 import { FrameFeed } from '../frames/frameFeed';
 import type { Shot } from '../frames/shot';
 import { SourceFrameCache } from '../frames/sourceFrameCache';
@@ -19,8 +18,8 @@ export interface FrameRange {
 }
 
 /** Fails for a file that gave no picture: a film with a hole in it is no result. */
-function checkPictures(graph: FrameGraph, { frameFor }: SourceFrameCache): void {
-  for (const source of sourcesOf(graph)) {
+function checkPictures(sources: readonly FrameSource[], { frameFor }: SourceFrameCache): void {
+  for (const source of sources) {
     const path = SourceFrameCache.pathOf(source);
     if (path === undefined || frameFor(source)) continue;
     throw new Error(t('{file} gives no picture. Replace it, or take it out of the film.', { file: baseName(path) }));
@@ -60,9 +59,9 @@ export async function* filmedBy<Picture>(
     for (let frame = start; frame < end; frame++) {
       feed.dropOutside(frame, end);
       for (let coming = frame; coming <= Math.min(end - 1, frame + AHEAD); coming++) feed.want(coming);
-      const { graph, arrival } = feed.want(frame);
+      const { graph, sources, arrival } = feed.want(frame);
       await arrival;
-      checkPictures(graph, frames);
+      checkPictures(sources, frames);
       const timestamp = timeOf(frame);
       const picture = camera.film(graph, { timestamp, duration: timeOf(frame + 1) - timestamp });
       // Met when it is its turn.

@@ -3,7 +3,8 @@ import type { Project } from '../../../src/core/model/project';
 import { reportMistake } from '../../bridge/faults';
 import { pictureRevision } from '../../model/frameGraph/revisions';
 import { drawnSides } from '../../model/frameGraph/sides';
-import { sourcesOf } from '../../model/frameGraph/sources';
+import { sourcesOf, titlePicturesOf } from '../../model/frameGraph/sources';
+import { pictureFiles } from '../../model/titles/pictures';
 import type { Detail } from '../reading/forwardFrames';
 import { FrameRequestStream } from './frameRequestStream';
 import type { Shot } from './shot';
@@ -165,7 +166,8 @@ export class FrameFeed {
   /** Fetches pictures of a graph, and holds them until they are released. */
   private fetchAll(graph: FrameGraph, isWanted: (source: FrameSource) => boolean): { sources: FrameSource[]; fetches: Fetch[]; release: () => void } {
     const { project } = this.shot!;
-    const sources = new Map(sourcesOf(graph).flatMap((source) => {
+    const wanted = [...sourcesOf(graph), ...titlePicturesOf(graph, project)];
+    const sources = new Map(wanted.flatMap((source) => {
       const key = SourceFrameCache.keyFor(source);
       return key === undefined || !isWanted(source) ? [] : [[key, source] as const];
     }));
@@ -235,11 +237,23 @@ function isDrawnAlike(one: Shot, other: Shot): boolean {
   const isSameSize = one.width === other.width && one.height === other.height;
   const isSameFilm = one.project === other.project && one.sequence === other.sequence;
   const isSameRendered = one.look?.rendered === other.look?.rendered;
-  return isSameSize && isSameRendered && (isSameFilm || pictureRevision(one.project, one.sequence) === pictureRevision(other.project, other.sequence));
+  return isSameSize && isSameRendered && (isSameFilm
+    || (pictureRevision(one.project, one.sequence) === pictureRevision(other.project, other.sequence) && haveSamePictures(one.project, other.project)));
+}
+
+/** Whether the titles of two versions hold pictures of the same files. */
+function haveSamePictures({ graphics: one }: Project, { graphics: other }: Project): boolean {
+  const files = (graphics: Project['graphics']) => Object.values(graphics).flatMap(pictureFiles).join('\n');
+  return one === other || files(one) === files(other);
 }
 
 /** A picture that a frame shows more than once is decoded for its largest place. */
 function detailOf(graph: FrameGraph, path: string): Detail {
-  const places = drawnSides(graph).filter(({ side }) => SourceFrameCache.pathOf(side.source) === path).map(neededDetail);
+  const places = drawnSides(graph).flatMap((drawn): Detail | [] => {
+    const { source } = drawn.side;
+    if (SourceFrameCache.pathOf(source) === path) return neededDetail(drawn);
+    // A title's pictures are drawn within its frame.
+    return source.graphicId === undefined ? [] : drawn.graph;
+  });
   return { width: Math.max(...places.map(({ width }) => width)), height: Math.max(...places.map(({ height }) => height)) };
 }

@@ -1,5 +1,6 @@
 import type { DecodedFrame, FrameGraph, FrameProvider } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
+import { pictureSource } from '../../model/titles/pictures';
 import { prepareCanvas } from '../../render/overlay/canvas';
 import { drawCaptions } from '../../render/overlay/captions';
 import { drawGuides } from '../../render/overlay/guides';
@@ -28,7 +29,9 @@ export class FramePictures {
       if (source.generator !== 'graphic') return decoded(source);
       const graphic = project.graphics[source.graphicId ?? ''];
       const { width, height } = sizes.get(source) ?? graph;
-      return graphic && this.titles.pictureOf(graphic, source.clipFrame ?? 0, source.clipDuration ?? UNKNOWN_LENGTH, width, height);
+      const { clipFrame = 0, clipDuration = UNKNOWN_LENGTH, itemDuration } = source;
+      const pictureOf = (path: string) => decoded(pictureSource(path));
+      return graphic && this.titles.pictureOf(graphic, clipFrame, clipDuration, width, height, { madeFor: itemDuration, pictureOf });
     };
     const overlay = this.overlayOf(project, graph, safeMargins);
     return overlay ? { frameFor, overlay } : { frameFor };

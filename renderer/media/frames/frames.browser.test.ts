@@ -1,5 +1,9 @@
 import { afterEach, expect, test, vi } from 'vitest';
 import type { FrameSource } from '../../../src/core/model/frameGraph';
+import { applyEdit } from '../../model/store/edit';
+import { testTimeline } from '../../model/timeline/testTimeline';
+import { createGraphic, createLayer } from '../../model/titles/graphic';
+import { placeTitle } from '../../model/titles/placeTitle';
 import { GpuCompositor } from '../../render/compositor';
 import { filmOf, numberOn, testCache } from '../testing/files';
 import { FramePlayer } from './framePlayer';
@@ -161,4 +165,33 @@ test('a film plays by its clock and stops where it is told', async () => {
   expect(await playing).toMatchObject({ shown: 3, dropped: 18 });
   expect(frames).toEqual([10, 11, 30]);
   expect(player.isPlaying).toBe(false);
+});
+
+test('a title shows its pictures in their own proportions, vector drawings too, and another one as soon as it is chosen', async () => {
+  const canvas = new OffscreenCanvas(8, 4);
+  const context = canvas.getContext('2d')!;
+  context.fillStyle = '#ff0000';
+  context.fillRect(0, 0, 8, 4);
+  const files: Record<string, Blob> = {
+    '/red.png': await canvas.convertToBlob(),
+    '/green.svg': new Blob(['<svg xmlns="http://www.w3.org/2000/svg" width="2" height="1"><path fill="#00ff00" d="M0 0h2v1H0z"/></svg>']),
+  };
+  const cache = new SourceFrameCache(async (path) => URL.createObjectURL(files[path]!));
+  const { project, sequence } = testTimeline({ V1: [] });
+  const layer = createLayer('file', { filePath: '/red.png', size: [0.5, 0.5] });
+  placeTitle({ project, sequence }, { ...createGraphic('Logo'), layers: [layer] });
+  const shown = new OffscreenCanvas(160, 90);
+  const player = new FramePlayer(cache, new GpuCompositor(shown));
+  players.push(player);
+  const show = async (filePath: string) => {
+    const edited = applyEdit(project, ({ graphics }) => { Object.values(graphics)[0]!.layers[0]!.filePath = filePath; })!;
+    player.setShot({ project: edited, sequence: edited.sequences[sequence.id]!, width: 160, height: 90 });
+    await player.show(0);
+    const pixels = new OffscreenCanvas(160, 90).getContext('2d')!;
+    pixels.drawImage(shown, 0, 0);
+    // Twice as wide as high: 80 by 40 pixels in a box of 80 by 45.
+    return [[80, 45], [42, 45], [38, 45], [80, 27], [80, 22]].map(([x, y]) => [...pixels.getImageData(x!, y!, 1, 1).data].slice(0, 3).join(' '));
+  };
+  expect(await show('/red.png')).toEqual(['255 0 0', '255 0 0', '0 0 0', '255 0 0', '0 0 0']);
+  expect(await show('/green.svg')).toEqual(['0 255 0', '0 255 0', '0 0 0', '0 255 0', '0 0 0']);
 });

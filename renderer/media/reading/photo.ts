@@ -20,12 +20,36 @@ async function foreignPhoto(url: string, options: ImageBitmapOptions): Promise<I
   }
 }
 
+/** Pixels along the longer side of what is drawn of a picture that has none. */
+const VECTOR_SIDE = 2160;
+
+/** The picture of an SVG file, which the window draws only as an element. Nothing for other files. */
+async function vectorPhoto(file: Blob, options: ImageBitmapOptions): Promise<ImageBitmap | undefined> {
+  if (!/<svg[\s>]/.test(await file.slice(0, 4096).text())) return undefined;
+  const url = URL.createObjectURL(new Blob([file], { type: 'image/svg+xml' }));
+  try {
+    const picture = new Image();
+    picture.src = url;
+    await picture.decode();
+    const scale = VECTOR_SIDE / Math.max(1, picture.naturalWidth, picture.naturalHeight);
+    const canvas = new OffscreenCanvas(Math.ceil(picture.naturalWidth * scale), Math.ceil(picture.naturalHeight * scale));
+    canvas.getContext('2d')!.drawImage(picture, 0, 0, canvas.width, canvas.height);
+    return await createImageBitmap(canvas, options);
+  } finally {
+    URL.revokeObjectURL(url);
+  }
+}
+
 /** The photo at an address, upright. Fails for one that can't be read. */
 export async function decodePhoto(url: string, options: ImageBitmapOptions = {}): Promise<ImageBitmap> {
   const response = await fetch(url);
   if (!response.ok) throw new Error(`${response.status}`);
-  const own = createImageBitmap(await response.blob(), { imageOrientation: 'from-image', ...options });
-  return own.catch((error: unknown) => foreignPhoto(url, options).catch(() => { throw error; }));
+  const file = await response.blob();
+  try {
+    return await createImageBitmap(file, { imageOrientation: 'from-image', ...options });
+  } catch (error) {
+    return await vectorPhoto(file, options) ?? await foreignPhoto(url, options).catch(() => { throw error; });
+  }
 }
 
 /** The size of a photo as it is seen: phones store theirs lying on the side. Its pixels are left alone. */

@@ -6,6 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { isStill } from '../media/media';
 import { passedFrames } from '../time/clipSpeed';
+import { itemDurationFrames } from '../timeline/items';
 import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
 import type { SourceMoment } from '../time/moment';
 import { momentOf, shownFrame } from '../time/moment';
@@ -75,7 +76,10 @@ export function clipFrameSource(
   if (generator) source.generator = generator;
   if (item.color) source.color = item.color;
   if (item.graphicId) {
-    Object.assign(source, { graphicId: item.graphicId, clipFrame: frame - clip.start, clipDuration: clip.duration });
+    Object.assign(source, {
+      graphicId: item.graphicId, clipFrame: frame - clip.start, clipDuration: clip.duration,
+      itemDuration: itemDurationFrames(project, item, sequence.settings.timebase),
+    } satisfies Partial<FrameSource>);
   }
   if (nested) {
     const { frameWidth: width, frameHeight: height } = nested.settings;

@@ -3,6 +3,8 @@ import type { GraphicDrawItem } from '../../model/titles/layout';
 import { layoutGraphic } from '../../model/titles/layout';
 import type { Context } from './canvas';
 import { surfaceLike } from './canvas';
+import type { PictureProvider } from './picture';
+import { drawPictureLayer } from './picture';
 import { drawShapeLayer } from './shape';
 import { drawTextLayer } from './text';
 
@@ -14,11 +16,13 @@ export function drawGraphic(
 }
 
 /** Draws what a laid-out graphic shows, back to front. Below the first layer that masks, only its shape is seen. */
-export function drawItems(context: Context, items: readonly GraphicDrawItem[], width: number, height: number): void {
+export function drawItems(
+  context: Context, items: readonly GraphicDrawItem[], width: number, height: number, pictureOf: PictureProvider = () => undefined,
+): void {
   const at = items.findIndex((item) => item.appearance.maskWithText);
   const mask = items[at];
   const drawAll = (onto: Context, some: readonly GraphicDrawItem[]) => {
-    for (const item of some) drawLayerItem(onto, item, width, height);
+    for (const item of some) drawLayerItem(onto, item, width, height, pictureOf);
   };
   if (!mask || at === 0) {
     drawAll(context, items);
@@ -26,7 +30,7 @@ export function drawItems(context: Context, items: readonly GraphicDrawItem[], w
   }
   // The mask may be drawn in many strokes, so it is finished before it cuts.
   const shape = surfaceLike(context);
-  drawLayerItem(shape, { ...mask, opacity: 1 }, width, height);
+  drawLayerItem(shape, { ...mask, opacity: 1 }, width, height, pictureOf);
   const masked = surfaceLike(context);
   drawAll(masked, items.slice(0, at));
   masked.globalCompositeOperation = mask.appearance.maskInvert ? 'destination-out' : 'destination-in';
@@ -45,8 +49,9 @@ function drawSurface(context: Context, surface: OffscreenCanvas): void {
   context.restore();
 }
 
-/** Files and clips on a title have no picture here. */
-export function drawLayerItem(context: Context, item: GraphicDrawItem, width: number, height: number): void {
+/** Clips on a title have no picture here. */
+function drawLayerItem(context: Context, item: GraphicDrawItem, width: number, height: number, pictureOf: PictureProvider): void {
   if (item.kind === 'text') drawTextLayer(context, item, width, height);
-  else if (item.kind !== 'image' && item.kind !== 'clip') drawShapeLayer(context, item, width, height);
+  else if (item.kind === 'image') drawPictureLayer(context, item, pictureOf(item.filePath ?? ''), width, height);
+  else if (item.kind !== 'clip') drawShapeLayer(context, item, width, height);
 }

@@ -2,11 +2,22 @@ import type { DecodedFrame } from '../../../src/core/model/frameGraph';
 import type { Graphic } from '../../../src/core/model/graphics';
 import type { GraphicDrawItem } from '../../model/titles/layout';
 import { layoutGraphic } from '../../model/titles/layout';
+import { pictureFiles } from '../../model/titles/pictures';
 import { prepareCanvas } from './canvas';
 import { drawItems } from './graphic';
+import type { PictureProvider } from './picture';
+
+/** How a title is used, and where its pictures come from. */
+export interface TitlePictureOptions {
+  /** Frames that its item lasts. */
+  madeFor?: number;
+  pictureOf?: PictureProvider;
+}
 
 interface Entry {
   graphic: Graphic;
+  /** The pictures of files that it was drawn with. */
+  files: readonly (DecodedFrame | undefined)[];
   /** What of the graphic changes from frame to frame. */
   moving: string;
   surface: OffscreenCanvas;
@@ -42,19 +53,23 @@ export class TitlePictures {
   }
 
   /** The graphic at a frame of its clip, which is `duration` frames long. Fonts must be loaded. */
-  pictureOf(graphic: Graphic, frame: number, duration: number, width: number, height: number): DecodedFrame {
-    const items = layoutGraphic(graphic, frame, duration);
+  pictureOf(
+    graphic: Graphic, frame: number, duration: number, width: number, height: number, { madeFor, pictureOf = () => undefined }: TitlePictureOptions = {},
+  ): DecodedFrame {
+    const items = layoutGraphic(graphic, frame, duration, { madeFor, frameSize: { width, height } });
     const moving = movingParts(items);
+    const files = pictureFiles(graphic).map(pictureOf);
     const fits = ({ surface }: Entry) => surface.width === width && surface.height === height;
-    const known = this.entries.find((entry) => entry.graphic === graphic && entry.moving === moving && fits(entry));
+    const isSame = (entry: Entry) => entry.graphic === graphic && entry.moving === moving && files.every((file, at) => file === entry.files[at]);
+    const known = this.entries.find((entry) => isSame(entry) && fits(entry));
     if (known) return this.used(known);
 
     const free = this.entries.find((entry) => entry.usedIn < this.draw && entry.graphic.id === graphic.id && fits(entry));
     const surface = free?.surface ?? new OffscreenCanvas(width, height);
     if (free) this.entries.splice(this.entries.indexOf(free), 1);
-    drawItems(prepareCanvas(surface, width, height), items, width, height);
+    drawItems(prepareCanvas(surface, width, height), items, width, height, pictureOf);
     const picture = { data: new Uint8Array(0), image: surface, width, height, at: performance.now() };
-    return this.used({ graphic, moving, surface, picture, usedIn: this.draw });
+    return this.used({ graphic, files, moving, surface, picture, usedIn: this.draw });
   }
 
   private used(entry: Entry): DecodedFrame {

@@ -105,12 +105,10 @@ function Strokes({ appearance: { strokes }, place, isText }: Props & { isText: b
   );
 }
 
-/** How a layer is painted. */
-export function AppearanceSection({ layer, place }: { layer: GraphicLayer; place: LayerPlace }) {
-  const { appearance } = layer;
-  const own = { appearance, place };
+function Paint({ isText, ...own }: Props & { isText: boolean }) {
+  const { appearance, place } = own;
   return (
-    <Section title={t('Appearance')}>
+    <>
       <div className="gfx-tick">
         <Tick {...own} field="fillEnabled" label={t('Fill')} />
         <SelectField
@@ -120,7 +118,19 @@ export function AppearanceSection({ layer, place }: { layer: GraphicLayer; place
         {appearance.fillKind === 'solid' && <Color {...own} field="fillColor" label={t('Fill colour')} undo={t('Fill Color')} />}
       </div>
       {appearance.fillKind !== 'solid' && <Gradient {...own} />}
-      <Strokes {...own} isText={isTextKind(layer.kind)} />
+      <Strokes {...own} isText={isText} />
+    </>
+  );
+}
+
+/** How a layer is painted. */
+export function AppearanceSection({ layer, place }: { layer: GraphicLayer; place: LayerPlace }) {
+  const { appearance } = layer;
+  const own = { appearance, place };
+  return (
+    <Section title={t('Appearance')}>
+      {/* A picture has colours of its own. */}
+      {layer.kind !== 'file' && <Paint {...own} isText={isTextKind(layer.kind)} />}
       <div className="gfx-tick">
         <Tick {...own} field="backgroundEnabled" label={t('Background')} />
         {appearance.backgroundEnabled && <Color {...own} field="backgroundColor" label={t('Background Color')} undo={t('Background Color')} />}

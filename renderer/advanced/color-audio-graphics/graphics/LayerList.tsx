@@ -11,6 +11,7 @@ import { mutate } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { useApp } from '../../core/store/useApp';
 import { openContextMenu } from '../../core/store/windows';
+import { addPicture } from './addPicture';
 import { ToolButton } from './controls';
 import { layerEdit, titleEdit } from './layerEdits';
 
@@ -83,6 +84,7 @@ export function LayerList({ doc, edited }: { doc: Graphic; edited?: GraphicLayer
     <div className="gfx-tools">
       <EditorIcon name="plus" size={10} />
       {NEW_LAYERS.map(({ kind, ...tool }) => <ToolButton key={kind} {...tool} onClick={() => addLayer(graphicId, kind)} />)}
+      <ToolButton icon="file" label={t('+ From File…')} onClick={() => void addPicture(graphicId)} />
     </div>
   );
   return (
