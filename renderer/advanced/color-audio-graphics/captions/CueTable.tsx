@@ -4,7 +4,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import type { VirtualListHandle } from '../../../ui';
-import { Button, classes, EmptyState, TextArea, VirtualList } from '../../../ui';
+import { Button, classes, EditorIcon, EmptyState, TextArea, VirtualList } from '../../../ui';
 import { TimecodeField } from '../../controls';
 import { setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
@@ -42,16 +42,16 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
         <TimecodeField label={t('Out')} value={start + duration} {...time} onCommit={(value) => retime(0, value - start - duration)} />
         <span />
         <Button
-          variant="ghost" size="sm" tip={t('Split at playhead')}
+          variant="ghost" size="sm" tip={t('Split at playhead')} aria-label={t('Split')}
           onClick={() => editCaptionTrack(t('Split Caption'), (track) => splitCue(track, id, getState().playhead).length === 2)}
         >
-          {t('Split')}
+          <EditorIcon name="razor" size={12} /><span>{t('Split')}</span>
         </Button>
         <Button
-          variant="ghost" size="sm" tip={t('Karaoke timing')} pressed={words !== undefined}
+          variant="ghost" size="sm" tip={t('Karaoke timing')} aria-label={t('Words')} pressed={words !== undefined}
           onClick={() => editCaptionTrack(t('Single-word Captions'), (track) => toggleWords(track, id))}
         >
-          {t('Words')}
+          <EditorIcon name="text" size={12} /><span>{t('Words')}</span>
         </Button>
         <Button
           variant="ghost" size="sm" className="mv-btn--icon" aria-label={t('Delete')} tip={t('Delete')}

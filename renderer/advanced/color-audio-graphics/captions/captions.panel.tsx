@@ -39,7 +39,7 @@ function CaptionsPanel() {
           <CaptionToolbar track={track} search={search} onSearch={setSearch} />
           {view === 'transcript' ? <TranscriptTab trackId={track.id} /> : <CueTable track={track} search={search} />}
           <div className="captions-foot">
-            <Button size="sm" onClick={() => dispatch('sequence.captions.addCaption')}>{t('Add caption at playhead')}</Button>
+            <Button size="sm" onClick={() => dispatch('sequence.captions.addCaption')}><span className="mv-cut">{t('Add caption at playhead')}</span></Button>
             <Button
               variant="ghost" size="sm" disabled={cueIds.length < 2}
               onClick={() => editCaptionTrack(t('Merge Captions'), (now) => mergeCues(now, cueIds) !== undefined)}

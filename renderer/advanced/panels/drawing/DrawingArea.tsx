@@ -6,6 +6,7 @@ import { typeInto } from '../../core/commands/addTitle';
 import { activeSequence } from '../../core/store/edits';
 import type { DrawingTool, DrawnBox } from './drawLayer';
 import { createGraphicLayer, drawsText } from './drawLayer';
+import { typeUnder } from './layerUnder';
 import type { PictureSize } from './pictureSize';
 
 /** Of the frame: what a press without a movement makes. */
@@ -27,6 +28,7 @@ export function DrawingArea({ tool, width, height }: PictureSize & { tool: Drawi
       event.stopPropagation();
       // The press itself would take the cursor back from the text.
       event.preventDefault();
+      if (typeUnder(event)) return;
       const layerId = createGraphicLayer(tool, inFrame({ x: left, y: top, width: 0, height: 0 }));
       if (layerId) typeInto(layerId);
       return;

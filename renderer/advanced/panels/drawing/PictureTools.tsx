@@ -13,12 +13,12 @@ export function PictureTools(size: PictureSize) {
   const isPlaying = useApp(({ playback }) => playback.playing);
   // The processor draws no masks.
   const hasMasks = useApp((state) => chosenRenderer(state) !== 'software');
-  if (isDrawingTool(tool)) return <DrawingArea {...size} tool={tool} />;
   return (
     <>
+      {isDrawingTool(tool) && <DrawingArea {...size} tool={tool} />}
       {tool === 'selection' && <TitleArea {...size} />}
       {!isPlaying && <TitleHandles {...size} />}
-      {hasMasks && <MaskOverlay {...size} />}
+      {hasMasks && !isDrawingTool(tool) && <MaskOverlay {...size} />}
     </>
   );
 }

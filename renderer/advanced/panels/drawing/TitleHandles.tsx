@@ -6,7 +6,7 @@ import { findLayer } from '../../../model/titles/layerTree';
 import { layerValueAt, moveLayer, setLayerValue } from '../../../model/titles/layerValues';
 import type { Movement } from '../../../ui';
 import { arrowMovement, useDrag } from '../../../ui';
-import { editTitle, typeInto } from '../../core/commands/addTitle';
+import { editTitle } from '../../core/commands/addTitle';
 import { editedTitle, editedTitleClip, titleTime } from '../../core/commands/subjects';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeOf, activeSequence, followed, shownProject } from '../../core/store/edits';
@@ -14,11 +14,11 @@ import { setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import type { Point } from '../../media/tracking/follow';
-import { titlesAtPlayhead } from './drawLayer';
+import { layerUnder, typeUnder } from './layerUnder';
 import type { PictureSize } from './pictureSize';
 import { movedBy, pictureLying } from './places';
 import type { SeenLayer } from './seenLayers';
-import { isOnLayer, seenLayers } from './seenLayers';
+import { seenLayers } from './seenLayers';
 
 /** Pixels: less is a press, not a movement. */
 const LEAST_MOVE = 3;
@@ -64,20 +64,6 @@ function scaling(id: string, fixed: Point): ReturnType<typeof followed<number>> 
   }));
 }
 
-/** The front layer under the pointer, among those of all titles that are seen. */
-function layerUnder({ currentTarget, clientX, clientY }: PointerEvent<Element> | React.MouseEvent) {
-  const { project, playhead } = getState();
-  const sequence = activeSequence();
-  const area = currentTarget.getBoundingClientRect();
-  const place: Point = [(clientX - area.left) / area.width, (clientY - area.top) / area.height];
-  const { frameWidth = 1, frameHeight = 1 } = sequence?.settings ?? {};
-  for (const { clip, graphic } of sequence ? titlesAtPlayhead() : []) {
-    const layer = seenLayers(project, sequence!, clip, graphic, playhead).find((seen) => isOnLayer(seen, place, frameWidth, frameHeight));
-    if (layer) return { clip, graphic, layer };
-  }
-  return undefined;
-}
-
 /** Selects what is pressed on the picture. With Shift it joins what is selected, or leaves it. */
 function selectUnder(event: PointerEvent<Element>): boolean {
   const under = layerUnder(event);
@@ -113,13 +99,7 @@ export function TitleArea({ width, height }: PictureSize) {
       },
     });
   };
-  const type = (event: React.MouseEvent) => {
-    const under = layerUnder(event);
-    if (!under || findLayer(under.graphic, under.layer.id)?.text === undefined) return;
-    editTitle(under.clip.id, under.graphic.id, under.layer.id);
-    typeInto(under.layer.id);
-  };
-  return <div className="drawing-area is-title" onPointerDown={press} onDoubleClick={type} />;
+  return <div className="drawing-area is-title" onPointerDown={press} onDoubleClick={typeUnder} />;
 }
 
 /** What is selected of the edited title, as it is seen at the playhead. */

@@ -10,7 +10,7 @@ import { loadFonts } from '../../../render/overlay/fonts';
 import { createMask } from '../../../render/masks/mask';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, show } from '../../../ui/testing';
-import { editTitle } from '../../core/commands/addTitle';
+import { editTitle, typing } from '../../core/commands/addTitle';
 import { activeSequence, undo } from '../../core/store/edits';
 import { selectClips } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
@@ -140,7 +140,7 @@ test('masks are moved, reshaped, and gain and lose points', async () => {
   expect(pixelsOf(mask().points[1]!)).toEqual([940, 400]);
 });
 
-test('a title under a hidden track’s one takes the layer', async () => {
+test('a title on a hidden track takes no layers, and a text that is pressed is typed into', async () => {
   await open((opened) => {
     withBoxes(opened);
     opened.sequence.videoTracks[1]!.hidden = true;
@@ -148,6 +148,8 @@ test('a title under a hidden track’s one takes the layer', async () => {
   setTool('type');
   await drag(at(100, 100));
   expect([graphics().length, layers().length]).toEqual([2, 2]);
+  await drag(at(130, 100));
+  expect([graphics()[1]!.layers.length, typing.get().layerId]).toEqual([1, graphics()[1]!.layers[0]!.id]);
   editTitle('', graphics()[0]!.id, undefined);
-  expect(document.querySelector('.drawing-frame')).toBeNull();
+  await expect.poll(() => document.querySelector('.drawing-frame')).toBeNull();
 });
