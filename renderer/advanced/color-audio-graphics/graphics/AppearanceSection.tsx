@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { GradientStop, GraphicLayer, LayerAppearance, LayerStroke } from '../../../../src/core/model/graphics';
 import { isTextKind } from '../../../model/titles/graphic';
@@ -124,13 +125,12 @@ function Paint({ isText, ...own }: Props & { isText: boolean }) {
 }
 
 /** How a layer is painted. */
-export function AppearanceSection({ layer, place }: { layer: GraphicLayer; place: LayerPlace }) {
-  const { appearance } = layer;
+export const AppearanceSection = memo(({ kind, appearance, place }: Props & Pick<GraphicLayer, 'kind'>) => {
   const own = { appearance, place };
   return (
     <Section title={t('Appearance')}>
       {/* A picture has colours of its own. */}
-      {layer.kind !== 'file' && <Paint {...own} isText={isTextKind(layer.kind)} />}
+      {kind !== 'file' && <Paint {...own} isText={isTextKind(kind)} />}
       <div className="gfx-tick">
         <Tick {...own} field="backgroundEnabled" label={t('Background')} />
         {appearance.backgroundEnabled && <Color {...own} field="backgroundColor" label={t('Background Color')} undo={t('Background Color')} />}
@@ -161,4 +161,4 @@ export function AppearanceSection({ layer, place }: { layer: GraphicLayer; place
       </div>
     </Section>
   );
-}
+});

@@ -1,4 +1,5 @@
-import type { Graphic } from '../../../../src/core/model/graphics';
+import { useMemo } from 'react';
+import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import { isTextKind } from '../../../model/titles/graphic';
 import { flattenLayers } from '../../../model/titles/layerTree';
 import { useApp } from '../../core/store/useApp';
@@ -8,28 +9,39 @@ import { PinSection, RollSection, StylesSection, TimeSection } from './MoreSecti
 import { TextSection } from './TextSection';
 import { TransformSection } from './TransformSection';
 
+/** What is set of one layer. Each section is drawn again only for its own part: a hand that drags changes the layer with every frame. */
+function LayerSections({ doc: { id: graphicId }, layer, fonts }: { doc: Graphic; layer: GraphicLayer; fonts: readonly string[] }) {
+  const { id: layerId, kind, children, text, textStyle, appearance, styleId, responsive } = layer;
+  const place = useMemo(() => ({ graphicId, layerId }), [graphicId, layerId]);
+  const { position, anchor, scale, lockAspect, rotation, opacity, keyframes } = layer;
+  return (
+    <>
+      <TransformSection place={place} isGroup={children !== undefined} {...{ position, anchor, scale, lockAspect, rotation, opacity, keyframes }} />
+      {isTextKind(kind) && <TextSection place={place} text={text} textStyle={textStyle} fonts={fonts} />}
+      {!children && (
+        <>
+          <AppearanceSection place={place} kind={kind} appearance={appearance} />
+          <StylesSection place={place} styleId={styleId} />
+          <PinSection place={place} responsive={responsive} />
+        </>
+      )}
+    </>
+  );
+}
+
 /** Everything that a title is made of. The sections below the list edit the first selected layer, else the front one. */
 export function GraphicLayerEditor({ doc, fonts }: { doc: Graphic; fonts: readonly string[] }) {
   const layerIds = useApp(({ selection }) => selection.layerIds);
   const layers = flattenLayers(doc.layers);
   const layer = layers.find(({ id }) => layerIds.includes(id)) ?? layers[0];
-  const place = layer && { graphicId: doc.id, layerId: layer.id };
   return (
     <div className="gfx-editor">
-      <LayerList doc={doc} edited={layer} />
-      {layer && place && (
+      <LayerList graphicId={doc.id} layers={doc.layers} edited={layer} />
+      {layer && (
         <>
-          <TransformSection doc={doc} layer={layer} />
-          {isTextKind(layer.kind) && <TextSection layer={layer} place={place} fonts={fonts} />}
-          {!layer.children && (
-            <>
-              <AppearanceSection layer={layer} place={place} />
-              <StylesSection layer={layer} place={place} />
-              <PinSection layer={layer} place={place} />
-            </>
-          )}
-          <TimeSection doc={doc} />
-          <RollSection doc={doc} />
+          <LayerSections doc={doc} layer={layer} fonts={fonts} />
+          <TimeSection graphicId={doc.id} responsiveTime={doc.responsiveTime} />
+          <RollSection graphicId={doc.id} roll={doc.roll} />
         </>
       )}
     </div>

@@ -1,6 +1,7 @@
+import { memo } from 'react';
 import type { MouseEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { Graphic, GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
+import type { GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
 import { createLayer, isTextKind } from '../../../model/titles/graphic';
 import type { Arrangement } from '../../../model/titles/layerTree';
 import { arrangeLayer, groupLayers, insertLayer, removeLayers, ungroupLayer } from '../../../model/titles/layerTree';
@@ -37,8 +38,12 @@ function addLayer(graphicId: string, kind: GraphicLayerKind): void {
   if (isTextKind(kind)) typeInto(layer.id);
 }
 
-function LayerRow({ graphicId, layer, isSelected }: { graphicId: string; layer: GraphicLayer; isSelected: boolean }) {
-  const { id, kind, name, visible } = layer;
+interface LayerRowProps extends Pick<GraphicLayer, 'id' | 'kind' | 'name' | 'visible'> {
+  graphicId: string;
+  isSelected: boolean;
+}
+
+const LayerRow = memo(({ graphicId, id, kind, name, visible, isSelected }: LayerRowProps) => {
   const selected = useApp(({ selection }) => selection.layerIds);
   const arrange = (where: Arrangement) => mutate(t('Arrange'), titleEdit(graphicId, (graphic) => arrangeLayer(graphic, id, where)));
   const press = ({ ctrlKey, metaKey, shiftKey }: MouseEvent) => {
@@ -69,28 +74,28 @@ function LayerRow({ graphicId, layer, isSelected }: { graphicId: string; layer: 
       </Button>
     </li>
   );
-}
+});
+
+const NewLayerTools = memo(({ graphicId }: { graphicId: string }) => (
+  <div className="gfx-tools">
+    <EditorIcon name="plus" size={10} />
+    {NEW_LAYERS.map(({ kind, ...tool }) => <ToolButton key={kind} {...tool} onClick={() => addLayer(graphicId, kind)} />)}
+    <ToolButton icon="file" label={t('+ From File…')} onClick={() => void addPicture(graphicId)} />
+  </div>
+));
 
 /** What the title is made of, the front layer first. `edited`: the layer that the sections below change. */
-export function LayerList({ doc, edited }: { doc: Graphic; edited?: GraphicLayer }) {
+export function LayerList({ graphicId, layers, edited }: { graphicId: string; layers: readonly GraphicLayer[]; edited?: GraphicLayer }) {
   const layerIds = useApp(({ selection }) => selection.layerIds);
-  const { id: graphicId, layers } = doc;
   const group = () => {
     let groupId = '';
     const isDone = mutate(t('Group Layers'), titleEdit(graphicId, (graphic) => { groupId = groupLayers(graphic, layerIds).id; }));
     if (isDone) selectLayer(groupId);
   };
-  const tools = (
-    <div className="gfx-tools">
-      <EditorIcon name="plus" size={10} />
-      {NEW_LAYERS.map(({ kind, ...tool }) => <ToolButton key={kind} {...tool} onClick={() => addLayer(graphicId, kind)} />)}
-      <ToolButton icon="file" label={t('+ From File…')} onClick={() => void addPicture(graphicId)} />
-    </div>
-  );
   return (
-    <Section title={t('Layers')} actions={tools}>
+    <Section title={t('Layers')} actions={<NewLayerTools graphicId={graphicId} />}>
       <ul className="gfx-layers">
-        {layers.map((layer) => <LayerRow key={layer.id} graphicId={graphicId} layer={layer} isSelected={layerIds.includes(layer.id)} />)}
+        {layers.map(({ id, kind, name, visible }) => <LayerRow key={id} {...{ graphicId, id, kind, name, visible }} isSelected={layerIds.includes(id)} />)}
       </ul>
       <div className="gfx-tools">
         <Button variant="ghost" size="sm" disabled={layerIds.length < 2} onClick={group}>{t('Group')}</Button>

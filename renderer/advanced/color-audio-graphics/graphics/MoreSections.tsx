@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic, GraphicLayer, Responsive, RollSettings } from '../../../../src/core/model/graphics';
 import { applyTextStyle, saveTextStyle } from '../../../model/titles/textStyles';
@@ -9,22 +10,21 @@ import type { LayerPlace } from './layerEdits';
 import { layerEdit, titleEdit } from './layerEdits';
 
 interface LayerProps {
-  layer: GraphicLayer;
   place: LayerPlace;
 }
 
 /** Looks that layers share through the project. */
-export function StylesSection({ layer, place }: LayerProps) {
+export const StylesSection = memo(({ styleId = '', place }: LayerProps & Pick<GraphicLayer, 'styleId'>) => {
   const styles = useApp(({ project }) => project.textStyles);
-  const choose = (styleId: string) => mutate(t('Apply Text Style'), layerEdit(place, (now, _, project) => {
-    if (styleId) applyTextStyle(project, now, styleId);
+  const choose = (chosen: string) => mutate(t('Apply Text Style'), layerEdit(place, (now, _, project) => {
+    if (chosen) applyTextStyle(project, now, chosen);
     else delete now.styleId;
   }));
   const options = [{ value: '', label: t('None') }, ...Object.values(styles).map(({ id, name }) => ({ value: id, label: name }))];
   return (
     <Section title={t('Styles')} defaultOpen={false}>
       <SelectField
-        label={t('Master text style')} hideLabel size="sm" options={options} value={styles[layer.styleId ?? ''] ? layer.styleId : ''}
+        label={t('Master text style')} hideLabel size="sm" options={options} value={styles[styleId] ? styleId : ''}
         onChange={({ target }) => choose(target.value)}
       />
       <Button
@@ -35,14 +35,14 @@ export function StylesSection({ layer, place }: LayerProps) {
       </Button>
     </Section>
   );
-}
+});
 
 const SIDES = [
   { field: 'pinTop', label: t('Top') }, { field: 'pinBottom', label: t('Bottom') }, { field: 'pinLeft', label: t('Left') }, { field: 'pinRight', label: t('Right') },
 ] as const;
 
 /** Which sides keep their distance when the title is shown in a frame of another shape. */
-export function PinSection({ layer: { responsive }, place }: LayerProps) {
+export const PinSection = memo(({ responsive, place }: LayerProps & Pick<GraphicLayer, 'responsive'>) => {
   const change = (label: string, part: Partial<Responsive>) => mutate(label, layerEdit(place, (now) => { Object.assign(now.responsive, part); }));
   const options = [
     { value: 'none', label: t('None') }, { value: 'frame', label: t('Video frame') },
@@ -67,7 +67,7 @@ export function PinSection({ layer: { responsive }, place }: LayerProps) {
       </div>
     </Section>
   );
-}
+});
 
 interface FramesProps {
   label: string;
@@ -87,20 +87,20 @@ const Frames = ({ label, value, max, edit, graphicId }: FramesProps) => (
 );
 
 /** How long a title takes to come and go, however long its clip is. */
-export function TimeSection({ doc: { id, responsiveTime } }: { doc: Graphic }) {
+export const TimeSection = memo(({ graphicId, responsiveTime }: { graphicId: string } & Pick<Graphic, 'responsiveTime'>) => {
   return (
     <Section title={t('Responsive Design — Time')} defaultOpen={false}>
       <Frames
-        graphicId={id} label={t('Intro duration')} max={200} value={responsiveTime.introDuration}
+        graphicId={graphicId} label={t('Intro duration')} max={200} value={responsiveTime.introDuration}
         edit={(graphic, frames) => { graphic.responsiveTime.introDuration = frames; }}
       />
       <Frames
-        graphicId={id} label={t('Outro duration')} max={200} value={responsiveTime.outroDuration}
+        graphicId={graphicId} label={t('Outro duration')} max={200} value={responsiveTime.outroDuration}
         edit={(graphic, frames) => { graphic.responsiveTime.outroDuration = frames; }}
       />
     </Section>
   );
-}
+});
 
 const ROLL_MODES = [
   { value: 'none', label: t('Off') }, { value: 'roll', label: t('Roll') }, { value: 'crawl-left', label: t('Crawl Left') }, { value: 'crawl-right', label: t('Crawl Right') },
@@ -110,8 +110,8 @@ const ROLL_TIMES = [
 ] as const;
 
 /** Lets the whole title move through the frame. */
-export function RollSection({ doc: { id, roll } }: { doc: Graphic }) {
-  const change = (label: string, part: Partial<RollSettings>) => mutate(label, titleEdit(id, (graphic) => { Object.assign(graphic.roll, part); }));
+export const RollSection = memo(({ graphicId, roll }: { graphicId: string } & Pick<Graphic, 'roll'>) => {
+  const change = (label: string, part: Partial<RollSettings>) => mutate(label, titleEdit(graphicId, (graphic) => { Object.assign(graphic.roll, part); }));
   return (
     <Section title={t('Roll / Crawl')} defaultOpen={false}>
       <Row label={t('Roll mode')}>
@@ -125,8 +125,8 @@ export function RollSection({ doc: { id, roll } }: { doc: Graphic }) {
         <Checkbox label={t('End Offscreen')} checked={roll.endOffscreen} onChange={(endOffscreen) => change(t('End Offscreen'), { endOffscreen })} />
       </div>
       {ROLL_TIMES.map(({ field, label }) => (
-        <Frames key={field} graphicId={id} label={label} max={300} value={roll[field]} edit={(graphic, frames) => { graphic.roll[field] = frames; }} />
+        <Frames key={field} graphicId={graphicId} label={label} max={300} value={roll[field]} edit={(graphic, frames) => { graphic.roll[field] = frames; }} />
       ))}
     </Section>
   );
-}
+});

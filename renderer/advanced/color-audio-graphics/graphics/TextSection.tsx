@@ -1,6 +1,6 @@
-import { useEffect, useRef } from 'react';
+import { memo, useEffect, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { GraphicLayer, TextStyle } from '../../../../src/core/model/graphics';
+import type { TextStyle } from '../../../../src/core/model/graphics';
 import { defaultTextStyle } from '../../../../src/core/model/graphics';
 import { FONT_STYLES } from '../../../model/titles/graphic';
 import { fontOptions } from '../../../render/overlay/fonts';
@@ -33,9 +33,9 @@ const SPACES = [
 ] as const;
 
 /** The words of a layer. They take the cursor when somebody has begun to type on the picture. */
-function Words({ layer, place }: { layer: GraphicLayer; place: LayerPlace }) {
+function Words({ text = '', place }: { text?: string; place: LayerPlace }) {
   const field = useRef<HTMLTextAreaElement>(null);
-  const isWanted = useStore(typing, ({ layerId }) => layerId === layer.id);
+  const isWanted = useStore(typing, ({ layerId }) => layerId === place.layerId);
   useEffect(() => {
     if (!isWanted) return;
     field.current?.focus();
@@ -44,19 +44,24 @@ function Words({ layer, place }: { layer: GraphicLayer; place: LayerPlace }) {
   }, [isWanted]);
   return (
     <TextArea
-      ref={field} label={t('Text')} hideLabel rows={2} spellCheck={false} dir="auto" value={layer.text ?? ''}
+      ref={field} label={t('Text')} hideLabel rows={2} spellCheck={false} dir="auto" value={text}
       onChange={({ target: { value } }) => mutate(t('Edit Text'), layerEdit(place, (now) => { now.text = value; }))}
     />
   );
 }
 
-export function TextSection({ layer, place, fonts }: { layer: GraphicLayer; place: LayerPlace; fonts: readonly string[] }) {
-  const style = layer.textStyle ?? defaultTextStyle();
+interface TypeProps {
+  textStyle?: TextStyle;
+  place: LayerPlace;
+  fonts: readonly string[];
+}
+
+/** How the words are set. */
+const Type = memo(({ textStyle: style = defaultTextStyle(), place, fonts }: TypeProps) => {
   const change = (label: string, part: Partial<TextStyle>) => mutate(label, textStyleEdit(place, part));
   const isVertical = style.orientation === 'vertical';
   return (
-    <Section title={t('Text')}>
-      <Words layer={layer} place={place} />
+    <>
       <div className="gfx-line">
         <SelectField
           label={t('Font family')} hideLabel size="sm" className="gfx-grow" value={style.fontFamily} options={fontOptions(fonts, style.fontFamily)}
@@ -100,6 +105,13 @@ export function TextSection({ layer, place, fonts }: { layer: GraphicLayer; plac
           />
         </Row>
       ))}
-    </Section>
+    </>
   );
-}
+});
+
+export const TextSection = ({ text, ...type }: TypeProps & { text?: string }) => (
+  <Section title={t('Text')}>
+    <Words text={text} place={type.place} />
+    <Type {...type} />
+  </Section>
+);

@@ -1,6 +1,7 @@
+import { memo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
-import type { LayerEdge } from '../../../model/titles/alignment';
+import type { LayerEdge, SeenTitle } from '../../../model/titles/alignment';
 import { alignLayers, distributeLayers } from '../../../model/titles/alignment';
 import type { LayerProperty } from '../../../model/titles/layerValues';
 import { animateLayer, isLayerAnimated, layerValueAt, setLayerValue, stopLayerAnimation } from '../../../model/titles/layerValues';
@@ -10,8 +11,10 @@ import { Checkbox, EditorIcon, NumberField, Section, SliderRow } from '../../../
 import { titleTime } from '../../core/commands/subjects';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed, mutate } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import { Row, ToolButton } from './controls';
+import type { LayerPlace } from './layerEdits';
 import { layerEdit, titleEdit } from './layerEdits';
 
 const EDGES: readonly { edge: LayerEdge; icon: EditorIconName; label: string }[] = [
@@ -23,15 +26,17 @@ const EDGES: readonly { edge: LayerEdge; icon: EditorIconName; label: string }[]
   { edge: 'bottom', icon: 'align-bottom', label: t('Align bottom') },
 ];
 
-interface LayerProps {
-  doc: Graphic;
-  layer: GraphicLayer;
+/** Where a layer is and how it lies. */
+type Lying = Pick<GraphicLayer, LayerProperty | 'keyframes'>;
+
+interface TransformProps extends Lying, Pick<GraphicLayer, 'anchor' | 'lockAspect'> {
+  place: LayerPlace;
+  isGroup: boolean;
 }
 
 /** Starts a property's keyframes at the playhead, or removes them. */
-export function LayerKeyframeToggle({ doc, layer, property }: LayerProps & { property: LayerProperty }) {
+export function LayerKeyframeToggle({ place, layer, property }: { place: LayerPlace; layer: Pick<GraphicLayer, 'keyframes'>; property: LayerProperty }) {
   const isAnimated = isLayerAnimated(layer, property);
-  const place = { graphicId: doc.id, layerId: layer.id };
   const tip = isAnimated ? t('{property} is animated — click to remove its keyframes', { property }) : t('Animate {property} from this frame', { property });
   const toggle = () => (isAnimated
     ? mutate(t('Remove {property} keyframes', { property }), layerEdit(place, (now) => stopLayerAnimation(now, property)))
@@ -44,7 +49,7 @@ export function LayerKeyframeToggle({ doc, layer, property }: LayerProps & { pro
 }
 
 /** A value as it is at the playhead. Only what is animated follows it. */
-function useLayerValue<P extends LayerProperty>(layer: GraphicLayer, property: P): GraphicLayer[P] {
+function useLayerValue<P extends LayerProperty>(layer: Lying, property: P): GraphicLayer[P] {
   const time = useApp((state) => (isLayerAnimated(layer, property) ? titleTime(state) : 0));
   return layerValueAt(layer, property, time);
 }
@@ -54,20 +59,18 @@ const ANCHOR = { step: 0.01, precision: 3, width: 60 };
 const SCALE = { min: 1, max: 1000, precision: 1, width: 60 };
 
 /** Where a layer stands, how large it is, and how it lies. A group has no place of its own: it lends its layers its opacity. */
-function Transform({ doc, layer }: LayerProps) {
-  const place = { graphicId: doc.id, layerId: layer.id };
-  const watch = (property: LayerProperty) => <LayerKeyframeToggle doc={doc} layer={layer} property={property} />;
+function Transform({ place, isGroup, anchor, lockAspect, ...layer }: TransformProps) {
+  const watch = (property: LayerProperty) => <LayerKeyframeToggle place={place} layer={layer} property={property} />;
   const setting = <P extends LayerProperty, Value>(property: P, label: string, valueFor: (value: Value) => GraphicLayer[P]) =>
     followed(label, (value: Value): ProjectEdit => layerEdit(place, (now, time) => setLayerValue(now, property, valueFor(value), time)));
   const [x, y] = useLayerValue(layer, 'position');
   const [scaleX, scaleY] = useLayerValue(layer, 'scale');
   const rotation = useLayerValue(layer, 'rotation');
   const opacity = useLayerValue(layer, 'opacity');
-  const { anchor, lockAspect } = layer;
   const anchorAt = (axis: 0 | 1) => followed(t('Anchor Point'), (value: number) => layerEdit(place, (now) => { now.anchor[axis] = value; }));
   return (
     <>
-      {!layer.children && (
+      {!isGroup && (
         <>
           <Row label={t('Position')} leading={watch('position')}>
             <NumberField label={t('Position X')} value={x} {...POSITION} {...setting('position', t('Position'), (value: number) => [value, y])} />
@@ -90,7 +93,7 @@ function Transform({ doc, layer }: LayerProps) {
           </Row>
         </>
       )}
-      <Row label={t('Opacity')} leading={layer.children ? undefined : watch('opacity')}>
+      <Row label={t('Opacity')} leading={isGroup ? undefined : watch('opacity')}>
         <SliderRow
           hideLabel label={t('Opacity')} min={0} max={100} reset={100} field={{ precision: 1, unit: '%', width: 60 }} value={opacity}
           {...setting('opacity', t('Opacity'), (value: number) => value)}
@@ -100,25 +103,29 @@ function Transform({ doc, layer }: LayerProps) {
   );
 }
 
-/** The edited layer's place; several selected ones can be spaced evenly. */
-export function TransformSection({ doc, layer }: LayerProps) {
+/** Aligns the edited layer to the frame, and spaces several selected ones evenly. */
+const AlignTools = memo(({ graphicId, layerId }: LayerPlace) => {
   const layerIds = useApp(({ selection }) => selection.layerIds);
-  const align = (edge: LayerEdge) => {
-    const seen = seenTitle(doc, titleTime());
-    mutate(t('Align'), titleEdit(doc.id, (graphic) => alignLayers(graphic, [layer.id], edge, seen)));
-  };
-  const distribute = (along: 'horizontal' | 'vertical') => {
-    const seen = seenTitle(doc, titleTime());
-    mutate(t('Distribute'), titleEdit(doc.id, (graphic) => distributeLayers(graphic, layerIds, along, seen)));
-  };
   const canDistribute = layerIds.length > 2;
-  const tools = (
+  const edit = (label: string, change: (graphic: Graphic, seen: SeenTitle) => void) => {
+    const shown = getState().project.graphics[graphicId];
+    if (!shown) return;
+    const seen = seenTitle(shown, titleTime());
+    mutate(label, titleEdit(graphicId, (graphic) => change(graphic, seen)));
+  };
+  const distribute = (along: 'horizontal' | 'vertical') => edit(t('Distribute'), (graphic, seen) => distributeLayers(graphic, layerIds, along, seen));
+  return (
     <div className="gfx-tools">
-      {EDGES.map(({ edge, ...tool }) => <ToolButton key={edge} {...tool} onClick={() => align(edge)} />)}
+      {EDGES.map(({ edge, ...tool }) => (
+        <ToolButton key={edge} {...tool} onClick={() => edit(t('Align'), (graphic, seen) => alignLayers(graphic, [layerId], edge, seen))} />
+      ))}
       <hr />
       <ToolButton icon="distribute-h" label={t('Distribute horizontally')} disabled={!canDistribute} onClick={() => distribute('horizontal')} />
       <ToolButton icon="distribute-v" label={t('Distribute vertically')} disabled={!canDistribute} onClick={() => distribute('vertical')} />
     </div>
   );
-  return <Section title={t('Align and Transform')} actions={tools}><Transform doc={doc} layer={layer} /></Section>;
-}
+});
+
+export const TransformSection = memo((props: TransformProps) => (
+  <Section title={t('Align and Transform')} actions={<AlignTools {...props.place} />}><Transform {...props} /></Section>
+));

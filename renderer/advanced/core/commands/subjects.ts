@@ -1,9 +1,11 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { itemDurationFrames } from '../../../model/timeline/items';
 import { allTracks, editedTracks, findClip } from '../../../model/timeline/lookup';
 import { keyframeTime } from '../../../model/titles/responsive';
+import type { AppState } from '../store/appState';
 import { activeOf, activeSequence } from '../store/edits';
 import { toast } from '../store/notices';
 import { getState } from '../store/store';
@@ -43,10 +45,22 @@ export function selectedClips(): Clip[] {
   return sequence && ids.size > 0 ? allTracks(sequence).flatMap(({ clips }) => clips.filter(({ id }) => ids.has(id))) : [];
 }
 
-/** The clip that commands for a single one take. */
-export function focusedClip({ project, selection: { focusedClipId, clipIds } } = getState()): Clip | undefined {
+/** Components ask for the same clips with every change of the state; sequences in it don't change. */
+const found = new WeakMap<Sequence, Map<string, Clip | undefined>>();
+
+function clipOf({ project }: AppState, id: string): Clip | undefined {
   const sequence = activeOf(project);
-  return sequence ? findClip(sequence, focusedClipId ?? clipIds[0] ?? '') : undefined;
+  if (!sequence || !id) return undefined;
+  const known = found.get(sequence) ?? new Map<string, Clip | undefined>();
+  found.set(sequence, known);
+  if (!known.has(id)) known.set(id, findClip(sequence, id));
+  return known.get(id);
+}
+
+/** The clip that commands for a single one take. */
+export function focusedClip(state = getState()): Clip | undefined {
+  const { focusedClipId, clipIds } = state.selection;
+  return clipOf(state, focusedClipId ?? clipIds[0] ?? '');
 }
 
 /** The selected items of the project, in the order in which they were selected. Dialogs for a single one take the first. */
@@ -66,11 +80,9 @@ export function editedTitle(state = getState()): string {
 
 /** The clip that shows the title that Essential Graphics edits. */
 export function editedTitleClip(state = getState()): Clip | undefined {
-  const { project, graphicsTarget } = state;
+  const { project: { items }, graphicsTarget } = state;
   const graphicId = editedTitle(state);
-  const sequence = activeOf(project);
-  const target = sequence && findClip(sequence, graphicsTarget?.clipId ?? '');
-  return [focusedClip(state), target].find((clip) => clip && project.items[clip.itemId ?? '']?.graphicId === graphicId) ?? undefined;
+  return [focusedClip(state), clipOf(state, graphicsTarget?.clipId ?? '')].find((clip) => clip && items[clip.itemId ?? '']?.graphicId === graphicId);
 }
 
 /** The time by which a title's keyframes are read at the playhead. 0 for one that no clip shows. */
