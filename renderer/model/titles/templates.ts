@@ -81,11 +81,12 @@ export const graphicTemplates = lazyTable((): GraphicTemplate[] => [
   },
   {
     id: 'credits-roll', name: t('Credits — Roll'), category: t('Credits'), duration: 20,
-    roll: { mode: 'roll', startOffscreen: true, endOffscreen: true },
+    // It stands below the frame: to start a frame lower still would leave a third of its time empty.
+    roll: { mode: 'roll', startOffscreen: false, endOffscreen: true },
     build: () => {
       const name = t('Name Surname');
       const lines = [t('Directed by'), name, '', t('Produced by'), name, '', t('Edited by'), name];
-      return [textLayer(lines.join('\n'), 0.045, { name: t('Credits'), position: [0.5, 0], anchor: [0.5, 0] })];
+      return [textLayer(lines.join('\n'), 0.045, { name: t('Credits'), position: [0.5, 1.05], anchor: [0.5, 0] })];
     },
   },
   {

@@ -1,7 +1,7 @@
 import { beforeAll, expect, test } from 'vitest';
 import { createCaptionStyle } from '../../../src/core/model/captions';
 import type { Graphic, GraphicLayer, LayerAppearance, TextStyle } from '../../../src/core/model/graphics';
-import { defaultAppearance, defaultRoll, defaultTextStyle } from '../../../src/core/model/graphics';
+import { defaultAppearance, defaultTextStyle } from '../../../src/core/model/graphics';
 import { createProject } from '../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { addSticker } from '../../model/simple/titles/simpleSticker';
@@ -102,9 +102,10 @@ test.each([[1920, 1080], [1080, 1920], [1080, 1080], [3840, 2160]])(
   'the words of every template stand in a frame of %i × %i, and within the shape behind them', (width, height) => {
     const BEHIND = ['Bar', 'Box', 'Pill'];
     for (const template of graphicTemplates) {
-      const graphic = { ...graphicFromTemplate(template, width, height), roll: defaultRoll() };
+      const graphic = graphicFromTemplate(template, width, height);
       const nameOf = ({ layerId }: GraphicDrawItem) => graphic.layers.find(({ id }) => id === layerId)!.name;
-      const [back, ...others] = layoutGraphic(graphic, 0, 100);
+      // Credits have come in by then.
+      const [back, ...others] = layoutGraphic(graphic, 40, 100);
       const { x, y, w, h } = BEHIND.includes(nameOf(back!)) ? itemBox(back!, width, height) : { x: 0, y: 0, w: width, h: height };
       const outside = [back!, ...others].filter((item) => item.kind === 'text').filter((item) => {
         const text = itemBox(item, width, height);
