@@ -16,7 +16,10 @@ function LayerSections({ doc: { id: graphicId }, layer, fonts }: { doc: Graphic;
   const { position, anchor, scale, lockAspect, rotation, opacity, keyframes } = layer;
   return (
     <>
-      <TransformSection place={place} isGroup={children !== undefined} {...{ position, anchor, scale, lockAspect, rotation, opacity, keyframes }} />
+      <TransformSection
+        place={place} isGroup={children !== undefined} isAligned={isTextKind(kind) && textStyle?.orientation !== 'vertical'}
+        {...{ position, anchor, scale, lockAspect, rotation, opacity, keyframes }}
+      />
       {isTextKind(kind) && <TextSection place={place} text={text} textStyle={textStyle} fonts={fonts} />}
       {!children && (
         <>

@@ -32,6 +32,8 @@ type Lying = Pick<GraphicLayer, LayerProperty | 'keyframes'>;
 interface TransformProps extends Lying, Pick<GraphicLayer, 'anchor' | 'lockAspect'> {
   place: LayerPlace;
   isGroup: boolean;
+  /** A text that runs across stands at its position by its alignment, not by its anchor. */
+  isAligned: boolean;
 }
 
 /** Starts a property's keyframes at the playhead, or removes them. */
@@ -59,7 +61,7 @@ const ANCHOR = { step: 0.01, precision: 3, width: 60 };
 const SCALE = { min: 1, max: 1000, precision: 1, width: 60 };
 
 /** Where a layer stands, how large it is, and how it lies. A group has no place of its own: it lends its layers its opacity. */
-function Transform({ place, isGroup, anchor, lockAspect, ...layer }: TransformProps) {
+function Transform({ place, isGroup, isAligned, anchor, lockAspect, ...layer }: TransformProps) {
   const watch = (property: LayerProperty) => <LayerKeyframeToggle place={place} layer={layer} property={property} />;
   const setting = <P extends LayerProperty, Value>(property: P, label: string, valueFor: (value: Value) => GraphicLayer[P]) =>
     followed(label, (value: Value): ProjectEdit => layerEdit(place, (now, time) => setLayerValue(now, property, valueFor(value), time)));
@@ -77,7 +79,7 @@ function Transform({ place, isGroup, anchor, lockAspect, ...layer }: TransformPr
             <NumberField label={t('Position Y')} value={y} {...POSITION} {...setting('position', t('Position'), (value: number) => [x, value])} />
           </Row>
           <Row label={t('Anchor')}>
-            <NumberField label={t('Anchor X')} value={anchor[0]} {...ANCHOR} {...anchorAt(0)} />
+            <NumberField label={t('Anchor X')} value={anchor[0]} disabled={isAligned} {...ANCHOR} {...anchorAt(0)} />
             <NumberField label={t('Anchor Y')} value={anchor[1]} {...ANCHOR} {...anchorAt(1)} />
           </Row>
           <Row label={t('Scale')} leading={watch('scale')}>

@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
+import type { Answers } from '../../../bridge/testing';
 import { findClip } from '../../../model/timeline/lookup';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
@@ -20,11 +21,11 @@ beforeEach(loadFonts);
 afterEach(clearPage);
 
 /** Opens the panel on a film with a title of these layers, the first in front, whose clip is selected. */
-async function open(...layers: GraphicLayer[]): Promise<void> {
+async function open(layers: GraphicLayer[] = [], answers: Answers = {}): Promise<void> {
   const context = testTimeline({ V1: [testClip(0, 500, { id: 'film' })], V2: [] });
   const graphic = { ...createGraphic('Opening'), layers };
   const clip = layers.length > 0 ? placeTitle(context, graphic) : undefined;
-  openForTest(context.project, { 'sx:media.fonts': () => ['Cantarell'] });
+  openForTest(context.project, { 'sx:media.fonts': () => ['Cantarell'], ...answers });
   set({ graphicsTarget: null });
   selectClips(clip ? [clip.id] : []);
   await showPanel('essential-graphics', 400, 900);
@@ -41,7 +42,7 @@ async function type(field: string, value: string): Promise<void> {
 }
 
 test('layers are added, ordered, hidden, grouped and removed', async () => {
-  await open(createLayer('text', { id: 'name', name: 'Name' }), createLayer('rectangle', { id: 'rule', name: 'Rule' }));
+  await open([createLayer('text', { id: 'name', name: 'Name' }), createLayer('rectangle', { id: 'rule', name: 'Rule' })]);
   await expectUsable('essential-graphics');
   await button('+ Polygon').click();
   expect([names(), getState().selection.layerIds, label()]).toEqual([['Polygon', 'Name', 'Rule'], [graphic().layers[0]!.id], 'New Layer']);
@@ -63,7 +64,7 @@ test('layers are added, ordered, hidden, grouped and removed', async () => {
 });
 
 test('a layer is animated by hand at three keys: fields show the playhead’s value, and set it there', async () => {
-  await open(createLayer('text', { id: 'name', position: [0.1, 0.5] }));
+  await open([createLayer('text', { id: 'name', position: [0.1, 0.5] })]);
   await button('Animate position from this frame').click();
   for (const [frame, x] of [[50, '0.4'], [100, '0.2']] as const) {
     setPlayhead(frame);
@@ -77,7 +78,7 @@ test('a layer is animated by hand at three keys: fields show the playhead’s va
 });
 
 test('words and their look change as they are set, each as a step', async () => {
-  await open(createLayer('text', { id: 'name' }));
+  await open([createLayer('text', { id: 'name' })]);
   const field = page.getByRole('textbox', { name: 'Text' });
   await userEvent.fill(field, 'Above the');
   await userEvent.type(field, ' fjord');
@@ -103,6 +104,20 @@ test('words and their look change as they are set, each as a step', async () => 
   expect([layer('name').styleId, layer('name').textStyle!.fontSize]).toEqual([undefined, 88]);
   await page.getByRole('combobox', { name: 'Roll mode' }).selectOptions('roll');
   expect([graphic().roll.mode, label()]).toEqual(['roll', 'Roll Mode']);
+});
+
+test('a picture joins the title in its own proportions; what holds none makes no layer and says so', async () => {
+  const canvas = new OffscreenCanvas(40, 20);
+  canvas.getContext('2d')!.fillRect(0, 0, 40, 20);
+  const files: Record<string, string> = { '/a/logo.png': URL.createObjectURL(await canvas.convertToBlob()), '/a/notes.png': URL.createObjectURL(new Blob(['notes'])) };
+  const chosen = Object.keys(files);
+  await open([createLayer('text', { id: 'name', name: 'Name' })], { 'sx:dialog.open': () => [chosen.shift()], 'media:url': (path: string) => files[path] });
+  await button('+ From File…').click();
+  await expect.poll(names).toEqual(['logo.png', 'Name']);
+  expect(graphic().layers[0]!.size.map((side, axis) => side * [1920, 1080][axis]!)).toEqual([576, expect.closeTo(288)]);
+  await button('+ From File…').click();
+  await expect.poll(() => getState().toasts.at(-1)?.text).toContain('notes.png holds no picture');
+  expect(names().length).toBe(2);
 });
 
 test('titles begin with a template or a line of text, above the film, and those of the project are found again', async () => {

@@ -73,6 +73,11 @@ test('files come in as what they are, one step each; those that can\'t be read a
   ]);
 });
 
+test('captions without a sequence to say them in are refused', async () => {
+  replaceProject(createProject('Empty'));
+  expect([await importMedia(['/a/talk.srt']), told()]).toEqual([[], [expect.stringMatching(/^error: 1 file.*Captions belong to a sequence/)]]);
+});
+
 test('what comes back after another project was opened is dropped', async () => {
   const importing = importMedia(['/a/film.mp4']);
   replaceProject(createProject('Other'));
