@@ -11,11 +11,11 @@ import { createMask } from '../renderer/render/masks/mask';
 import { createClip } from '../src/core/model/clip';
 import type { Project } from '../src/core/model/project';
 import { startProgram } from './program';
+import { stepToShown } from './stepToShown';
 
 type Figure = { name: string } & ({ ms: number; limit: number } | { speed: number; target: number } | { framesPerSecond: number; target: number });
 
 const [SECONDS, RATE] = [12, 30];
-const STEPS = 9;
 
 /** A full grade on a film in 1080p. What is analysed, a mask and a shaky camera, isn't drawn. */
 function gradedFilm(file: string): Project {
@@ -46,30 +46,6 @@ const playedRate = (page: Page): Promise<number> => page.evaluate(async () => {
   }
   return count / 4;
 });
-
-/** Milliseconds from a slider's step until the monitor shows it: the middle one of several. */
-const stepToShown = (slider: Locator): Promise<number> => slider.evaluate(async (element, steps) => {
-  const input = element as HTMLInputElement;
-  const canvas = document.querySelector<HTMLCanvasElement>('canvas.monitor-picture')!;
-  const small = new OffscreenCanvas(16, 9).getContext('2d', { willReadFrequently: true })!;
-  const seen = () => {
-    small.drawImage(canvas, 0, 0, 16, 9);
-    return small.getImageData(0, 0, 16, 9).data.join();
-  };
-  const write = Object.getOwnPropertyDescriptor(HTMLInputElement.prototype, 'value')!.set!;
-  const taken: number[] = [];
-  for (let i = 1; i <= steps; i++) {
-    await new Promise((done) => { setTimeout(done, 300); });
-    const before = seen();
-    const start = performance.now();
-    write.call(input, String(i % 2 ? 2 : -1));
-    input.dispatchEvent(new Event('input', { bubbles: true }));
-    while (seen() === before && performance.now() - start < 2000) await new Promise((next) => { setTimeout(next); });
-    taken.push(performance.now() - start);
-  }
-  input.dispatchEvent(new PointerEvent('pointerup', { bubbles: true }));
-  return taken.sort((a, b) => a - b)[steps >> 1]!;
-}, STEPS);
 
 /** How quickly effects follow the hand in the advanced editor, and how long its analyses take. */
 export async function effectsFigures(): Promise<Figure[]> {
@@ -102,7 +78,7 @@ export async function effectsFigures(): Promise<Figure[]> {
     const alone = await played();
     await tab('Effect Controls').click();
     const withPanel = await played();
-    const step = await stepToShown(page.getByRole('slider', { name: 'Exposure' }));
+    const step = await stepToShown(page.getByRole('slider', { name: 'Exposure' }), ['-1', '2']);
     const timed = async (begin: Locator, end: Locator) => {
       const start = performance.now();
       await begin.click();
