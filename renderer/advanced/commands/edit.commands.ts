@@ -6,6 +6,7 @@ import { removeUnusedItems } from '../../model/housekeeping/usedItems';
 import { allTracks, clipEnd } from '../../model/timeline/lookup';
 import { deleteClips } from '../../model/timeline/removal';
 import { removeTransition } from '../../model/timeline/transitions';
+import { deleteCues } from '../core/commands/deleteCues';
 import { editAndSelect, editSequence } from '../core/commands/editSequence';
 import { focusedClip, requireSelection, requireSequence } from '../core/commands/subjects';
 import { host } from '../core/host/hostAdapter';
@@ -29,8 +30,9 @@ function copyClips(): number {
 }
 
 function deleteSelected(label: string, ripple: boolean): void {
-  const { clipIds, transitionIds } = getState().selection;
-  if (!clipIds.length && transitionIds.length) {
+  const { clipIds, transitionIds, cueIds } = getState().selection;
+  if (!clipIds.length && cueIds.length) deleteCues(cueIds);
+  else if (!clipIds.length && transitionIds.length) {
     editSequence(t('Clear Transition'), ({ sequence }) => {
       for (const id of transitionIds) removeTransition(sequence, id);
       return {};

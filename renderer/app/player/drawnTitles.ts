@@ -13,7 +13,7 @@ const REACH = 6;
 /** Where a title or sticker stands at a frame of the film. Nothing when it has no picture there. */
 export function titleBox(project: Project, clip: Clip, frame: number, width: number, height: number): Box | undefined {
   const graphic = textDoc(project, clip);
-  const [item] = graphic ? layoutGraphic(graphic, frame - clip.start, clip.duration) : [];
+  const [item] = graphic ? layoutGraphic(graphic, frame - clip.start, clip.duration, { frameSize: { width, height } }) : [];
   return item && itemBox(item, width, height);
 }
 

@@ -6,6 +6,7 @@ import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { clearPage } from '../../../ui/testing';
 import { activeSequence, setPlayhead, undo } from '../../core/store/edits';
+import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
@@ -59,6 +60,10 @@ test('captions are timed, typed, split, joined, found and removed in one table',
   await words(0).click();
   await button('Delete').click();
   expect(cues().map(({ text }) => text)).toEqual(['From here', 'Two hours up they said.']);
+  setSelection({ cueIds: [cues()[0]!.id], clipIds: [activeSequence()!.videoTracks[0]!.clips[0]!.id] });
+  button('Merge').element().focus();
+  await userEvent.keyboard('{Delete}');
+  expect([cues().length, activeSequence()!.videoTracks[0]!.clips.length]).toEqual([1, 1]);
 });
 
 test('a caption shows its words one by one, also those that are typed later', async () => {

@@ -1,9 +1,10 @@
 import { useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { Button, EmptyState, SegmentedControl } from '../../../ui';
+import { Button, EmptyState, SegmentedControl, useKeys } from '../../../ui';
+import { deleteCues } from '../../core/commands/deleteCues';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
-import { set } from '../../core/store/store';
+import { getState, set } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import { mergeCues } from '../../interchange/captions/cueEdits';
 import { editCaptionTrack, shownCaptionTrack } from './captionEdits';
@@ -24,6 +25,12 @@ function CaptionsPanel() {
   const styleId = useApp(({ project: { captionStyles } }) => captionStyles[track?.styleId ?? '']?.id ?? Object.keys(captionStyles)[0]);
   const cueIds = useApp(({ selection }) => selection.cueIds);
   const [search, setSearch] = useState('');
+  // Clips may be selected, too: here the captions are meant.
+  useKeys('panel', ({ key }) => {
+    const isMeant = ['Delete', 'Backspace'].includes(key) && ['captions', 'text'].includes(getState().focusedPanel);
+    if (isMeant) deleteCues(cueIds);
+    return isMeant;
+  }, cueIds.length > 0);
   if (!hasSequence) return <EmptyState icon="captions" title={t('No sequence open')} />;
   return (
     <div className="captions">

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import { isTextKind } from '../../../model/titles/graphic';
 import { flattenLayers } from '../../../model/titles/layerTree';
+import { useDeleteLayers } from '../../core/commands/deleteLayers';
 import { useApp } from '../../core/store/useApp';
 import { AppearanceSection } from './AppearanceSection';
 import { LayerList } from './LayerList';
@@ -35,6 +36,7 @@ function LayerSections({ doc: { id: graphicId }, layer, fonts }: { doc: Graphic;
 /** Everything that a title is made of. The sections below the list edit the first selected layer, else the front one. */
 export function GraphicLayerEditor({ doc, fonts }: { doc: Graphic; fonts: readonly string[] }) {
   const layerIds = useApp(({ selection }) => selection.layerIds);
+  useDeleteLayers('essential-graphics');
   const layers = flattenLayers(doc.layers);
   const layer = layers.find(({ id }) => layerIds.includes(id)) ?? layers[0];
   return (

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionTrack } from '../../../../src/core/model/captions';
-import { removeLayers } from '../../../model/titles/layerTree';
-import { editedTitle } from '../../core/commands/subjects';
+import { deleteCues } from '../../core/commands/deleteCues';
+import { deleteLayers } from '../../core/commands/deleteLayers';
 import type { ActionSubject, ContextActions } from '../../core/registry/actions';
 import { mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
@@ -31,20 +31,11 @@ export default {
     isEnabled: ({ selection }) => selection.cueIds.length > 1,
   },
   'caption-delete': {
-    run: (subject) => mutate(t('Delete Caption'), (_, sequence) => {
-      const gone = new Set(cuesOf(subject));
-      for (const track of sequence?.captionTracks ?? []) {
-        if (track.cues.some(({ id }) => gone.has(id))) track.cues = track.cues.filter(({ id }) => !gone.has(id));
-      }
-    }),
+    run: (subject) => deleteCues(cuesOf(subject)),
     isEnabled: (_, subject) => cuesOf(subject).length > 0,
   },
   'layer-delete': {
-    run: () => {
-      const { layerIds } = getState().selection;
-      const id = editedTitle();
-      mutate(t('Delete Layer'), ({ graphics }) => (graphics[id] ? removeLayers(graphics[id], layerIds) : false));
-    },
+    run: deleteLayers,
     isEnabled: ({ selection }) => selection.layerIds.length > 0,
   },
 } satisfies ContextActions;

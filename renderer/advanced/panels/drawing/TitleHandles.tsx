@@ -7,6 +7,7 @@ import { layerValueAt, moveLayer, setLayerValue } from '../../../model/titles/la
 import type { Movement } from '../../../ui';
 import { arrowMovement, useDrag } from '../../../ui';
 import { editTitle } from '../../core/commands/addTitle';
+import { useDeleteLayers } from '../../core/commands/deleteLayers';
 import { editedTitle, editedTitleClip, titleTime } from '../../core/commands/subjects';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeOf, activeSequence, followed, shownProject } from '../../core/store/edits';
@@ -120,6 +121,7 @@ function useSelectedLayers(): SeenLayer[] {
 export function TitleHandles({ width, height }: PictureSize) {
   const startDrag = useDrag();
   const layers = useSelectedLayers();
+  useDeleteLayers('program-monitor');
   const onScreen = ([x, y]: Point): Point => [x * width, y * height];
   const scale = (event: PointerEvent<SVGElement>, id: string, fixed: Point) => {
     const picture = event.currentTarget.ownerSVGElement!.getBoundingClientRect();

@@ -1,3 +1,4 @@
+import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Graphic } from '../../../../src/core/model/graphics';
@@ -12,7 +13,7 @@ import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, show } from '../../../ui/testing';
 import { editTitle, typing } from '../../core/commands/addTitle';
 import { activeSequence, undo } from '../../core/store/edits';
-import { selectClips } from '../../core/store/selection';
+import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { setTool } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
@@ -95,6 +96,12 @@ test('what is pressed on the picture is selected, moved and scaled, and Escape l
   await userEvent.keyboard('{Escape}');
   await mouse('mouseReleased', at(700, 500));
   expect([pixelsOf(layers()[1]!.position), getState().tried]).toEqual([[960, 540], null]);
+  set({ focusedPanel: 'program-monitor' });
+  await userEvent.keyboard('{Delete}');
+  expect([layers().map(({ id }) => id), getState().history.undoLabel]).toEqual([['small'], 'Delete Layer']);
+  undo();
+  setSelection({ layerIds: ['large'] });
+  expect((await axe.run('.monitor-area')).violations.map(({ id, nodes }) => [id, nodes[0]!.html])).toEqual([]);
   await drag(at(20, 20));
   expect(getState().selection.layerIds).toEqual([]);
 });

@@ -1,0 +1,26 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { removeLayers } from '../../../model/titles/layerTree';
+import { useKeys } from '../../../ui';
+import { mutate } from '../store/edits';
+import { getState } from '../store/store';
+import type { PanelId } from '../workspace/panels';
+import { editedTitle } from './subjects';
+
+/** Takes the selected layers out of the title that is edited. */
+export function deleteLayers(): void {
+  const { layerIds } = getState().selection;
+  const id = editedTitle();
+  mutate(t('Delete Layer'), ({ graphics }) => (graphics[id] ? removeLayers(graphics[id], layerIds) : false));
+}
+
+/** Lets Delete take away selected layers while a panel is in use. Once none would be left, it means the title's clip, as elsewhere. */
+export function useDeleteLayers(panel: PanelId): void {
+  useKeys('panel', ({ key }) => {
+    const { focusedPanel, selection: { layerIds }, project: { graphics } } = getState();
+    const layers = graphics[editedTitle()]?.layers ?? [];
+    const isMeant = ['Delete', 'Backspace'].includes(key) && focusedPanel === panel && layerIds.length > 0;
+    if (!isMeant || layers.every(({ id }) => layerIds.includes(id))) return false;
+    deleteLayers();
+    return true;
+  });
+}
