@@ -62,8 +62,8 @@ export function BrowseTab({ onChosen }: { onChosen: () => void }) {
         ))}
       </div>
       <div className="gfx-foot">
-        <Button size="sm" onClick={() => openDialog('install-graphics-template')}>{t('Install Motion Graphics Template…')}</Button>
-        <Button size="sm" onClick={() => openDialog('export-graphics-template')}>{t('Export As Template…')}</Button>
+        <Button size="sm" onClick={() => openDialog('install-graphics-template')}><span className="mv-cut">{t('Install Motion Graphics Template…')}</span></Button>
+        <Button size="sm" onClick={() => openDialog('export-graphics-template')}><span className="mv-cut">{t('Export As Template…')}</span></Button>
       </div>
     </>
   );
