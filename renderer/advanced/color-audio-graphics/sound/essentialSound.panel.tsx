@@ -1,13 +1,10 @@
 import { useMemo } from 'react';
 import type { CSSProperties } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../../src/core/model/clip';
-import { findClip } from '../../../model/timeline/lookup';
 import { Button, Card, EmptyState } from '../../../ui';
+import { focusedClip } from '../../core/commands/subjects';
 import type { PanelViews } from '../../core/registry/panels';
 import type { EssentialSoundState } from '../../core/state/sound';
-import type { AppState } from '../../core/store/appState';
-import { activeOf } from '../../core/store/edits';
 import { useApp } from '../../core/store/useApp';
 import { AmbienceSoundPanel } from './AmbienceSoundPanel';
 import { TYPES } from './audioTypes';
@@ -18,11 +15,6 @@ import { EssentialSoundMusicSection } from './EssentialSoundMusicSection';
 import { currentSound } from './readChain';
 import { SfxSoundPanel } from './SfxSoundPanel';
 import { soundEditor } from './soundEditor';
-
-function shownClip({ project, selection: { focusedClipId, clipIds } }: AppState): Clip | undefined {
-  const sequence = activeOf(project);
-  return sequence ? findClip(sequence, focusedClipId ?? clipIds[0] ?? '') : undefined;
-}
 
 const TypeChoice = ({ clipId }: { clipId: string }) => (
   <div className="sound-types">
@@ -47,7 +39,7 @@ function TypePanel({ clipId, state: { type, dialogue, music, sfx, ambience } }: 
 }
 
 function EssentialSoundPanel() {
-  const clip = useApp(shownClip);
+  const clip = useApp(focusedClip);
   const said = useApp(({ essentialSound }) => essentialSound[clip?.id ?? '']);
   const state = useMemo(() => said && clip && currentSound(said, clip), [said, clip]);
   if (clip?.kind !== 'audio') {
