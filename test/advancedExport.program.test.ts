@@ -1,4 +1,4 @@
-import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -31,6 +31,9 @@ const from = (first: number, count: number) => Array.from({ length: count }, (_,
 /** Chooses from a list of the dialog. */
 const choose = async ({ page }: Program, list: string, option: string) => { await page.getByRole('combobox', { name: list, exact: true }).selectOption({ label: option }); };
 
+/** Runs a command by its menus. */
+const run = async ({ page }: Program, ...names: string[]) => { for (const name of names) await page.getByRole('menuitem', { name, exact: true }).click(); };
+
 async function open(): Promise<Program> {
   const program = await startProgram({ settings: { onboardingDone: true }, args: [at('Film.corvel')], env: { HOME: home } });
   await program.page.locator('.advanced-project', { hasText: 'Test' }).waitFor();
@@ -61,14 +64,35 @@ test('a film leaves as it is cut, in any format', async () => {
 test('what was rendered is marked above the timeline, and its files can be deleted', async () => {
   const program = await open();
   const { page } = program;
-  const run = async (...names: string[]) => { for (const name of names) await page.getByRole('menuitem', { name, exact: true }).click(); };
-  await run('Sequence', 'Render In to Out');
+  await run(program, 'Sequence', 'Render In to Out');
   await page.getByRole('button', { name: 'Render', exact: true }).click();
   await page.locator('.tracks-rendered').waitFor({ timeout: 60_000 });
   const previews = path.join(program.userData, 'Scratch/Previews');
   const [file] = readdirSync(previews);
   expect(await numbersOn(path.join(previews, file!))).toEqual(from(10, 60));
-  await run('Sequence', 'Delete Render Files');
+  await run(program, 'Sequence', 'Delete Render Files');
   await until(() => readdirSync(previews).length === 0, 'the files to go');
   await page.locator('.tracks-rendered').waitFor({ state: 'hidden' });
+}, 120_000);
+
+test('what is edited while a film waits for its turn is no part of it', async () => {
+  const program = await open();
+  const { page } = program;
+  await page.keyboard.press('Control+m');
+  const output = page.getByRole('textbox', { name: 'Output' });
+  await output.fill(at('Videos/first.mov'));
+  await choose(program, 'Format', 'QuickTime (Apple ProRes)');
+  await page.getByRole('button', { name: 'Queue', exact: true }).click();
+  await page.getByText('Added to the render queue.').waitFor();
+  await output.fill(at('Videos/second.mov'));
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  const duration = page.getByText('00:00:02:00');
+  await duration.waitFor();
+  await run(program, 'Edit', 'Select All');
+  await run(program, 'Edit', 'Clear');
+  await duration.waitFor({ state: 'hidden' });
+  const second = at('Videos/second.mov');
+  await until(() => existsSync(second), 'the second film', 60_000);
+  expect(await numbersOn(second)).toEqual(from(10, 60));
 }, 120_000);

@@ -23,11 +23,14 @@ function withBurntCaptions(sequence: Sequence, settings: ExportSettings): Sequen
   return { ...sequence, captionTracks: track ? [{ ...track, hidden: false }] : [] };
 }
 
-/** Brings a finished film into the project that it was made of, if that is still open. */
-const importWhenDone = (path: string, ended: Promise<ExportJob>): Promise<void> => workOn('Importing an export', async (place) => {
-  const { status } = await ended;
-  if (status === 'done' && place.isOpen()) await importFiles([path]);
-});
+/** Tells when an export fails. A finished film comes into the project that it was made of, where that is wanted and still open. */
+const followExport = ({ outputPath, format, importIntoProject }: ExportSettings, ended: Promise<ExportJob>): Promise<void> =>
+  workOn('Following an export', async (place) => {
+    const { status, error } = await ended;
+    if (status === 'failed') toast('error', t('{name} could not be exported.', { name: baseName(outputPath) }), error);
+    const isWanted = importIntoProject && formatById(format).kind !== 'image-sequence';
+    if (status === 'done' && isWanted && place.isOpen()) await importFiles([outputPath]);
+  });
 
 /** Whether an older film may be replaced. */
 async function mayReplace(settings: ExportSettings): Promise<boolean> {
@@ -58,7 +61,7 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
     const { ended } = await queueExport({
       id: `exp_${Date.now().toString(36)}`, project, sequence: withBurntCaptions(sequence, settings), start, end, settings,
     });
-    if (settings.importIntoProject && formatById(settings.format).kind !== 'image-sequence') void importWhenDone(settings.outputPath, ended);
+    void followExport(settings, ended);
     set({ lastExportSettings: chosen });
     toast('info', queue ? t('Added to the render queue.') : t('Export started.'), settings.outputPath);
     return true;

@@ -49,7 +49,9 @@ export class ExportedFilm {
 
   private async* draw(): AsyncGenerator<Uint8Array> {
     const { range, frames } = this;
-    const { sequence, size, pixels, settings } = range;
+    const { size, pixels, settings } = range;
+    const { maxBitDepth } = range.sequence.settings;
+    const sequence = { ...range.sequence, settings: { ...range.sequence.settings, maxBitDepth: maxBitDepth || settings.renderAtMaximumDepth } };
     const shown = withOnlyShown(range.project, sequence);
     const project = await prepareProject(settings.useProxies ? withCopies(shown) : shown, frames);
     const shot = { project, sequence, ...size };

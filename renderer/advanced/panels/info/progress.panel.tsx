@@ -21,9 +21,9 @@ function ProgressPanel() {
       <table className="info-table info-jobs">
         <thead><tr><th>{t('Job')}</th><th>{t('Status')}</th><th>{t('Progress')}</th><td /></tr></thead>
         <tbody>
-          {jobs.map(({ id, label, status, progress, fps }) => (
+          {jobs.map(({ id, label, status, progress, fps, error }) => (
             <tr key={id}>
-              <th className="mv-cut" dir="auto">{label}</th>
+              <th className="mv-cut" dir="auto">{label}{error && <small>{error}</small>}</th>
               <td>{translateValue(status)}</td>
               <td className={classes(status === 'failed' && 'is-failed')}>
                 <ProgressBar label={label} value={progress} />

@@ -7,6 +7,7 @@ import { wavHeader, wavSamples } from '../../../../renderer/audio/wav';
 import { applyFormat, EXPORT_FORMATS, formatById } from '../../../core/export/exportFormats';
 import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
+import { applyPreset, EXPORT_PRESETS } from '../../../core/export/exportPresets';
 import { defaultExportSettings } from '../../../core/export/exportSettings';
 import { sentPixels, sentSize } from '../../../core/export/pictures';
 import type { HostRequest } from '../../../core/host/renderRequest';
@@ -184,7 +185,28 @@ test.concurrent.for(EXPORT_FORMATS.map(({ id }) => id))('%s: a film in its order
   }
 });
 
-const RATES = [rational(24_000, 1001), rational(25), rational(30), rational(60_000, 1001)];
+/** What another program calls the formats' codecs. */
+const CODECS: Readonly<Record<string, string>> = {
+  h264: 'h264', hevc: 'hevc', prores: 'prores', dnxhr: 'dnxhd', 'mxf-op1a': 'dnxhd', webm: 'vp9', gif: 'gif', 'png-sequence': 'png', 'tiff-sequence': 'tiff', 'jpeg-sequence': 'mjpeg',
+  'dpx-sequence': 'dpx', wav: 'pcm_s24le', aac: 'aac', mp3: 'mp3',
+};
+
+test.concurrent.for(EXPORT_PRESETS.map(({ id }) => id))('the preset %s makes what it names', { timeout: SLOW }, async (id, running) => {
+  const studio = new Studio(running);
+  const settings = applyPreset(defaultExportSettings(), id);
+  const { kind, extension, supportsAudio } = formatById(settings.format);
+  const { width, height } = settings;
+  const job = await studio.exported(settings, { size: [width, height], length: 3 });
+  expect([job.status, job.error]).toEqual(['done', undefined]);
+  const { video, audio } = await probed(studio.at(kind === 'image-sequence' ? `film_%05d${extension}` : `film${extension}`));
+  expect((kind === 'audio' ? audio : video)?.codec_name).toBe(CODECS[settings.format]);
+  expect(audio !== undefined).toBe(supportsAudio);
+  if (kind === 'audio') return;
+  expect([video?.width, video?.height, video?.r_frame_rate]).toEqual([width, height, '25/1']);
+  if (/^(h264|hevc|prores|dnxhr|webm)$/.test(settings.format)) expect([video?.color_space, video?.color_primaries, video?.color_transfer]).toEqual(['bt709', 'bt709', 'bt709']);
+});
+
+const RATES = [24_000, 30_000, 60_000].map((num) => rational(num, 1001)).concat([24, 25, 30, 50, 60].map((num) => rational(num)));
 
 test.concurrent.for(RATES)('a film of %o frames lasts as long at every other rate', { timeout: SLOW }, async (timebase, running) => {
   const studio = new Studio(running);

@@ -1,0 +1,100 @@
+import { afterEach, beforeEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { ExportJob, ExportJobRequest } from '../../../../src/core/export/exportJob';
+import type { Bridge } from '../../../bridge/bridge';
+import { setHost } from '../../../bridge/host';
+import { Questions } from '../../../ui';
+import { clearPage, show } from '../../../ui/testing';
+import { createHostAdapter } from '../../core/host/hostAdapter';
+import { dispatch } from '../../core/registry/commands';
+import { getState, set } from '../../core/store/store';
+import '../../found';
+import { followExports } from '../../media/export/frameServer';
+import { openSampleFilm } from '../../sampleFilm';
+import { DialogHost } from '../../shell/DialogHost';
+
+const usual = getState().lastExportSettings;
+/** What the render queue was asked for, and what it tells. */
+let started: ExportJobRequest[];
+let tell: (jobs: Partial<ExportJob>[]) => void;
+/** Why it refuses. */
+let refusal = '';
+/** Files that are there already. */
+let present: string[] = [];
+
+beforeEach(async () => {
+  await page.viewport(1024, 680);
+  [started, refusal, present] = [[], '', []];
+  openSampleFilm({
+    'sx:exports.start': ([request]: [ExportJobRequest]) => {
+      if (refusal) throw new Error(refusal);
+      started.push(request);
+    },
+    'media:missing': (files: string[]) => files.filter((file) => !present.includes(file)),
+  });
+  Object.assign((globalThis as unknown as { movri: Bridge }).movri, {
+    on: (event: string, listener: typeof tell) => {
+      if (event === 'progress:sx-exports') tell = listener;
+      return () => undefined;
+    },
+  });
+  setHost(createHostAdapter());
+  followExports();
+  set({ lastExportSettings: usual, toasts: [], dialogs: [] });
+  show(<main data-density="compact"><DialogHost /><Questions /></main>);
+  await dispatch('file.export.media');
+});
+afterEach(clearPage);
+
+const field = (name: string) => page.getByLabelText(name, { exact: true });
+const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
+const choose = (list: string, option: string) => userEvent.selectOptions(field(list), option);
+const output = () => (field('Output').element() as HTMLInputElement).value;
+const type = async (name: string, text: string) => {
+  await userEvent.fill(field(name), text);
+  await userEvent.keyboard('{Tab}');
+};
+const told = () => getState().toasts.map(({ text, detail }) => [text, detail]);
+
+test('the name follows the format, a preset brings its choices, and the next export begins with them', async () => {
+  expect(output()).toMatch(/^[\w.-]+\.mp4$/);
+  await type('Output', '/films/Day 1.final.mp4');
+  await choose('Format', 'QuickTime (Apple ProRes)');
+  expect(output()).toBe('/films/Day 1.final.mov');
+  await choose('Preset', 'WAV 48 kHz 24-bit');
+  expect([output(), (field('Export Video').element() as HTMLInputElement).disabled]).toEqual(['/films/Day 1.final.wav', true]);
+  await choose('Preset', '720p');
+  await type('Frame width', '1081');
+  await press('Queue');
+  await expect.poll(() => started.length).toBe(1);
+  expect(started[0]).toMatchObject({ startFrame: 0, endFrame: 300, settings: { format: 'h264', presetId: 'h264-720p', width: 1082, height: 720, outputPath: '/films/Day 1.final.mp4' } });
+  expect(told()).toEqual([['Added to the render queue.', '/films/Day 1.final.mp4']]);
+  await choose('Range', 'Sequence In/Out');
+  await press('Export');
+  await expect.poll(() => getState().dialogs).toEqual([]);
+  expect([started[1]!.startFrame, started[1]!.endFrame, started[1]!.id === started[0]!.id]).toEqual([20, 80, false]);
+  await dispatch('file.export.media');
+  await expect.poll(output).toBe('/films/Day 1.final.mp4');
+  expect(field('Frame width').element()).toHaveProperty('value', '1920');
+});
+
+test('an older film is replaced only after a question, and what fails is told with its reason', async () => {
+  present = ['/films/film.mp4'];
+  await type('Output', '');
+  await press('Export');
+  await expect.poll(told).toEqual([['Choose an output file first.', undefined]]);
+  await type('Output', 'film.mp4');
+  await press('Export');
+  await page.getByRole('dialog', { name: 'Replace “film.mp4”?' }).getByRole('button', { name: 'Cancel' }).click();
+  expect(started).toEqual([]);
+  refusal = 'That range holds no frames.';
+  await press('Export');
+  await press('Replace');
+  await expect.poll(() => told().at(-1)).toEqual(['Could not start the export.', 'That range holds no frames.']);
+  refusal = '';
+  await press('Export');
+  await press('Replace');
+  await expect.poll(() => getState().dialogs).toEqual([]);
+  tell([{ ...started[0], status: 'failed', error: 'take.mov gives no picture.' }]);
+  await expect.poll(() => told().at(-1)).toEqual(['film.mp4 could not be exported.', 'take.mov gives no picture.']);
+});
