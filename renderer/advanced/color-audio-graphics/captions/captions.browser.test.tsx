@@ -36,7 +36,9 @@ test('captions are timed, typed, split, joined, found and removed in one table',
   await open([cue(0, 'From now on we walk.'), cue(100, 'Two hours up'), cue(200, 'they said.')]);
   await expectUsable('captions');
   await userEvent.fill(words(0), 'From here we walk.');
-  expect([cues()[0]!.text, label()]).toEqual(['From here we walk.', 'Edit Caption']);
+  await userEvent.keyboard('{Home}And');
+  expect([cues()[0]!.text, label()]).toEqual(['AndFrom here we walk.', 'Edit Caption']);
+  await userEvent.fill(words(0), 'From here we walk.');
   await userEvent.fill(page.getByRole('spinbutton', { name: 'In' }).first(), '00:00:00:10');
   await userEvent.keyboard('{Enter}');
   await userEvent.fill(page.getByRole('spinbutton', { name: 'Out' }).first(), '00:00:00:00');

@@ -82,7 +82,9 @@ test('words and their look change as they are set, each as a step', async () => 
   const field = page.getByRole('textbox', { name: 'Text' });
   await userEvent.fill(field, 'Above the');
   await userEvent.type(field, ' fjord');
-  expect([layer('name').text, label()]).toEqual(['Above the fjord', 'Edit Text']);
+  // The cursor stays where somebody types.
+  await userEvent.keyboard('{Home}Far a');
+  expect([layer('name').text, label()]).toEqual(['Far aAbove the fjord', 'Edit Text']);
   await page.getByRole('combobox', { name: 'Font style' }).selectOptions('SemiBold');
   await type('Font size', '88');
   await button('Underline').click();

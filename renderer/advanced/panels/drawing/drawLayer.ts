@@ -29,8 +29,13 @@ export interface DrawnBox {
   height: number;
 }
 
+interface ShownGraphic {
+  clip: Clip;
+  graphic: Graphic;
+}
+
 /** The titles that are seen at the playhead, the topmost first. */
-export function titlesAtPlayhead(): { clip: Clip; graphic: Graphic }[] {
+export function graphicsAtPlayhead(): ShownGraphic[] {
   const { project: { items, graphics }, playhead } = getState();
   return (activeSequence()?.videoTracks ?? []).toReversed().flatMap((track) => {
     const clip = track.hidden ? undefined : clipAt(track, playhead);
@@ -38,6 +43,8 @@ export function titlesAtPlayhead(): { clip: Clip; graphic: Graphic }[] {
     return clip?.enabled && graphic ? { clip, graphic } : [];
   });
 }
+
+export const graphicAtPlayhead = (): ShownGraphic | null => graphicsAtPlayhead()[0] ?? null;
 
 const STEPS: Record<DrawingTool, string> = {
   type: t('New Text Layer'), 'vertical-type': t('New Text Layer'), rectangle: t('New Rectangle Layer'), ellipse: t('New Ellipse Layer'),
@@ -70,7 +77,7 @@ export function createGraphicLayer(tool: DrawingTool, box: DrawnBox): string | n
   if (!requireSequence()) return null;
   const { frameWidth, frameHeight } = activeSequence()!.settings;
   const layer = layerFor(tool, box, frameWidth, frameHeight);
-  const [there] = titlesAtPlayhead();
+  const there = graphicAtPlayhead();
   if (!there) {
     const clipId = addTitle(STEPS[tool], (width, height) => ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] }));
     return clipId && layer.id;

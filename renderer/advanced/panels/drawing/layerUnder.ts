@@ -5,7 +5,7 @@ import { findLayer } from '../../../model/titles/layerTree';
 import { editTitle, typeInto } from '../../core/commands/addTitle';
 import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
-import { titlesAtPlayhead } from './drawLayer';
+import { graphicsAtPlayhead } from './drawLayer';
 import type { SeenLayer } from './seenLayers';
 import { isOnLayer, seenLayers } from './seenLayers';
 
@@ -23,7 +23,7 @@ export function layerUnder({ currentTarget, clientX, clientY }: MouseEvent): Und
   const { frameWidth, frameHeight } = sequence.settings;
   const area = currentTarget.getBoundingClientRect();
   const [x, y] = [(clientX - area.left) / area.width, (clientY - area.top) / area.height];
-  for (const { clip, graphic } of titlesAtPlayhead()) {
+  for (const { clip, graphic } of graphicsAtPlayhead()) {
     const layer = seenLayers(project, sequence, clip, graphic, playhead).find((seen) => isOnLayer(seen, [x, y], frameWidth, frameHeight));
     if (layer) return { clip, graphic, layer };
   }
