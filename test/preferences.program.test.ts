@@ -1,12 +1,13 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
+import type { Page } from 'playwright-core';
 import { afterAll, afterEach, expect, test } from 'vitest';
 import { toText } from '../renderer/model/saving/projectText';
 import { createProject } from '../src/core/model/project';
-import type { Preferences } from '../src/core/project/preferences';
-import type { Program } from './program';
-import { closePrograms, startProgram } from './program';
+import { PREFERENCE_PAGES } from '../src/core/project/preferences';
+import { asRoot, fill, withDisk } from './disk';
+import { closePrograms, Program, startProgram, until } from './program';
 
 /** What somebody changes in the preferences is there after the next start. */
 
@@ -19,16 +20,46 @@ afterEach(closePrograms);
 afterAll(() => rmSync(home, { recursive: true, force: true }));
 
 const title = ({ page }: Program, name: string) => page.locator('.advanced-project', { hasText: name }).waitFor();
-const stored = ({ userData }: Program) => JSON.parse(readFileSync(path.join(userData, 'preferences.json'), 'utf8')) as Preferences;
 
-/** Opens the preferences on a page, changes something there and confirms. */
-async function change({ page }: Program, name: string, edit: () => Promise<unknown>): Promise<void> {
+async function openPreferences({ page }: Program): Promise<void> {
   await page.getByRole('menuitem', { name: 'Edit', exact: true }).click();
   await page.getByRole('menuitem', { name: /^Preferences/ }).click();
-  await page.getByRole('navigation', { name: 'Preferences' }).getByRole('button', { name, exact: true }).click();
-  await edit();
+}
+
+const turnTo = ({ page }: Program, name: string) => page.getByRole('navigation', { name: 'Preferences' }).getByRole('button', { name, exact: true }).click();
+
+async function keep({ page }: Program): Promise<void> {
   await page.getByRole('button', { name: 'OK', exact: true }).click();
-  await page.getByText('Preferences saved.').first().waitFor();
+  await page.getByRole('dialog').waitFor({ state: 'detached' });
+}
+
+/** What each control of the page shows, by its place. */
+const shownIn = (page: Page): Promise<string[]> => page.locator('.settings__pane').evaluate((pane) => (
+  [...pane.querySelectorAll<HTMLInputElement | HTMLSelectElement>('input, select')].map((control) => (
+    control instanceof HTMLInputElement && control.type === 'checkbox' ? String(control.checked) : control.value
+  ))
+));
+
+/** Gives every control of the page that is shown another value, by its keys. */
+async function changeAll(page: Page): Promise<void> {
+  const controls = page.locator('.settings__pane').locator('input:not([type="color"], [type="range"], .mv-color-field .mv-number), select');
+  for (let at = 0; at < await controls.count(); at++) {
+    const control = controls.nth(at);
+    const kind = await control.evaluate((element) => (element instanceof HTMLSelectElement ? 'list' : element.getAttribute('role') ?? element.getAttribute('type') ?? 'text'));
+    await control.focus();
+    if (kind === 'list') {
+      const others = await control.evaluate((list: HTMLSelectElement) => [...list.options].map(({ value }) => value).filter((value) => value !== list.value));
+      await control.selectOption(others[0]!);
+    } else if (kind === 'checkbox') await page.keyboard.press('Space');
+    else if (kind === 'spinbutton') await page.keyboard.press(await control.evaluate((field) => field.ariaValueNow === field.ariaValueMax) ? 'ArrowDown' : 'ArrowUp');
+    else await page.keyboard.type('x');
+  }
+  await page.keyboard.press('Enter');
+}
+
+async function setScale(page: Page): Promise<void> {
+  await page.getByRole('spinbutton', { name: 'UI scale' }).fill('125');
+  await page.keyboard.press('Enter');
 }
 
 async function restart(program: Program): Promise<void> {
@@ -36,26 +67,75 @@ async function restart(program: Program): Promise<void> {
   await program.start([]);
 }
 
+test('whatever is changed on any page is there after the next start', async () => {
+  const program = await startProgram({ ...options, args: [film] });
+  await title(program, 'Ridge walk');
+  const changed: Record<string, string[]> = {};
+  await openPreferences(program);
+  for (const name of PREFERENCE_PAGES) {
+    await turnTo(program, name);
+    const before = await shownIn(program.page);
+    await changeAll(program.page);
+    // At others, the window is no whole number of the page's pixels.
+    if (name === 'Appearance') await setScale(program.page);
+    changed[name] = await shownIn(program.page);
+    const same = changed[name].filter((value, at) => value === before[at] && !value.startsWith('#') && value !== '');
+    expect([name, same]).toEqual([name, []]);
+  }
+  await keep(program);
+  await program.quit();
+  await program.start([film]);
+  await title(program, 'Ridge walk');
+  await openPreferences(program);
+  for (const name of PREFERENCE_PAGES) {
+    await turnTo(program, name);
+    expect([name, await shownIn(program.page)]).toEqual([name, changed[name]]);
+  }
+});
+
 test('the window opens as large, and on what, the person wants', async () => {
   const program = await startProgram({ ...options, args: [film] });
   await title(program, 'Ridge walk');
-  const { page } = program;
-  await page.keyboard.press('Control+s');
-  await page.getByText(/^Saved /).waitFor();
-  await change(program, 'General', () => page.getByLabel('At startup, open').selectOption('Most recent project'));
-  await change(program, 'Appearance', async () => {
-    await page.getByRole('spinbutton', { name: 'UI scale' }).fill('125');
-    await page.keyboard.press('Enter');
-  });
+  await program.page.keyboard.press('Control+s');
+  await program.page.getByText(/^Saved /).waitFor();
+  await openPreferences(program);
+  await program.page.getByLabel('At startup, open').selectOption('Most recent project');
+  await turnTo(program, 'Appearance');
+  await setScale(program.page);
+  await keep(program);
   await restart(program);
   await title(program, 'Ridge walk');
   expect(await program.page.evaluate(() => devicePixelRatio)).toBe(1.25);
-  expect(stored(program).appearance.uiScale).toBe(125);
 
-  await change(program, 'General', async () => {
-    await program.page.getByLabel('At startup, open').selectOption('Home screen');
-    await program.page.getByLabel('Show Home when no project is open').uncheck();
-  });
+  await openPreferences(program);
+  await program.page.getByLabel('At startup, open').selectOption('Home screen');
+  await program.page.getByLabel('Show Home when no project is open').uncheck();
+  await keep(program);
   await restart(program);
   await title(program, 'Untitled Project');
+});
+
+asRoot('a full disk keeps the dialog open, with everything in it, and the file as it was', async () => {
+  const program = new Program(options);
+  const file = path.join(program.userData, 'preferences.json');
+  await withDisk(program, program.userData, '60m', async () => {
+    await program.start([film]);
+    await title(program, 'Ridge walk');
+    await openPreferences(program);
+    await keep(program);
+    const before = readFileSync(file, 'utf8');
+    await openPreferences(program);
+    const box = program.page.getByLabel('Default scale to frame size');
+    await box.check();
+    // The window's own files come and go on a full disk.
+    await until(async () => {
+      fill(program.userData);
+      await program.page.getByRole('button', { name: 'OK', exact: true }).click();
+      return program.page.getByText(/^The disk is full/).first().waitFor({ timeout: 3000 }).then(() => true, () => false);
+    }, 'the message');
+    expect([await box.isChecked(), readFileSync(file, 'utf8') === before]).toEqual([true, true]);
+    for (const name of readdirSync(program.userData).filter((entry) => entry.startsWith('filler'))) rmSync(path.join(program.userData, name));
+    await keep(program);
+    expect(JSON.parse(readFileSync(file, 'utf8'))).toMatchObject({ general: { defaultScaleToFrameSize: true } });
+  });
 });

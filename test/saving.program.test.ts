@@ -1,8 +1,9 @@
-import { execFileSync, spawnSync } from 'node:child_process';
+import { execFileSync } from 'node:child_process';
 import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeEach, expect, test } from 'vitest';
+import { asRoot, fill, withDisk } from './disk';
 import { closePrograms, Program, startProgram, until } from './program';
 
 /** Whatever happens to the program or its files, a person's work is there afterwards. */
@@ -107,32 +108,6 @@ test('a film that somebody else saved meanwhile is neither lost nor written over
   const kept = readdirSync(versions, { recursive: true, encoding: 'utf8' }).filter((name) => name.endsWith('.movrivid'));
   expect(kept.map((name) => readFileSync(path.join(versions, name), 'utf8'))).toContain(theirs);
 });
-
-const asRoot = test.skipIf(process.getuid?.() !== 0);
-
-/** Gives a folder a disk of its own while the program runs. */
-async function withDisk(program: Program, folder: string, size: string, work: () => Promise<void>): Promise<void> {
-  mkdirSync(folder, { recursive: true });
-  execFileSync('mount', ['-t', 'tmpfs', '-o', `size=${size}`, 'tmpfs', folder]);
-  try {
-    await work();
-  } finally {
-    await program.quit();
-    // The disk may be gone already.
-    spawnSync('umount', ['-l', folder]);
-  }
-}
-
-/** Leaves no room for another page of data. */
-function fill(disk: string): void {
-  for (const size of [1 << 16, 1 << 12]) {
-    try {
-      for (let n = 0; ; n++) writeFileSync(path.join(disk, `filler ${size} ${n}`), Buffer.alloc(size), { flag: 'a' });
-    } catch {
-      // Nothing more fits.
-    }
-  }
-}
 
 asRoot('where the program may not write, it says so in place of a window', async () => {
   const program = new Program({ env: { PATH: `${home}:${process.env.PATH}` } });
