@@ -1,4 +1,4 @@
-import { reportFault } from '../../../bridge/faults';
+import { reportMistake } from '../../../bridge/faults';
 import { activeOf, shownProject } from '../../core/store/edits';
 import { getState, subscribe } from '../../core/store/store';
 import { measureFrame, MEASURED_WIDTH } from '../../media/playback/measureFrame';
@@ -82,7 +82,8 @@ export class ScopeFeed {
         if (getState().playback.playing) await pause(PLAYING_MS - (performance.now() - begun));
       }
     } catch (error) {
-      reportFault('Plotting the scopes', error);
+      // A lost graphics card is told by the monitor.
+      reportMistake('Plotting the scopes', error);
     } finally {
       this.isRunning = false;
     }
