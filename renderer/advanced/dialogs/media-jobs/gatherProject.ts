@@ -1,5 +1,4 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { GraphicLayer } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
@@ -9,6 +8,7 @@ import type { ProjectManagerJob, ProjectManagerOptions } from '../../../model/ho
 import { planProjectManager, writtenPath } from '../../../model/housekeeping/projectManager';
 import { isForeignPhoto } from '../../../model/media/media';
 import { projectFileText } from '../../../model/saving/projectFileText';
+import { pictureFiles } from '../../../model/titles/pictures';
 import { lutPathsOf, videoEffectsOf } from '../../../render/files/projectFiles';
 import { counted } from '../../core/commands/counted';
 import { workOn } from '../../core/commands/laterWork';
@@ -44,16 +44,13 @@ async function gatherFile(project: Project, job: ProjectManagerJob): Promise<Col
   return { job: { ...job, destinationPath }, media };
 }
 
-const picturesIn = (layers: readonly GraphicLayer[]): string[] =>
-  layers.flatMap(({ filePath, children = [] }) => [...filePath ? [filePath] : [], ...picturesIn(children)]);
-
 /** Files besides media that are seen in a film: colour tables, mattes, pictures in titles, and copies by which alone a photo can be shown. */
 function otherFiles(project: Project): string[] {
   const effects = [...videoEffectsOf(project)];
   const photos = Object.values(project.items).filter(({ media }) => media && isForeignPhoto(media.path));
   return [...new Set([
     ...effects.flatMap(lutPathsOf), ...effects.flatMap(({ masks = [] }) => masks.flatMap(({ matte }) => matte?.file || [])),
-    ...Object.values(project.graphics).flatMap(({ layers }) => picturesIn(layers)), ...photos.flatMap(({ proxyPath }) => proxyPath ?? []),
+    ...Object.values(project.graphics).flatMap(pictureFiles), ...photos.flatMap(({ proxyPath }) => proxyPath ?? []),
   ])];
 }
 

@@ -4,6 +4,7 @@ import { sentPixels, sentSize } from '../../../../src/core/export/pictures';
 import type { Project } from '../../../../src/core/model/project';
 import type { Film } from '../../../audio/soundMixer';
 import type { FrameRange } from '../../../media/export/filmedFrames';
+import { pictureFiles } from '../../../model/titles/pictures';
 import { lutPathsOf, videoEffectsOf } from '../../../render/files/projectFiles';
 import { host } from '../../core/host/hostAdapter';
 import { getState } from '../../core/store/store';
@@ -23,6 +24,7 @@ function filesOf(project: Project, { effects: { ruzudodLook, imageOverlay } }: E
     project.path, ruzudodLook?.lookFile, imageOverlay?.path,
     ...Object.values(project.items).flatMap(({ media, proxyPath }) => [media?.path, proxyPath]),
     ...effects.flatMap(lutPathsOf), ...effects.flatMap(({ masks }) => masks?.map(({ matte }) => matte?.file)),
+    ...Object.values(project.graphics).flatMap(pictureFiles),
   ];
   return [...new Set(files)].filter((file) => file != null && file !== '') as string[];
 }

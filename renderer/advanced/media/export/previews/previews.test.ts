@@ -64,6 +64,7 @@ test('whatever is seen in a range changes its hash, and nothing else does', () =
     ['effect', ({ videoTracks }) => { videoTracks[0]!.clips[0]!.effects.push(createEffectInstance(effectById('tint')!)); }],
     ['transition', (sequence) => { applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt: 100, durationFrames: 40 }); }],
     ['caption', ({ captionTracks }) => { captionTracks[0]!.cues[0]!.text = 'Bye'; }],
+    ['caption’s words', ({ captionTracks }) => { captionTracks[0]!.cues[0]!.words = [{ start: 10, duration: 20, text: 'Bye' }]; }],
     ['caption style', (_, { captionStyles }) => { Object.values(captionStyles)[0]!.fontSize++; }],
     ['frame size', ({ settings }) => { settings.frameWidth = 1280; }],
   ];

@@ -62,8 +62,8 @@ function contentHash(project: Project, sequence: Sequence, from: number, to: num
   } = settings;
   const cues = captionTracks.filter(({ hidden }) => !hidden).flatMap(({ cues: all, styleId: usual }) => all
     .filter(({ start, duration }) => overlaps(start, start + duration, from, to))
-    .map(({ id: cueId, start, duration, text, styleId = usual, x, y, align }) =>
-      textOf(cueId, start, duration, text, project.captionStyles[styleId ?? ''] ?? styleId, x, y, align)));
+    .map(({ id: cueId, start, duration, text, styleId = usual, x, y, align, words }) =>
+      textOf(cueId, start, duration, text, project.captionStyles[styleId ?? ''] ?? styleId, x, y, align, ...words ? [words] : [])));
   return renderHash([
     textOf(frameWidth, frameHeight, timebase, pixelAspect, fieldOrder, maxBitDepth, maxRenderQuality, compositeInLinearColor, workingColorSpace, vr),
     ...videoTracks.flatMap((track) => trackTexts(project, track, from, to, [...around, id])), ...cues,
