@@ -12,7 +12,9 @@ import { insertFrameHoldSegment } from '../renderer/model/timeline/frameHold';
 import { clipAt } from '../renderer/model/timeline/lookup';
 import { slideClip, slipClip } from '../renderer/model/timeline/slipAndSlide';
 import { setClipSpeed } from '../renderer/model/timeline/speed';
-import { applyTimeRemapDuration, clearTimeRemap, setSpeedKeyframe } from '../renderer/model/timeline/timeRemapping';
+import {
+  applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, speedKeyTime,
+} from '../renderer/model/timeline/timeRemapping';
 import { trimLinkedClips } from '../renderer/model/timeline/trim';
 import { trimEditToPlayhead } from '../renderer/model/timeline/trimToPlayhead';
 import { createClip } from '../src/core/model/clip';
@@ -72,6 +74,11 @@ function cut(context: EditContext): void {
   clearTimeRemap(picture(4));
   trimLinkedClips(context, { clipId: 'picture 5', side: 'in', delta: 9, kind: 'ripple' });
   slideClip(context, 'picture 1', -4);
+  bendTogether(sequence, picture(5), () => {
+    keepSpeedBefore(picture(5));
+    setSpeedKeyframe(picture(5), speedKeyTime(picture(5), 20), 50);
+  });
+  applyTimeRemapDuration(context, 'picture 5');
 }
 
 test('what is seen is heard at the same moment, however a film with J and L cuts was cut', async () => {

@@ -161,7 +161,8 @@ test('Close Gap closes the clicked gap for all, or from the menu those that all 
   await dispatch('sequence.closeGap');
   expect([track('V1'), track('A1')]).toEqual([['0-10@0', '20-30@0', '30-40@0'], ['0-20@0', '20-30@0', '30-40@0']]);
   open(gaps);
-  await dispatch('sequence.closeGap', { trackId: activeSequence()!.videoTracks[0]!.id, frame: 50 });
+  selectClips(['a']);
+  await dispatch('edit.rippleDelete', { trackId: activeSequence()!.videoTracks[0]!.id, frame: 50 });
   expect([track('V1'), track('A1')]).toEqual([['0-10@0', '30-40@0', '40-50@0'], ['0-20@0', '30-40@0', '40-50@0']]);
 });
 

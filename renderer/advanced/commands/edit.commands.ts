@@ -11,7 +11,7 @@ import { editAndSelect, editSequence } from '../core/commands/editSequence';
 import { focusedClip, requireSelection, requireSequence } from '../core/commands/subjects';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
-import { opensDialog } from '../core/registry/commands';
+import { dispatch, opensDialog } from '../core/registry/commands';
 import { activeSequence, mutate, redo, setPlayhead, undo } from '../core/store/edits';
 import { setStatus, toast } from '../core/store/notices';
 import { clearSelection, selectClips, setSelection } from '../core/store/selection';
@@ -140,7 +140,13 @@ export default {
   },
   'edit.removeAttributes': { dialog: 'remove-attributes', run: () => { if (requireSelection()) openDialog('remove-attributes'); } },
   'edit.clear': { run: () => clear(t('Clear'), false) },
-  'edit.rippleDelete': { run: () => clear(t('Ripple Delete'), true) },
+  'edit.rippleDelete': {
+    run(clicked) {
+      // An empty place of a lane: what is selected elsewhere isn't meant.
+      if (typeof clicked === 'object' && clicked !== null && 'frame' in clicked) return dispatch('sequence.closeGap', clicked);
+      return clear(t('Ripple Delete'), true);
+    },
+  },
   'edit.duplicate': {
     run() {
       const items = focusedItems();

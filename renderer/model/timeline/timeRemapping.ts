@@ -108,7 +108,7 @@ export function bendTogether<Result>(sequence: Sequence, clip: Clip, change: () 
       partner.effects = withSpeed(partner.effects, deepCopy(speedParamOf(along)));
       partner.rampPart = along.rampPart;
       setSourceStart(partner, sourceStart(along) + distance);
-      trimToSource(partner);
+      if (!partner.frameHold) trimToSource(partner);
     } else {
       clearTimeRemap(partner);
     }
