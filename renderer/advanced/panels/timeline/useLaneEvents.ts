@@ -96,7 +96,7 @@ export function useLaneEvents() {
       case 'rolling-edit': dragClip(event, dragAlong(planTrim(clip, near ?? 'out', 'rolling'), frame)); break;
       case 'slip': dragClip(event, dragAlong(planSlip(clip), frame)); break;
       case 'slide': dragClip(event, dragAlong(planSlide(clip), frame)); break;
-      case 'rate-stretch': dragClip(event, dragAlong(planStretch(clip), frame)); break;
+      case 'rate-stretch': dragClip(event, dragAlong(planStretch(clip, near ?? 'out'), frame)); break;
       default:
         if (near) dragClip(event, dragAlong(planTrim(clip, near, 'normal'), frame));
         else {

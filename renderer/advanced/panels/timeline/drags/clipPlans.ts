@@ -27,9 +27,10 @@ export const planSlip = ({ id }: Clip): PlanOf => (delta) => ({ label: t('Slip')
 
 export const planSlide = ({ id }: Clip): PlanOf => (delta) => ({ label: t('Slide'), key: `${delta}`, edit: (context) => slideClip(context, id, delta) });
 
-export const planStretch = ({ id, duration }: Clip): PlanOf => (delta) => (
-  { label: t('Rate Stretch'), key: `${delta}`, edit: (context) => rateStretch(context, id, Math.max(1, duration + delta)) }
-);
+/** The pressed end moves. */
+export const planStretch = ({ id, duration }: Clip, side: TrimSide): PlanOf => (delta) => ({
+  label: t('Rate Stretch'), key: `${delta}`, edit: (context) => rateStretch(context, id, Math.max(1, side === 'in' ? duration - delta : duration + delta), side),
+});
 
 /** Both ends of a transition move, the pressed one under the pointer. */
 export const planTransitionLength = ({ id, duration }: Transition): PlanOf => (delta) => ({

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
+import type { Clip } from '../../../../../src/core/model/clip';
 import { applyTransition } from '../../../../model/timeline/transitions';
 import type { Point } from '../../../../ui/testing';
 import { clearPage, drag, mouse } from '../../../../ui/testing';
@@ -26,6 +27,16 @@ test('a press on a transition selects it, and a drag moves both its ends', async
   expect([film().videoTracks[0]!.transitions[0], getState().history.undoLabel]).toMatchObject([{ start: 85, duration: 30 }, 'Transition Duration']);
   await drag(at(50, 'V1'));
   expect(getState().selection).toMatchObject({ transitionIds: [], clipIds: ['a audio', 'a video'] });
+});
+
+test('the end of a clip that is pressed is stretched, with its sound', async () => {
+  openTimeline(testCut(100, 100));
+  set({ tool: 'rate-stretch' });
+  await drag(at(97, 'V1'), at(77, 'V1'));
+  await drag(at(103, 'V1'), at(93, 'V1'));
+  const shown = (clips: readonly Clip[]) => clips.map(({ start, duration, speed }) => [start, start + duration, Number(speed.rate.toFixed(3))]);
+  const expected = [[0, 80, 1.25], [90, 200, 0.909]];
+  expect([film().videoTracks[0]!, film().audioTracks[0]!].map(({ clips }) => shown(clips))).toEqual([expected, expected]);
 });
 
 test('several clips are moved as one, those below darken meanwhile, and Escape leaves no trace', async () => {
