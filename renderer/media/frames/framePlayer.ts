@@ -1,4 +1,4 @@
-import type { FrameGraph, FrameProvider, FrameSource } from '../../../src/core/model/frameGraph';
+import type { DecodedFrame, FrameGraph, FrameProvider, FrameSource } from '../../../src/core/model/frameGraph';
 import type { Course } from '../../model/time/course';
 import { courseLength, frameAfter, isBackwards, straightFrames } from '../../model/time/course';
 import { entrances } from '../../model/timeline/lookup';
@@ -7,6 +7,7 @@ import type { ComingFrame } from './frameFeed';
 import { FrameFeed } from './frameFeed';
 import { FramePictures } from './framePictures';
 import type { Shot } from './shot';
+import { plainLook } from './plainLook';
 import type { SourceFrameCache } from './sourceFrameCache';
 
 export interface PlayedFrames {
@@ -38,6 +39,13 @@ export interface PictureState {
   pending: number;
   /** Those that can't be had: their layers are left out. */
   missing: readonly FrameSource[];
+}
+
+/** A picture made of nothing but those of files. */
+interface PlainPicture {
+  shot: Shot;
+  look: string;
+  pictures: (DecodedFrame | undefined)[];
 }
 
 /** Frames that are fetched at once on the way backwards: decoders run forwards, and pass them anyway. */
@@ -77,6 +85,7 @@ export class FramePlayer {
   private lastWish = 0;
   private showing: Promise<void> | undefined;
   private lastShown = 0;
+  private onScreen: PlainPicture | undefined;
   /** The frame that the picture on the screen is nearest to. */
   private shownNear = -Infinity;
   /** While the last picture isn't on the display yet. */
@@ -252,10 +261,28 @@ export class FramePlayer {
         return;
       }
     }
-    const seen = this.draw(coming, this.frames.frameFor);
+    const plain = this.plainPictureOf(coming);
+    const isThere = plain !== undefined && this.isOnScreen(plain);
+    const seen = isThere ? undefined : this.draw(coming, this.frames.frameFor);
+    if (isThere) this.onState?.({ graph: coming.graph, pending: 0, missing: [] });
+    // Who answers later may have missed it.
+    this.onScreen = seen ? undefined : plain;
     this.lastShown = this.shownNear = frame;
     this.painting = (seen ?? Promise.race([nextPaint(), wait(PAINT_MS)])).then(() => { this.painting = undefined; });
     await seen;
+  }
+
+  private plainPictureOf({ graph, sources }: ComingFrame): PlainPicture | undefined {
+    const look = plainLook(graph);
+    const pictures = sources.map(this.frames.frameFor);
+    return this.shot && look !== undefined && !pictures.includes(undefined) ? { shot: this.shot, look, pictures } : undefined;
+  }
+
+  /** Whether an edit left the picture as it is. The same version is asked for again only where the picture was lost. */
+  private isOnScreen({ shot, look, pictures }: PlainPicture): boolean {
+    const there = this.onScreen;
+    return there !== undefined && there.shot !== shot && there.look === look && there.pictures.every((picture, i) => picture === pictures[i])
+      && there.shot.look === shot.look && there.shot.sequence.settings === shot.sequence.settings;
   }
 
   /** Whether there was something nearer to draw. */
@@ -273,6 +300,7 @@ export class FramePlayer {
 
   private draw({ graph, sources, isReady }: ComingFrame, decoded: FrameProvider): Promise<void> | undefined {
     if (!this.shot) return undefined;
+    this.onScreen = undefined;
     this.pictures += 1;
     const { project, sequence: { settings }, look } = this.shot;
     const { displayMode = 'composite', background = 'black', safeMargins = false } = look ?? {};

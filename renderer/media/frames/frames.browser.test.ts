@@ -114,6 +114,25 @@ test('the picture ends on the newest wish, and follows an edit at once', async (
   expect(numberOn(canvas)).toBe(22);
 });
 
+test('an edit that leaves the picture as it is draws nothing, but a lost picture is drawn again', async () => {
+  const { player, film: { project, sequence } } = await openPlayer();
+  const edited = (name: string) => {
+    const [lane, ...others] = sequence.videoTracks;
+    const clips = lane!.clips.map((clip) => ({ ...clip, id: `${name} ${clip.id}`, name }));
+    player.setShot({ project, sequence: { ...sequence, videoTracks: [{ ...lane!, clips }, ...others] }, width: 160, height: 90 });
+  };
+  await player.show(31);
+  const drawn = player.pictures;
+  edited('cut');
+  await player.show(31);
+  expect(player.pictures).toBe(drawn);
+  await player.show(31);
+  expect(player.pictures).toBe(drawn + 1);
+  edited('named');
+  await player.show(32);
+  expect(player.pictures).toBe(drawn + 2);
+});
+
 test('once the cache was emptied, pictures are decoded anew', async () => {
   const { player, canvas, cache } = await openPlayer();
   await player.show(27);
