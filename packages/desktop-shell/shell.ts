@@ -58,8 +58,8 @@ interface Target {
   url: string;
 }
 
-/** The desktop's dark mode, and the part of the screen that windows may fill. */
-const SURROUNDINGS = 'JSON.stringify([matchMedia("(prefers-color-scheme: dark)").matches, screen.availWidth, screen.availHeight])';
+/** The desktop's dark mode, the part of the screen that windows may fill, and how fine it is. */
+const SURROUNDINGS = 'JSON.stringify([matchMedia("(prefers-color-scheme: dark)").matches, screen.availWidth, screen.availHeight, devicePixelRatio])';
 /** Between a floating window and the edges of the screen. */
 const FLOATING_MARGIN = 24;
 
@@ -80,6 +80,8 @@ export class DesktopShell {
 
   /** Whether the desktop is in dark mode. Known once the first window has opened. */
   dark?: boolean;
+  /** Pixels of the screen for one of a page's, once the first window has opened. */
+  pixelRatio = 1;
   onDarkMode?: (dark: boolean) => void;
   /** Called once the last window has closed, or the browser has ended. */
   onAllClosed?: () => void;
@@ -114,8 +116,9 @@ export class DesktopShell {
       this.byKey.delete(pageStart.key);
       this.frames.delete(window);
     });
-    const [dark, screenWidth, screenHeight] = JSON.parse(String((await window.evaluate(SURROUNDINGS)).value)) as [boolean, number, number];
+    const [dark, screenWidth, screenHeight, pixelRatio] = JSON.parse(String((await window.evaluate(SURROUNDINGS)).value)) as [boolean, number, number, number];
     this.dark ??= dark;
+    this.pixelRatio = pixelRatio;
     const [width, height] = [Math.min(options.size[0], screenWidth), Math.min(options.size[1], screenHeight)];
     if (options.floating) {
       const [right, top] = options.corner ?? [screenWidth, 0];

@@ -31,6 +31,7 @@ import { failToStart } from './startFailure';
 import { updateRequests } from './updateRequests';
 import { updateObstacle, UpdateSafety } from './updateSafety';
 import { Windows } from './windows';
+import { rememberDesktopScale, windowScale } from './windowScale';
 
 const args = process.argv.slice(2);
 // The uninstaller starts the program to learn whether it runs.
@@ -82,7 +83,7 @@ const shell = new DesktopShell({
   openExternal: openLink,
   devtools: process.env.MOVRI_DEVTOOLS === '1',
   graphicsCard: !settings.get().hardwareOff,
-  scale: uiScale === 100 ? undefined : uiScale / 100,
+  scale: await windowScale(userData, uiScale),
 });
 const windows = new Windows(shell, () => settings.get().theme, async (name, payload, from) => {
   // Only the editor can say whether its own work may be interrupted.
@@ -175,6 +176,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 try {
   await windows.openEditor(desktop.dialogs, closeFlow, args.includes('--movri-bench') ? '/?bench' : '/');
   isOpen = true;
+  void rememberDesktopScale(userData, uiScale, shell.pixelRatio).catch((error: unknown) => console.error(error));
 } catch (error) {
   if (!quitting) await failToStart(error, userData);
 }

@@ -61,7 +61,7 @@ const NEWS = [
 
 const WhatsNewDialog: DialogView = ({ onClose }) => (
   <EditorDialog title={t('What\'s New')} width={520} cancelLabel={t('Close')} onClose={onClose}>
-    <h3>{t('This build')}</h3>
+    <h3 className="mv-label">{t('This build')}</h3>
     <ul className="news">{NEWS.map((line) => <li key={line}>{line}</li>)}</ul>
   </EditorDialog>
 );
