@@ -1,4 +1,3 @@
-import { useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, TextArea } from '../../../ui';
 import { sequenceFps } from '../../core/commands/subjects';
@@ -27,8 +26,13 @@ function createCaptions(trackId: string, text: string): void {
   if (isDone) toast('success', t('Created {cues} captions.', { cues: count }));
 }
 
-export function TranscriptTab({ trackId }: { trackId: string }) {
-  const [text, setText] = useState('');
+interface TranscriptProps {
+  trackId: string;
+  text: string;
+  onText: (text: string) => void;
+}
+
+export function TranscriptTab({ trackId, text, onText }: TranscriptProps) {
   const cues = useSequence()?.captionTracks.find(({ id }) => id === trackId)?.cues ?? [];
   const segments = useApp(({ project }) => Object.values(project.transcripts ?? {})[0]?.segments.length);
   return (
@@ -36,10 +40,10 @@ export function TranscriptTab({ trackId }: { trackId: string }) {
       <p className="mv-hint">
         {t('Captions from speech are made on this PC in Simple mode (Text › Captions from speech). Or paste or type a transcript here: it is split into captions using the track\'s length, minimum duration and gap settings.')}
       </p>
-      <TextArea label={t('Transcript')} hideLabel placeholder={t('Paste the transcript…')} dir="auto" value={text} onChange={({ target }) => setText(target.value)} />
+      <TextArea label={t('Transcript')} hideLabel placeholder={t('Paste the transcript…')} dir="auto" value={text} onChange={({ target }) => onText(target.value)} />
       <div className="captions-line">
         <Button size="sm" variant="primary" disabled={!text.trim()} onClick={() => createCaptions(trackId, text)}>{t('Create captions')}</Button>
-        {cues.length > 0 && <Button size="sm" onClick={() => setText(cues.map((cue) => cue.text).join(' '))}>{t('Load from captions')}</Button>}
+        {cues.length > 0 && <Button size="sm" onClick={() => onText(cues.map((cue) => cue.text).join(' '))}>{t('Load from captions')}</Button>}
       </div>
       {segments !== undefined && <p className="mv-hint">{t('{count} transcript segments in this project.', { count: segments })}</p>}
     </div>

@@ -5,7 +5,7 @@ import { deleteCues } from '../../core/commands/deleteCues';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
 import { getState, set } from '../../core/store/store';
-import { useApp } from '../../core/store/useApp';
+import { useApp, useSequence } from '../../core/store/useApp';
 import { mergeCues } from '../../interchange/captions/cueEdits';
 import { editCaptionTrack, shownCaptionTrack } from './captionEdits';
 import { importCaptionFile } from './captionFiles';
@@ -19,12 +19,13 @@ const VIEWS = [{ value: 'transcript', label: t('Transcript') }, { value: 'captio
 
 /** Captions: when they come, what they say, how they look, and their files. */
 function CaptionsPanel() {
-  const hasSequence = useApp(({ project }) => project.activeSequenceId !== null);
+  const hasSequence = useSequence() !== null;
   const view = useApp((state) => state.transcriptView);
   const track = useApp(shownCaptionTrack);
   const styleId = useApp(({ project: { captionStyles } }) => captionStyles[track?.styleId ?? '']?.id ?? Object.keys(captionStyles)[0]);
   const cueIds = useApp(({ selection }) => selection.cueIds);
   const [search, setSearch] = useState('');
+  const [transcript, setTranscript] = useState('');
   // Clips may be selected, too: here the captions are meant.
   useKeys('panel', ({ key }) => {
     const isMeant = ['Delete', 'Backspace'].includes(key) && ['captions', 'text'].includes(getState().focusedPanel);
@@ -44,7 +45,7 @@ function CaptionsPanel() {
       {track && (
         <>
           <CaptionToolbar track={track} search={search} onSearch={setSearch} />
-          {view === 'transcript' ? <TranscriptTab trackId={track.id} /> : <CueTable track={track} search={search} />}
+          {view === 'transcript' ? <TranscriptTab trackId={track.id} text={transcript} onText={setTranscript} /> : <CueTable track={track} search={search} />}
           <div className="captions-foot">
             <Button size="sm" onClick={() => dispatch('sequence.captions.addCaption')}><span className="mv-cut">{t('Add caption at playhead')}</span></Button>
             <Button

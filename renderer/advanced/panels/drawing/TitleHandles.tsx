@@ -1,7 +1,7 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { GraphicLayer } from '../../../../src/core/model/graphics';
-import { findClip } from '../../../model/timeline/lookup';
+import { placedClip } from '../../../model/timeline/lookup';
 import { findLayer } from '../../../model/titles/layerTree';
 import { layerValueAt, moveLayer, setLayerValue } from '../../../model/titles/layerValues';
 import type { Movement } from '../../../ui';
@@ -111,9 +111,9 @@ function useSelectedLayers(): SeenLayer[] {
   const graphicId = useApp(editedTitle);
   const clipId = useApp((state) => editedTitleClip(state)?.id);
   const sequence = activeOf(project);
-  const clip = sequence && findClip(sequence, clipId ?? '');
+  const { clip, track } = (sequence && placedClip(sequence, clipId ?? '')) ?? {};
   const graphic = project.graphics[graphicId];
-  if (!clip?.enabled || !graphic || playhead < clip.start || playhead >= clip.start + clip.duration) return [];
+  if (!clip?.enabled || track?.hidden || !graphic || playhead < clip.start || playhead >= clip.start + clip.duration) return [];
   return seenLayers(project, sequence!, clip, graphic, playhead).filter(({ id, topId }) => layerIds.includes(id) || layerIds.includes(topId));
 }
 
