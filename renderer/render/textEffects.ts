@@ -7,6 +7,7 @@ import type { Project } from '../../src/core/model/project';
 import type { Rational } from '../../src/core/time/rational';
 import { formatFramesAs, parseTimecode } from '../../src/core/time/timecode';
 import { canvas2D } from './masks/rasterize';
+import { followText } from './overlay/canvas';
 import type { Size } from './placement';
 
 const TEXT_EFFECTS = new Set(['timecode', 'clip-name', 'simple-text']);
@@ -121,6 +122,7 @@ function drawText({ text, x, y, size, opacity, color, box }: TextLook, { width, 
       context.fillRect(x * width - across / 2, middle - lineHeight / 2, across, lineHeight);
     }
     context.fillStyle = color;
+    followText(context, line);
     context.fillText(line, x * width, middle);
   });
   return context.canvas;

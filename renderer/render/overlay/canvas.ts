@@ -31,6 +31,11 @@ export function canvasFont(style: Pick<TextStyle, 'fontFamily' | 'fontStyle' | '
   return `${italic ? 'italic ' : ''}${weight} ${size}px ${fontStack(style.fontFamily)}`;
 }
 
+const RIGHT_TO_LEFT = /^\P{L}*[\p{Script=Arabic}\p{Script=Hebrew}\p{Script=Syriac}\p{Script=Thaana}\p{Script=Nko}]/u;
+
+/** Lets a line run as its own letters do: a surface would follow the language of the window. */
+export const followText = (context: Context, text: string): void => { context.direction = RIGHT_TO_LEFT.test(text) ? 'rtl' : 'ltr'; };
+
 /** "#rgb" or "#rrggbb" with an opacity from 0 to 1. */
 export function rgbaColor(color: string, opacity: number): string {
   const digits = color.slice(1);

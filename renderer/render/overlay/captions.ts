@@ -2,7 +2,7 @@ import type { CaptionStyle } from '../../../src/core/model/captions';
 import type { FrameCaption } from '../../../src/core/model/frameGraph';
 import { titleScale } from '../../../src/core/model/titleScale';
 import type { Context } from './canvas';
-import { rgbaColor } from './canvas';
+import { followText, rgbaColor } from './canvas';
 import { fontStack } from './fonts';
 
 interface SetCaption {
@@ -61,6 +61,7 @@ function drawCaption(
   context.lineJoin = 'round';
   lines.forEach((line, i) => {
     const y = baseline + i * lineHeight;
+    followText(context, line);
     if (style.backgroundOpacity > 0.01 && line) {
       const boxWidth = context.measureText(line).width + size / 2;
       const start = { left: x - size / 4, center: x - boxWidth / 2, right: x - boxWidth + size / 4 }[align];

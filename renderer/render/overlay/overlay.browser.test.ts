@@ -138,6 +138,21 @@ test.each(['left', 'center', 'right'] as const)('a text set %s goes to the edge 
   expect(boxAfter('right')[2]).toBeCloseTo(1920);
 });
 
+test('texts run as their own letters do, whatever the language of the window', () => {
+  const styles = { look: { ...createCaptionStyle(), id: 'look' } };
+  const draw = (text: string) => {
+    const context = drawn(graphicOf({ kind: 'text', text }));
+    drawCaptions(context, [{ trackId: '', cueId: '', styleId: 'look', text }], styles, 1920, 1080);
+    return context.getImageData(0, 0, 1920, 1080).data.join('');
+  };
+  const texts = ['From now on we walk.', 'שלום, עולם.'];
+  const before = texts.map(draw);
+  document.dir = 'rtl';
+  const after = texts.map(draw);
+  document.dir = '';
+  expect(texts.filter((_, i) => before[i] !== after[i])).toEqual([]);
+});
+
 test('lines, tracking and capitals are measured as they are drawn', () => {
   const measure = (textStyle: Partial<TextStyle>, height = 1080) => {
     const graphic = graphicOf({ kind: 'text', text: 'one\ntwo', textStyle, anchor: [0.5, 1] });

@@ -2,7 +2,7 @@ import type { TextStyle } from '../../../src/core/model/graphics';
 import { titleScale } from '../../../src/core/model/titleScale';
 import type { GraphicDrawItem } from '../../model/titles/layout';
 import type { Box, Context } from './canvas';
-import { applyFill, canvasFont, castShadow, drawBackground, radians, rotateAbout, withShadow } from './canvas';
+import { applyFill, canvasFont, castShadow, drawBackground, followText, radians, rotateAbout, withShadow } from './canvas';
 import type { TextRun } from './textRuns';
 import { drawRuns, runsOf, widthOfRuns } from './textRuns';
 
@@ -136,10 +136,12 @@ function eachLine(
   draw: (runs: TextRun[], x: number, y: number, width: number) => void,
 ): void {
   context.textBaseline = 'top';
+  context.textAlign = 'left';
   const lowered = (SPACE_ABOVE + (style.subscript ? LOWERED_BY : 0)) * style.fontSize - style.baselineShift;
   lines.forEach(({ runs, width }, i) => {
     const gaps = runs.reduce((sum, run) => sum + run.text.split(' ').length - 1, 0);
     const justified = style.align === 'justify' && i < lines.length - 1 && gaps > 0;
+    followText(context, runs.map((run) => run.text).join(''));
     context.wordSpacing = `${justified ? (length - width) / gaps : 0}px`;
     draw(runs, (length - width) * ALIGNED[style.align], i * lineHeight + lowered * scale, justified ? length : width);
   });
