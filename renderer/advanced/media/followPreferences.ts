@@ -1,7 +1,9 @@
 import type { Preferences } from '../../../src/core/project/preferences';
 import { useHardwareDecoding } from '../../media/reading/videoSamples';
+import { keepSoundLevelsIn } from '../../media/strips/soundLevels';
 import { getState, subscribe } from '../core/store/store';
 import { projectFrames, projectMixer } from './files';
+import { levelStore } from './levelStore';
 import { audioEngine } from './playback/audioEngine';
 
 const GB = 2 ** 30;
@@ -20,6 +22,7 @@ export function cacheLimits(installed: number, { ramReservedForOtherApplications
 
 /** Lets what decodes and plays follow the preferences, from the moment at which they are saved. */
 export function followPreferences(): void {
+  keepSoundLevelsIn(levelStore);
   let followed: Preferences | undefined;
   subscribe(() => {
     const { info, prefs } = getState();

@@ -47,11 +47,26 @@ export class SoundLevels {
 
 const queue = new WorkQueue<SoundLevels>(2, { bytes: 64 << 20, sizeOf: ({ byteLength }) => byteLength });
 
+/** Keeps the levels of files from one start to the next: reading an hour of sound takes a while. */
+export interface LevelStore {
+  find(path: string): Promise<Float32Array | undefined>;
+  keep(path: string, levels: Float32Array): Promise<unknown>;
+}
+
+let store: LevelStore | undefined;
+
+export const keepSoundLevelsIn = (given: LevelStore): void => { store = given; };
+
 async function levelsOf(path: string): Promise<SoundLevels | null> {
+  const kept = await store?.find(path).catch(() => undefined);
+  if (kept?.length) return new SoundLevels(kept);
   const { facts, url } = await mediaReaderFor(path);
   if (!facts.hasAudio) return null;
   const levels = await readPeaks({ url, peakSeconds: 1 / LEVELS_PER_SECOND });
-  return levels.length > 0 ? new SoundLevels(levels) : null;
+  if (levels.length === 0) return null;
+  // Without room for them they are read again the next time.
+  void store?.keep(path, levels).catch(() => undefined);
+  return new SoundLevels(levels);
 }
 
 /** Null for a file without sound that can be decoded. */

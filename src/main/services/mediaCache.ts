@@ -5,8 +5,8 @@ import { scratchIn } from '../host/info';
 import { storedPreferences } from '../host/preferences';
 
 /** Folders of the program's own in the media cache, and the ends of the names of its files. Other files there are somebody's. */
-const FOLDERS = ['Cameras', 'Thumbnails'];
-const OWN = /[0-9a-f]{8}-\d+\.(mp4|jpg)$/;
+const FOLDERS = ['Cameras', 'Peaks', 'Thumbnails'];
+const OWN = /[0-9a-f]{8}-\d+\.(mp4|peaks|jpg)$/;
 
 const DAY_MS = 86_400_000;
 const GB = 2 ** 30;

@@ -64,7 +64,7 @@ export function createHostAdapter(): HostApi {
     shortcuts: services('shortcuts', 'load', 'save'),
     media: services(
       'media', 'probe', 'decodeFrame', 'decodeStill', 'decodeAudio', 'waveform', 'thumbnail', 'exportStill', 'transcode', 'releaseDecoders',
-      'readFile', 'writeFile', 'appendFile', 'copyFile', 'deleteFile', 'makeDirectory', 'exists', 'listDirectory', 'homeDirectory', 'fonts',
+      'readFile', 'writeFile', 'appendFile', 'copyFile', 'deleteFile', 'makeDirectory', 'exists', 'stamp', 'listDirectory', 'homeDirectory', 'fonts',
     ),
     exports: {
       ...services('exports', 'start', 'cancel', 'list', 'clearFinished'),

@@ -121,6 +121,8 @@ export interface HostApi {
     deleteFile(path: string): Promise<boolean>;
     makeDirectory(path: string): Promise<void>;
     exists(path: string): Promise<boolean>;
+    /** Letters and figures for a file as it is now: once it is changed or moved, it has others. */
+    stamp(path: string): Promise<string>;
     listDirectory(path: string): Promise<DirectoryEntry[]>;
     homeDirectory(): Promise<string>;
     fonts(): Promise<string[]>;

@@ -1,3 +1,4 @@
+import { createHash } from 'node:crypto';
 import { constants } from 'node:fs';
 import { appendFile, copyFile, mkdir, readFile, rm, stat, truncate } from 'node:fs/promises';
 import path from 'node:path';
@@ -57,5 +58,9 @@ export const mediaFileServices = (): Record<string, HostService> => ({
   },
   'media.deleteFile': async (file) => isAbsolutePath(file) && rm(file, { force: true }).then(() => true, () => false),
   'media.makeDirectory': async (folder) => { await mkdir(absolutePath(folder), { recursive: true }); },
+  'media.stamp': async (file) => {
+    const { size, mtimeMs } = await stat(absolutePath(file));
+    return createHash('sha256').update(`${String(file)} ${size} ${mtimeMs}`).digest('hex').slice(0, 32);
+  },
   'media.exists': async (file) => typeof file === 'string' && exists(file),
 });
