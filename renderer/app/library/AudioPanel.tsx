@@ -60,23 +60,23 @@ export function AudioPanel() {
   const builtIn = useBuiltInAudio();
   const [chosen, setSource] = useState<Source>('imported');
   const [selected, setSelected] = useState('');
-  const [heard, setHeard] = useState('');
+  const [heard, setHeard] = useState<Row>();
   const imported = useMemo(() => (project ? mediaItemsOf(project) : []).filter((item) => mediaKindOf(item) === 'audio')
     .map(({ id, name, media: { path, durationSeconds } }): Row => ({ path, name, seconds: durationSeconds, itemId: id })), [project]);
   const hasMusic = builtIn?.music.length !== 0;
   const source = chosen === 'music' && !hasMusic ? 'imported' : chosen;
   const rows: readonly Row[] | undefined = source === 'imported' ? imported : builtIn?.[source];
 
-  const press = ({ path }: Row, event: MouseEvent | KeyboardEvent) => {
-    setSelected(path);
+  const press = (row: Row, event: MouseEvent | KeyboardEvent) => {
+    setSelected(row.path);
     // The Space key, or a press on the row's own button, which isn't one of the page: rows hold no controls.
     if ('key' in event || (event.target instanceof Element && event.target.closest('.library-listen'))) {
       stopPlayback();
-      setHeard(heard === path ? '' : path);
+      setHeard(heard?.path === row.path ? undefined : row);
     }
   };
   const open = ({ path }: Row) => {
-    setHeard('');
+    setHeard(undefined);
     void addAtPlayhead(path);
   };
   return (
@@ -105,8 +105,8 @@ export function AudioPanel() {
           >
             {({ path, name, seconds }, { at }) => (
               <>
-                <span className="library-listen" data-tip={heard === path ? t('Stop') : t('Listen')}>
-                  <Icon name={heard === path ? 'pause' : at ? 'play' : source === 'sounds' ? 'wave' : 'music'} />
+                <span className="library-listen" data-tip={heard?.path === path ? t('Stop') : t('Listen')}>
+                  <Icon name={heard?.path === path ? 'pause' : at ? 'play' : source === 'sounds' ? 'wave' : 'music'} />
                 </span>
                 <span className="mv-cut" dir="auto">{name}</span>
                 {/* A click lasts longer than nothing. */}
@@ -117,7 +117,7 @@ export function AudioPanel() {
         </div>
       )}
       {source === 'music' && <p className="mv-hint">{t('These tracks are licensed for your videos, also when you publish them.')}</p>}
-      {heard && <SoundPreview path={fileOf(itemWith(heard)) ?? heard} onEnd={() => setHeard('')} />}
+      {heard && <SoundPreview path={fileOf(itemWith(heard.path)) ?? heard.path} seconds={heard.seconds} onEnd={() => setHeard(undefined)} />}
     </>
   );
 }

@@ -6,16 +6,16 @@ import { useStore } from '../store/useStore';
 import { listenTo } from './listenTo';
 
 /** Lets a file be heard while it is drawn, until the film plays. */
-export function SoundPreview({ path, onEnd }: { path: string; onEnd(): void }) {
+export function SoundPreview({ path, seconds, onEnd }: { path: string; seconds: number; onEnd(): void }) {
   const isFilmPlaying = useStore((state) => state.playing);
   const end = useEffectEvent(onEnd);
   useEffect(() => { if (isFilmPlaying) end(); }, [isFilmPlaying]);
   useEffect(() => {
     const stopped = new AbortController();
-    void listenTo(path, stopped.signal).catch(() => {
+    void listenTo(path, seconds, stopped.signal).catch(() => {
       if (!stopped.signal.aborted) simpleStore.toast('error', t('{name} can’t be played.', { name: baseName(path) }));
     }).then(() => { if (!stopped.signal.aborted) end(); });
     return () => stopped.abort();
-  }, [path]);
+  }, [path, seconds]);
   return null;
 }

@@ -1,6 +1,7 @@
 import { audioBufferOf } from '../../audio/playback';
 import { Speakers } from '../../audio/speakers';
-import { mediaReaderFor } from '../../media/reading/mediaReaders';
+import { openMediaUrl } from '../../bridge/files';
+import { readSamples } from '../../media/reading/soundService';
 
 const RATE = 48_000;
 /** Seconds that are decoded at once, while those before them are heard. */
@@ -9,9 +10,9 @@ const START_DELAY = 0.05;
 
 const speakers = new Speakers();
 
-/** Lets a file's sound be heard, from its beginning to its end or until it is stopped. Fails when it can't be decoded. */
-export async function listenTo(path: string, stopped: AbortSignal): Promise<void> {
-  const reader = await mediaReaderFor(path);
+/** Lets so many seconds of a file be heard from its beginning, unless it is stopped. Fails when it can't be decoded. */
+export async function listenTo(path: string, seconds: number, stopped: AbortSignal): Promise<void> {
+  const url = await openMediaUrl(path);
   const { context, output: ears, rest } = speakers.wake(RATE);
   const output = new GainNode(context);
   output.connect(ears);
@@ -20,13 +21,15 @@ export async function listenTo(path: string, stopped: AbortSignal): Promise<void
   try {
     let heard: Promise<unknown> = Promise.resolve();
     let due = 0;
-    for (let start = 0; start < reader.facts.duration && !stopped.aborted; start += PIECE) {
-      const channels = await reader.pcm(start, Math.min(start + PIECE, reader.facts.duration), RATE, 2);
+    for (let start = 0; start < seconds && !stopped.aborted; start += PIECE) {
+      const length = Math.ceil(Math.min(PIECE, seconds - start) * RATE);
+      const channels = await readSamples({ url, channels: [0, 1], sampleRate: RATE, startSample: start * RATE, length });
+      if (channels.length === 0) throw new Error('no sound');
       const source = new AudioBufferSourceNode(context, { buffer: audioBufferOf({ channels, sampleRate: RATE }) });
       source.connect(output);
       due = Math.max(due, context.currentTime + START_DELAY);
       source.start(due);
-      due += channels[0]!.length / RATE;
+      due += length / RATE;
       await heard;
       heard = new Promise((ended) => { source.onended = ended; });
     }
