@@ -1,13 +1,22 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { createProject } from '../../src/core/model/project';
 import { defaultPreferences } from '../../src/core/project/preferences';
+import { findClip } from '../model/timeline/lookup';
+import { setSpeedKeyframe } from '../model/timeline/timeRemapping';
+import { createLayer } from '../model/titles/graphic';
 import { clearPage, show } from '../ui/testing';
 import { COMMANDS } from './core/commands/catalogue/catalogue';
 import type { ContextMenuEntry } from './core/menus/contextMenu';
 import { contextActionEnabled, contextActionExists, isContextActionId, performContextAction } from './core/menus/contextActions';
 import { CONTEXT_MENUS } from './core/menus/contextMenus';
 import { commandEnabled, commandExists, dispatch } from './core/registry/commands';
-import { currentProject, mutate, undo } from './core/store/edits';
+import { host } from './core/host/hostAdapter';
+import { emptySelection } from './core/state/selection';
+import { addSequence, adjustProject, currentProject, mutate, undo } from './core/store/edits';
+import { setSelection } from './core/store/selection';
+import type { AppState } from './core/store/appState';
 import { getState, set } from './core/store/store';
+import { openForTest } from './core/testing';
 import './found';
 import { openSampleFilm } from './sampleFilm';
 import { DialogHost } from './shell/DialogHost';
@@ -29,6 +38,13 @@ const ANSWERS: Readonly<Record<string, unknown>> = { 'sx:dialog.open': [], 'sx:d
 /** The film, with its ids, in a window of its own. One step can be undone, one redone, and a clip is on the clipboard. */
 async function open(): Promise<Record<string, string>> {
   const { ids } = openSampleFilm();
+  adjustProject(({ graphics }, sequence) => {
+    const clip = findClip(sequence!, ids.clipId!)!;
+    clip.groupId = 'group';
+    setSpeedKeyframe(clip, 0, 50);
+    Object.values(graphics)[0]!.layers.push(createLayer('rectangle'), createLayer('ellipse'));
+  });
+  setSelection({ layerIds: Object.values(getState().project.graphics)[0]!.layers.map(({ id }) => id) });
   Object.assign((globalThis as unknown as { movri: object }).movri, { invoke: async (name: string) => ANSWERS[name] ?? null });
   const { selection } = getState();
   for (const name of ['Rough cut', 'Fine cut']) mutate(name, (project) => { project.name = name; });
@@ -63,7 +79,31 @@ test('no command of any menu fails', async () => {
     clearPage();
   }
   expect(problems).toEqual({});
-  expect(disabled).toEqual([]);
+  // No menu is open above a dialog, and a panel that has its frame to itself stays.
+  expect(disabled).toEqual(['file.close', 'window.panel.timeline']);
+});
+
+/** What a person sees of the state. */
+const seen = (state: AppState) => JSON.stringify({ ...state, version: 0 });
+
+test.each(['an empty sequence', 'no sequence'])('with %s, every item of a menu does something, says why not, or is disabled', async (what) => {
+  const idle: string[] = [];
+  for (const { id } of COMMANDS.filter(({ id: command, menu }) => menu.length > 0 && commandExists(command))) {
+    const asked: string[] = [];
+    openForTest(createProject('Empty'));
+    Object.assign((globalThis as unknown as { movri: object }).movri, { invoke: async (name: string) => {
+      asked.push(name);
+      return ANSWERS[name] ?? null;
+    } });
+    if (what === 'an empty sequence') addSequence('Sequence 01');
+    set({ selection: emptySelection(), clipboard: null, dialogs: [], toasts: [] });
+    host.window.onBeforeClose(() => asked.push('close'));
+    const before = seen(getState());
+    if (!commandEnabled(id)) continue;
+    await dispatch(id);
+    if (asked.length === 0 && seen(getState()) === before) idle.push(id);
+  }
+  expect(idle).toEqual([]);
 });
 
 const entriesIn = (entries: readonly ContextMenuEntry[]): ContextMenuEntry[] => entries.flatMap((entry) => (entry.items ? entriesIn(entry.items) : [entry]));

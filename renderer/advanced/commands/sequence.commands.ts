@@ -2,6 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { closeSharedGaps } from '../../model/editing/closeSharedGaps';
 import { editPointTarget } from '../../model/editing/editPoint';
 import { addEdit, addEditAllTracks } from '../../model/timeline/addEdit';
+import { sequenceGaps } from '../../model/timeline/gaps';
 import { makeSubsequence } from '../../model/timeline/nesting';
 import { extractInOut, liftInOut, rippleDeleteGap } from '../../model/timeline/removal';
 import { applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
@@ -55,9 +56,9 @@ function trimEdit(): void {
 function closeGap(place: unknown): void {
   const { trackId, frame } = (place ?? {}) as { trackId?: unknown; frame?: unknown };
   if (!requireSequence()) return;
-  editSequence(t('Close Gap'), (context) => (
-    typeof trackId === 'string' && typeof frame === 'number' ? rippleDeleteGap(context, trackId, frame) : closeSharedGaps(context)
-  ));
+  if (typeof trackId === 'string' && typeof frame === 'number') editSequence(t('Close Gap'), (context) => rippleDeleteGap(context, trackId, frame));
+  else if (sequenceGaps(activeSequence()!).length > 0) editSequence(t('Close Gap'), closeSharedGaps);
+  else toast('info', t('No more gaps in the sequence.'));
 }
 
 const zoom = (change: (scale: number) => number): CommandHandler =>

@@ -5,6 +5,7 @@ import type { AppState } from '../../core/store/appState';
 import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
+import { dockPanels } from '../../core/workspace/dockPanels';
 import { togglePanel } from '../../core/workspace/layout';
 import type { PanelId } from '../../core/workspace/panels';
 
@@ -65,7 +66,7 @@ export default {
   'panel-close': {
     run(subject) {
       const panel = subject.id('panel');
-      if (panel !== undefined) set(({ layout }) => ({ layout: togglePanel(layout, panel as PanelId) }));
+      if (panel !== undefined) dockPanels((layout) => togglePanel(layout, panel as PanelId));
     },
   },
   'panel-float': { run: () => toast('info', t('Floating windows are not available; panels dock inside the main window.')) },

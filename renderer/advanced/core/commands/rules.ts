@@ -1,8 +1,11 @@
+import type { Clip } from '../../../../src/core/model/clip';
+import { hasSpeedRamp } from '../../../model/time/speedRamp';
+import { allTracks } from '../../../model/timeline/lookup';
 import type { AppState } from '../store/appState';
 import { activeOf } from '../store/edits';
 import { findFrame } from '../workspace/layout';
 import type { PanelId } from '../workspace/panels';
-import { focusedClip } from './subjects';
+import { editedTitle, focusedClip, selectedClips } from './subjects';
 
 type Rule = (state: AppState) => boolean;
 
@@ -10,14 +13,30 @@ const hasClips: Rule = ({ selection }) => selection.clipIds.length > 0;
 const hasItems: Rule = ({ selection }) => selection.itemIds.length > 0;
 const hasLayers: Rule = ({ selection }) => selection.layerIds.length > 0;
 const hasSequence: Rule = ({ project }) => activeOf(project) !== null;
+const hasFilm: Rule = ({ project }) => {
+  const sequence = activeOf(project);
+  return sequence !== null && allTracks(sequence).some(({ clips }) => clips.length > 0);
+};
 const hasSource: Rule = ({ source, project }) => project.items[source.itemId ?? ''] !== undefined;
+const hasMark = (...points: ('inPoint' | 'outPoint')[]): Rule => ({ focusedPanel, source, project }) => {
+  const marks = focusedPanel === 'source-monitor' ? source : activeOf(project);
+  return points.some((point) => marks?.[point] != null);
+};
 const hasRange: Rule = ({ project }) => {
   const sequence = activeOf(project);
   return sequence?.inPoint != null && sequence.outPoint != null;
 };
+const hasMarkers: Rule = ({ project }) => (activeOf(project)?.markers.length ?? 0) > 0;
+const hasClipWith = (what: (clip: Clip) => boolean): Rule => () => selectedClips().some(what);
 
 /** What commands need before they can run. The first that fits an id counts; "*" stands for any ending. */
 const NEEDS: readonly [ids: string, rule: Rule][] = [
+  // The menus can't be reached before a dialog is closed.
+  ['file.close', ({ dialogs }) => dialogs.length > 0],
+  ['file.export.omf file.export.aaf file.export.otio file.export.frame', hasSequence],
+  ['edit.selectAll', (state) => state.focusedPanel === 'project' || hasFilm(state)],
+  ['edit.deselectAll', ({ selection }) => Object.values(selection).some((chosen) => chosen?.length)],
+  ['edit.findFaces', hasFilm],
   ['edit.paste edit.pasteInsert', ({ clipboard }) => clipboard !== null],
   ['edit.pasteAttributes', (state) => state.clipboard?.attributes !== undefined && hasClips(state)],
   ['sequence.lift sequence.extract', hasRange],
@@ -27,14 +46,22 @@ const NEEDS: readonly [ids: string, rule: Rule][] = [
   ['clip.modify.interpretFootage clip.modify.timecode clip.audio.breakoutToMono', hasItems],
   ['clip.audio.extractAudio', (state) => hasItems(state) || hasClips(state)],
   ['clip.modify.captions', hasSequence],
+  ['clip.ungroup', hasClipWith(({ groupId }) => groupId !== undefined)],
+  ['clip.video.easeSpeedKeyframe clip.video.applyTimeRemapping clip.video.removeTimeRemapping', hasClipWith(hasSpeedRamp)],
   ['clip.*', hasClips],
+  ['sequence.addEdit sequence.addEditToAllTracks sequence.extendSelectedEditToPlayhead', hasFilm],
   ['sequence.*', hasSequence],
-  [
-    'markers.markIn markers.markOut markers.goToIn markers.goToOut markers.clearIn markers.clearOut markers.clearInAndOut',
-    (state) => (state.focusedPanel === 'source-monitor' ? hasSource(state) : hasSequence(state)),
-  ],
+  ['markers.markIn markers.markOut', (state) => (state.focusedPanel === 'source-monitor' ? hasSource(state) : hasSequence(state))],
+  ['markers.goToIn markers.clearIn', hasMark('inPoint')],
+  ['markers.goToOut markers.clearOut', hasMark('outPoint')],
+  ['markers.clearInAndOut', hasMark('inPoint', 'outPoint')],
+  ['markers.markClip', hasFilm],
+  ['markers.markSelection', hasClips],
+  ['markers.goToNextMarker markers.goToPreviousMarker markers.clearSelectedMarker markers.clearAllMarkers', hasMarkers],
   ['markers.*', hasSequence],
-  ['graphics.align.* graphics.distribute.* graphics.arrange.*', hasLayers],
+  ['graphics.align.* graphics.arrange.*', hasLayers],
+  ['graphics.distribute.*', ({ selection }) => selection.layerIds.length > 2],
+  ['graphics.select.*', (state) => (state.project.graphics[editedTitle(state)]?.layers.length ?? 0) > 0],
 ];
 
 const fits = (id: string, pattern: string) => (pattern.endsWith('*') ? id.startsWith(pattern.slice(0, -1)) : id === pattern);

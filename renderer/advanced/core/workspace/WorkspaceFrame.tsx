@@ -6,6 +6,7 @@ import { openPanelMenu } from '../menus/menuEntries';
 import { set } from '../store/store';
 import { useApp } from '../store/useApp';
 import { openContextMenu } from '../store/windows';
+import { dockPanels } from './dockPanels';
 import type { LayoutFrame } from './layout';
 import { closePanel, showPanel } from './layout';
 import { PanelPlace } from './panelPlaces';
@@ -33,7 +34,7 @@ export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame:
             const panel = tab as PanelId;
             set(({ layout }) => ({ layout: showPanel(layout, id, panel), activeFrame: id, focusedPanel: panel }));
           }}
-          onClose={panels.length > 1 ? (tab) => set(({ layout }) => ({ layout: closePanel(layout, id, tab as PanelId) })) : undefined}
+          onClose={panels.length > 1 ? (tab) => dockPanels((layout) => closePanel(layout, id, tab as PanelId)) : undefined}
           onMenu={(panel, event) => openContextMenu('panel-tab', event, { panel, frameId: id })}
         >
           <button

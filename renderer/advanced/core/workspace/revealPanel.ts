@@ -1,11 +1,10 @@
-import { set } from '../store/store';
+import { getState, set } from '../store/store';
+import { dockPanels } from './dockPanels';
 import { findFrame, togglePanel } from './layout';
 import type { PanelId } from './panels';
 
 /** Brings a panel to the front, wherever it is docked, and gives it the focus. */
 export function revealPanel(panel: PanelId): void {
-  set(({ layout }) => {
-    const shown = findFrame(layout, panel)?.active === panel ? layout : togglePanel(layout, panel);
-    return { layout: shown, activeFrame: findFrame(shown, panel)?.id ?? null, focusedPanel: panel };
-  });
+  dockPanels((layout) => (findFrame(layout, panel)?.active === panel ? layout : togglePanel(layout, panel)), panel);
+  set({ activeFrame: findFrame(getState().layout, panel)?.id ?? null, focusedPanel: panel });
 }

@@ -6,6 +6,7 @@ import { openForTest } from '../testing';
 import { WORKSPACE_LAYOUTS } from './builtIn';
 import { allFrames, closePanel, findFrame, layoutFrame, layoutSplit, togglePanel, updateLayoutNode } from './layout';
 import { readLayout } from './readLayout';
+import { revealPanel } from './revealPanel';
 import { chooseWorkspace, resetWorkspace, saveWorkspace, saveWorkspaceAs, workspacesOf } from './workspaces';
 
 const { editing, vertical } = WORKSPACE_LAYOUTS;
@@ -68,4 +69,18 @@ test('a workspace stands as it was saved; what could not be written was not save
   expect(workspacesOf(stored).map(({ name }) => name).slice(-2)).toEqual(['Vertical', 'Subtitles']);
   // Somebody wrote into the file.
   expect(workspacesOf({ workspaces: { editing: { name: 'Editing', layout: {} }, mine: 7, yours: null } })).toHaveLength(9);
+});
+
+test('keys follow the eye: no panel that is out of sight has them, and a maximised one makes room for what somebody wants to see', () => {
+  chooseWorkspace('editing');
+  revealPanel('source-monitor');
+  chooseWorkspace('assembly');
+  expect([getState().focusedPanel, getState().activeFrame]).toEqual(['source-monitor', 'source']);
+  chooseWorkspace('audio');
+  expect([getState().focusedPanel, getState().activeFrame]).toEqual(['timeline', 'timeline']);
+  set({ maximizedFrame: 'timeline' });
+  revealPanel('timeline');
+  expect(getState().maximizedFrame).toBe('timeline');
+  revealPanel('program-monitor');
+  expect(getState().maximizedFrame).toBe(null);
 });

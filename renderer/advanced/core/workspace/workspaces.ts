@@ -5,6 +5,7 @@ import { toast } from '../store/notices';
 import { changePreferences } from '../store/preferences';
 import { getState, set } from '../store/store';
 import { WORKSPACE_LAYOUTS, WORKSPACE_NAMES } from './builtIn';
+import { dockPanels } from './dockPanels';
 import type { WorkspaceLayout } from './layout';
 import { readLayout } from './readLayout';
 
@@ -47,7 +48,9 @@ const currentWorkspace = (): Workspace => workspaceIn(workspacesOf(getState().pr
 
 export function chooseWorkspace(id: string): void {
   const chosen = workspacesOf(getState().prefs).find((workspace) => workspace.id === id);
-  if (chosen) set({ workspace: id, layout: chosen.layout, maximizedFrame: null });
+  if (!chosen) return;
+  set({ workspace: id, maximizedFrame: null });
+  dockPanels(() => chosen.layout);
 }
 
 /** Keeps the panels as they are docked now. Fails when the preferences can't be written. */
@@ -72,7 +75,7 @@ export async function saveWorkspaceAs(name: string): Promise<void> {
 /** Docks the panels as they were saved, else as the workspace came. */
 export function resetWorkspace(): void {
   const { name, layout } = currentWorkspace();
-  set({ layout });
+  dockPanels(() => layout);
   toast('info', t('Reset {item} layout', { item: name }));
 }
 
@@ -83,6 +86,7 @@ export function importWorkspace(file: unknown): boolean {
   const layout = readLayout(workspace.layout);
   if (!layout) throw new Error(t('Its workspace is damaged, or has panels that this version doesn’t know.'));
   const all = workspacesOf(getState().prefs);
-  set((state) => ({ layout, maximizedFrame: null, workspace: all.find(({ id }) => id === workspace.id)?.id ?? state.workspace }));
+  set((state) => ({ maximizedFrame: null, workspace: all.find(({ id }) => id === workspace.id)?.id ?? state.workspace }));
+  dockPanels(() => layout);
   return true;
 }
