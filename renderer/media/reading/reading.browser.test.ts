@@ -5,6 +5,7 @@ import { MediaReader } from './mediaReader';
 import { mediaSource } from './mediaSource';
 import { answerSound } from './soundFile';
 import { readPeaks, readSamples } from './soundService';
+import { useHardwareDecoding } from './videoSamples';
 
 const open = async (name: string) => MediaReader.open(await addressOf(name));
 
@@ -56,6 +57,20 @@ test('the frame on screen is found at any time, forwards and backwards', async (
   }
   expect(shown).toEqual([12, 13, 14, 14, 47, 0, 0, 24, 49, 30]);
   await expect((await open('voice.webm')).frameAt(0)).rejects.toThrow('no picture');
+});
+
+test('the graphics card decodes unless somebody wants the processor to', async () => {
+  const configured = vi.spyOn(VideoDecoder.prototype, 'configure');
+  const seen: unknown[] = [];
+  for (const isWanted of [true, false]) {
+    useHardwareDecoding(isWanted);
+    const frame = (await (await open('numbered.mp4')).frameAt(0.5))!;
+    seen.push(configured.mock.lastCall![0].hardwareAcceleration, numberOn(frame));
+    frame.close();
+  }
+  useHardwareDecoding(true);
+  configured.mockRestore();
+  expect(seen).toEqual([undefined, 12, 'prefer-software', 12]);
 });
 
 test('a film whose clock begins late begins at 0 like all others', async () => {

@@ -9,11 +9,16 @@ const ROUNDING = 0.001;
 /** Packets between two key frames to look through for damage. Screen recordings may have thousands. */
 const LONGEST_GROUP = 600;
 
-let hardwareAcceleration: HardwareAcceleration = 'no-preference';
+let isHardwareWanted = true;
 
 /** Whether the graphics card may decode films, for all decoders that start from now on. */
-export function useHardwareDecoding(isWanted: boolean): void {
-  hardwareAcceleration = isWanted ? 'no-preference' : 'prefer-software';
+export const useHardwareDecoding = (isWanted: boolean): void => { isHardwareWanted = isWanted; };
+
+/** Some films can be decoded by the graphics card alone. */
+async function decoderOptions(track: InputVideoTrack): Promise<{ hardwareAcceleration?: HardwareAcceleration }> {
+  const config = isHardwareWanted ? null : await track.getDecoderConfig();
+  const options = { hardwareAcceleration: 'prefer-software' } as const;
+  return config && (await VideoDecoder.isConfigSupported({ ...config, ...options })).supported ? options : {};
 }
 
 /** Packets from a key frame up to the next one, in the order in which they are decoded. */
@@ -46,7 +51,8 @@ async function* decoded(track: InputVideoTrack, packets: readonly EncodedPacket[
   await output.finalize();
   const film = new Input({ source: new BufferSource(target.buffer!), formats: [MATROSKA] });
   try {
-    yield* new VideoSampleSink((await film.getPrimaryVideoTrack())!, { hardwareAcceleration }).samples();
+    const copy = (await film.getPrimaryVideoTrack())!;
+    yield* new VideoSampleSink(copy, await decoderOptions(copy)).samples();
   } finally {
     film.dispose();
   }
@@ -99,7 +105,7 @@ export async function* videoSamples(track: InputVideoTrack, time: number): Async
   let last = -Infinity;
   for (let lostGroups = 0; ;) {
     try {
-      for await (const sample of new VideoSampleSink(track, { hardwareAcceleration }).samples(position)) {
+      for await (const sample of new VideoSampleSink(track, await decoderOptions(track)).samples(position)) {
         last = sample.timestamp;
         lostGroups = 0;
         yield sample;

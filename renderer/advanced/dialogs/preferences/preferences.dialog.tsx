@@ -68,7 +68,9 @@ function EditPreferences({ isLoaded, pane, onClose }: { isLoaded: boolean; pane:
         // The tour is the simple editor's, which remembers whether it was shown.
         void invokeMain('settings:set', { onboardingDone: !showQuickstartDialog }).catch((error: unknown) => tellFailure('preferences', error));
       }
-      setTheme(themeOf(edited.appearance.theme));
+      const { theme } = edited.appearance;
+      // Whoever changed something else keeps the window as it is.
+      if (theme !== first.appearance.theme) setTheme(themeOf(theme));
       toast('success', t('Preferences saved.'));
       onClose();
     } catch (error) {
