@@ -28,7 +28,7 @@ const facts = (duration: number, hasVideo: boolean, width = 1920, height = 1080)
  * Notes in the page how long an edit takes from the press of its key until it is drawn, again and again: each cuts a clip, or
  * joins it. `window.edits` has the milliseconds.
  */
-export const EDIT = `(() => {
+const EDIT = `(() => {
   const times = [];
   Object.assign(window, { edits: times });
   const { port1, port2 } = new MessageChannel();
@@ -63,6 +63,8 @@ async function exported(program: Program, film: BenchFilm, name: string, begin?:
   const begun = performance.now();
   await page.getByRole('button', { name: 'Export', exact: true }).click();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
+  // Workers that start while nobody watches any more would wait for the one who did.
+  await page.getByText(/% · .* fps/).waitFor();
   if (begin) await page.evaluate(begin);
   await program.detach();
   const memory: number[] = [];
