@@ -21,15 +21,26 @@ export interface Shot {
   look?: Look;
 }
 
+export interface PreviewFrame {
+  file: string;
+  frameInFile: number;
+}
+
+/** The rendered picture that stands for all that a frame is made of. */
+export function previewFileForFrame(rendered: readonly RenderedRange[], frame: number): PreviewFrame | undefined {
+  const range = rendered.find(({ start, end }) => frame >= start && frame < end);
+  return range && { file: range.file, frameInFile: frame - range.start };
+}
+
 const RENDERED = 'preview';
 
-/** The one picture that stands for all that a frame is made of, with its captions. It fills the frame, whatever size it has. */
+/** The one layer that it is. It fills the frame, whatever size it has. */
 function renderedLayer(
-  { file, start }: RenderedRange, frame: number, { timebase: rate, frameWidth: width, frameHeight: height }: SequenceSettings,
+  { file: path, frameInFile: sourceFrame }: PreviewFrame, { timebase: rate, frameWidth: width, frameHeight: height }: SequenceSettings,
 ): FrameGraph['layers'][number] {
   return {
-    clipId: RENDERED, trackId: RENDERED, trackIndex: 0, source: { itemId: RENDERED, sourceFrame: frame - start, path: file, rate, width, height },
-    effects: [], adjustmentEffects: [], adjustments: [], opacity: 1, blendMode: 'normal', clipTime: frame - start, enabled: true,
+    clipId: RENDERED, trackId: RENDERED, trackIndex: 0, source: { itemId: RENDERED, sourceFrame, path, rate, width, height },
+    effects: [], adjustmentEffects: [], adjustments: [], opacity: 1, blendMode: 'normal', clipTime: sourceFrame, enabled: true,
   };
 }
 
@@ -37,8 +48,8 @@ function renderedLayer(
 export function graphOfShot({ project, sequence, width, height, look }: Shot, frame: number): FrameGraph {
   const { settings } = sequence;
   const scale = width / settings.frameWidth;
-  const range = look?.rendered?.find(({ start, end }) => frame >= start && frame < end);
-  if (range) return { frame, width, height, scale, layers: [renderedLayer(range, frame, settings)], captions: [], empty: false };
+  const preview = previewFileForFrame(look?.rendered ?? [], frame);
+  if (preview) return { frame, width, height, scale, layers: [renderedLayer(preview, settings)], captions: [], empty: false };
   // The height follows from the scale, but for a pixel that rounding may take.
   return { ...buildFrameGraph(project, sequence, frame, { scale }), width, height };
 }

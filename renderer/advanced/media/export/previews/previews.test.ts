@@ -9,6 +9,7 @@ import type { RenderedRange, Sequence } from '../../../../../src/core/model/sequ
 import type { Bridge } from '../../../../bridge/bridge';
 import { setHost } from '../../../../bridge/host';
 import { pretendMain } from '../../../../bridge/testing';
+import { previewFileForFrame } from '../../../../media/frames/shot';
 import { testClip, testTimeline } from '../../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../../model/timeline/transitions';
 import { createHostAdapter } from '../../../core/host/hostAdapter';
@@ -16,7 +17,7 @@ import { activeSequence, mutate, replaceProject, touchProject, undo } from '../.
 import { getState, set } from '../../../core/store/store';
 import { createCaptionTrack } from '../../../interchange/captions/captionTrack';
 import { followExports } from '../frameServer';
-import { previewFileForFrame, unrenderedGaps } from './renderedRanges';
+import { currentRanges, unrenderedGaps } from './renderedRanges';
 import { rangeRenderHash, renderHash } from './renderHash';
 import { deleteRenderFiles, previewEncoding, renderPreviewsInRange } from './renderPreviews';
 
@@ -110,9 +111,9 @@ test('what lies between rendered ranges has to be rendered', () => {
 });
 
 test('a range is rendered once, shown from its file, and again as soon as it looks as it did then', async () => {
-  const fileAt = (frame: number) => previewFileForFrame(getState().project, film(), frame);
+  const fileAt = (frame: number) => previewFileForFrame(currentRanges(getState().project, film()), frame);
   expect([await renderPreviewsInRange(film().id, 20, 60), await renderPreviewsInRange(film().id, 20, 60)]).toEqual([40, 0]);
-  expect(started).toMatchObject([{ startFrame: 20, endFrame: 60, settings: { format: 'prores', outputPath: expect.stringMatching(/^\/scratch\/Previews\/.*\.mov$/) as string } }]);
+  expect(started).toMatchObject([{ startFrame: 20, endFrame: 60, settings: { format: 'prores', profile: '2', outputPath: expect.stringMatching(/^\/scratch\/Previews\/.*\.mov$/) as string } }]);
   const first = fileAt(25);
   expect([first, fileAt(60)]).toEqual([{ file: started[0]!.settings.outputPath, frameInFile: 5 }, undefined]);
   change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.blendMode = 'screen'; });

@@ -1,5 +1,5 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
-import { applyFormat } from '../../../../../src/core/export/exportFormats';
+import { applyFormat, formatById } from '../../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../../src/core/export/exportSettings';
 import { defaultExportSettings } from '../../../../../src/core/export/exportSettings';
 import type { RenderedRange, Sequence } from '../../../../../src/core/model/sequence';
@@ -30,11 +30,21 @@ export function previewEncoding({ settings: { previewFileFormat, previewCodec } 
   return wanted.includes('dnx') ? { format: 'dnxhr', extension: 'mxf' } : { format: 'h264', extension: 'mp4' };
 }
 
+/** In the order of their profiles' numbers. */
+const PRORES = ['ProRes 422 Proxy', 'ProRes 422 LT', 'ProRes 422', 'ProRes 422 HQ', 'ProRes 4444'];
+
+/** The quality that a codec's name tells. Absent: the encoder's usual one. */
+function profileOf(format: string, codec: string): string | undefined {
+  const wanted = format === 'prores' ? String(PRORES.indexOf(codec)) : codec.toLowerCase().replace(' ', '_');
+  return formatById(format).profiles?.find(({ value }) => value === wanted)?.value;
+}
+
 /** Only monitors show the file, and they take its pixels as they are: it has neither fields nor oblong pixels. */
 function settingsOf({ settings }: Sequence, format: string, outputPath: string): ExportSettings {
-  const { previewWidth, previewHeight, frameWidth, frameHeight, timebase, audioSampleRate } = settings;
+  const { previewCodec, previewWidth, previewHeight, frameWidth, frameHeight, timebase, audioSampleRate } = settings;
   return {
-    ...applyFormat(defaultExportSettings(), format), outputPath, width: previewWidth ?? frameWidth, height: previewHeight ?? frameHeight,
+    ...applyFormat(defaultExportSettings(), format), profile: profileOf(format, previewCodec), outputPath,
+    width: previewWidth ?? frameWidth, height: previewHeight ?? frameHeight,
     frameRate: timebase, audioSampleRate, sourceRange: 'custom', scaleMode: 'stretch-to-fill',
     exportAudio: getState().prefs.general.renderAudioWhenRenderingVideo,
   };

@@ -28,17 +28,6 @@ export const isCurrent = (project: Project, sequence: Sequence, range: RenderedR
 export const currentRanges = (project: Project, sequence: Sequence): RenderedRange[] =>
   sequence.renderedRanges.filter((range) => range.file !== '' && isCurrent(project, sequence, range));
 
-export interface PreviewFrame {
-  file: string;
-  frameInFile: number;
-}
-
-/** What shows a frame in place of all that it is made of. */
-export function previewFileForFrame(project: Project, sequence: Sequence, frame: number): PreviewFrame | undefined {
-  const range = sequence.renderedRanges.find(({ start, end, file }) => file !== '' && frame >= start && frame < end);
-  return range && isCurrent(project, sequence, range) ? { file: range.file, frameInFile: frame - range.start } : undefined;
-}
-
 /** The parts of [from, to) that have to be rendered, in their order. */
 export function unrenderedGaps(project: Project, sequence: Sequence, from: number, to: number): [start: number, end: number][] {
   const gaps: [number, number][] = [];
