@@ -363,6 +363,14 @@ test('generators', () => {
   near(bars(7, 16), [255, 255, 255, 255]);
 });
 
+test('what is made with a size of its own keeps its shape', () => {
+  const matte = { itemId: 'x', sourceFrame: 0, generator: 'color-matte', color: '#ff0000', width: 900, height: 900 } as const;
+  const fitted = draw([layer('x', { source: matte })]);
+  expect([fitted(6, 9), fitted(8, 9), fitted(24, 9), fitted(25, 9)]).toEqual([BLACK, RED, RED, BLACK]);
+  const small = draw([layer('x', { source: { ...matte, width: 10, height: 4 }, placement: 'none' })]);
+  expect([small(10, 9), small(11, 8), small(20, 9), small(21, 9), small(16, 6)]).toEqual([BLACK, RED, RED, BLACK, BLACK]);
+});
+
 test('the counting leader is round, counts its own frames and sweeps clockwise', () => {
   const leader = (sourceFrame: number) => {
     const source = { itemId: 'x', sourceFrame, generator: 'counting-leader' } as const;

@@ -89,6 +89,12 @@ export const isUpright = ({ x, y }: Placement): boolean => x[1] === 0 && y[0] ==
 /** Whether the picture lies on its side. */
 const isTurned = ({ x }: Placement): boolean => Math.abs(x[1]) > Math.abs(x[0]);
 
+/** The size at which a picture of another one lies inside a frame, never larger than its own. */
+export function insideFrame({ width, height }: Size, frame: Size): Size {
+  const factor = Math.min(1, frame.width / width, frame.height / height);
+  return { width: Math.max(1, Math.round(width * factor)), height: Math.max(1, Math.round(height * factor)) };
+}
+
 /** The pixels of a picture as it is seen. */
 export const uprightSize = ({ width, height, placement }: Size & { placement?: Placement }): Size =>
   (placement && isTurned(placement) ? { width: height, height: width } : { width, height });

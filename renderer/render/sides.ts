@@ -6,7 +6,7 @@ import { copyPass } from './gpu/painter';
 import { isOpaque } from './gpu/pictures';
 import { layoutOf } from './layout';
 import type { Placement, Size } from './placement';
-import { coversFrame, fillsFrame, FILLING, uprightSize, windowIn, within } from './placement';
+import { coversFrame, fillsFrame, FILLING, insideFrame, uprightSize, windowIn, within } from './placement';
 import type { Scene } from './scene';
 import { BACKDROP_SHADER, ON_BACKDROP_SHADER } from './shaders/backdrop';
 import { sourcePass } from './sources';
@@ -54,8 +54,11 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture): Pass |
   const { clipId, clipTime, source } = side;
   let pass = sourcePass(scene, source);
   if (!pass) return undefined;
+  const own = source.width && source.height ? { width: source.width, height: source.height } : undefined;
+  // What the program makes is drawn in the shape that it was given, else in that of the frame.
+  if (own && !pass.stage) pass = copyPass(painter.drawn(pass, { ...insideFrame(own, frame), scale: frame.scale }));
   const decoded = pass.stage ? uprightSize(pass.stage) : frame;
-  const size = source.width && source.height ? { width: source.width, height: source.height } : decoded;
+  const size = own ?? decoded;
   const { placement, framed, backdrop, onSource, onFrame } = layoutOf(side, frame, size);
 
   const subject: EffectSubject = { clipId, clipTime, source, shape: frame, matte };

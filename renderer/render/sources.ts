@@ -29,8 +29,8 @@ function generatorPass({ generator, color, sourceFrame }: FrameSource, fps: numb
   }
 }
 
-/** Generators and titles fill the frame whatever its shape; pictures and sequences have a size of their own. */
-export const hasOwnSize = ({ generator }: FrameSource): boolean => !generator;
+/** Titles, and generators without a size, fill the frame whatever its shape; all else has a size of its own. */
+export const hasOwnSize = ({ generator, width }: FrameSource): boolean => !generator || width !== undefined;
 
 /** The frame and, under frame blending, its share of the one that follows. */
 function decodedPass({ painter, pictures, frameFor, frame }: Scene, source: FrameSource, decoded: DecodedFrame): Pass {

@@ -75,6 +75,7 @@ export function clipFrameSource(
   const generator = generatorOfItem(item);
   if (generator) source.generator = generator;
   if (item.color) source.color = item.color;
+  if (generator && item.width && item.height) Object.assign(source, { width: item.width, height: item.height });
   if (item.graphicId) {
     Object.assign(source, {
       graphicId: item.graphicId, clipFrame: frame - clip.start, clipDuration: clip.duration,

@@ -1,7 +1,7 @@
 import type { FrameGraph, FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
 import { ownSide } from '../../model/frameGraph/sides';
 import { layoutOf } from '../layout';
-import { FILLING, uprightSize } from '../placement';
+import { FILLING, insideFrame, uprightSize } from '../placement';
 import { onBackdrop } from './backdrop';
 import { compositeRaster } from './blending';
 import { applySoftwareEffect } from './effects';
@@ -42,7 +42,8 @@ async function sourcePixels({ graph, pixelsFor, options }: Scene, source: FrameS
   if (source.nested) {
     return pixelsOf(await renderFrameSoftware(source.nested, pixelsFor, { ...options, background: [0, 0, 0, 0] }));
   }
-  const generated = generatorRaster(source, graph.width, graph.height, source.sourceFrame, options.fps);
+  const { width, height } = source.width && source.height ? insideFrame({ width: source.width, height: source.height }, graph) : graph;
+  const generated = generatorRaster(source, width, height, source.sourceFrame, options.fps);
   return generated ? pixelsOf(generated) : pixelsFor(source);
 }
 

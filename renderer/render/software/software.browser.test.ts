@@ -109,6 +109,7 @@ test.each<[name: string, frame: FrameGraph]>([
       const source = { itemId: 'x', sourceFrame: 31, generator, color: '#336699' } as FrameLayer['source'];
       return [`${generator} of ${width} pixels`, graph(width, height, [layer('x', { source })])];
     })),
+  ['a square leader', graph(512, 256, [layer('x', { source: { itemId: 'x', sourceFrame: 31, generator: 'counting-leader', width: 900, height: 900 } })])],
   ...['none', 'fill-frame', undefined, 'fit-blur'].flatMap((placement) =>
     ['wide', 'large'].map((itemId): [string, FrameGraph] =>
       [`a ${itemId} picture by ${placement}`, graph(480, 270, [layer(itemId, { placement: placement as FrameScaling })])])),

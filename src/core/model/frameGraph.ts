@@ -32,7 +32,7 @@ export interface FrameSource {
   blendWith?: { sourceFrame: number; mix: number };
   /**
    * The item's own picture size, upright and in pixels of the sequence's shape, by which it is placed. Absent for
-   * generators and unknown media.
+   * generators that fill the frame, and for unknown media.
    */
   width?: number;
   height?: number;

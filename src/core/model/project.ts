@@ -53,6 +53,9 @@ export interface ProjectItem {
   graphicId?: string;
   tapeName?: string;
   color?: string;
+  /** Pixels of a picture that the program makes, such as a matte. Absent: it fills the frame. */
+  width?: number;
+  height?: number;
   label?: string;
   /** Stars, 0 to 5. */
   rating?: number;

@@ -97,7 +97,7 @@ const item = record({ id: text, name: text, kind: text }, {
   ...each(text, 'parentId searchQuery sequenceId sourceItemId graphicId tapeName color label comment proxyPath'),
   ...each(text, 'logNote scene shot description'), ...each(list(text), 'children mergedFrom'),
   ...each(number, 'createdAt durationFrames subclipIn subclipOut rating'), ...each(flag, 'subclipHardBoundaries offline'),
-  frameRate: ratio, media, markers, masterEffects: effects,
+  ...each(positive, 'width height'), frameRate: ratio, media, markers, masterEffects: effects,
   interpret: record({}, {
     ...each(ratio, 'frameRate pixelAspect'), ...each(text, 'fieldOrder alpha vrProjection audioChannels startTimecode'), channelMap: list(number),
   }),
