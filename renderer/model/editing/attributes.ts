@@ -43,11 +43,14 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
   duration: number;
 }
 
-export function attributesOf(clip: Clip): ClipAttributes {
-  const { speed, blendMode, gainDb, duration } = clip;
-  const { pan: _pan, ...fixed } = FIXED;
-  const own = Object.entries(fixed).map(([name, find]) => [name, find(clip)]);
-  return deepCopy({ ...Object.fromEntries(own), effects: addedEffects(clip), speed, blendMode, gainDb, duration });
+/** Of one clip, or of a picture and the sound linked to it. */
+export function attributesOf(picture: Clip, sound = picture): ClipAttributes {
+  const { motion, opacity, timeRemapping, volume } = FIXED;
+  const { speed, blendMode, duration } = picture;
+  return deepCopy({
+    motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), volume: volume(sound),
+    effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), speed, blendMode, gainDb: sound.gainDb, duration,
+  });
 }
 
 export interface PasteAttributeOptions {

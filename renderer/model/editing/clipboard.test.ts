@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import { createGraphic } from '../titles/graphic';
 import { newEffect } from '../effects/effects';
 import type { TestClip } from '../timeline/testTimeline';
+import { allTracks } from '../timeline/lookup';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
 import { clipboardFromSelection, pasteIntoSequence } from './clipboard';
@@ -28,7 +29,7 @@ test('pasted between, a pair opens all that is in step; each paste is linked to 
   context.sequence.audioTracks[0]!.syncLock = false;
   context.sequence.rippleMarkers = true;
   const content = clipboardFromSelection(context, ['a']);
-  expect([content.clips.length, content.attributes]).toEqual([2, undefined]);
+  expect(content.clips).toHaveLength(2);
   const pastes = [pasteIntoSequence(context, content, 100, 'insert'), pasteIntoSequence(context, content, 300)];
   expect(rows(context, 'V1', 'A1', 'A2')).toEqual([
     ['0-50@0', '80-100@0', '100-150@0', '150-180@20', '300-350@0'], ['0-50@0', '100-150@0', '300-350@0'], ['0-100@0', '150-250@100'],
@@ -62,6 +63,18 @@ test('attributes go to clips of their kind, in place of what every clip has and 
   removeEffects(context, ['a', 'b'], { motion: true });
   removeAttributes(context, ['b']);
   expect(context.sequence.videoTracks[0]!.clips.map(({ effects }) => effects.map(({ effectId }) => effectId))).toEqual([['gaussian-blur'], []]);
+});
+
+test('a picture and its sound are copied as one clip with one look and one sound; others have no attributes in common', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100, { linkId: 'l', effects: [newEffect('gaussian-blur')] }), clip('b', 100, 200, { linkId: 'm' })],
+    A1: [clip('s', 0, 100, { linkId: 'l', gainDb: -6, effects: [newEffect('volume'), newEffect('studio-reverb')] }), clip('t', 100, 200, { linkId: 'm' })],
+  });
+  pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, ['b', 't']);
+  const [b, u] = ['V1', 'A1'].map((name) => allTracks(context.sequence).find((track) => track.name === name)!.clips[1]!);
+  expect([b!, u!].map(({ effects }) => effects.map(({ effectId }) => effectId))).toEqual([['gaussian-blur'], ['volume', 'studio-reverb']]);
+  expect(u!.gainDb).toBe(-6);
+  expect(clipboardFromSelection(context, ['a', 'b']).attributes).toBeUndefined();
 });
 
 test('pasted keyframes are stretched to the clip when that is asked for', () => {

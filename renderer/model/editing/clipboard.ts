@@ -25,7 +25,7 @@ export interface ClipboardContent {
   clips: { clip: Clip; trackKind: Track['kind']; trackIndex: number }[];
   /** The earliest start among them. */
   baseFrame: number;
-  /** Present when one clip was copied alone. */
+  /** Present when one clip was copied, with or without the sound linked to it. */
   attributes?: ClipAttributes;
 }
 
@@ -36,7 +36,9 @@ export function clipboardFromSelection({ sequence }: EditContext, clipIds: reado
     .filter(({ id }) => chosen.has(id))
     .map((clip) => ({ clip: deepCopy(clip), trackKind: track.kind, trackIndex: track.index })));
   const content = { clips, baseFrame: clips.length ? Math.min(...clips.map(({ clip }) => clip.start)) : 0 };
-  return clips.length === 1 ? { ...content, attributes: attributesOf(clips[0]!.clip) } : content;
+  const [first, ...others] = clips;
+  if (!first || others.some(({ clip: { linkId } }) => !linkId || linkId !== first.clip.linkId)) return content;
+  return { ...content, attributes: attributesOf(first.clip, clips.find(({ trackKind }) => trackKind === 'audio')?.clip) };
 }
 
 /** Where the copied clips of one kind go: from the first targeted track up, or where they were, as far as there are tracks. */
