@@ -33,7 +33,7 @@ beforeAll(() => {
 afterEach(clearPage);
 
 /** The person cancels what asks for files, and the main process does everything else without a word. */
-const ANSWERS: Readonly<Record<string, unknown>> = { 'sx:dialog.open': [], 'sx:dialog.message': 2, 'sx:prefs.load': defaultPreferences() };
+const ANSWERS: Readonly<Record<string, unknown>> = { 'sx:dialog.open': [], 'sx:dialog.message': 2, 'sx:prefs.load': defaultPreferences(), 'sx:media.fonts': [] };
 
 /** The film, with its ids, in a window of its own. One step can be undone, one redone, and a clip is on the clipboard. */
 async function open(): Promise<Record<string, string>> {

@@ -12,8 +12,7 @@ import {
   applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, smoothSpeedKeyframe, speedKeyTime,
 } from '../../model/timeline/timeRemapping';
 import { editAndSelect, editSelection, editSequence } from '../core/commands/editSequence';
-import { requireSelection, requireSequence } from '../core/commands/subjects';
-import { usualScaling } from '../core/project/usualScaling';
+import { focusedItems, openSource, requireSelection, requireSequence } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
@@ -51,10 +50,9 @@ const editsSpeeds = (label: string, edit: (clip: Clip, time: number) => void): C
 
 /** What the Source Monitor holds, with its marks. Tells the person when it holds nothing. */
 function sourceRequest(): SourceRequest | undefined {
-  const { project, source: { itemId, inPoint, outPoint, takeVideo, takeAudio } } = getState();
-  if (itemId !== null && project.items[itemId]) return { itemId, inPoint, outPoint, takeVideo, takeAudio, frameScaling: usualScaling(itemId) };
-  toast('warning', t('Open a clip in the Source Monitor first.'));
-  return undefined;
+  const source = openSource();
+  if (!source) toast('warning', t('Open a clip in the Source Monitor first.'));
+  return source;
 }
 
 /** The lengths of the marked source and the marked sequence, where they differ. */
@@ -81,7 +79,11 @@ function replaceWithSource(fromPlayhead = false): void {
 }
 
 export default {
-  'clip.rename': opensClipDialog('rename-clip'),
+  'clip.rename': {
+    dialog: 'rename-clip',
+    run: () => { if (focusedItems()?.length || requireSelection()) openDialog('rename-clip'); },
+    isEnabled: ({ selection: { clipIds } }) => clipIds.length > 0 || Boolean(focusedItems()?.length),
+  },
   'clip.makeSubclip': opensDialog('make-subclip'),
   'clip.editSubclip': opensDialog('edit-subclip'),
   'clip.sourceSettings': opensDialog('source-settings'),

@@ -8,7 +8,7 @@ import { deleteClips } from '../../model/timeline/removal';
 import { removeTransition } from '../../model/timeline/transitions';
 import { deleteCues } from '../core/commands/deleteCues';
 import { editAndSelect, editSequence } from '../core/commands/editSequence';
-import { focusedClip, requireSelection, requireSequence } from '../core/commands/subjects';
+import { focusedClip, focusedItems, requireSelection, requireSequence } from '../core/commands/subjects';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
 import { dispatch, opensDialog } from '../core/registry/commands';
@@ -17,9 +17,6 @@ import { setStatus, toast } from '../core/store/notices';
 import { clearSelection, selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
-
-/** The items that a command is for: those selected, while the Project panel has the focus. */
-const focusedItems = (): string[] | undefined => (getState().focusedPanel === 'project' ? getState().selection.itemIds : undefined);
 
 function copyClips(): number {
   const sequence = activeSequence();

@@ -9,6 +9,7 @@ export type { FormDialog } from './dialogs/formDialog';
 export { SettingsDialog } from './dialogs/SettingsDialog';
 export type { SettingsDialogProps } from './dialogs/SettingsDialog';
 export { Control } from './form/Control';
+export { fieldTitle } from './form/fieldTitle';
 export { Form, IdleBadge } from './form/Form';
 export type { FormProps } from './form/Form';
 export type { FormRow, FormRows, Option, Options, ValueRow } from './form/rows';

@@ -27,7 +27,7 @@ export interface ClipSpeedRequest extends Partial<Pick<ClipSpeed, 'reverse' | 'm
 }
 
 /** Source frames to play at a new speed: never more than there are, whatever rounding made of the length. */
-const playableSpan = (clip: Clip): number =>
+export const playableSpan = (clip: Clip): number =>
   Math.max(1, Math.min(sourceSpan(clip), hasSpeedRamp(clip) ? Infinity : sourceAhead(clip)));
 
 function rateAndLength(clip: Clip, { speed, durationFrames }: ClipSpeedRequest): { rate: number; duration: number } {

@@ -32,6 +32,7 @@ function addTracksOf(
   place?: TrackPlacement,
   fields?: Partial<Track>,
 ): void {
+  if (count === 0) return;
   const added = Array.from({ length: count }, (_, i) =>
     createTrack(kind, tracks.length + i, { targeted: false, ...fields }));
   if (place === 'before-first') tracks.unshift(...added);

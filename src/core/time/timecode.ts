@@ -60,6 +60,16 @@ export function parseTimecode(text: string, rate: Rational, drop = false): numbe
   return negative && count !== 0 ? -count : count;
 }
 
+/** Whether {@link parseTimecode} reads a text, which may not be empty. */
+export function isTimecode(text: string, rate: Rational): boolean {
+  try {
+    parseTimecode(text, rate);
+    return text.trim() !== '';
+  } catch {
+    return false;
+  }
+}
+
 /** "HH:MM:SS" of whole seconds; hours are not wrapped. */
 function clock(seconds: number): string {
   return [seconds / 3600, (seconds / 60) % 60, seconds % 60].map((field) => padDigits(Math.floor(field))).join(':');

@@ -4,8 +4,8 @@ import { AUDIO_EFFECTS, audioEffectById } from '../../../../src/core/catalogue/e
 import type { Submix, Track } from '../../../../src/core/model/sequence';
 import type { SelectOption } from '../../../ui';
 import { classes, NumberField, SelectField } from '../../../ui';
+import { FADER_MAX, FADER_MIN } from '../../core/state/sound';
 import { followed } from '../../core/store/edits';
-import { FADER_MAX, FADER_MIN } from './VerticalFader';
 import { sendLevelEdit, setInsert, setSend, SLOTS } from './mixerEdits';
 
 const EMPTY: SelectOption = { value: '', label: '—' };

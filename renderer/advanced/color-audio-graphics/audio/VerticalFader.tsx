@@ -2,11 +2,9 @@ import { useRef } from 'react';
 import type { KeyboardEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { NumberField } from '../../../ui';
+import { FADER_MAX, FADER_MIN } from '../../core/state/sound';
 import type { HeldValueProps } from './useHeld';
 import { useHeld } from './useHeld';
-
-/** dB. The foot of a fader is as far down as that of its meter, so that both share one scale. */
-export const [FADER_MIN, FADER_MAX] = [-60, 6];
 
 export interface VerticalFaderProps extends HeldValueProps {
   label: string;

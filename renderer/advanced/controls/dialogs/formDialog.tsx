@@ -2,10 +2,11 @@ import { useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import type { EditResult } from '../../../model/timeline/edit';
 import type { DialogView } from '../../core/registry/dialogs';
 import type { DialogEntry } from '../../core/state/notices';
 import { mutate } from '../../core/store/edits';
-import { setStatus } from '../../core/store/notices';
+import { setStatus, toast } from '../../core/store/notices';
 import { Form } from '../form/Form';
 import type { FormRows } from '../form/rows';
 import { useFormValues } from '../form/useFormValues';
@@ -31,8 +32,10 @@ interface FormDialogBase<Values> extends Pick<EditorDialogProps, 'confirmLabel' 
 interface Editing<Values> extends FormDialogBase<Values> {
   /** Names the step. */
   undo: Of<Values, string>;
-  /** As for `mutate`: false leaves no trace. */
+  /** As for `mutate`: false leaves no trace. The first warning of an `EditResult` is told. */
   edit(project: Project, sequence: Sequence | null, values: Values, props: Props): unknown;
+  /** What a notice says once it is done. */
+  done?(values: Values): string;
 }
 
 /** OK does something else. */
@@ -51,10 +54,19 @@ export function formDialog<Values extends object>(dialog: FormDialog<Values>): D
     const form = useFormValues(first);
     const { values } = form;
     const confirm = () => {
-      if ('confirm' in dialog) dialog.confirm(values, props);
-      else if (!mutate(resolve(dialog.undo, values), (project, sequence) => dialog.edit(project, sequence, values, props))) {
-        setStatus(t('Nothing was changed.'));
+      if ('confirm' in dialog) {
+        dialog.confirm(values, props);
+        return;
       }
+      let warning: string | undefined;
+      const isStep = mutate(resolve(dialog.undo, values), (project, sequence) => {
+        const result = dialog.edit(project, sequence, values, props);
+        warning = (result as Partial<EditResult> | false | undefined || {}).warnings?.[0];
+        return result;
+      });
+      if (warning !== undefined) toast('warning', warning);
+      else if (!isStep) setStatus(t('Nothing was changed.'));
+      else if (dialog.done) toast('success', dialog.done(values));
     };
     return (
       <EditorDialog

@@ -26,7 +26,8 @@ export function Control<Values>({ row, ...edited }: Edited<unknown> & { row: Val
       const { min, max, step, precision, unit } = row;
       const number = edited as Edited<number>;
       const onCommit = (value: number) => number.onCommit(precision === 0 ? Math.round(value) : value);
-      return <NumberField width={72} {...{ label, min, max, step, precision, unit }} {...number} onCommit={onCommit} />;
+      const width = Math.max(72, 36 + 7 * (unit?.length ?? 0));
+      return <NumberField {...{ label, min, max, step, precision, unit, width }} {...number} onCommit={onCommit} />;
     }
     case 'slider': {
       const { min, max, step, reset, center, precision, unit } = row;
@@ -36,6 +37,7 @@ export function Control<Values>({ row, ...edited }: Edited<unknown> & { row: Val
       return <Checkbox label={label} checked={edited.value as boolean} disabled={edited.disabled} onChange={edited.onCommit} />;
     case 'choice': return <List label={label} options={withStored(entriesOf(row.options), edited.value, row.nameOf as NameOf)} {...edited} />;
     case 'radio': return <RadioButtons label={label} options={entriesOf(row.options)} {...edited} />;
+    case 'several': return <Checkboxes label={label} options={entriesOf(row.options) as Option<string>[]} {...edited as Edited<string[]>} />;
   }
 }
 
@@ -111,5 +113,18 @@ function RadioButtons({ label, options, value, disabled, onCommit }: ChoiceProps
     >
       {(option) => <><i /><span>{option.label}{option.note && <small>{option.note}</small>}</span></>}
     </ChoiceGroup>
+  );
+}
+
+function Checkboxes({ label, options, value: ticked, disabled, onCommit }: Edited<string[]> & { label: string; options: Option<string>[] }) {
+  return (
+    <div role="group" aria-label={label} className="form__several">
+      {options.map(({ value, label: name }) => (
+        <Checkbox
+          key={value} label={name} disabled={disabled} checked={ticked.includes(value)}
+          onChange={(isOn) => onCommit(isOn ? [...ticked, value] : ticked.filter((other) => other !== value))}
+        />
+      ))}
+    </div>
   );
 }

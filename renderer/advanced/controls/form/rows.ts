@@ -122,10 +122,17 @@ export type ChoiceRow<Values> = {
   }
 }[keyof Values & string];
 
+/** Any of many, a checkbox each. The field has those that are ticked, in the order of their ticking. */
+export interface SeveralRow<Values> extends Editing<Values> {
+  control: 'several';
+  field: FieldOf<Values, string[]>;
+  options: Options<string>;
+}
+
 /** A control and the field that it edits. */
 export type ValueRow<Values> =
   | TextRow<Values> | PathRow<Values> | NumberRow<Values> | SliderRow<Values> | TimecodeRow<Values> | CheckboxRow<Values>
-  | ColorRow<Values> | ChoiceRow<Values>;
+  | ColorRow<Values> | ChoiceRow<Values> | SeveralRow<Values>;
 
 /** Several controls in one line, under one name. Texts and icons between them stand as they are. */
 export interface LineRow<Values> extends InForm<Values> {

@@ -2,9 +2,11 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import type { SourceRequest } from '../../../model/editing/sourceEdit';
 import { itemDurationFrames } from '../../../model/timeline/items';
 import { allTracks, editedTracks, findClip } from '../../../model/timeline/lookup';
 import { keyframeTime } from '../../../model/titles/responsive';
+import { usualScaling } from '../project/usualScaling';
 import type { AppState } from '../store/appState';
 import { activeOf, activeSequence } from '../store/edits';
 import { toast } from '../store/notices';
@@ -67,6 +69,16 @@ export function focusedClip(state = getState()): Clip | undefined {
 export function selectedItems(): ProjectItem[] {
   const { project: { items }, selection } = getState();
   return selection.itemIds.flatMap((id) => items[id] ?? []);
+}
+
+/** The selected items while the Project panel has the focus; nothing while a command is for clips. */
+export const focusedItems = (): string[] | undefined => (getState().focusedPanel === 'project' ? getState().selection.itemIds : undefined);
+
+/** What the Source Monitor holds, with its marks; nothing when it holds nothing. */
+export function openSource(): SourceRequest | undefined {
+  const { project, source: { itemId, inPoint, outPoint, takeVideo, takeAudio } } = getState();
+  if (itemId === null || !project.items[itemId]) return undefined;
+  return { itemId, inPoint, outPoint, takeVideo, takeAudio, frameScaling: usualScaling(itemId) };
 }
 
 /** The id of the title that Essential Graphics edits: the focused clip's, else the one picked last. */

@@ -1,3 +1,6 @@
+/** dB. The foot of a fader is as far down as that of its meter, so that both share one scale. */
+export const [FADER_MIN, FADER_MAX] = [-60, 6];
+
 export type AudioType = 'dialogue' | 'music' | 'sfx' | 'ambience';
 
 /** Lowers a sound under others. */

@@ -37,7 +37,6 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
     const { startTimecode: _before, ...interpret } = item.interpret ?? {};
     item.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };
     if (takesFileName) item.name = file.media.fileName;
-    if (item.kind === 'offline') item.kind = 'media';
     return true;
   });
   if (isReplaced) toast('success', t('Replaced footage for {name}.', { name }));

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { rational } from '../../../../src/core/time/rational';
-import { parseTimecode } from '../../../../src/core/time/timecode';
+import { isTimecode } from '../../../../src/core/time/timecode';
 import { formDialog } from '../../controls';
 import { selectedItems } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
@@ -16,15 +16,7 @@ const ZERO = '00:00:00:00';
 
 const rateOf = ({ media, frameRate }: ProjectItem) => media?.video?.frameRate ?? frameRate ?? rational(30_000, 1001);
 
-function isUnreadable({ item, from, startAt }: Start): boolean {
-  if (from === 'file') return false;
-  try {
-    parseTimecode(startAt, rateOf(item));
-    return !startAt.trim();
-  } catch {
-    return true;
-  }
-}
+const isUnreadable = ({ item, from, startAt }: Start): boolean => from === 'set' && !isTimecode(startAt, rateOf(item));
 
 export default {
   'modify-timecode': formDialog<Start>({

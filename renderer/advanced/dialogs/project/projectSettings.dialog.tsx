@@ -2,7 +2,7 @@ import { useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { IngestSettings, ProjectSettings } from '../../../../src/core/model/project';
 import type { FormRows } from '../../controls';
-import { Form, SettingsDialog } from '../../controls';
+import { fieldTitle, Form, SettingsDialog } from '../../controls';
 import { audioDisplayFormats, rendererChoices, videoDisplayFormats } from '../../core/project/sequenceOptions';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { mutate } from '../../core/store/edits';
@@ -23,12 +23,9 @@ const GENERAL_ROWS: FormRows<ProjectSettings> = [
   { control: 'choice', field: 'captureFormat', label: t('Capture format'), options: [{ value: 'dv', label: t('DV') }, { value: 'hdv', label: t('HDV') }] },
 ];
 
-/** "videoPreviews" as people read it: "Video Previews". */
-const titleOf = (key: string) => key.replace(/^./, (first) => first.toUpperCase()).replace(/(?!^)([A-Z])/g, ' $1');
-
 /** One folder for each key that the project has, whichever version wrote it. */
 const scratchRows = (disks: Record<string, string>): FormRows<Record<string, string>> => Object.keys(disks).map((field) => (
-  { control: 'path', field, label: titleOf(field), browse: { kind: 'folder', title: field } }
+  { control: 'path', field, label: fieldTitle(field), browse: { kind: 'folder', title: field } }
 ));
 
 const INGEST_ROWS: FormRows<IngestSettings> = [

@@ -22,6 +22,7 @@ export function linkFile(project: Project, itemId: string, { media, proxyPath }:
   const before = item.media?.fingerprint;
   const isOther = before !== undefined && before !== media.fingerprint;
   setItemMedia(project, itemId, { ...media });
+  if (item.kind === 'offline') item.kind = 'media';
   const proxy = proxyPath ?? (isOther ? undefined : item.proxyPath);
   if (proxy) setProxy(item, proxy);
   else delete item.proxyPath;

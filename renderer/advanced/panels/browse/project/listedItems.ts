@@ -10,11 +10,14 @@ export function binPath({ items }: Project, bin: ProjectItem | undefined): Proje
   return path;
 }
 
-/** What lies in a bin. A search bin finds items of every bin by their names, but no bins. */
-export function contentsOf({ items }: Project, { kind, searchQuery, children = [] }: ProjectItem): ProjectItem[] {
+/** What lies in a bin. A search bin finds items of every bin by their names, labels, comments and log notes, but no bins. */
+export function contentsOf({ items, settings }: Project, { kind, searchQuery, children = [] }: ProjectItem): ProjectItem[] {
   if (kind !== 'search-bin' || !searchQuery) return children.flatMap((id) => items[id] ?? []);
   const wanted = searchQuery.toLowerCase();
-  return Object.values(items).filter((item) => item.kind !== 'bin' && item.name.toLowerCase().includes(wanted));
+  const labels = new Map(settings.labels.map(({ id, name }) => [id, name]));
+  return Object.values(items).filter(({ kind: itemKind, name, label = '', comment, logNote }) => (
+    itemKind !== 'bin' && [name, labels.get(label), comment, logNote].some((text) => text?.toLowerCase().includes(wanted))
+  ));
 }
 
 /** The items whose name or comment contains the text. */

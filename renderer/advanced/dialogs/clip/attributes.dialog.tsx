@@ -1,0 +1,37 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { PasteAttributeOptions, RemoveAttributeOptions, RemoveEffectOptions } from '../../../model/editing/attributes';
+import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from '../../../model/editing/attributes';
+import type { EditContext } from '../../../model/timeline/edit';
+import type { FormRow } from '../../controls';
+import { fieldTitle, formDialog } from '../../controls';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { getState } from '../../core/store/store';
+
+type Choices = Record<string, boolean>;
+
+type AttributeEdit<Options> = (context: EditContext, clipIds: readonly string[], options: Options) => unknown;
+
+/** A checkbox for each thing that clips carry. `whyNot`: the sentence in their place. */
+const choicesDialog = <Options extends object>(title: string, usual: Options, edit: AttributeEdit<Options>, whyNot?: () => string | false) => (
+  formDialog<Choices>({
+    title,
+    width: 320,
+    values: () => whyNot?.() || { ...usual as Choices },
+    rows: Object.keys(usual).map((field): FormRow<Choices> => ({ control: 'checkbox', field, label: fieldTitle(field) })),
+    undo: title,
+    edit: (project, sequence, options) => sequence !== null && edit({ project, sequence }, getState().selection.clipIds, options as Options),
+  })
+);
+
+export default {
+  'paste-attributes': choicesDialog<PasteAttributeOptions>(t('Paste Attributes'), pasteAttributeOptions, (context, clipIds, options) => {
+    const attributes = getState().clipboard?.attributes;
+    return attributes !== undefined && pasteAttributes(context, attributes, clipIds, options);
+  }, () => !getState().clipboard?.attributes && t('Copy a single clip first to paste its attributes.')),
+  'remove-attributes': choicesDialog<RemoveAttributeOptions>(
+    t('Remove Attributes'), { motion: false, opacity: false, timeRemapping: false, volume: false, effects: true, pan: false }, removeAttributes,
+  ),
+  'remove-effects': choicesDialog<RemoveEffectOptions>(
+    t('Remove Effects'), { video: true, audio: true, motion: false, opacity: false, timeRemapping: false, volume: false }, removeEffects,
+  ),
+} satisfies DialogViews;

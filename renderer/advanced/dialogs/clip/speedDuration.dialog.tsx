@@ -1,0 +1,70 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ClipSpeedRequest } from '../../../model/timeline/speed';
+import { playableSpan, setClipSpeed } from '../../../model/timeline/speed';
+import { EditorIcon } from '../../../ui';
+import { formDialog } from '../../controls';
+import { focusedClip } from '../../core/commands/subjects';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { getState } from '../../core/store/store';
+
+interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrames'>> {
+  /** Source frames that the clip plays, at any speed. */
+  span: number;
+  /** With all its decimals, of which the field shows none. */
+  percent: number;
+  /** Frames of the sequence. */
+  duration: number;
+  /** What was touched. Other selected clips keep the rest as it is with them. */
+  touched: ClipSpeedRequest;
+}
+
+/** Factors. */
+const [SLOWEST, FASTEST] = [0.01, 100];
+
+function atSpeed({ span, touched }: Speed, factor: number): Partial<Speed> {
+  const speed = Math.min(FASTEST, Math.max(SLOWEST, factor));
+  return { percent: speed * 100, duration: Math.max(1, Math.round(span / speed)), touched: { ...touched, speed } };
+}
+
+const touches = (field: 'reverse' | 'maintainAudioPitch' | 'interpolation') =>
+  (values: Speed): Partial<Speed> => ({ touched: { ...values.touched, [field]: values[field] } });
+
+export default {
+  'speed-duration': formDialog<Speed>({
+    title: t('Clip Speed / Duration'),
+    values() {
+      const clip = focusedClip();
+      if (!clip) return t('Select a clip in the timeline first.');
+      const { duration, speed: { rate, ...speed } } = clip;
+      return { ...speed, span: playableSpan(clip), percent: rate * 100, duration, linkedChange: true, rippleTrailing: false, touched: {} };
+    },
+    rows: [
+      {
+        label: t('Speed'),
+        line: [
+          {
+            control: 'number', field: 'percent', label: t('Speed'), min: SLOWEST * 100, max: FASTEST * 100, precision: 0, unit: ' %',
+            also: (values) => atSpeed(values, values.percent / 100),
+          },
+          <EditorIcon key="linked" name="link" title={t('Linked')} />,
+          t('Duration'),
+          { control: 'timecode', field: 'duration', label: t('Duration'), also: (values) => atSpeed(values, values.span / Math.max(1, values.duration)) },
+        ],
+      },
+      null,
+      { control: 'checkbox', field: 'reverse', label: t('Reverse Speed'), also: touches('reverse') },
+      { control: 'checkbox', field: 'maintainAudioPitch', label: t('Maintain Audio Pitch'), also: touches('maintainAudioPitch') },
+      { control: 'checkbox', field: 'linkedChange', label: t('Change linked audio and video together') },
+      { control: 'checkbox', field: 'rippleTrailing', label: t('Ripple Edit, Shifting Trailing Clips') },
+      null,
+      {
+        control: 'choice', field: 'interpolation', label: t('Time Interpolation'), also: touches('interpolation'),
+        options: [{ value: 'frame-sampling', label: t('Frame Sampling') }, { value: 'frame-blending', label: t('Frame Blending') }],
+      },
+    ],
+    undo: t('Clip Speed / Duration'),
+    edit: (project, sequence, { touched, linkedChange, rippleTrailing }) => (
+      sequence !== null && setClipSpeed({ project, sequence }, getState().selection.clipIds, { ...touched, linkedChange, rippleTrailing })
+    ),
+  }),
+} satisfies DialogViews;

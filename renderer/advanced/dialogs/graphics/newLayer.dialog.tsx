@@ -1,0 +1,71 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
+import { createGraphic, createLayer, isTextKind } from '../../../model/titles/graphic';
+import { insertLayer } from '../../../model/titles/layerTree';
+import { formDialog } from '../../controls';
+import { addTitle } from '../../core/commands/addTitle';
+import { workOn } from '../../core/commands/laterWork';
+import { pictureLayer } from '../../core/commands/pictureLayer';
+import { editedTitle } from '../../core/commands/subjects';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { activeSequence, mutate } from '../../core/store/edits';
+import { setSelection } from '../../core/store/selection';
+import { getState } from '../../core/store/store';
+
+interface NewLayer extends Required<Pick<GraphicLayer, 'kind' | 'name' | 'text' | 'polygonSides' | 'filePath'>> {
+  /** The frame that the layer is for. */
+  frame: { width: number; height: number };
+}
+
+/** By the last part of the command: what it makes, and its name at first. */
+const KINDS: Readonly<Record<string, [kind: GraphicLayerKind, name: string]>> = {
+  text: ['text', t('Text')],
+  verticalText: ['vertical-text', t('Vertical Text')],
+  rectangle: ['rectangle', t('Rectangle')],
+  ellipse: ['ellipse', t('Ellipse')],
+  polygon: ['polygon', t('Polygon')],
+  fromFile: ['file', t('Image')],
+};
+
+/** Puts a layer in front of the title that Essential Graphics edits, or begins one with it. */
+function addLayer(layer: GraphicLayer): void {
+  const graphicId = editedTitle();
+  if (!getState().project.graphics[graphicId]) {
+    addTitle(t('New Graphic Layer'), (width, height) => ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] }));
+  } else if (mutate(t('New Graphic Layer'), ({ graphics }) => insertLayer(graphics[graphicId]!, layer))) {
+    setSelection({ layerIds: [layer.id] });
+  }
+}
+
+const addPicture = ({ filePath, frame, name }: NewLayer) => workOn('new-graphic-layer', async (place) => {
+  const layer = await pictureLayer(filePath, frame);
+  if (place.isOpen()) addLayer({ ...layer, name });
+});
+
+export default {
+  'new-graphic-layer': formDialog<NewLayer>({
+    title: ({ kind, name }) => t('New Layer — {name}', { name: kind === 'vertical-text' ? t('Vertical Text') : name }),
+    emptyTitle: t('New Layer'),
+    values({ kind: wanted }) {
+      const settings = activeSequence()?.settings;
+      if (!settings) return t('Open a sequence first.');
+      const [kind, name] = KINDS[String(wanted)] ?? KINDS.text!;
+      const { frameWidth: width, frameHeight: height } = settings;
+      return { kind, name, text: t('New Text Layer'), polygonSides: 5, filePath: '', frame: { width, height } };
+    },
+    rows: ({ kind }) => [
+      { control: 'text', field: 'name', label: t('Name') },
+      { control: 'text', field: 'text', label: t('Text'), shown: () => isTextKind(kind) },
+      { control: 'number', field: 'polygonSides', label: t('Sides'), min: 3, max: 64, precision: 0, shown: () => kind === 'polygon' },
+      {
+        control: 'path', field: 'filePath', label: t('File'), placeholder: t('Choose an image'), shown: () => kind === 'file',
+        browse: { kind: 'file', title: t('New Layer from File'), filters: [{ name: t('Images'), extensions: ['png', 'jpg', 'jpeg', 'tif', 'tiff', 'webp'] }] },
+      },
+    ],
+    confirm(values) {
+      const { kind, name, text, polygonSides, filePath } = values;
+      if (filePath) void addPicture(values);
+      else addLayer(createLayer(kind, { name, ...isTextKind(kind) && { text }, ...kind === 'polygon' && { polygonSides } }));
+    },
+  }),
+} satisfies DialogViews;

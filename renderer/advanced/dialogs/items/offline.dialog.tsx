@@ -1,0 +1,47 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { listOfflineItems, makeItemsOffline } from '../../../model/housekeeping/offlineItems';
+import { Button, VirtualList } from '../../../ui';
+import { EditorDialog, formDialog } from '../../controls';
+import { selectedItems } from '../../core/commands/subjects';
+import type { DialogView, DialogViews } from '../../core/registry/dialogs';
+import { useApp } from '../../core/store/useApp';
+import { relinkItem } from '../../media/ingest/itemFiles';
+import './items.css';
+
+const LinkMediaDialog: DialogView = ({ onClose }) => {
+  const items = listOfflineItems(useApp(({ project }) => project));
+  return (
+    <EditorDialog title={t('Link Media')} cancelLabel={t('Close')} width={560} onClose={onClose}>
+      {items.length === 0 ? t('Nothing is offline.') : (
+        <VirtualList className="offline-items" count={items.length}>
+          {(index) => {
+            const { id, name, media } = items[index]!;
+            return (
+              <div key={id}>
+                <span className="mv-cut" dir="auto">{name}<small className="mv-cut">{media?.path || t('missing')}</small></span>
+                <Button size="sm" onClick={() => void relinkItem(id)}>{t('Locate…')}</Button>
+              </div>
+            );
+          }}
+        </VirtualList>
+      )}
+    </EditorDialog>
+  );
+};
+
+export default {
+  'link-media': LinkMediaDialog,
+  'make-offline': formDialog<{ itemIds: readonly string[]; forgetsPath: boolean }>({
+    title: t('Make Offline'),
+    values: () => ({ itemIds: selectedItems().map(({ id }) => id), forgetsPath: false }),
+    rows: [
+      { note: ({ itemIds }) => t('{count} item(s) will be marked offline.', { count: itemIds.length }) },
+      {
+        control: 'radio', field: 'forgetsPath', label: t('Make Offline'), hideLabel: true,
+        options: [{ value: false, label: t('Media Files Remain on Disk') }, { value: true, label: t('Forget the media file path') }],
+      },
+    ],
+    undo: t('Make Offline'),
+    edit: (project, _, { itemIds, forgetsPath }) => makeItemsOffline(project, itemIds, forgetsPath),
+  }),
+} satisfies DialogViews;

@@ -1,0 +1,69 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Track } from '../../../../src/core/model/sequence';
+import type { Transition } from '../../../../src/core/model/transitions';
+import { allTracks } from '../../../model/timeline/lookup';
+import { maxTransitionDuration, setTransitionAlignment, setTransitionDuration } from '../../../model/timeline/transitions';
+import { formDialog } from '../../controls';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { activeSequence } from '../../core/store/edits';
+
+interface Shape extends Pick<Transition, 'duration' | 'alignment' | 'reverse' | 'showActualSources'> {
+  track: Track;
+  cutAt: number;
+}
+
+const longest = ({ track, cutAt, alignment }: Shape): number => Math.max(1, maxTransitionDuration(track, cutAt, alignment));
+
+/** The length with the room that an alignment leaves it. */
+const fitted = (shape: Shape): Partial<Shape> => ({ duration: Math.min(longest(shape), Math.max(1, shape.duration)) });
+
+const transitionIn = (tracks: readonly Track[], id: unknown): Transition | undefined =>
+  tracks.flatMap(({ transitions }) => transitions).find((transition) => transition.id === id);
+
+export default {
+  'transition-duration': formDialog<Shape>({
+    title: t('Set Transition Duration'),
+    values({ transitionId }) {
+      const sequence = activeSequence();
+      const tracks = sequence ? allTracks(sequence) : [];
+      const transition = transitionIn(tracks, transitionId);
+      const track = tracks.find(({ transitions }) => transition && transitions.includes(transition));
+      if (!transition || !track) return t('Select a transition in the timeline.');
+      const { cutAt, duration = 25, alignment = 'center-at-cut', reverse = false, showActualSources = false } = transition;
+      return { track, cutAt, duration, alignment, reverse, showActualSources };
+    },
+    rows: [
+      {
+        label: t('Duration'),
+        line: [
+          { control: 'number', field: 'duration', label: t('Duration'), min: 1, precision: 0, unit: t(' frames'), also: fitted },
+          { control: 'timecode', field: 'duration', label: t('Duration as timecode'), also: fitted },
+        ],
+      },
+      {
+        control: 'choice', field: 'alignment', label: t('Alignment'), also: fitted,
+        options: [
+          { value: 'center-at-cut', label: t('Center at Cut') },
+          { value: 'start-at-cut', label: t('Start at Cut') },
+          { value: 'end-at-cut', label: t('End at Cut') },
+          { value: 'custom', label: t('Custom Start') },
+        ],
+      },
+      { control: 'checkbox', field: 'reverse', label: t('Reverse') },
+      { control: 'checkbox', field: 'showActualSources', label: t('Show Actual Sources') },
+      { note: (shape) => t('Longest possible here: {value} frames (limited by the media handles on both sides).', { value: longest(shape) }) },
+    ],
+    undo: t('Set Transition Duration'),
+    edit(_, sequence, { duration, alignment, reverse, showActualSources }, { transitionId }) {
+      const transition = sequence && transitionIn(allTracks(sequence), transitionId);
+      if (!transition) return false;
+      const { id, cutAt, start } = transition;
+      const beforeCut = (cutAt - start) / transition.duration;
+      setTransitionAlignment(sequence, id, alignment);
+      setTransitionDuration(sequence, id, duration);
+      // At another length, a custom start keeps its share before the cut.
+      if (alignment === 'custom') setTransitionAlignment(sequence, id, alignment, beforeCut);
+      return Object.assign(transition, { reverse, showActualSources });
+    },
+  }),
+} satisfies DialogViews;

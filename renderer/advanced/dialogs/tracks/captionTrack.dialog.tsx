@@ -1,0 +1,29 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
+import type { CaptionTrack } from '../../../../src/core/model/captions';
+import { formDialog } from '../../controls';
+import type { DialogViews } from '../../core/registry/dialogs';
+import { mutate } from '../../core/store/edits';
+import { set } from '../../core/store/store';
+import { addCaptionTrack, captionStandards } from '../../interchange/captions/captionTrack';
+
+export default {
+  'new-caption-track': formDialog<Pick<CaptionTrack, 'name' | 'format' | 'stream' | 'language'>>({
+    title: t('New Caption Track'),
+    values: () => ({ name: t('Captions'), format: 'subtitle', stream: 'CC1', language: 'en' }),
+    rows: [
+      { control: 'text', field: 'name', label: t('Name') },
+      { control: 'choice', field: 'format', label: t('Format'), options: captionStandards.map(({ id: value, label }) => ({ value, label })) },
+      { control: 'choice', field: 'stream', label: t('Stream'), options: ['CC1', 'Service 1'] },
+      { control: 'text', field: 'language', label: t('Language') },
+    ],
+    confirm(fields) {
+      let captionTrackId = '';
+      const isAdded = mutate(t('New Caption Track'), (project, sequence) => {
+        if (!sequence) return false;
+        captionTrackId = addCaptionTrack(project, sequence, fields).id;
+        return true;
+      });
+      if (isAdded) set({ captionTrackId });
+    },
+  }),
+} satisfies DialogViews;
