@@ -91,6 +91,15 @@ test('whatever is changed on any page is there after the next start', async () =
     await turnTo(program, name);
     expect([name, await shownIn(program.page)]).toEqual([name, changed[name]]);
   }
+  const { page } = program;
+  await page.keyboard.press('Escape');
+  // Four stereo tracks and a mono one, and the times of the sound.
+  await page.keyboard.press('Control+n');
+  await page.getByRole('button', { name: 'Create', exact: true }).click();
+  await page.locator('.tracks-time').waitFor();
+  expect(await page.locator('.tracks-time').textContent()).toBe('00:00:00:0');
+  expect(await page.getByRole('group', { name: /^A\d$/ }).count()).toBe(5);
+  expect(await page.evaluate(() => [document.documentElement.dataset.theme, document.documentElement.dataset.motion])).toEqual(['dark', 'reduced']);
 });
 
 test('the window opens as large, and on what, the person wants', async () => {

@@ -41,10 +41,17 @@ test('a project begins by keyboard alone, once its name and place can be', async
     tried.push([name, create()]);
   }
   expect(tried).toEqual([['Either/or', true], ['Why?', true], ['   ', true], [' Ridge ', false]]);
+  // Enter takes what is chosen in an open list, and confirms once that is closed.
+  await keyboard('{Tab}{Tab}{Tab}');
+  await keyboard(' ');
+  await expect.poll(() => document.activeElement?.tagName).toBe('OPTION');
+  await keyboard('{ArrowDown}{Enter}');
+  await expect.poll(() => document.activeElement?.tagName).toBe('SELECT');
+  expect(getState().dialogs).toHaveLength(1);
   await keyboard('{Enter}');
   await expect.poll(() => getState().dialogs).toEqual([]);
   expect(getState().project).toMatchObject({ name: 'Ridge', saveDirectory: '/films', path: null });
-  expect([activeSequence()?.name, getState().project.settings.rendererOverride, undo()]).toEqual(['Sequence 01', undefined, 'New Sequence']);
+  expect([activeSequence()?.name, activeSequence()?.settings.timebase.num, getState().project.settings.rendererOverride, undo()]).toEqual(['Sequence 01', 30_000, undefined, 'New Sequence']);
 });
 
 test('the open project stays while somebody thinks about its changes, and when another one was opened meanwhile', async () => {
