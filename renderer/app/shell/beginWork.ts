@@ -20,15 +20,15 @@ async function openEmptyProject(preferences: Preferences): Promise<void> {
   await openInEditor({ project, path: null, key: unsavedJournalKey(project.id), dirty: false });
 }
 
-/** Opens what the preferences say. The home screen stays where they say nothing else, or the newest project can't be opened. */
+/** Opens what the preferences say. The home screen stays where that is nothing. */
 async function openPreferred(): Promise<void> {
   const [preferences, { recent }] = await Promise.all([invokeMain<Preferences>('sx:prefs.load', []), invokeMain<AppSettings>('settings:get')]);
   const { atStartupOpen, showHomeOnStartup } = preferences.general;
   const [newest] = recent;
   // Somebody was quicker.
   if (simpleStore.get().screen !== 'home') return;
-  if (atStartupOpen === 'most-recent' && newest) await openProject(newest.path);
-  else if (!showHomeOnStartup) await openEmptyProject(preferences);
+  const isOpen = atStartupOpen === 'most-recent' && newest !== undefined && await openProject(newest.path);
+  if (!isOpen && !showHomeOnStartup) await openEmptyProject(preferences);
 }
 
 /** Files that the program was started with come first, then unsaved work, then what the person prefers. */

@@ -71,7 +71,9 @@ export function Form<Values extends object>({ rows, values, onChange, onPreview 
 }
 
 /** Marks what the program keeps but doesn't follow. */
-export const IdleBadge = ({ reason }: { reason: string }) => <span className="mv-kbd" data-tip={reason}>{t('n/a')}</span>;
+export const IdleBadge = ({ reason }: { reason: string }) => (
+  <span className="mv-kbd" data-tip={reason}>{t('n/a')}<span className="mv-sr"> {reason}</span></span>
+);
 
 function Drawn<Values>({ row, values, onChange }: { row: DrawnRow<Values>; values: Values; onChange: (change: Partial<Values>) => void }) {
   return row.draw(values, onChange);
