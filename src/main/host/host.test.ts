@@ -37,6 +37,13 @@ test('a film keeps as many automatic saves as were asked for, and none of anothe
   expect([readFileSync(newest!, 'utf8'), await ask('project.listAutosaves', 'Film-2')]).toEqual(['text 6', [other]]);
 });
 
+test('long names that begin alike have automatic saves of their own', async () => {
+  const [first, second] = ['first', 'second'].map((part) => `Anna and Jonas, the wedding at the lake house in August, ${part} day`);
+  const kept = await ask('project.autosave', first, 'text', 1);
+  await ask('project.autosave', second, 'text', 1);
+  expect(await ask('project.listAutosaves', first)).toEqual([kept]);
+});
+
 test('names that no file could have make automatic saves all the same', async () => {
   for (const name of ['a/b: c', 'Фильм', '长'.repeat(300)]) {
     const file = String(await ask('project.autosave', name, 'text', 20));

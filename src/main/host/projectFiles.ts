@@ -11,13 +11,17 @@ import { absolutePath } from './hostRequests';
 import { StoredJson } from './storedJson';
 
 const MOST_AUTOSAVES = 20;
-/** Letters of a project's name in its autosaves' names, so that these stay below the file system's 255 bytes. */
-const LONGEST_NAME = 50;
+/** Bytes of a project's name in its copies' names. With the time behind it, these stay below the file system's 255. */
+const LONGEST_NAME = 220;
 
 /** What `autosaveName` puts behind the project's name. */
 const AUTOSAVED_AT = /^-\d{4}-\d\d-\d\dT\d\d-\d\d-\d\d-\d{2,}\.corvel$/;
 
-const safeName = (name: unknown) => textOf(name).replace(/[^\p{L}\p{N}_ .-]/gu, '_').slice(0, LONGEST_NAME);
+function safeName(name: unknown): string {
+  const bytes = Buffer.from(textOf(name).replace(/[^\p{L}\p{N}_ .-]/gu, '_'));
+  // A letter that is cut through goes.
+  return bytes.toString('utf8', 0, LONGEST_NAME).replace(/\uFFFD$/, '');
+}
 
 const isRecent = (entry: unknown) => {
   const { path: file, name, openedAt, sequenceCount } = fieldsOf(entry);
