@@ -10,6 +10,7 @@ import {
 } from './edits';
 import { selectClips } from './selection';
 import { getState, set, subscribe } from './store';
+import { openDialog } from './windows';
 
 function film() {
   const project = createProject('Film');
@@ -158,15 +159,16 @@ test('a tried edit is shown until the next step, also after the playhead or a ca
   expect(shownProject(getState())).toBe(getState().project);
 });
 
-test('another project starts clean, with nothing selected, marked or playing', () => {
+test('another project starts clean, with nothing selected, marked, playing or asked for the one before', () => {
   rename('B');
   set({ playback: { playing: true, rate: 2, target: 'source' }, source: { ...getState().source, itemId: 'x', inPoint: 3, takeAudio: false } });
+  openDialog('sequence-settings');
   const { session } = projectCheckpoint();
   const next = film();
   replaceProject(next);
   expect(getState()).toMatchObject({
     project: { id: next.id, movri: { mode: 'advanced', advancedEdited: true } }, dirty: false, currentBinId: next.rootBinId, playback: { playing: false, rate: 0, target: 'source' },
-    source: { itemId: null, inPoint: null, takeAudio: false }, selection: { clipIds: [] },
+    source: { itemId: null, inPoint: null, takeAudio: false }, selection: { clipIds: [] }, dialogs: [],
   });
   expect([projectCheckpoint().session, getState().history.depth]).toEqual([session + 1, 0]);
 });

@@ -180,6 +180,11 @@ export function replaceProject(given: Project, { dirty = false, clearHistory = t
     source: { ...source, itemId: null, playhead: 0, inPoint: null, outPoint: null, openItemIds: [] },
     selection: emptySelection(),
     currentBinId: project.rootBinId,
+    // They hold values of the project before, and would write them into this one.
+    dialogs: [],
+    contextMenu: null,
+    trimMode: null,
+    picker: null,
   });
 }
 

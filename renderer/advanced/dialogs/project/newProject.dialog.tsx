@@ -6,7 +6,6 @@ import { startNewProject } from '../../core/project/projectFiles';
 import { rendererChoices } from '../../core/project/sequenceOptions';
 import { DEFAULT_SEQUENCE_PRESET, findSequencePreset, sequencePresets } from '../../core/project/sequencePresets';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
-import { projectCheckpoint } from '../../core/store/edits';
 import { tellFailure, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 
@@ -40,7 +39,6 @@ const NewProjectDialog: DialogView = ({ onClose }) => {
     name: t('Untitled Project'), location: getState().info?.paths.documents ?? '', preset: DEFAULT_SEQUENCE_PRESET, renderer: 'default',
   }));
   const [isCreating, setCreating] = useState(false);
-  const [{ session }] = useState(projectCheckpoint);
   const isOpen = useRef(true);
   useEffect(() => {
     isOpen.current = true;
@@ -53,7 +51,7 @@ const NewProjectDialog: DialogView = ({ onClose }) => {
     try {
       const isStarted = await startNewProject(name.trim(), preset, {
         directory, renderer: renderer === 'default' ? undefined : renderer,
-        isCurrent: () => isOpen.current && projectCheckpoint().session === session,
+        isCurrent: () => isOpen.current,
       });
       if (isStarted) {
         toast('success', t('Created {name}.', { name }));

@@ -66,7 +66,7 @@ test('the open project stays while somebody thinks about its changes, and when a
   await userEvent.click(button('Create'));
   replaceProject(createProject('Another'));
   answer(1);
-  await expect.poll(() => (button('Create').element() as HTMLButtonElement).disabled).toBe(false);
+  await expect.poll(() => button('Create').query()).toBeNull();
   expect(getState().project.name).toBe('Another');
 });
 
