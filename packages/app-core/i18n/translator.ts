@@ -184,7 +184,7 @@ export function translateValue(message: string, values: MessageValues = NO_VALUE
 }
 
 /** Marks a message that a table keeps in English, since it also serves as a key. */
-export function markMessage(message: string): string {
+export function markMessage<Message extends string>(message: Message): Message {
   return message;
 }
 

@@ -109,7 +109,7 @@ function editMarker(clicked: unknown): void {
 function toggleRippling(): void {
   if (!activeSequence()) return;
   touchProject((_, sequence) => { sequence!.rippleMarkers = !sequence!.rippleMarkers; });
-  setStatus(t('Ripple Sequence Markers {value}', { value: activeSequence()!.rippleMarkers ? 'on' : 'off' }));
+  setStatus(t('Ripple Sequence Markers {value}', { value: activeSequence()!.rippleMarkers ? t('on') : t('off') }));
 }
 
 const SPLITS = ['videoIn', 'videoOut', 'audioIn', 'audioOut'];

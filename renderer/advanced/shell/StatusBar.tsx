@@ -9,7 +9,7 @@ export function exportText(jobs: readonly ExportJob[]): string {
   const job = jobs.find(({ status }) => status === 'rendering' || status === 'encoding');
   if (!job) return '';
   const word = job.status === 'encoding' ? t('Encoding') : t('Rendering');
-  return `${word} ${Math.round(job.progress * 100)}%${job.fps ? ` · ${job.fps.toFixed(1)} fps` : ''}`;
+  return `${word} ${Math.round(job.progress * 100)}%${job.fps ? ` · ${t('{fps} fps', { fps: job.fps.toFixed(1) })}` : ''}`;
 }
 
 /** "FFmpeg 5.1.6 (GPL)" */

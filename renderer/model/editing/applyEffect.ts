@@ -10,5 +10,5 @@ export function applyEffect({ sequence }: EditContext, effectId: string, clipIds
   const result = editResult(t('Apply {name}', { name }));
   const takers = [...new Set(clipIds)].flatMap((id) => placedClip(sequence, id) ?? []).filter(({ track }) => track.kind === kind);
   for (const { clip } of takers) clip.effects.push(newEffect(effectId));
-  return takers.length ? result : { ...result, warnings: [t('{name} applies to {kind} clips.', { name, kind })] };
+  return takers.length ? result : { ...result, warnings: [t('{name} applies to {kind} clips.', { name, kind: kind === 'audio' ? t('audio') : t('video') })] };
 }

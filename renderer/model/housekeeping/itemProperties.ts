@@ -1,12 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { AudioStreamInfo } from '../../../src/core/model/media';
-import type { Project } from '../../../src/core/model/project';
+import type { ItemKind, Project } from '../../../src/core/model/project';
 
 /** The facts that panels and dialogs show for one item. */
 export interface ItemProperties {
   name: string;
   path?: string;
-  type: string;
+  type: ItemKind;
   /** Bytes. */
   fileSize?: number;
   imageSize?: string;

@@ -1,19 +1,20 @@
+import { markMessage } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalBoolParam } from '../../../src/core/model/keyframes';
 import { findEffect, newEffect } from '../effects/effects';
 
-/** The names by which the simple editor knows its own effects again. They are stored in projects. */
+/** The names by which the simple editor knows its own effects again. They are stored in projects, and translated where they are shown. */
 export const NAMES = {
-  pip: 'Picture in picture',
-  kenBurns: 'Ken Burns',
-  follow: 'Follow the action',
-  greenScreen: 'Green screen',
-  adjust: 'Adjust',
-  look: 'Look',
-  ducking: 'Ducking',
-  cleanup: 'Clean up',
-  background: 'Remove background',
+  pip: markMessage('Picture in picture'),
+  kenBurns: markMessage('Ken Burns'),
+  follow: markMessage('Follow the action'),
+  greenScreen: markMessage('Green screen'),
+  adjust: markMessage('Adjust'),
+  look: markMessage('Look'),
+  ducking: markMessage('Ducking'),
+  cleanup: markMessage('Clean up'),
+  background: markMessage('Remove background'),
 } as const;
 
 /** The motion that framing and following the action set: the first that serves nothing else. */

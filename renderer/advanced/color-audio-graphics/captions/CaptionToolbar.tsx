@@ -5,11 +5,9 @@ import { mutate } from '../../core/store/edits';
 import { set } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
 import { captionFileFormats } from '../../interchange/captions/captionFormats';
-import { addCaptionTrack as addTrackTo, captionStandards } from '../../interchange/captions/captionTrack';
+import { addCaptionTrack as addTrackTo, captionStandards, captionStreams } from '../../interchange/captions/captionTrack';
 import { editCaptionTrack } from './captionEdits';
 import { exportCaptionTrack, importCaptionFile } from './captionFiles';
-
-const STREAMS = ['CC1', 'CC2', 'CC3', 'CC4', 'Service 1', 'Service 2', 'Service 3'].map((stream) => ({ value: stream, label: stream }));
 
 /** Adds an empty track and shows it. */
 export function addCaptionTrack(): void {
@@ -41,7 +39,7 @@ export function CaptionToolbar({ track, search, onSearch }: ToolbarProps) {
         onChange={({ target: { value } }) => editCaptionTrack(t('Caption Format'), (now) => { now.format = value; })}
       />
       <SelectField
-        label={t('Stream')} hideLabel size="sm" value={track.stream} options={STREAMS}
+        label={t('Stream')} hideLabel size="sm" value={track.stream} options={captionStreams}
         onChange={({ target: { value } }) => editCaptionTrack(t('Caption Stream'), (now) => { now.stream = value; })}
       />
       <span />

@@ -17,11 +17,11 @@ import { ToolButton } from './controls';
 import { layerEdit, titleEdit } from './layerEdits';
 
 const NEW_LAYERS: readonly { kind: GraphicLayerKind; icon: EditorIconName; label: string }[] = [
-  { kind: 'text', icon: 'type', label: '+ Text' },
-  { kind: 'vertical-text', icon: 'vertical-type', label: `+ ${t('Vertical Text')}` },
-  { kind: 'rectangle', icon: 'rectangle', label: '+ Rectangle' },
-  { kind: 'ellipse', icon: 'ellipse', label: '+ Ellipse' },
-  { kind: 'polygon', icon: 'polygon', label: '+ Polygon' },
+  { kind: 'text', icon: 'type', label: t('+ Text') },
+  { kind: 'vertical-text', icon: 'vertical-type', label: t('+ Vertical Text') },
+  { kind: 'rectangle', icon: 'rectangle', label: t('+ Rectangle') },
+  { kind: 'ellipse', icon: 'ellipse', label: t('+ Ellipse') },
+  { kind: 'polygon', icon: 'polygon', label: t('+ Polygon') },
 ];
 
 export function graphicLayerIconKind(kind: GraphicLayerKind): 'group' | 'text' | 'shape' {

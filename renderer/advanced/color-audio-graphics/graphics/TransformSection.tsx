@@ -36,13 +36,18 @@ interface TransformProps extends Lying, Pick<GraphicLayer, 'anchor' | 'lockAspec
   isAligned: boolean;
 }
 
+const PROPERTIES: Readonly<Record<LayerProperty, string>> = {
+  position: t('position'), scale: t('scale'), rotation: t('rotation'), opacity: t('opacity'),
+};
+
 /** Starts a property's keyframes at the playhead, or removes them. */
 export function LayerKeyframeToggle({ place, layer, property }: { place: LayerPlace; layer: Pick<GraphicLayer, 'keyframes'>; property: LayerProperty }) {
   const isAnimated = isLayerAnimated(layer, property);
-  const tip = isAnimated ? t('{property} is animated — click to remove its keyframes', { property }) : t('Animate {property} from this frame', { property });
+  const named = { property: PROPERTIES[property] };
+  const tip = isAnimated ? t('{property} is animated — click to remove its keyframes', named) : t('Animate {property} from this frame', named);
   const toggle = () => (isAnimated
-    ? mutate(t('Remove {property} keyframes', { property }), layerEdit(place, (now) => stopLayerAnimation(now, property)))
-    : mutate(t('Animate {property}', { property }), layerEdit(place, (now, time) => animateLayer(now, property, time))));
+    ? mutate(t('Remove {property} keyframes', named), layerEdit(place, (now) => stopLayerAnimation(now, property)))
+    : mutate(t('Animate {property}', named), layerEdit(place, (now, time) => animateLayer(now, property, time))));
   return (
     <button type="button" className="gfx-watch" aria-pressed={isAnimated} aria-label={tip} data-tip={tip} onClick={toggle}>
       <EditorIcon name={isAnimated ? 'keyframe' : 'keyframe-hollow'} size={13} />

@@ -56,7 +56,7 @@ function makeDefaultTransition(id: string): void {
   set(({ transitionDefaults }) => ({
     transitionDefaults: { ...transitionDefaults, [track.kind === 'audio' ? 'audioEffectId' : 'videoEffectId']: effectId },
   }));
-  toast('success', t('{label} is the default {value} transition.', { label: getTransition(effectId)?.name ?? effectId, value: track.kind }));
+  toast('success', t('{label} is the default {value} transition.', { label: getTransition(effectId)?.name ?? effectId, value: track.kind === 'audio' ? t('audio') : t('video') }));
 }
 
 export default {

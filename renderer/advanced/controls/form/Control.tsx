@@ -90,7 +90,7 @@ const entriesOf = (options: Options<unknown>): Entry[] => options.map((option) =
 /** Values are compared by what they hold: a frame rate is a record. */
 const keyOf = (value: unknown): string => JSON.stringify(value) ?? '';
 
-function withStored(entries: Entry[], value: unknown, nameOf: NameOf = String): Entry[] {
+function withStored(entries: Entry[], value: unknown, nameOf: NameOf = (unnamed) => String(unnamed ?? '—')): Entry[] {
   return entries.some((entry) => keyOf(entry.value) === keyOf(value)) ? entries : [{ value, label: nameOf(value) }, ...entries];
 }
 

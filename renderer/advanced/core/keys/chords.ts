@@ -1,3 +1,4 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
 import { nameOfKey } from './keyNames';
 
 /** A key with its modifiers, as "Ctrl+Shift+S": modifiers in this order, letters in capitals. */
@@ -40,5 +41,15 @@ export function keysFromEvent(event: KeyboardEvent): string {
 
 const SIGNS: Readonly<Record<string, string>> = { Meta: '⌘', ArrowLeft: '←', ArrowRight: '→', ArrowUp: '↑', ArrowDown: '↓' };
 
+/** What stands on the keys. The empty placeholder tells a key from the command or the place that English calls the same. */
+const KEY_NAMES: Readonly<Record<string, string>> = {
+  Ctrl: t('Ctrl'), Shift: t('Shift'), Space: t('Space'), Enter: t('Enter'), Escape: t('Escape'), Backspace: t('Backspace'),
+  Delete: t('Delete{key}', { key: null }), Insert: t('Insert{key}', { key: null }), Home: t('Home{key}', { key: null }), End: t('End{key}', { key: null }),
+  PageUp: t('PageUp'), PageDown: t('PageDown'), ArrowLeft: t('ArrowLeft'), ArrowRight: t('ArrowRight'), ArrowUp: t('ArrowUp'), ArrowDown: t('ArrowDown'),
+};
+
+/** A part of a chord as it is called in the person's language. */
+export const keyName = (part: string): string => KEY_NAMES[part] ?? part;
+
 /** A chord as menus show it. */
-export const shortcutLabel = (chord = ''): string => normalizeKeys(chord).split('+').map((part) => SIGNS[part] ?? part).join('+');
+export const shortcutLabel = (chord = ''): string => normalizeKeys(chord).split('+').map((part) => SIGNS[part] ?? keyName(part)).join('+');

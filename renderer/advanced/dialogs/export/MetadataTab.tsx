@@ -3,13 +3,16 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import type { FormRows } from '../../controls';
 import { Form } from '../../controls';
 
+const LABELS = {
+  title: t('Title'), artist: t('Artist'), comment: t('Comment'), copyright: t('Copyright'), description: t('Description'),
+} as const;
 /** As containers name them. */
-const KEYS = ['title', 'artist', 'comment', 'copyright', 'description'] as const;
+const KEYS = Object.keys(LABELS) as (keyof typeof LABELS)[];
 
-type Texts = Record<typeof KEYS[number] | 'timecode', string>;
+type Texts = Record<keyof typeof LABELS | 'timecode', string>;
 
 const ROWS: FormRows<Texts> = [
-  ...KEYS.map((field) => ({ control: 'text', field, label: field[0]!.toUpperCase() + field.slice(1) }) as const),
+  ...KEYS.map((field) => ({ control: 'text', field, label: LABELS[field] }) as const),
   { control: 'text', field: 'timecode', label: t('Start timecode'), monospaced: true, placeholder: '00:00:00:00' },
 ];
 

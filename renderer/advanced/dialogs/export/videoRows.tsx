@@ -12,7 +12,10 @@ const RATES = [
 ];
 
 const NO_CROP = { left: 0, top: 0, right: 0, bottom: 0 };
-const SIDES = ['left', 'top', 'right', 'bottom'] as const;
+const SIDES = { left: t('left'), top: t('top'), right: t('right'), bottom: t('bottom') } as const;
+const BITRATE_MODES: Readonly<Record<ExportSettings['bitrateMode'], string>> = {
+  'VBR, 1 pass': t('VBR, 1 pass'), 'VBR, 2 pass': t('VBR, 2 pass'), CBR: 'CBR', CQ: 'CQ',
+};
 
 const even = (length: number): number => Math.max(2, Math.round(length / 2) * 2);
 const side = { min: 2, max: 8192 };
@@ -45,7 +48,7 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
     { control: 'choice', field: 'profile', label: t('Profile'), options: profiles ?? [], shown: () => profiles !== undefined },
     { control: 'choice', field: 'level', label: t('Level'), options: levels ?? [], shown: () => levels !== undefined },
     null,
-    { control: 'choice', field: 'bitrateMode', label: t('Bitrate encoding'), options: bitrateModes ?? [], shown: hasRates },
+    { control: 'choice', field: 'bitrateMode', label: t('Bitrate encoding'), options: (bitrateModes ?? []).map((value) => ({ value, label: BITRATE_MODES[value] })), shown: hasRates },
     { control: 'number', field: 'quality', label: t('Quality (CRF)'), min: 0, max: 51, shown: (values) => hasRates(values) && values.bitrateMode === 'CQ' },
     {
       control: 'number', field: 'targetBitrateMbps', label: t('Target bitrate'), ...megabits,
@@ -68,9 +71,9 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
     },
     {
       label: t('Crop'),
-      draw: ({ crop = NO_CROP }, change) => SIDES.map((edge) => (
+      draw: ({ crop = NO_CROP }, change) => (Object.keys(SIDES) as (keyof typeof SIDES)[]).map((edge) => (
         <NumberField
-          key={edge} label={t('Crop {edge}', { edge })} min={0} max={4096} value={crop[edge]}
+          key={edge} label={t('Crop {edge}', { edge: SIDES[edge] })} min={0} max={4096} value={crop[edge]}
           onCommit={(pixels) => change({ crop: { ...crop, [edge]: Math.round(pixels) } })}
         />
       )),

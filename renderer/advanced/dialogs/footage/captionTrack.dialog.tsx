@@ -4,7 +4,7 @@ import { formDialog } from '../../controls';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
-import { captionStandards } from '../../interchange/captions/captionTrack';
+import { captionStandards, captionStreams } from '../../interchange/captions/captionTrack';
 
 type Settings = Pick<CaptionTrack, 'id' | 'format' | 'stream' | 'language' | 'lines' | 'maxLineLength'>;
 
@@ -20,7 +20,7 @@ export default {
     },
     rows: [
       { control: 'choice', field: 'format', label: t('Caption Standard'), options: captionStandards.map(({ id: value, label }) => ({ value, label })) },
-      { control: 'choice', field: 'stream', label: t('Stream'), options: ['CC1', 'CC2', 'CC3', 'CC4', 'Service 1', 'Service 2', 'Service 3'] },
+      { control: 'choice', field: 'stream', label: t('Stream'), options: captionStreams },
       { control: 'text', field: 'language', label: t('Language') },
       { control: 'choice', field: 'lines', label: t('Lines'), options: [{ value: 1, label: t('1 line') }, { value: 2, label: t('2 lines') }] },
       { control: 'number', field: 'maxLineLength', label: t('Characters / line'), min: 10, max: 80, precision: 0 },

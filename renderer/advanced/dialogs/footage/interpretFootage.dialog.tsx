@@ -47,7 +47,7 @@ export default {
     rows: ({ item }) => [
       { label: t('Frame Rate'), line: [{ control: 'checkbox', field: 'takesFileRate', label: fileRateText(item) }] },
       {
-        control: 'number', field: 'assumedRate', label: t('Assume this frame rate'), min: 1, max: 240, step: 0.001, precision: 3, unit: ' fps',
+        control: 'number', field: 'assumedRate', label: t('Assume this frame rate'), min: 1, max: 240, step: 0.001, precision: 3, unit: ` ${t('fps')}`,
         shown: ({ takesFileRate }) => !takesFileRate,
       },
       null,

@@ -7,12 +7,20 @@ import { bindingsAfterModifiers, commandPath, formatKeys } from './shortcutGroup
 
 const modifierCombos = [
   '', 'Ctrl', 'Shift', 'Alt', 'Ctrl+Shift', 'Ctrl+Alt', 'Shift+Alt', 'Ctrl+Shift+Alt',
-].map((value) => ({ value, label: value || t('No modifier') }));
+].map((value) => ({ value, label: value ? formatKeys(value) : t('No modifier') }));
 
 const keyboardRows = [
   'escape f1 f2 f3 f4 f5 f6 f7 f8 f9 f10 f11 f12', '` 1 2 3 4 5 6 7 8 9 0 - = backspace', 'tab q w e r t y u i o p [ ] \\',
   'capslock a s d f g h j k l ; \' enter', 'shift z x c v b n m , . /', 'space left down up right home end pageup pagedown delete',
 ].map((row) => row.split(' '));
+
+/** Of the keys that type nothing. */
+const CAP_NAMES: Readonly<Record<string, string>> = {
+  escape: t('escape'), backspace: t('backspace'), tab: t('tab{key}', { key: null }), capslock: t('capslock'), enter: t('enter'), shift: t('shift'),
+  space: t('space'), left: t('left'), down: t('down'), up: t('up'), right: t('right'), home: t('home'), end: t('end'), pageup: t('pageup'),
+  pagedown: t('pagedown'), delete: t('delete'),
+};
+const nameOf = (cap: string): string => CAP_NAMES[cap] ?? cap;
 
 const ARROWS: Readonly<Record<string, string>> = { left: 'arrowleft', down: 'arrowdown', up: 'arrowup', right: 'arrowright' };
 
@@ -22,7 +30,7 @@ export function KeyboardMap({ layout }: { layout: KeyboardLayout }) {
   const [chosen, setChosen] = useState<string | null>(null);
   const bindings = bindingsAfterModifiers(layout, modifiers.split('+').filter(Boolean));
   const commandsOf = (cap: string) => (cap === 'shift' ? [] : bindings.get(ARROWS[cap] ?? cap) ?? []);
-  const chord = formatKeys([modifiers, chosen].filter(Boolean).join('+'));
+  const chord = formatKeys([modifiers, nameOf(chosen ?? '')].filter(Boolean).join('+'));
   return (
     <>
       <SegmentedControl label={t('Modifiers')} options={modifierCombos} value={modifiers} onChange={setModifiers} />
@@ -36,7 +44,7 @@ export function KeyboardMap({ layout }: { layout: KeyboardLayout }) {
                   key={cap} type="button" className={classes(first && 'is-assigned', cap.length > 2 && 'is-wide')} aria-pressed={cap === chosen}
                   data-tip={commandsOf(cap).map(commandPath).join('\n') || undefined} onClick={() => setChosen(cap)}
                 >
-                  <b>{cap.length === 1 ? cap.toUpperCase() : cap}</b>
+                  <b className="mv-cut">{cap.length === 1 ? cap.toUpperCase() : nameOf(cap)}</b>
                   {first && <span>{commandById(first)?.label ?? first}{others.length > 0 && ` +${others.length}`}</span>}
                 </button>
               );

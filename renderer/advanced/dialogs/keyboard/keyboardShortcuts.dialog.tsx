@@ -13,9 +13,9 @@ import { commandPath, formatKeys, searchShortcuts, shortcutGroups } from './shor
 
 const shortcutContexts = [
   { value: APPLICATION, label: t('Application') },
-  ...['timeline', 'program-monitor', 'source-monitor', 'project', 'effect-controls', 'captions'].map((value) => (
-    { value, label: value.replaceAll('-', ' ') }
-  )),
+  { value: 'timeline', label: t('timeline') }, { value: 'program-monitor', label: t('program monitor') },
+  { value: 'source-monitor', label: t('source monitor') }, { value: 'project', label: t('project') },
+  { value: 'effect-controls', label: t('effect controls') }, { value: 'captions', label: t('captions') },
 ];
 
 const BUILT_IN = [DEFAULT_KEYBOARD_LAYOUT, CLASSIC_KEYBOARD_LAYOUT];
@@ -62,7 +62,7 @@ const KeyboardShortcutsDialog: DialogView = ({ props, onClose }) => {
         </div>
         {conflicts.length > 0 && (
           <InfoBar tone="warning" role="status">
-            {t('{conflicts} conflict{value}:{value2}', { conflicts: conflicts.length, value: conflicts.length === 1 ? '' : 's', value2: ' ' })}
+            {t('{n, plural, one {# conflict} other {# conflicts}}:', { n: conflicts.length })}{' '}
             {described.join('; ')}{conflicts.length > MOST_CONFLICTS && ' …'}
           </InfoBar>
         )}

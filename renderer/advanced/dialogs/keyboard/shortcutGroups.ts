@@ -1,6 +1,7 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
 import { COMMANDS, commandById } from '../../core/commands/catalogue/catalogue';
 import type { Command } from '../../core/commands/catalogue/command';
-import { parseChord } from '../../core/keys/chords';
+import { keyName, parseChord } from '../../core/keys/chords';
 import type { KeyboardLayout } from '../../core/keys/keyboardLayout';
 
 export interface ShortcutRow {
@@ -14,10 +15,10 @@ export interface ShortcutGroup {
   rows: ShortcutRow[];
 }
 
-/** Where commands without a menu stand. These titles are the same in every language. */
-const FAMILIES: Readonly<Record<string, string>> = { tool: 'Tools', playback: 'Playback', timeline: 'Timeline' };
+/** Where commands without a menu stand. */
+const FAMILIES: Readonly<Record<string, string>> = { tool: t('Tools'), playback: t('Playback'), timeline: t('Timeline') };
 
-const groupOf = ({ id, menu }: Command): string => menu[0] ?? FAMILIES[id.split('.')[0]!] ?? 'Other';
+const groupOf = ({ id, menu }: Command): string => menu[0] ?? FAMILIES[id.split('.')[0]!] ?? t('Other');
 
 /** The commands with their keys, by menu. */
 export function shortcutGroups(layout: KeyboardLayout, commands: readonly Command[] = COMMANDS): ShortcutGroup[] {
@@ -30,16 +31,16 @@ export function shortcutGroups(layout: KeyboardLayout, commands: readonly Comman
   return [...groups].map(([group, rows]) => ({ group, rows }));
 }
 
-/** The groups with the rows that a text is found in: in the label, the menus, the id or a chord. */
+/** The groups with the rows that a text is found in: in the label, the menus, the id or a chord, as it is shown or stored. */
 export function searchShortcuts(groups: readonly ShortcutGroup[], query: string, assignedOnly: boolean): ShortcutGroup[] {
   const text = query.trim().toLowerCase();
   const fits = ({ command: { id, label, menu }, keys }: ShortcutRow) =>
-    (keys.length > 0 || !assignedOnly) && [label, menu.join(' '), id, ...keys].some((part) => part.toLowerCase().includes(text));
+    (keys.length > 0 || !assignedOnly) && [label, menu.join(' '), id, ...keys, ...keys.map(formatKeys)].some((part) => part.toLowerCase().includes(text));
   return groups.map(({ group, rows }) => ({ group, rows: rows.filter(fits) })).filter(({ rows }) => rows.length > 0);
 }
 
-/** "ctrl+k" as "Ctrl+K". */
-export const formatKeys = (chord: string): string => chord.split('+').map((part) => part.charAt(0).toUpperCase() + part.slice(1)).join('+');
+/** "ctrl+k" as "Ctrl+K", in the person's language. */
+export const formatKeys = (chord: string): string => chord.split('+').map((part) => keyName(part.charAt(0).toUpperCase() + part.slice(1))).join('+');
 
 /** "Sequence › Trim Edit" */
 export function commandPath(id: string): string {

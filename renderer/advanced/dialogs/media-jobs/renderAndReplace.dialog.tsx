@@ -71,7 +71,7 @@ const renderAndReplace = (rendering: Rendering) => workOn('render-and-replace', 
     targets += replaced;
     if (!place.isOpen()) return;
   }
-  if (targets > 0) toast('success', t('Rendered and replaced {targets} clip{value}.', { targets, value: targets === 1 ? '' : 's' }));
+  if (targets > 0) toast('success', t('Rendered and replaced {n, plural, one {# clip} other {# clips}}.', { n: targets }));
 });
 
 export default {

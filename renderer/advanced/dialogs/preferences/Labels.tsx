@@ -7,6 +7,11 @@ import { Form } from '../../controls';
 
 type Defaults = Preferences['labels']['defaults'];
 
+const KINDS: Readonly<Record<keyof Defaults, string>> = {
+  Bin: t('Bin'), Sequence: t('Sequence'), Video: t('Video'), Audio: t('Audio'), Movie: t('Movie'), Still: t('Still'),
+  'Adjustment Layer': t('Adjustment Layer'), Graphic: t('Graphic'),
+};
+
 /** Kinds that no item is of. */
 const UNUSED: Partial<Record<keyof Defaults, string>> = {
   Movie: t('Films take the label of Video.'), Still: t('Photos take the label of Video.'),
@@ -23,7 +28,7 @@ export function Labels({ values: { labels, defaults }, onChange }: LabelsProps) 
   );
   const options = labels.map(({ id, name }) => ({ value: id, label: name }));
   const rows: FormRows<Defaults> = (Object.keys(defaults) as (keyof Defaults)[]).map((kind) => (
-    { control: 'choice', field: kind, label: kind, options, idle: UNUSED[kind] }
+    { control: 'choice', field: kind, label: KINDS[kind], options, idle: UNUSED[kind] }
   ));
   return (
     <>

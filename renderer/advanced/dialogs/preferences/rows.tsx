@@ -32,7 +32,10 @@ export const GENERAL_ROWS: Rows<'general'> = [
     label: t('Video transition default duration'),
     line: [
       { control: 'number', field: 'videoTransitionDefaultDuration', label: t('Video transition default duration'), ...LIMITS.general.videoTransitionDefaultDuration },
-      { control: 'choice', field: 'videoTransitionDefaultDurationUnit', label: t('Unit'), options: LIMITS.general.videoTransitionDefaultDurationUnit },
+      {
+        control: 'choice', field: 'videoTransitionDefaultDurationUnit', label: t('Unit'),
+        options: named(LIMITS.general.videoTransitionDefaultDurationUnit, { frames: t('frames'), seconds: t('seconds') }),
+      },
     ],
   },
   {
@@ -152,7 +155,7 @@ export const GRAPHICS_ROWS: Rows<'graphics'> = [
 export const MEDIA_ROWS: Rows<'media'> = [
   {
     control: 'number', field: 'indeterminateMediaTimebase', label: t('Indeterminate media timebase'),
-    ...LIMITS.media.indeterminateMediaTimebase, unit: ' fps',
+    ...LIMITS.media.indeterminateMediaTimebase, unit: ` ${t('fps')}`,
   },
   {
     control: 'choice', field: 'timecodeOverrides', label: t('Timecode'),

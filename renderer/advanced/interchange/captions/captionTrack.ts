@@ -15,6 +15,12 @@ export const captionStandards = lazyTable(() => [
   { id: 'teletext', label: t('Teletext') },
 ]);
 
+/** The channels of those standards. */
+export const captionStreams = lazyTable(() => [
+  ...['CC1', 'CC2', 'CC3', 'CC4'].map((value) => ({ value, label: value })),
+  ...[1, 2, 3].map((n) => ({ value: `Service ${n}`, label: t('Service {n}', { n }) })),
+]);
+
 export function createCaptionTrack(fields: Partial<CaptionTrack> = {}): CaptionTrack {
   return {
     id: newId('cap'),

@@ -56,7 +56,7 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
   if (!definition) return null;
   // Effects that were made from a sound's description are named by their id.
   const own = isFixed || effect?.name === effectId ? '' : effect?.name ?? '';
-  const name = translateValue(own) || definition.name;
+  const name = own ? translateValue(own) : definition.name;
   const place: EffectPlace = { clipId: clip.id, effectId, instanceId: isFixed ? undefined : effect?.id };
   const remove = () => mutate(t('Remove {name}', { name }), effectEdit(place, ({ id }, { effects }) => { effects.splice(effects.findIndex((other) => other.id === id), 1); }));
   return (

@@ -1,10 +1,13 @@
-import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import { t } from '../../../../packages/app-core/i18n/translator';
 import { EmptyState, Icon } from '../../../ui';
 import type { PanelViews } from '../../core/registry/panels';
+import type { Toast } from '../../core/state/notices';
 import { useApp } from '../../core/store/useApp';
 import '../browse/browse.css';
 import './info.css';
 import { timeOfDay } from './timeOfDay';
+
+const KINDS: Readonly<Record<Toast['kind'], string>> = { info: t('info'), success: t('success'), warning: t('warning'), error: t('error') };
 
 /** What the person is being told, the newest first. */
 function EventsPanel() {
@@ -17,7 +20,7 @@ function EventsPanel() {
       {toasts.toReversed().map(({ id, kind, at, text, detail }) => (
         <li key={id} className={`is-${kind}`}>
           <Icon name={kind} size={14} />
-          <p><time>{timeOfDay(at)}</time> <small>{translateValue(kind)}</small></p>
+          <p><time>{timeOfDay(at)}</time> <small>{KINDS[kind]}</small></p>
           <p dir="auto">{text}</p>
           {detail && <p className="mv-hint" dir="auto">{detail}</p>}
         </li>

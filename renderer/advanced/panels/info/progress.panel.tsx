@@ -1,4 +1,4 @@
-import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportJob } from '../../../../src/core/export/exportJob';
 import { faultIn } from '../../../bridge/faults';
 import { Button, classes, EmptyState, ProgressBar } from '../../../ui';
@@ -9,6 +9,10 @@ import '../browse/browse.css';
 import './info.css';
 
 const RUNNING: ReadonlySet<ExportJob['status']> = new Set(['queued', 'rendering', 'encoding']);
+
+const STATUSES: Readonly<Record<ExportJob['status'], string>> = {
+  queued: t('queued'), rendering: t('rendering'), encoding: t('encoding'), done: t('done'), failed: t('failed'), cancelled: t('cancelled'),
+};
 
 /** The exports, how far they are, and how to end them. */
 function ProgressPanel() {
@@ -24,7 +28,7 @@ function ProgressPanel() {
           {jobs.map(({ id, label, status, progress, fps, error }) => (
             <tr key={id}>
               <th className="mv-cut" dir="auto">{label}{error && <small>{error}</small>}</th>
-              <td>{translateValue(status)}</td>
+              <td>{STATUSES[status]}</td>
               <td className={classes(status === 'failed' && 'is-failed')}>
                 <ProgressBar label={label} value={progress} />
                 {fps ? <small>{t('{fps} fps', { fps: fps.toFixed(1) })}</small> : null}

@@ -65,6 +65,8 @@ function usePan(): (event: PointerEvent<HTMLElement>) => void {
   };
 }
 
+const KINDS: Readonly<Record<MonitorKind, string>> = { source: t('source'), program: t('program'), reference: t('reference') };
+
 /** The picture, drawn by the player that all monitors of its target share. */
 function Picture({ kind, width, height }: { kind: MonitorKind; width: number; height: number }) {
   const name = targetOf(kind);
@@ -78,7 +80,7 @@ function Picture({ kind, width, height }: { kind: MonitorKind; width: number; he
       className={classes('monitor-frame', isPicking && 'is-picking')} style={{ width, height }}
       draggable={kind === 'source' && !isPicking} onDragStart={dragSource} onClick={(event) => pickMonitorColor(event, kind)}
     >
-      <canvas ref={canvas} className="monitor-picture" role="img" aria-label={t('{kind} monitor picture', { kind })} />
+      <canvas ref={canvas} className="monitor-picture" role="img" aria-label={t('{kind} monitor picture', { kind: KINDS[kind] })} />
       {isSplit && <ComparisonView width={width} />}
       {kind === 'program' && !isPicking && <PictureTools width={width} height={height} />}
     </div>

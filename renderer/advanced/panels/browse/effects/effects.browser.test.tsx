@@ -53,7 +53,7 @@ test('a double-click applies once; without a clip, or with none of its kind, the
   await userEvent.click(entry(blur).first());
   selectClips([]);
   await userEvent.click(entry(blur).first());
-  expect([notices(), getState().history.depth]).toEqual([[t('{name} applies to {kind} clips.', { name: blur, kind: 'video' }), t('Select a clip to apply an effect to.')], depth]);
+  expect([notices(), getState().history.depth]).toEqual([[t('{name} applies to {kind} clips.', { name: blur, kind: t('video') }), t('Select a clip to apply an effect to.')], depth]);
 });
 
 test('a transition goes to the end nearer to the playhead, or without clips to the nearest cut of targeted tracks', async () => {
