@@ -14,6 +14,14 @@ test('clips stop together at the sequence’s start, and snap together', () => {
   expect(layout(context, 'V1')).toEqual(['100-106@0', '126-136@0']);
 });
 
+test('a clip that snaps back to its place keeps its transitions', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)] });
+  const [track] = context.sequence.videoTracks;
+  applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: 100, durationFrames: 10 });
+  expect(moveClips(context, { clipIds: ['b'], deltaFrames: 6, snapThreshold: 8 }).created.map(({ id }) => id)).toEqual(['b']);
+  expect([layout(context, 'V1'), track!.transitions.length]).toEqual([['0-100@0', '100-200@0'], 1]);
+});
+
 test('clips keep their order of tracks: they go as far as all can, or stay where one would meet a lock', () => {
   const timeline = () => testTimeline({ V1: [clip('a', 0, 10)], V2: [clip('b', 0, 10)], V3: [] });
   const move = (context: ReturnType<typeof timeline>, deltaTracks: number) => {

@@ -80,6 +80,11 @@ export const moveClips = trackEdit(({ sequence }: EditContext, move: MoveRequest
     ...destinations(sequence.audioTracks, leaving(sequence.audioTracks), deltaSoundTracks),
   ];
 
+  if (delta === 0 && reached.every((track, i) => track === left[i])) {
+    result.created.push(...left.flatMap((track) => track.clips.filter((clip) => chosen.has(clip.id))));
+    return result;
+  }
+
   relinkPieces(sequence, () => keepTransitions(isRearranging ? allTracks(sequence) : [...new Set([...left, ...reached])], () => {
     const loads = left.map((track) => takeLoad(track, chosen));
     if (isRearranging) makeRoom(sequence, blocksOf(loads, reached), delta);

@@ -191,6 +191,7 @@ export const rateStretch = trackEdit((
   const { clip } = first;
   const [from, to] = roomAround(first, new Set([clip]));
   const duration = Math.max(1, Math.round(Math.min(frames, side === 'in' ? clipEnd(clip) - from : to - clip.start)));
+  if (duration === clip.duration) return result;
   const rate = playableSpan(clip) / duration;
   const after = atSpeed(clip, { ...clip.speed, rate }, side === 'in' ? clipEnd(clip) - duration : clip.start, duration);
   const speedOf = ({ speed }: Clip) => ({ ...speed, rate: rateAlongside(speed.rate, clip.speed.rate, rate) });

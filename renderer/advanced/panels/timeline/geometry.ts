@@ -20,8 +20,11 @@ export const CLIP_GAP = 1;
 
 export type Zoomed = Pick<TimelineViewState, 'scale' | 'scroll'>;
 
-/** The frame at a place of the lanes, in pixels from their left edge. */
-export const frameAt = ({ scale, scroll }: Zoomed, x: number): number => Math.max(0, Math.round((x + scroll) * scale));
+/** Frames from the film's beginning to a place of the lanes, in pixels from their left edge; negative before it. */
+export const framesTo = ({ scale, scroll }: Zoomed, x: number): number => Math.round((x + scroll) * scale);
+
+/** The frame at a place of the lanes. */
+export const frameAt = (view: Zoomed, x: number): number => Math.max(0, framesTo(view, x));
 
 /** Where a frame lies, in pixels from the lanes' left edge. */
 export const placeOf = ({ scale, scroll }: Zoomed, frame: number): number => frame / scale - scroll;

@@ -4,7 +4,7 @@ import type { ScrolledArea } from '../../../ui';
 import type { TimelineViewState } from '../../core/state/timeline';
 import { activeOf, currentProject } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
-import { frameAt } from './geometry';
+import { frameAt, framesTo } from './geometry';
 import type { Row } from './rows';
 import { rowsOf } from './rows';
 import { scrollTo } from './view';
@@ -49,6 +49,11 @@ export class Lanes {
   /** The frame at a place across the page. */
   frame(x: number): number {
     return frameAt(getState().timelineView, x - this.lanes.getBoundingClientRect().left);
+  }
+
+  /** The same as a distance: before the film's beginning it is negative. */
+  framesTo(x: number): number {
+    return framesTo(getState().timelineView, x - this.lanes.getBoundingClientRect().left);
   }
 
   /** For `EdgeScroll`. */

@@ -11,7 +11,7 @@ import { getState, set } from '../../../core/store/store';
 import '../../../found';
 import type { DragView } from '../stage';
 import { stage } from '../stage';
-import { at, film, openTimeline, testCut } from '../testing';
+import { at, film, lanes, openTimeline, testCut } from '../testing';
 
 beforeEach(() => page.viewport(1280, 720));
 afterEach(clearPage);
@@ -37,6 +37,21 @@ test('the end of a clip that is pressed is stretched, with its sound', async () 
   const shown = (clips: readonly Clip[]) => clips.map(({ start, duration, speed }) => [start, start + duration, Number(speed.rate.toFixed(3))]);
   const expected = [[0, 80, 1.25], [90, 200, 0.909]];
   expect([film().videoTracks[0]!, film().audioTracks[0]!].map(({ clips }) => shown(clips))).toEqual([expected, expected]);
+  // Where there is no room, there is no step.
+  const { project } = getState();
+  await drag(at(3, 'V1'), { ...at(0, 'V1'), x: lanes().left - 60 });
+  expect(getState().project).toBe(project);
+});
+
+test('a clip at the film\'s beginning is slipped and gets frames back further than the film goes', async () => {
+  openTimeline(testCut(100));
+  const farLeft = { ...at(0, 'V1'), x: lanes().left - 60 };
+  set({ tool: 'slip' });
+  await drag(at(10, 'V1'), farLeft);
+  expect(film().videoTracks[0]!.clips).toMatchObject([{ start: 0, duration: 100, inPoint: 60 }]);
+  set({ tool: 'ripple-edit' });
+  await drag(at(0, 'V1'), farLeft);
+  expect(film().audioTracks[0]!.clips).toMatchObject([{ start: 0, duration: 130, inPoint: 30 }]);
 });
 
 test('several clips are moved as one, those below darken meanwhile, and Escape leaves no trace', async () => {

@@ -86,7 +86,7 @@ export function useClipDrag() {
 export function dragAlong(plan: PlanOf, pressedAt: number): ClipDrag {
   return {
     read(_, lanes, { x }) {
-      const frames = lanes.frame(x) - pressedAt;
+      const frames = lanes.framesTo(x) - pressedAt;
       return frames === 0 ? undefined : plan(frames);
     },
   };
