@@ -1,16 +1,14 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { moveClips } from '../../model/editing/moveClips';
 import { expandSelection } from '../../model/timeline/links';
-import { sequenceDuration } from '../../model/timeline/lookup';
 import { asymmetricalTrim, linkedEdges } from '../../model/timeline/trim';
 import { trimEditToPlayhead } from '../../model/timeline/trimToPlayhead';
 import { editSelection, editSequence } from '../core/commands/editSequence';
 import { requireSequence } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
-import type { TimelineViewState } from '../core/state/timeline';
 import { activeSequence, touchProject } from '../core/store/edits';
 import { selectClips } from '../core/store/selection';
-import { getState, set } from '../core/store/store';
+import { getState } from '../core/store/store';
 import { clipUnderPlayhead } from './navigation';
 
 /** Frames of a large step. */
@@ -41,13 +39,6 @@ const trims = (frames: () => number): CommandHandler => ({
 
 const trimsToPlayhead = (label: string, which: 'previous' | 'next'): CommandHandler =>
   ({ run: () => { if (requireSequence()) editSequence(label, (context) => trimEditToPlayhead(context, which)); } });
-
-const changesView = (change: (view: TimelineViewState) => Partial<TimelineViewState>): CommandHandler =>
-  ({ run: () => set(({ timelineView }) => ({ timelineView: { ...timelineView, ...change(timelineView) } })), panel: 'timeline' });
-
-/** Pixels that commands take for the width of a timeline. */
-const WIDTH = 1200;
-const SCREEN = 1000;
 
 const resizesTracks = (kind: 'videoTracks' | 'audioTracks', factor: number): CommandHandler => ({
   panel: 'timeline',
@@ -86,15 +77,6 @@ export default {
   'timeline.trimBackOne': trims(() => -1),
   'timeline.trimForwardFive': trims(largeStep),
   'timeline.trimBackFive': trims(() => -largeStep()),
-  'timeline.zoomToSequence': {
-    panel: 'timeline',
-    run() {
-      const sequence = activeSequence();
-      if (sequence) set(({ timelineView }) => ({ timelineView: { ...timelineView, scale: Math.max(1, sequenceDuration(sequence)) / WIDTH, scroll: 0 } }));
-    },
-  },
-  'timeline.showNextScreen': changesView(({ scroll }) => ({ scroll: scroll + SCREEN })),
-  'timeline.showPreviousScreen': changesView(({ scroll }) => ({ scroll: Math.max(0, scroll - SCREEN) })),
   'timeline.increaseTrackHeight': resizesTracks('videoTracks', 1.25),
   'timeline.decreaseTrackHeight': resizesTracks('videoTracks', 0.8),
   'timeline.increaseAudioTrackHeight': resizesTracks('audioTracks', 1.25),

@@ -92,11 +92,17 @@ export function nearestEditPoint(track: Track, frame: number): number | undefine
   return nearest;
 }
 
+/** Of sequences that are frozen, and so never change: monitors ask at every change of the program's state. */
+const knownDurations = new WeakMap<Sequence, number>();
+
 export function sequenceDuration(sequence: Sequence): number {
+  const known = knownDurations.get(sequence);
+  if (known !== undefined) return known;
   let end = 0;
   for (const track of allTracks(forReading(sequence))) {
     for (const clip of track.clips) end = Math.max(end, clipEnd(clip));
   }
+  if (Object.isFrozen(sequence)) knownDurations.set(sequence, end);
   return end;
 }
 

@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { classes } from '../../../ui';
@@ -5,7 +6,7 @@ import { useApp } from '../../core/store/useApp';
 import { isCurrent } from '../../media/export/previews/renderedRanges';
 
 /** What was rendered of the sequence, and whether it still looks like that. */
-export function RenderedBars({ sequence, scale }: { sequence: Sequence; scale: number }) {
+export const RenderedBars = memo(({ sequence, scale }: { sequence: Sequence; scale: number }) => {
   const project = useApp((state) => state.project);
   return sequence.renderedRanges.map((range) => {
     const { start, end, file } = range;
@@ -18,4 +19,4 @@ export function RenderedBars({ sequence, scale }: { sequence: Sequence; scale: n
       />
     );
   });
-}
+});

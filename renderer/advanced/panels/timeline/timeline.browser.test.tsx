@@ -11,6 +11,7 @@ import { dispatch } from '../../core/registry/commands';
 import { getState, set } from '../../core/store/store';
 import { closeDialog } from '../../core/store/windows';
 import '../../found';
+import { stage } from './stage';
 import { at, film, lanes, openTimeline, SCALE, testCut } from './testing';
 
 const selected = () => getState().selection.clipIds.toSorted().join();
@@ -64,6 +65,17 @@ test('the wheel scrolls along the film or the tracks, and zooms with Ctrl', asyn
   turn(30, { shiftKey: true });
   expect(getState().timelineView.scroll).toBe(100);
   set({ prefs });
+});
+
+test('the whole film fits into what is in sight, and screens follow each other without a gap', async () => {
+  openTimeline(testCut(2500, 700));
+  await expect.poll(() => stage.get().width).toBe(Math.round(lanes().width));
+  await dispatch('timeline.zoomToSequence');
+  expect([at(0, 'V1').x, at(3200, 'V1').x]).toEqual([lanes().left, lanes().right]);
+  await dispatch('timeline.showNextScreen');
+  expect(at(3200, 'V1').x).toBe(lanes().left);
+  await dispatch('timeline.showPreviousScreen');
+  expect(getState().timelineView.scroll).toBe(0);
 });
 
 test('the playhead follows the pointer on the ruler, and stops at the film\'s beginning', async () => {

@@ -62,12 +62,12 @@ const stepFor = (frames: number): number => 2 ** Math.ceil(Math.log2(Math.max(1,
 function placePictures(pixels: Pixels, { view: { project, sequence, scale }, ratio }: Lane, block: Block, clip: Clip, lacks: Lacks): void {
   const room = inside(block);
   const height = room.bottom - room.top;
-  const { ground } = block.tone;
+  const { ground, opacity } = block.tone;
   const pictureAt = (frame: number, place: StripRequest['place']): Sprite | null | undefined => {
     const source = clipFrameSource(project, sequence, clip, frame);
     const path = source?.proxyPath ?? source?.path;
     if (source?.sourceSeconds === undefined || !path) return null;
-    const request: StripRequest = { path, seconds: source.sourceSeconds, height, ground, place };
+    const request: StripRequest = { path, seconds: source.sourceSeconds, height, ground, opacity, place };
     const known = knownStripSprite(request);
     if (known === undefined) lacks.set(`${place} ${request.seconds} ${height} ${ground} ${path}`, () => requestStripSprite(request));
     return known;

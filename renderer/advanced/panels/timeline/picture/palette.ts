@@ -24,6 +24,8 @@ export interface Tone {
   /** The box's colour and that of its words, for a canvas. */
   ground: string;
   text: string;
+  /** 0 to 1, for pictures over the box. */
+  opacity: number;
   /** Pixels of the edge. */
   edgeWidth: number;
   /** Drawn through with thin lines. */
@@ -110,6 +112,7 @@ export class Palette {
       mark: seen(mix(mark, 0.8, box)),
       ground: hex(seen(box)),
       text: hex(seen(text)),
+      opacity,
       edgeWidth,
       isHatched: color === 'missing',
       corner: this.round(edge, seen(box), this.packed(lane), edgeWidth),

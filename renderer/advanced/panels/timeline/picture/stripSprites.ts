@@ -13,6 +13,8 @@ export interface StripRequest {
   height: number;
   /** The colour of the clip's box, which shines through. */
   ground: string;
+  /** Of the clip, 0 to 1. */
+  opacity: number;
   place: StripPlace;
 }
 
@@ -22,9 +24,9 @@ const WHOLE = 0.7;
 
 const queue = new WorkQueue<Sprite>(6, { bytes: 24 << 20, sizeOf: ({ colors }) => colors.byteLength });
 
-const keyOf = ({ path, seconds, height, ground, place }: StripRequest) => `${seconds.toFixed(2)} ${height} ${ground} ${place} ${path}`;
+const keyOf = ({ path, seconds, height, ground, opacity, place }: StripRequest) => `${seconds.toFixed(2)} ${height} ${ground} ${opacity} ${place} ${path}`;
 
-async function spriteOf({ path, seconds, height, ground, place }: StripRequest): Promise<Sprite | null> {
+async function spriteOf({ path, seconds, height, ground, opacity, place }: StripRequest): Promise<Sprite | null> {
   const url = await requestThumbnail(path, seconds).value;
   if (url === null) return null;
   const image = new Image();
@@ -34,7 +36,7 @@ async function spriteOf({ path, seconds, height, ground, place }: StripRequest):
   const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true })!;
   context.fillStyle = ground;
   context.fillRect(0, 0, width, height);
-  context.globalAlpha = OPACITY;
+  context.globalAlpha = OPACITY * opacity;
   context.drawImage(image, 0, 0, width, height);
   if (place !== 'tile') {
     const [from, to] = place === 'head' ? [width * WHOLE, width] : [width * (1 - WHOLE), 0];
