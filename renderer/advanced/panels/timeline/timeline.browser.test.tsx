@@ -60,11 +60,26 @@ test('the wheel scrolls along the film or the tracks, and zooms with Ctrl', asyn
   expect(getState().timelineView.scale).toBe(0.02);
   const { prefs } = getState();
   set({ prefs: { ...prefs, general: { ...prefs.general, timelineMouseScrolling: 'vertical' } } });
+  const rows = document.querySelector('.tracks-rows')!;
+  rows.scrollTop = 0;
   turn(30);
-  expect([getState().timelineView.scroll, document.querySelector('.tracks-rows')!.scrollTop]).toEqual([70, 30]);
+  expect([getState().timelineView.scroll, rows.scrollTop]).toEqual([70, 30]);
   turn(30, { shiftKey: true });
   expect(getState().timelineView.scroll).toBe(100);
   set({ prefs });
+});
+
+test('in a low panel the first tracks of both kinds are in sight, and the rows stay where they are scrolled to', async () => {
+  const opened = testCut(100);
+  openTimeline(opened, 200);
+  const rowTops = () => ['V1', 'A1'].map((name) => document.querySelector(`[role="group"][aria-label="${name}"]`)!.getBoundingClientRect().top - lanes().top);
+  const [pictures, sounds] = rowTops() as [number, number];
+  expect([pictures > -60, sounds < lanes().height]).toEqual([true, true]);
+  document.querySelector('.tracks-rows')!.scrollTop += 20;
+  await expect.poll(() => stage.get().top).toBe(document.querySelector('.tracks-rows')!.scrollTop);
+  clearPage();
+  openTimeline(opened, 200);
+  expect([rowTops(), stage.get().top]).toEqual([[pictures - 20, sounds - 20], document.querySelector('.tracks-rows')!.scrollTop]);
 });
 
 test('the whole film fits into what is in sight, and screens follow each other without a gap', async () => {
