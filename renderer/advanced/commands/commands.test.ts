@@ -16,7 +16,7 @@ import { selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openForTest } from '../core/testing';
 
-commandRegistry.add(import.meta.glob<Commands>('./*.commands.ts', { eager: true, import: 'default' }));
+commandRegistry.add(import.meta.glob<Commands>(['./*.commands.ts', '../panels/timeline/*.commands.ts'], { eager: true, import: 'default' }));
 vi.useFakeTimers();
 let now = 1_000_000;
 vi.spyOn(Date, 'now').mockImplementation(() => now += 1000);
