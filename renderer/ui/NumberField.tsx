@@ -11,7 +11,7 @@ export interface NumberShape {
   precision?: number;
   /** Follows the number; with a leading space where it wants one. */
   unit?: string;
-  /** Pixels. */
+  /** Pixels, with texts of their usual size: it grows with them. */
   width?: number;
   /** Write and read the value in a way of its own, such as a time; null is not readable. */
   format?(value: number): string;
@@ -93,7 +93,7 @@ export function NumberInput({
 
   return (
     <input
-      className={classes('mv-number', disabled && 'mv-off')} style={{ width }} inputMode="decimal" spellCheck={false}
+      className={classes('mv-number', disabled && 'mv-off')} style={{ width: `calc(${width}rem / 13)` }} inputMode="decimal" spellCheck={false}
       role="spinbutton" aria-label={label} aria-valuenow={live.shown} aria-valuetext={format(live.shown)}
       aria-valuemin={Number.isFinite(min) ? min : undefined} aria-valuemax={Number.isFinite(max) ? max : undefined}
       value={typed ?? format(live.shown)} disabled={disabled}
