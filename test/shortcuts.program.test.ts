@@ -44,7 +44,7 @@ test.each(['us', 'de', 'fr', 'ru'])('on a keyboard "%s", every default chord rea
 
 test('a workspace of one\'s own is there after the next start, and keys choose workspaces', async () => {
   const program = await startProgram({ settings: { onboardingDone: true, mode: 'advanced' } });
-  const tab = (name: string) => program.page.getByRole('tab', { name, selected: true });
+  const tab = (name: string) => program.page.getByRole('tab', { name, exact: true, selected: true });
   await program.page.getByRole('button', { name: 'Create project' }).click();
   await tab('Editing').waitFor();
   program.xdotool('key', 'alt+shift+5');
