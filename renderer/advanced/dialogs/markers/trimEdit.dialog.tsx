@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
-import type { TrimKind, TrimSide } from '../../../model/timeline/trim';
-import { asymmetricalTrim } from '../../../model/timeline/trim';
+import type { TrimEdge, TrimKind, TrimSide } from '../../../model/timeline/trim';
+import { asymmetricalTrim, linkedEdges } from '../../../model/timeline/trim';
 import { SelectField, VirtualList } from '../../../ui';
 import { formDialog } from '../../controls';
 import { selectedClips } from '../../core/commands/subjects';
@@ -59,8 +59,12 @@ export default {
     ],
     undo: (trim) => (isAsymmetrical(trim) ? t('Asymmetrical Trim') : t('Trim Edit')),
     edit(project, sequence, { delta, kind, sides }) {
-      const edges = getState().selection.clipIds.map((clipId) => ({ clipId, side: sides[clipId] ?? 'out' }));
-      return sequence !== null && asymmetricalTrim({ project, sequence }, edges, delta, kind);
+      if (!sequence) return false;
+      const { clipIds } = getState().selection;
+      const edges = clipIds.map((clipId): TrimEdge => ({ clipId, side: sides[clipId] ?? 'out' }));
+      // Sounds that aren't selected stay in step with their pictures.
+      const linked = edges.flatMap((edge) => linkedEdges(sequence, edge)).filter(({ clipId }) => !clipIds.includes(clipId));
+      return asymmetricalTrim({ project, sequence }, [...edges, ...linked], delta, kind);
     },
   }),
 } satisfies DialogViews;
