@@ -9,12 +9,18 @@ import './found';
 import { openSampleFilm } from './sampleFilm';
 import { DialogHost } from './shell/DialogHost';
 
-/** For tests: opens a dialog as its menu does, over the sample film, which may be changed first. */
-export async function showDialog(command: string, change: (film: Project) => void = () => undefined, answers: Answers = {}): Promise<void> {
+/**
+ * For tests: opens a dialog as its menu does, over the sample film, which may be changed first. What no command opens is
+ * opened by a function, with the film's ids.
+ */
+export async function showDialog(
+  command: string | ((ids: Record<string, string>) => void), change: (film: Project) => void = () => undefined, answers: Answers = {},
+): Promise<void> {
   await page.viewport(1024, 680);
-  openSampleFilm(answers);
+  const { ids } = openSampleFilm(answers);
   adjustProject(change);
   show(<main data-density="compact"><DialogHost /></main>);
-  await dispatch(command);
+  if (typeof command === 'string') await dispatch(command);
+  else command(ids);
   await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
 }

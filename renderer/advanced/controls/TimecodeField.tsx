@@ -13,6 +13,7 @@ export interface TimecodeFieldProps extends Pick<NumberFieldProps, 'label' | 'va
 /** A number of frames, shown and typed as a time. Never below 0. */
 export function TimecodeField({ rate, format = 'timecode-nondrop', width = 92, onPreview, onCommit, ...field }: TimecodeFieldProps) {
   const read = (text: string) => {
+    if (!/\d/.test(text)) return null;
     try {
       return parseFramesAs(text, rate, format);
     } catch {

@@ -63,8 +63,9 @@ export default {
       },
     ],
     undo: t('Clip Speed / Duration'),
-    edit: (project, sequence, { touched, linkedChange, rippleTrailing }) => (
-      sequence !== null && setClipSpeed({ project, sequence }, getState().selection.clipIds, { ...touched, linkedChange, rippleTrailing })
-    ),
+    edit(project, sequence, { touched, linkedChange, rippleTrailing }) {
+      if (!sequence || Object.keys(touched).length === 0) return false;
+      return setClipSpeed({ project, sequence }, getState().selection.clipIds, { ...touched, linkedChange, rippleTrailing });
+    },
   }),
 } satisfies DialogViews;

@@ -1,0 +1,94 @@
+import { afterEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { Clip } from '../../../../src/core/model/clip';
+import type { Project } from '../../../../src/core/model/project';
+import { allTracks } from '../../../model/timeline/lookup';
+import { clearPage } from '../../../ui/testing';
+import { dispatch } from '../../core/registry/commands';
+import { activeOf, adjustProject, undo } from '../../core/store/edits';
+import { setSelection } from '../../core/store/selection';
+import { getState, set } from '../../core/store/store';
+import { showDialog } from '../../showDialog';
+
+afterEach(clearPage);
+
+const clipsOf = (film: Project): Record<string, Clip> => Object.fromEntries(allTracks(activeOf(film)!).flatMap(({ clips }) => clips).map((clip) => [clip.id, clip]));
+const clips = () => clipsOf(getState().project);
+const speeds = (...ids: string[]) => ids.map((id) => [clips()[id]!.duration, clips()[id]!.speed.rate]);
+
+/** Leaves one long pair on the tracks. */
+const onePair = (rate: number, duration: number) => (film: Project) => {
+  for (const track of allTracks(activeOf(film)!)) {
+    track.clips.splice(1);
+    track.transitions = [];
+    for (const clip of track.clips) Object.assign(clip, { duration, sourceDuration: 5000, speed: { ...clip.speed, rate } });
+  }
+};
+
+async function type(label: string, text: string): Promise<void> {
+  await userEvent.click(page.getByLabelText(label, { exact: true }));
+  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
+}
+
+test.each([['00:00:39:20', 995], ['1000', 250], ['00:00:00:00', 10], ['soon', 1000], ['{Backspace}', 1000]])(
+  'a duration typed as "%s" makes a clip of a thousand frames last %i', async (typed, duration) => {
+    await showDialog('clip.speedDuration', onePair(1, 1000));
+    await type('Duration', typed);
+    await userEvent.keyboard('{Enter}');
+    expect(speeds('V1 0', 'A1 0').map(([frames]) => frames)).toEqual([duration, duration]);
+  });
+
+test.each([['50', 2000], ['0', 100_000], ['-', 1000], ['1000000000', 10]])('a speed typed as "%s" makes it last %i', async (typed, duration) => {
+  await showDialog('clip.speedDuration', onePair(1, 1000));
+  await type('Speed', typed);
+  await userEvent.keyboard('{Enter}');
+  expect(speeds('V1 0')[0]![0]).toBe(duration);
+});
+
+test('only what is touched changes, and OK alone changes nothing', async () => {
+  await showDialog('clip.speedDuration', onePair(0.996, 1004));
+  await expect.element(page.getByLabelText('Speed', { exact: true })).toHaveValue('100 %');
+  await userEvent.keyboard('{Enter}');
+  expect([speeds('V1 0'), getState().history.undoLabel, getState().statusText]).toEqual([[[1004, 0.996]], undefined, 'Nothing was changed.']);
+
+  await showDialog('clip.speedDuration', (film) => { clipsOf(film)['V1 200']!.speed.rate = 2; });
+  setSelection({ clipIds: ['V1 0', 'V1 200'] });
+  await userEvent.click(page.getByRole('checkbox', { name: 'Reverse Speed' }));
+  await userEvent.keyboard('{Enter}');
+  expect(['V1 0', 'A1 0', 'V1 200'].map((id) => clips()[id]!.speed).map(({ rate, reverse }) => [rate, reverse])).toEqual([[1, true], [1, true], [2, true]]);
+});
+
+test('a clip that has gone meanwhile is left alone, which is said', async () => {
+  await showDialog('clip.rename');
+  adjustProject((film) => { activeOf(film)!.videoTracks[0]!.clips = []; });
+  await userEvent.keyboard('Sunrise{Enter}');
+  expect([getState().history.undoLabel, getState().statusText]).toEqual([undefined, 'Nothing was changed.']);
+});
+
+test('a label goes to clips and items at once, while its dialog stays', async () => {
+  await showDialog('clip.label');
+  await userEvent.click(page.getByRole('button', { name: 'Teal', exact: true }));
+  expect([clips()['V1 0']!.label, getState().project.items.take!.label, undo(), clips()['V1 0']!.label]).toEqual(['teal', 'teal', 'Label', undefined]);
+  await userEvent.click(page.getByRole('button', { name: 'Close' }));
+  expect(getState().dialogs).toEqual([]);
+});
+
+test('a rename meant for the Project panel leaves clips alone', async () => {
+  set({ focusedPanel: 'project' });
+  await showDialog('clip.rename');
+  await userEvent.keyboard('Sunrise{Enter}');
+  expect([getState().project.items.take!.name, clips()['V1 0']!.name]).toEqual(['Sunrise', 'Ridge walk.mov']);
+  set({ focusedPanel: 'timeline' });
+});
+
+test('field options and interpolation go to every selected clip, with the rest of their speed as it was', async () => {
+  await showDialog('clip.video.fieldOptions', (film) => { clipsOf(film)['V1 100']!.speed.rate = 2; });
+  setSelection({ clipIds: ['V1 0', 'V1 100'] });
+  await userEvent.click(page.getByRole('radio', { name: 'Always Deinterlace' }));
+  await userEvent.keyboard('{Enter}');
+  await dispatch('clip.video.timeInterpolation');
+  await userEvent.click(page.getByRole('radio', { name: 'Frame Blending' }));
+  await userEvent.keyboard('{Enter}');
+  expect(['V1 0', 'V1 100'].map((id) => clips()[id]!)).toMatchObject([1, 2].map((rate) => (
+    { fieldOptions: { mode: 'always-deinterlace', reverseFieldDominance: false }, speed: { rate, interpolation: 'frame-blending' } })));
+});
