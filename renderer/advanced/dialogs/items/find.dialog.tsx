@@ -39,7 +39,7 @@ const FindDialog: DialogView = ({ onClose }) => {
       <Form rows={ROWS} {...form} />
       {sequence && found.length > 0 ? (
         <ListBox
-          label={t('Find')} className="mv-list--rows found-clips" items={found} keyOf={({ id }) => id} isSelected={({ id }) => selected.includes(id)}
+          label={t('Found clips')} className="mv-list--rows found-clips" items={found} keyOf={({ id }) => id} isSelected={({ id }) => selected.includes(id)}
           onPress={({ id, start }) => {
             selectClips([id]);
             seek(start);

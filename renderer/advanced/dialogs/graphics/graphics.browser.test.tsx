@@ -1,0 +1,81 @@
+import { afterEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { defaultTextStyle } from '../../../../src/core/model/graphics';
+import { createLayer } from '../../../model/titles/graphic';
+import { clearPage } from '../../../ui/testing';
+import { dispatch } from '../../core/registry/commands';
+import { activeSequence, undo } from '../../core/store/edits';
+import { setSelection } from '../../core/store/selection';
+import { getState, set } from '../../core/store/store';
+import { openDialog } from '../../core/store/windows';
+import { showDialog } from '../../showDialog';
+
+afterEach(clearPage);
+
+const titles = () => Object.values(getState().project.graphics);
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+async function type(label: string, text: string): Promise<void> {
+  await userEvent.click(page.getByLabelText(label, { exact: true }));
+  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
+}
+
+test('a layer joins the title that is edited, in front; without one it begins a title that hides nothing', async () => {
+  await showDialog('graphics.newLayer.polygon');
+  await type('Sides', '2{Enter}');
+  expect(titles()[0]!.layers.map(({ name, polygonSides }) => [name, polygonSides])).toEqual([['Polygon', 3], ['New Text Layer', 5]]);
+  expect(getState().selection.layerIds).toEqual([titles()[0]!.layers[0]!.id]);
+
+  set({ graphicsTarget: null });
+  await dispatch('graphics.newLayer.verticalText');
+  await expect.element(page.getByRole('dialog', { name: 'New Layer — Vertical Text' })).toBeVisible();
+  await type('Text', 'Above the clouds{Enter}');
+  const [, title] = titles();
+  expect(title!.layers).toMatchObject([{ kind: 'vertical-text', text: 'Above the clouds' }]);
+  expect(activeSequence()!.videoTracks.map(({ clips }) => clips.map(({ start, duration }) => `${start}+${duration}`))).toEqual([['0+100', '100+100', '200+100'], ['40+125']]);
+  expect(getState().graphicsTarget!.documentId).toBe(title!.id);
+});
+
+test('a style is made of any layer, and a font is replaced wherever it is used', async () => {
+  await showDialog('graphics.createMasterTextStyle', (film) => {
+    const inner = createLayer('text', { id: 'inner', name: 'Headline', textStyle: { ...defaultTextStyle(), fontFamily: 'Lora' } });
+    Object.values(film.graphics)[0]!.layers.push(createLayer('group', { children: [inner] }));
+  }, { 'sx:media.fonts': () => ['Inter', 'Helvetica'] });
+  await userEvent.keyboard('{Escape}');
+  setSelection({ layerIds: ['inner'] });
+  await dispatch('graphics.createMasterTextStyle');
+  await userEvent.keyboard('{Enter}');
+  const styles = () => Object.values(getState().project.textStyles).map(({ name, textStyle }) => [name, textStyle.fontFamily]);
+  expect(styles()).toEqual([['Master Text Style', 'Lora']]);
+
+  await dispatch('graphics.replaceFontsInProject');
+  await expect.element(page.getByText('2 font(s) used in this project.')).toBeVisible();
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Replace' }), 'Lora');
+  await expect.element(button('OK')).toBeDisabled();
+  await userEvent.selectOptions(page.getByLabelText('With'), 'Helvetica');
+  await userEvent.click(button('OK'));
+  expect([styles(), getState().toasts.at(-1)!.text]).toEqual([[['Master Text Style', 'Helvetica']], 'Replaced 2 font reference(s).']);
+  expect([undo(), undo(), styles()]).toEqual(['Replace Fonts', 'Create Master Text Style', []]);
+});
+
+test('an effect has a name of its own until it is taken away, and is kept as a preset', async () => {
+  const effect = () => activeSequence()!.videoTracks[0]!.clips[0]!.effects[0]!;
+  let ids: Record<string, string> = {};
+  await showDialog((film) => {
+    ids = film;
+    openDialog('rename-effect', ids);
+  });
+  await userEvent.keyboard('{Control>}a{/Control}Soft{Enter}');
+  expect(effect().name).toBe('Soft');
+  openDialog('save-effect-preset', ids);
+  await type('Name', ' Dream ');
+  await userEvent.click(page.getByRole('checkbox', { name: 'Soft' }));
+  await expect.element(button('OK')).toBeDisabled();
+  await userEvent.click(page.getByRole('checkbox', { name: 'Soft' }));
+  await userEvent.selectOptions(page.getByLabelText('Type'), 'Anchor to Out Point');
+  await userEvent.click(button('OK'));
+  expect(Object.values(getState().project.effectPresets)).toMatchObject([{ name: 'Dream', type: 'anchor-out', duration: 100, effects: [{ effectId: 'gaussian-blur' }] }]);
+  openDialog('rename-effect', ids);
+  await userEvent.keyboard('{Control>}a{/Control} {Enter}');
+  expect(effect().name).toBe('');
+});

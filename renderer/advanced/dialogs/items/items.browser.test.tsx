@@ -1,0 +1,119 @@
+import { afterEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import type { MediaInfo } from '../../../../src/core/model/media';
+import type { ProjectItem } from '../../../../src/core/model/project';
+import { rational } from '../../../../src/core/time/rational';
+import { addressOf } from '../../../media/testing/files';
+import { clearPage } from '../../../ui/testing';
+import { dispatch } from '../../core/registry/commands';
+import { undo } from '../../core/store/edits';
+import { setSelection } from '../../core/store/selection';
+import { getState, set } from '../../core/store/store';
+import { openDialog } from '../../core/store/windows';
+import { showDialog } from '../../showDialog';
+
+afterEach(clearPage);
+
+const items = (): ProjectItem[] => Object.values(getState().project.items);
+const made = (name: string) => items().find((item) => item.name === name);
+
+async function type(label: string, text: string): Promise<void> {
+  await userEvent.click(page.getByLabelText(label, { exact: true }));
+  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
+}
+
+test.each([[rational(30_000, 1001), 75], [null, 63]])('a matte of 2.5 seconds lasts as long in a sequence of %o', async (timebase, durationFrames) => {
+  await showDialog('file.new.colorMatte', (film) => {
+    if (timebase) film.sequences[film.activeSequenceId!]!.settings.timebase = timebase;
+    else film.activeSequenceId = null;
+  });
+  await type('Name', 'Sky');
+  await type('Frame height', '1920{Tab}');
+  await type('Duration', '2.5{Enter}');
+  expect(made('Sky')).toMatchObject({
+    kind: 'color-matte', color: '#808080', width: 1920, height: 1920, durationFrames, frameRate: timebase ?? rational(25), parentId: getState().project.rootBinId,
+  });
+  expect(undo()).toBe('New Sky');
+});
+
+test('new items go to the bin that is shown, not into a search', async () => {
+  await showDialog('file.new.searchBin', (film) => {
+    film.items.day = { id: 'day', kind: 'bin', name: 'Day 1', parentId: film.rootBinId, children: [], createdAt: 0 };
+  });
+  set({ currentBinId: 'day' });
+  await expect.element(page.getByRole('button', { name: 'OK' })).toBeDisabled();
+  await type('Contains', ' take{Enter}');
+  const search = made('Search Bin')!;
+  expect(search).toMatchObject({ kind: 'search-bin', searchQuery: ' take', parentId: 'day', children: [] });
+  set({ currentBinId: search.id });
+  await dispatch('file.new.offlineFile');
+  await userEvent.keyboard('Interview');
+  await type('Timecode', '10:00:00;00{Tab}');
+  await type('Timecode', 'noon{Tab}');
+  await userEvent.selectOptions(page.getByLabelText('Media Type'), 'Audio');
+  await expect.element(page.getByLabelText('Frame width')).not.toBeInTheDocument();
+  await userEvent.keyboard('{Enter}');
+  expect(made('Interview')).toMatchObject({
+    kind: 'offline', offline: true, parentId: 'day', durationFrames: 300, frameRate: rational(30_000, 1001),
+    media: { path: 'Interview.offline', startTimecode: '10:00:00;00', durationSeconds: 10, audio: [{ channels: 2 }] },
+  });
+  expect(made('Interview')!.media!.video).toBeUndefined();
+});
+
+test('what is offline is found again; a file that can\'t be read leaves it offline, with the reason', async () => {
+  let chosen = '/films/notes.txt';
+  const probe = ([path]: [string]): MediaInfo => {
+    if (path.endsWith('.txt')) throw new Error('There is no film in it.');
+    return { ...getState().project.items.take!.media!, path, fileName: 'found.mp4' };
+  };
+  await showDialog('file.makeOffline', undefined, {
+    'sx:media.probe': probe, 'media:fingerprint': () => ['7:new'], 'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => [chosen],
+  });
+  await expect.element(page.getByText('2 item(s) will be marked offline.')).toBeVisible();
+  await userEvent.click(page.getByRole('radio', { name: 'Forget the media file path' }));
+  await userEvent.keyboard('{Enter}');
+  expect(items().filter(({ offline, media }) => offline && media?.path === '')).toHaveLength(2);
+
+  await dispatch('file.linkMedia');
+  await userEvent.click(page.getByRole('button', { name: 'Locate…' }).first());
+  await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind: 'error', text: 'Could not read that file.', detail: 'There is no film in it.' });
+  expect(items().filter(({ offline }) => offline)).toHaveLength(2);
+  chosen = '/films/found.mp4';
+  for (const left of [1, 0]) {
+    await userEvent.click(page.getByRole('button', { name: 'Locate…' }).first());
+    await expect.poll(() => items().filter(({ offline }) => offline).length).toBe(left);
+  }
+  await expect.element(page.getByText('Nothing is offline.')).toBeVisible();
+  expect(undo()).toBe('Link Media');
+});
+
+test('properties are those of the clip that was clicked, else of the first selected item', async () => {
+  await showDialog(() => openDialog('properties', { clipId: 'V1 100' }), (film) => {
+    film.sequences[film.activeSequenceId!]!.videoTracks[0]!.clips[1]!.itemId = 'second take';
+    film.items['second take']!.name = 'Other walk.mov';
+  });
+  const row = (name: string) => page.getByRole('row', { name });
+  await expect.element(row('Name Other walk.mov')).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  await dispatch('file.properties.file');
+  await expect.element(row('Name Ridge walk.mov')).toBeVisible();
+  await expect.element(row('File Size 1,000,000')).toBeVisible();
+  setSelection({ itemIds: [getState().project.rootBinId] });
+  await expect.element(row('Total Duration —')).toBeVisible();
+  setSelection({ itemIds: [] });
+  await expect.element(page.getByText('Select a project item.')).toBeVisible();
+});
+
+test('clips are found while one types, and a press leads to them', async () => {
+  await showDialog('edit.find', (film) => { film.sequences[film.activeSequenceId!]!.videoTracks[0]!.clips[1]!.label = 'violet'; });
+  await expect.element(page.getByText('Type to search.')).toBeVisible();
+  await userEvent.keyboard('ridge');
+  await expect.element(page.getByRole('option', { name: 'Ridge walk.mov 00:00:08:00' }).first()).toBeVisible();
+  await userEvent.click(page.getByRole('checkbox', { name: 'Match case' }));
+  await expect.element(page.getByText('No matches.')).toBeVisible();
+  await userEvent.click(page.getByRole('checkbox', { name: 'Match case' }));
+  await userEvent.selectOptions(page.getByLabelText('Column'), 'Label');
+  await userEvent.fill(page.getByRole('textbox', { name: 'Find' }), 'Vio');
+  await userEvent.click(page.getByRole('listbox').getByRole('option'));
+  expect([getState().selection.clipIds, getState().playhead, getState().history.undoLabel]).toEqual([['V1 100'], 100, undefined]);
+});

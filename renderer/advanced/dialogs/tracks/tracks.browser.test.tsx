@@ -1,0 +1,63 @@
+import { afterEach, expect, test } from 'vitest';
+import { page, userEvent } from 'vitest/browser';
+import { clearPage } from '../../../ui/testing';
+import { dispatch } from '../../core/registry/commands';
+import { activeSequence, undo } from '../../core/store/edits';
+import { getState } from '../../core/store/store';
+import { openDialog } from '../../core/store/windows';
+import { showDialog } from '../../showDialog';
+
+afterEach(clearPage);
+
+const names = () => [...activeSequence()!.videoTracks, ...activeSequence()!.audioTracks, ...activeSequence()!.submixes].map(({ name }) => name).join(' ');
+const button = (name: string) => page.getByRole('button', { name, exact: true });
+
+async function type(label: string, text: string): Promise<void> {
+  await userEvent.click(page.getByLabelText(label, { exact: true }));
+  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
+}
+
+test('tracks are added before or after the others, within reason, and deleted with their clips', async () => {
+  await showDialog('sequence.addTracks', (film) => { film.sequences[film.activeSequenceId!]!.videoTracks[0]!.name = 'Titles'; });
+  for (const label of ['Video tracks', 'Audio tracks']) await type(label, '-3');
+  await userEvent.keyboard('{Enter}');
+  expect([names(), getState().history.undoLabel]).toEqual(['Titles V2 A1 A2', undefined]);
+  await dispatch('sequence.addTracks');
+  await type('Video tracks', '1.6{Tab}');
+  await userEvent.selectOptions(page.getByLabelText('Place of the video tracks'), 'Before First Track');
+  await userEvent.selectOptions(page.getByLabelText('Track type'), 'Mono');
+  await type('Submix tracks', '40{Enter}');
+  expect(names()).toMatch(/^V1 V2 Titles V4 A1 A2 A3 Submix 1 .* Submix 16$/);
+  expect(activeSequence()!.audioTracks[2]!.channelLayout).toBe('mono');
+
+  await dispatch('sequence.deleteTracks');
+  await expect.element(button('OK')).toBeDisabled();
+  await userEvent.click(button('Select empty tracks'));
+  await userEvent.click(page.getByRole('checkbox', { name: 'A1 (3 clips)' }));
+  await userEvent.click(button('OK'));
+  expect(names()).toMatch(/^Titles Submix/);
+  expect([undo(), undo(), names()]).toEqual(['Delete Tracks', 'Add Tracks', 'Titles V2 A1 A2']);
+});
+
+test('a track is never without a name', async () => {
+  await showDialog(({ trackId }) => openDialog('rename-track', { trackId }));
+  await userEvent.keyboard('  ');
+  await expect.element(button('OK')).toBeDisabled();
+  await userEvent.keyboard('Titles {Enter}');
+  expect(names()).toBe('Titles V2 A1 A2');
+});
+
+test('a new caption track is the one that captions go to', async () => {
+  await showDialog('sequence.captions.addTrack');
+  await userEvent.selectOptions(page.getByLabelText('Format'), 'CEA-608');
+  await userEvent.keyboard('{Enter}');
+  const track = activeSequence()!.captionTracks.at(-1)!;
+  expect([track.name, track.format, getState().captionTrackId]).toEqual(['Captions', 'cea-608', track.id]);
+});
+
+test('silence isn\'t made louder', async () => {
+  await showDialog('sequence.normalizeMasterTrack', (film) => { for (const track of film.sequences[film.activeSequenceId!]!.audioTracks) track.clips = []; });
+  await userEvent.click(button('OK'));
+  await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind: 'warning', text: 'Nothing on the audio tracks to normalise.' });
+  expect([activeSequence()!.master.volumeDb, getState().history.undoLabel]).toEqual([0, undefined]);
+});
