@@ -5,8 +5,9 @@ import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { toText } from '../renderer/model/saving/projectText';
 import { addTestItem, testClip, testTimeline } from '../renderer/model/timeline/testTimeline';
 import { probeMedia } from '../packages/app-core/media/probe';
+import { EXPORT_FORMATS } from '../src/core/export/exportFormats';
 import { rational } from '../src/core/time/rational';
-import { makeShot, numbersOn, SHOTS } from './footage';
+import { beepsIn, makeShot, numbersOn, SHOTS } from './footage';
 import type { Program } from './program';
 import { closePrograms, startProgram, until } from './program';
 
@@ -48,18 +49,31 @@ async function exported({ page }: Program, name: string, first = name): Promise<
   return at(`Videos/${first}`);
 }
 
-test('a film leaves as it is cut, in any format', async () => {
+test('a film leaves as it is cut, in every format', async () => {
   const program = await open();
   const { page } = program;
   await page.keyboard.press('Control+m');
   const film = await probeMedia(await exported(program, 'Tom’s film: 100% real.mp4'));
   expect(film).toMatchObject({ video: { codec: 'h264', width: 640, height: 360, frameRate: rational(30), durationSeconds: 2 }, audio: [{ codec: 'aac' }] });
-  expect(await numbersOn(film.path)).toEqual(from(10, 60));
   await choose(program, 'Preset', 'ProRes 4444 with alpha');
-  const master = await probeMedia(await exported(program, 'Master.mov'));
-  expect(master).toMatchObject({ video: { codec: 'prores', width: 640, height: 360, hasAlpha: true, durationSeconds: 2 }, audio: [{ codec: 'pcm_s16le' }] });
-  expect(await numbersOn(master.path)).toEqual(from(10, 60));
-}, 120_000);
+  expect(await probeMedia(await exported(program, 'Master.mov'))).toMatchObject({ video: { codec: 'prores', hasAlpha: true }, audio: [{ codec: 'pcm_s16le' }] });
+  for (const { id, label, kind, extension } of EXPORT_FORMATS) {
+    await choose(program, 'Format', label);
+    if (kind === 'audio') {
+      // The formats before have none.
+      await page.getByRole('radio', { name: 'Audio' }).click();
+      await page.getByRole('checkbox', { name: 'Export Audio' }).check();
+      const [beep] = await beepsIn(await exported(program, `${id}${extension}`));
+      // The film begins ten frames into the take.
+      expect([id, Math.abs(beep! - (0.5 - 10 / 30)) < 0.05]).toEqual([id, true]);
+    } else if (kind === 'image-sequence') {
+      await exported(program, `${id}${extension}`, `${id}_00060${extension}`);
+      expect([id, await numbersOn(at(`Videos/${id}_%05d${extension}`))]).toEqual([id, from(10, 60)]);
+    } else {
+      expect([id, await numbersOn(await exported(program, `${id}${extension}`))]).toEqual([id, from(10, 60)]);
+    }
+  }
+}, 300_000);
 
 test('what was rendered is marked above the timeline, and its files can be deleted', async () => {
   const program = await open();

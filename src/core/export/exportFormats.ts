@@ -113,6 +113,9 @@ export const EXPORT_FORMATS = lazyTable((): ExportFormat[] => {
 
 export const formatById = (id: string): ExportFormat => EXPORT_FORMATS.find((format) => format.id === id) ?? EXPORT_FORMATS[0]!;
 
+export const hasPicture = ({ format, exportVideo }: ExportSettings): boolean => exportVideo && formatById(format).kind !== 'audio';
+export const hasSound = ({ format, exportAudio }: ExportSettings): boolean => exportAudio && formatById(format).supportsAudio;
+
 /** Encoders of uncompressed sound, by bits a sample. */
 export const pcmOf = (bits: number): string => (bits === 16 ? 'pcm_s16le' : bits === 32 ? 'pcm_f32le' : 'pcm_s24le');
 

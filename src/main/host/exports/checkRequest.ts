@@ -2,6 +2,7 @@ import { stat } from 'node:fs/promises';
 import path from 'node:path';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportJobRequest } from '../../../core/export/exportJob';
+import { hasPicture, hasSound } from '../../../core/export/exportFormats';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { absolutePath } from '../hostRequests';
 import { captionCodecOf } from './exportArgs';
@@ -47,6 +48,7 @@ export async function checkRequest(request: ExportJobRequest): Promise<void> {
   if (!/^\w+$/.test(id)) throw new Error('no such export');
   absolutePath(settings.outputPath);
   if (endFrame <= startFrame) throw new Error(t('That range holds no frames. Choose another one.'));
+  if (!hasPicture(settings) && !hasSound(settings)) throw new Error(t('This export has neither picture nor sound. Switch one of them on.'));
   checkTimecode(settings);
   checkCrop(settings, request);
   if (settings.captions.mode === 'embed' && !captionCodecOf(settings)) {

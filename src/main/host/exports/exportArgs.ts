@@ -1,6 +1,6 @@
 import { inputArgs } from '../../../../packages/app-core/media/inputArgs';
 import type { ExportFormat } from '../../../core/export/exportFormats';
-import { formatById } from '../../../core/export/exportFormats';
+import { formatById, hasPicture, hasSound } from '../../../core/export/exportFormats';
 import type { ExportEffects, ExportSettings } from '../../../core/export/exportSettings';
 import type { SentPixels } from '../../../core/export/pictures';
 import { colorFilter } from './colorTags';
@@ -63,8 +63,7 @@ const isOn = (effect: ExportEffects[keyof ExportEffects]): boolean => effect?.en
 export function buildFfmpegArgs(settings: ExportSettings, inputs: ExportInputs): { args: string[]; usesStdin: boolean } {
   const format = formatById(settings.format);
   const { rawWidth, rawHeight, frameRate, pixels = 'rgba', audioPath, captionPath, overlayImagePath } = inputs;
-  const usesStdin = settings.exportVideo && format.kind !== 'audio';
-  const hasSound = settings.exportAudio && format.supportsAudio;
+  const [usesStdin, isHeard] = [hasPicture(settings), hasSound(settings)];
   const sources: string[][] = [];
   /** Answers its number, by which the rest names it. */
   const addInput = (...input: string[]) => sources.push(input) - 1;
@@ -72,12 +71,12 @@ export function buildFfmpegArgs(settings: ExportSettings, inputs: ExportInputs):
   if (usesStdin) {
     addInput('-f', 'rawvideo', '-pixel_format', pixels, '-video_size', `${rawWidth}x${rawHeight}`, '-framerate', fps(frameRate), '-i', 'pipe:0');
   }
-  const sound = hasSound && audioPath !== undefined ? addInput('-i', audioPath) : undefined;
+  const sound = isHeard && audioPath !== undefined ? addInput('-i', audioPath) : undefined;
   const image = isOn(settings.effects.imageOverlay) && overlayImagePath !== undefined ? addInput(...inputArgs(overlayImagePath)) : undefined;
   const captionCodec = settings.captions.mode === 'embed' && captionPath !== undefined ? captionCodecOf(settings) : undefined;
   const captions = captionCodec && captionPath !== undefined ? addInput('-i', captionPath) : undefined;
 
-  const audioFilters = hasSound ? buildAudioFilters(settings) : [];
+  const audioFilters = isHeard ? buildAudioFilters(settings) : [];
   const args = [
     '-hide_banner', '-y', '-stats_period', '0.2', ...sources.flat(),
     ...usesStdin ? pictureRoad(settings, inputs, format, image) : [],
@@ -85,7 +84,7 @@ export function buildFfmpegArgs(settings: ExportSettings, inputs: ExportInputs):
     ...captions === undefined ? [] : ['-map', `${captions}:s`],
     ...audioFilters.length > 0 ? ['-af', audioFilters.join()] : [],
     ...usesStdin ? buildPictureArgs(settings, format) : [],
-    ...hasSound ? buildSoundArgs(settings, format) : settings.exportAudio ? [] : ['-an'],
+    ...isHeard ? buildSoundArgs(settings, format) : settings.exportAudio ? [] : ['-an'],
     ...usesStdin ? [] : ['-vn'],
     ...captionCodec ? ['-c:s', captionCodec] : [],
     ...Object.entries(settings.metadata).flatMap(([key, value]) => (value ? ['-metadata', `${key}=${value}`] : [])),

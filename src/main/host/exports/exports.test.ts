@@ -269,6 +269,7 @@ test('what could never become a film is refused with the reason', async (running
   const refusals: [Partial<ExportSettings>, Film, RegExp][] = [
     [{}, { length: 0 }, /holds no frames/],
     [{}, { length: -5 }, /holds no frames/],
+    [{ format: 'wav', exportAudio: false }, {}, /neither picture nor sound/],
     [{ setStartTimecode: 'ten o’clock' }, {}, /start timecode/],
     [{ setStartTimecode: '01:00:00:25' }, {}, /start timecode/],
     [{ setStartTimecode: '01:00:00;10' }, {}, /start timecode/],

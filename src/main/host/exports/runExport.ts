@@ -2,7 +2,7 @@ import { copyFile, mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
 import { withLocalEncoders } from '../../../../packages/app-core/media/encoders';
-import { formatById } from '../../../core/export/exportFormats';
+import { hasSound } from '../../../core/export/exportFormats';
 import type { ExportJob } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import type { PixelSize, SentPixels } from '../../../core/export/pictures';
@@ -86,9 +86,10 @@ class ExportRun {
 
   /** Has the window make what the settings ask for besides the pictures. `sidecar`: captions that will lie beside the film. */
   private async gather(): Promise<ExportInputs & { sidecar?: string }> {
-    const { hooks, job: { id, startFrame, endFrame }, settings: { format, exportAudio, captions, effects }, film } = this;
+    const { hooks, job: { id, startFrame, endFrame }, settings, film } = this;
+    const { captions, effects } = settings;
     const at = (name: string) => path.join(hooks.tempDir, `${id}-${name}`);
-    const audioPath = exportAudio && formatById(format).supportsAudio ? await hooks.renderAudio(startFrame, endFrame, at('audio.wav')) : undefined;
+    const audioPath = hasSound(settings) ? await hooks.renderAudio(startFrame, endFrame, at('audio.wav')) : undefined;
     // Those that are burnt in stand in the pictures.
     const captionFile = captions.mode === 'sidecar' || captions.mode === 'embed' ? await hooks.writeCaptions(at('captions')) : undefined;
     return {
