@@ -4,6 +4,7 @@ import { kindOf } from '../../model/media/media';
 import { useLoaded } from '../../ui';
 import { mediaReaderFor } from '../reading/mediaReaders';
 import { decodePhoto } from '../reading/photo';
+import { Moments } from './moments';
 import type { Queued } from './workQueue';
 import { WorkQueue } from './workQueue';
 
@@ -14,8 +15,12 @@ const QUALITY = 0.78;
 /** Seconds before a file's end at which its last picture is looked for. */
 const BEFORE_END = 0.05;
 
+const watchers = new Set<() => void>();
+
 /** Small pictures are kept as text, a byte a letter. */
-const queue = new WorkQueue<string>(3, { bytes: 32 << 20, sizeOf: ({ length }) => length });
+const queue = new WorkQueue<string>(3, {
+  bytes: 32 << 20, sizeOf: ({ length }) => length, kept: () => { for (const watcher of watchers) watcher(); },
+});
 
 /** How many times as wide as it is high a picture's thumbnail is. */
 export const thumbnailShape = (width: number, height: number): number => Math.min(WIDEST, Math.max(NARROWEST, width / height));
@@ -48,32 +53,18 @@ async function filmThumbnail(path: string, seconds: number): Promise<string | nu
   return thumbnail;
 }
 
-/** The pictures that are there, by their file and their seconds in it. */
-const made = new Map<string, Map<number, string>>();
-const watchers = new Set<() => void>();
+const keyOf = (path: string, seconds: number): string => (kindOf(path) === 'photo' ? path : `${path}@${seconds.toFixed(2)}`);
 
-async function remember(path: string, seconds: number, making: Promise<string | null>): Promise<string | null> {
-  const picture = await making;
-  if (picture === null) return null;
-  const pictures = made.get(path) ?? new Map<number, string>();
-  made.set(path, pictures.set(seconds, picture));
-  for (const watcher of watchers) watcher();
+const made = new Moments((path, seconds) => queue.known(keyOf(path, seconds)));
+
+async function make(path: string, seconds: number): Promise<string | null> {
+  const picture = kindOf(path) === 'photo' ? await photoThumbnail(path) : await filmThumbnail(path, seconds);
+  if (picture !== null) made.add(path, seconds);
   return picture;
 }
 
-function nearestMade(path: string, seconds: number): string | null {
-  let nearest: string | null = null;
-  let closest = Infinity;
-  for (const [at, picture] of made.get(path) ?? []) {
-    if (Math.abs(at - seconds) < closest) [nearest, closest] = [picture, Math.abs(at - seconds)];
-  }
-  return nearest;
-}
-
 /** A file's picture at a time as the address of a small JPEG; null for one without a picture that can be decoded. */
-export const requestThumbnail = (path: string, seconds: number): Queued<string | null> => (kindOf(path) === 'photo'
-  ? queue.ask(path, () => remember(path, 0, photoThumbnail(path)))
-  : queue.ask(`${path}@${seconds.toFixed(2)}`, () => remember(path, seconds, filmThumbnail(path, seconds))));
+export const requestThumbnail = (path: string, seconds: number): Queued<string | null> => queue.ask(keyOf(path, seconds), () => make(path, seconds));
 
 export function forgetThumbnails(): void {
   queue.clear();
@@ -95,5 +86,5 @@ const watchNothing = () => () => undefined;
 /** The same, with the file's nearest picture standing in until its own is there. */
 export function useNearestThumbnail(path: string | null | undefined, seconds = 1): string | null {
   const own = useThumbnail(path, seconds);
-  return useSyncExternalStore(own ? watchNothing : watch, () => own ?? nearestMade(path ?? '', seconds));
+  return useSyncExternalStore(own ? watchNothing : watch, () => own ?? made.nearest(path ?? '', seconds));
 }

@@ -22,6 +22,8 @@ export interface Room<Result> {
   /** Bytes; beyond them the results go that were asked for longest ago. */
   bytes: number;
   sizeOf(result: Result): number;
+  /** Hears of each result once it is there. */
+  kept?(): void;
 }
 
 /**
@@ -83,6 +85,7 @@ export class WorkQueue<Result> {
         entry.bytes = result === null ? 0 : this.room.sizeOf(result);
         this.bytes += entry.bytes;
         this.makeRoom();
+        this.room.kept?.();
         resolve(result);
       };
       const fail = () => {

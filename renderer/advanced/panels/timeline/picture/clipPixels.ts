@@ -11,7 +11,7 @@ import type { Block, Lane } from './blocks';
 import type { Palette } from './palette';
 import type { Box, Pixels, Sprite } from './pixels';
 import type { StripRequest } from './stripSprites';
-import { knownStripSprite, requestStripSprite } from './stripSprites';
+import { knownStripSprite, nearestStripSprite, requestStripSprite } from './stripSprites';
 
 /** Collects what a drawing lacks, by name. */
 export type Lacks = Map<string, () => Queued<unknown>>;
@@ -63,14 +63,15 @@ function placePictures(pixels: Pixels, { view: { project, sequence, scale }, rat
   const room = inside(block);
   const height = room.bottom - room.top;
   const { ground, opacity } = block.tone;
-  const pictureAt = (frame: number, place: StripRequest['place']): Sprite | null | undefined => {
+  const pictureAt = (frame: number, place: StripRequest['place']): Sprite | null => {
     const source = clipFrameSource(project, sequence, clip, frame);
     const path = source?.proxyPath ?? source?.path;
     if (source?.sourceSeconds === undefined || !path) return null;
     const request: StripRequest = { path, seconds: source.sourceSeconds, height, ground, opacity, place };
     const known = knownStripSprite(request);
-    if (known === undefined) lacks.set(`${place} ${request.seconds} ${height} ${ground} ${path}`, () => requestStripSprite(request));
-    return known;
+    if (known !== undefined) return known;
+    lacks.set(`${place} ${request.seconds} ${height} ${ground} ${path}`, () => requestStripSprite(request));
+    return nearestStripSprite(request);
   };
 
   const setting = sequence.display.videoThumbnails;

@@ -1,3 +1,4 @@
+import { Moments } from '../../../../media/strips/moments';
 import { requestThumbnail } from '../../../../media/strips/thumbnails';
 import type { Queued } from '../../../../media/strips/workQueue';
 import { WorkQueue } from '../../../../media/strips/workQueue';
@@ -24,9 +25,15 @@ const WHOLE = 0.7;
 
 const queue = new WorkQueue<Sprite>(6, { bytes: 24 << 20, sizeOf: ({ colors }) => colors.byteLength });
 
-const keyOf = ({ path, seconds, height, ground, opacity, place }: StripRequest) => `${seconds.toFixed(2)} ${height} ${ground} ${opacity} ${place} ${path}`;
+/** All but the time, and both. */
+const lookOf = ({ path, height, ground, opacity, place }: StripRequest) => `${height} ${ground} ${opacity} ${place} ${path}`;
+const keyAt = (look: string, seconds: number) => `${seconds.toFixed(2)} ${look}`;
+const keyOf = (request: StripRequest) => keyAt(lookOf(request), request.seconds);
 
-async function spriteOf({ path, seconds, height, ground, opacity, place }: StripRequest): Promise<Sprite | null> {
+const made = new Moments((look, seconds) => queue.known(keyAt(look, seconds)));
+
+async function spriteOf(request: StripRequest): Promise<Sprite | null> {
+  const { path, seconds, height, ground, opacity, place } = request;
   const url = await requestThumbnail(path, seconds).value;
   if (url === null) return null;
   const image = new Image();
@@ -47,6 +54,7 @@ async function spriteOf({ path, seconds, height, ground, opacity, place }: Strip
     context.fillStyle = fade;
     context.fillRect(0, 0, width, height);
   }
+  made.add(lookOf(request), seconds);
   return { width, height, colors: new Uint32Array(context.getImageData(0, 0, width, height).data.buffer) };
 }
 
@@ -55,3 +63,6 @@ export const requestStripSprite = (request: StripRequest): Queued<Sprite | null>
 
 /** One that is there already; undefined when it has to be asked for. */
 export const knownStripSprite = (request: StripRequest): Sprite | null | undefined => queue.known(keyOf(request));
+
+/** The one nearest to it of those that are there, until its own is. */
+export const nearestStripSprite = (request: StripRequest): Sprite | null => made.nearest(lookOf(request), request.seconds);
