@@ -66,8 +66,7 @@ export const moveClips = trackEdit(({ sequence }: EditContext, move: MoveRequest
   const result = editResult(isRearranging ? t('Rearrange') : t('Move'));
   const ids = expandSelection(sequence, move.clipIds);
   const chosen = new Set(ids);
-  const leaving = (tracks: readonly Track[]) => tracks.filter((track) => !track.locked && track.clips.some((clip) => chosen.has(clip.id)));
-  const left = leaving(allTracks(sequence));
+  const left = allTracks(sequence).filter((track) => !track.locked && track.clips.some((clip) => chosen.has(clip.id)));
   if (!left.length) return result;
 
   const earliest = Math.min(...left.flatMap((track) => track.clips.filter((clip) => chosen.has(clip.id)).map((clip) => clip.start)));
@@ -76,8 +75,8 @@ export const moveClips = trackEdit(({ sequence }: EditContext, move: MoveRequest
   const delta = Math.max(0, snapped) - earliest;
   const { deltaTracks = 0, deltaSoundTracks = deltaTracks } = move;
   const reached = [
-    ...destinations(sequence.videoTracks, leaving(sequence.videoTracks), deltaTracks),
-    ...destinations(sequence.audioTracks, leaving(sequence.audioTracks), deltaSoundTracks),
+    ...destinations(sequence.videoTracks, left.filter(({ kind }) => kind === 'video'), deltaTracks),
+    ...destinations(sequence.audioTracks, left.filter(({ kind }) => kind === 'audio'), deltaSoundTracks),
   ];
 
   if (delta === 0 && reached.every((track, i) => track === left[i])) {

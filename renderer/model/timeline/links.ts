@@ -43,25 +43,22 @@ export function groupedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
 
 /** The ids, each once, followed by the clips linked to and grouped with each. */
 export function expandSelection(sequence: Sequence, ids: readonly string[]): string[] {
-  const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips);
-  const keysOf = ({ linkId, groupId }: Clip) => [
-    ...(linkId && sequence.linkedSelection ? [`link ${linkId}`] : []),
-    ...(groupId ? [`group ${groupId}`] : []),
-  ];
-  const byId = new Map<string, Clip>();
-  const together = new Map<string, string[]>();
-  for (const clip of clips) {
-    byId.set(clip.id, clip);
-    for (const key of keysOf(clip)) {
-      const members = together.get(key);
-      if (members) members.push(clip.id);
-      else together.set(key, [clip.id]);
-    }
-  }
   const selection = new Set(ids);
+  const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips);
+  const chosen = new Map(clips.filter(({ id }) => selection.has(id)).map((clip) => [clip.id, clip]));
+  /** The ids of those that belong together, for the links and the groups that are chosen. */
+  const [linked, grouped] = [new Map<string, string[]>(), new Map<string, string[]>()];
+  for (const { linkId, groupId } of chosen.values()) {
+    if (linkId && sequence.linkedSelection) linked.set(linkId, []);
+    if (groupId) grouped.set(groupId, []);
+  }
+  for (const { id, linkId, groupId } of linked.size || grouped.size ? clips : []) {
+    if (linkId) linked.get(linkId)?.push(id);
+    if (groupId) grouped.get(groupId)?.push(id);
+  }
   for (const id of ids) {
-    const clip = byId.get(id);
-    if (clip) for (const key of keysOf(clip)) for (const other of together.get(key)!) selection.add(other);
+    const { linkId = '', groupId = '' } = chosen.get(id) ?? {};
+    for (const other of [...linked.get(linkId) ?? [], ...grouped.get(groupId) ?? []]) selection.add(other);
   }
   return [...selection];
 }

@@ -5,15 +5,17 @@ import type { Transition } from '../../../../../src/core/model/transitions';
 import type { EditContext } from '../../../../model/timeline/edit';
 import { copyTrack } from '../../../../model/timeline/plainTracks';
 
-const CLIP_FIELDS = ['id', 'start', 'duration', 'inPoint', 'inFraction', 'speed', 'effects'] as const satisfies readonly (keyof Clip)[];
-const TRANSITION_FIELDS = ['id', 'start', 'duration'] as const satisfies readonly (keyof Transition)[];
+// Field by field in words: by names in a list, thousands of clips take milliseconds.
+const isSameClip = (was: Clip, is: Clip): boolean => was.id === is.id && was.start === is.start && was.duration === is.duration
+  && was.inPoint === is.inPoint && was.inFraction === is.inFraction && was.speed === is.speed && was.effects === is.effects;
+const isSameTransition = (was: Transition, is: Transition): boolean => was.id === is.id && was.start === is.start && was.duration === is.duration;
 
-const isSame = <T>(fields: readonly (keyof T)[], was: readonly T[], is: readonly T[]): boolean =>
-  was.length === is.length && is.every((item, at) => fields.every((field) => item[field] === was[at]![field]));
+const areSame = <Item>(was: readonly Item[], is: readonly Item[], isSame: (was: Item, is: Item) => boolean): boolean =>
+  was.length === is.length && is.every((item, at) => isSame(was[at]!, item));
 
 /** The track as it was, if the edit left it alone. */
 const kept = (was: Track, is: Track): Track =>
-  (isSame<Clip>(CLIP_FIELDS, was.clips, is.clips) && isSame<Transition>(TRANSITION_FIELDS, was.transitions, is.transitions) ? was : is);
+  (areSame(was.clips, is.clips, isSameClip) && areSame(was.transitions, is.transitions, isSameTransition) ? was : is);
 
 /**
  * The sequence as an edit of its clips would leave it, and what the edit answers. It runs on plain copies: a step of the
