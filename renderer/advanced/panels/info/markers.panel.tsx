@@ -89,12 +89,13 @@ function MarkerList({ markers, settings }: { markers: readonly Marker[]; setting
   const list = useRef<VirtualListHandle>(null);
   const sorted = useMemo(() => byStart(markers), [markers]);
   const move = (id: string, start: number) => {
-    const control = document.activeElement;
+    const row = `[data-marker="${id}"]`;
+    const isTyping = document.activeElement?.closest(row);
     flushSync(() => editMarker(t('Move Marker'), id, { start }));
-    if (control?.isConnected) return;
-    // The row left what is drawn: whoever types in it follows it.
+    if (document.querySelector(row)) return;
+    // The row left what is drawn: the list follows it, and so does whoever still types in it.
     list.current?.reveal(byStart(activeSequence()?.markers ?? []).findIndex((marker) => marker.id === id));
-    document.querySelector<HTMLElement>(`[data-marker="${id}"] .is-in input`)?.focus();
+    if (isTyping) document.querySelector<HTMLElement>(`${row} .is-in input`)?.focus();
   };
   return (
     <VirtualList
