@@ -180,6 +180,9 @@ export function replaceProject(given: Project, { dirty = false, clearHistory = t
     source: { ...source, itemId: null, playhead: 0, inPoint: null, outPoint: null, openItemIds: [] },
     selection: emptySelection(),
     currentBinId: project.rootBinId,
+    // The source monitor is empty now: there, Space would play nothing.
+    focusedPanel: 'timeline',
+    activeFrame: null,
     // They hold values of the project before, and would write them into this one.
     dialogs: [],
     contextMenu: null,
