@@ -84,9 +84,14 @@ test('what was rendered is marked above the timeline, and its files can be delet
   const previews = path.join(program.userData, 'Scratch/Previews');
   const [file] = readdirSync(previews);
   expect(await numbersOn(path.join(previews, file!))).toEqual(from(10, 60));
+  await run(program, 'File', 'Save');
+  await page.getByText(`Saved ${at('Film.corvel')}`).waitFor();
+  await program.quit();
+  await program.start();
+  await program.page.locator('.tracks-rendered:not(.is-outdated)').waitFor();
   await run(program, 'Sequence', 'Delete Render Files');
   await until(() => readdirSync(previews).length === 0, 'the files to go');
-  await page.locator('.tracks-rendered').waitFor({ state: 'hidden' });
+  await program.page.locator('.tracks-rendered').waitFor({ state: 'hidden' });
 }, 120_000);
 
 test('what is edited while a film waits for its turn is no part of it', async () => {
