@@ -8,6 +8,7 @@ import { dispatch } from '../../core/registry/commands';
 import { activeOf, adjustProject, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
+import { openDialog } from '../../core/store/windows';
 import { showDialog } from '../../showDialog';
 
 afterEach(clearPage);
@@ -91,4 +92,27 @@ test('field options and interpolation go to every selected clip, with the rest o
   await userEvent.keyboard('{Enter}');
   expect(['V1 0', 'V1 100'].map((id) => clips()[id]!)).toMatchObject([1, 2].map((rate) => (
     { fieldOptions: { mode: 'always-deinterlace', reverseFieldDominance: false }, speed: { rate, interpolation: 'frame-blending' } })));
+});
+
+test.each([
+  'clip.speedDuration', 'clip.video.frameHoldOptions', 'clip.video.fieldOptions', 'clip.video.timeInterpolation', 'clip.rename', 'markers.editMarker',
+])('%s: OK alone is no step', async (command) => {
+  await showDialog(command);
+  await userEvent.keyboard('{Enter}');
+  expect([getState().dialogs, getState().history.undoLabel]).toEqual([[], undefined]);
+});
+
+test('OK alone leaves tracks, transitions and effects as they are', async () => {
+  let ids: Record<string, string> = {};
+  await showDialog((film) => {
+    ids = film;
+    openDialog('rename-track', ids);
+  });
+  await userEvent.keyboard('{Enter}');
+  for (const id of ['transition-duration', 'rename-effect']) {
+    openDialog(id, ids);
+    await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
+    await userEvent.keyboard('{Enter}');
+    expect([id, getState().dialogs, getState().history.undoLabel]).toEqual([id, [], undefined]);
+  }
 });

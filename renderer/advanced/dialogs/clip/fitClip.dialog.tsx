@@ -5,6 +5,7 @@ import { formDialog } from '../../controls';
 import { editAndSelect } from '../../core/commands/editSequence';
 import { openSource } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
+import { toast } from '../../core/store/notices';
 
 /** `sourceLength` and `sequenceLength`: the frames between the marks of the source and of the sequence. */
 export default {
@@ -31,6 +32,7 @@ export default {
     confirm({ mode }) {
       const source = openSource();
       if (source) editAndSelect(t('Fit Clip'), (context) => fitClipEdit(context, source, mode));
+      else toast('warning', t('Open a clip in the Source Monitor first.'));
     },
   }),
 } satisfies DialogViews;

@@ -1,10 +1,9 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { FrameHold } from '../../../../src/core/model/clip';
 import { removeFrameHold, setFrameHold } from '../../../model/timeline/frameHold';
-import { findClip } from '../../../model/timeline/lookup';
 import { formDialog } from '../../controls';
+import { focusedClip } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
-import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 
 interface HoldOptions extends Omit<FrameHold, 'frame'> {
@@ -17,9 +16,7 @@ export default {
   'frame-hold-options': formDialog<HoldOptions>({
     title: t('Frame Hold Options'),
     values() {
-      const { focusedClipId, clipIds: [firstId] } = getState().selection;
-      const sequence = activeSequence();
-      const clip = sequence && findClip(sequence, focusedClipId ?? firstId ?? '');
+      const clip = focusedClip();
       if (!clip) return t('Select a clip in the timeline first.');
       const { reference = 'in-point', holdFilters = false, deinterlace = false } = clip.frameHold ?? {};
       return { isHeld: clip.frameHold !== undefined, reference, holdFilters, deinterlace };
@@ -36,8 +33,14 @@ export default {
           { value: 'playhead', label: t('Playhead') },
         ],
       },
-      { control: 'checkbox', field: 'holdFilters', label: t('Hold Filters'), disabled: isFree },
-      { control: 'checkbox', field: 'deinterlace', label: t('Deinterlace'), disabled: isFree },
+      {
+        control: 'checkbox', field: 'holdFilters', label: t('Hold Filters'), disabled: isFree,
+        idle: t('The choice is kept with the clip. Effects go on over the held picture.'),
+      },
+      {
+        control: 'checkbox', field: 'deinterlace', label: t('Deinterlace'), disabled: isFree,
+        idle: t('The choice is kept with the clip. Pictures are drawn whole.'),
+      },
     ],
     undo: t('Frame Hold Options'),
     edit(project, sequence, { isHeld, ...hold }) {

@@ -15,14 +15,16 @@ const fromFirst = <Values extends object>(valuesOf: (clip: Clip) => Values) => (
   return first ? valuesOf(first) : t('Select a clip in the timeline first.');
 };
 
+const KEPT = t('The choice is kept with the clip. Pictures are drawn whole.');
+
 export default {
   'field-options': formDialog<NonNullable<Clip['fieldOptions']>>({
     title: t('Field Options'),
     values: fromFirst(({ fieldOptions }) => ({ mode: 'none', reverseFieldDominance: false, ...fieldOptions })),
     rows: [
-      { control: 'checkbox', field: 'reverseFieldDominance', label: t('Reverse Field Dominance') },
+      { control: 'checkbox', field: 'reverseFieldDominance', label: t('Reverse Field Dominance'), idle: KEPT },
       {
-        control: 'radio', field: 'mode', label: t('Field Options'), hideLabel: true, idle: t('The choice is kept with the clip. Pictures are drawn whole.'),
+        control: 'radio', field: 'mode', label: t('Field Options'), hideLabel: true, idle: KEPT,
         options: [
           { value: 'none', label: t('None') },
           { value: 'interlace-consecutive', label: t('Interlace Consecutive Frames') },
@@ -32,7 +34,13 @@ export default {
       },
     ],
     undo: t('Field Options'),
-    edit: (_, sequence, options) => changeSelectedClips(sequence, (clip) => { clip.fieldOptions = { ...options }; }),
+    edit(_, sequence, options) {
+      const isUsual = options.mode === 'none' && !options.reverseFieldDominance;
+      changeSelectedClips(sequence, (clip) => {
+        if (clip.fieldOptions) Object.assign(clip.fieldOptions, options);
+        else if (!isUsual) clip.fieldOptions = { ...options };
+      });
+    },
   }),
   'time-interpolation': formDialog<TimeInterpolation>({
     title: t('Time Interpolation'),

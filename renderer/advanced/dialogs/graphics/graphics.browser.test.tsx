@@ -36,6 +36,17 @@ test('a layer joins the title that is edited, in front; without one it begins a 
   expect(getState().graphicsTarget!.documentId).toBe(title!.id);
 });
 
+test('a picture comes in its own proportions, under the name that was typed', async () => {
+  const canvas = new OffscreenCanvas(40, 20);
+  canvas.getContext('2d')!.fillRect(0, 0, 40, 20);
+  const address = URL.createObjectURL(await canvas.convertToBlob());
+  await showDialog('graphics.newLayer.fromFile', undefined, { 'sx:dialog.open': () => ['/a/logo.png'], 'media:url': () => address });
+  await type('Name', 'Logo');
+  await userEvent.click(button('Browse…'));
+  await userEvent.click(button('OK'));
+  await expect.poll(() => titles()[0]!.layers[0]).toMatchObject({ kind: 'file', name: 'Logo', filePath: '/a/logo.png', size: [0.3, expect.closeTo(0.2667, 3)] });
+});
+
 test('a style is made of any layer, and a font is replaced wherever it is used', async () => {
   await showDialog('graphics.createMasterTextStyle', (film) => {
     const inner = createLayer('text', { id: 'inner', name: 'Headline', textStyle: { ...defaultTextStyle(), fontFamily: 'Lora' } });

@@ -27,9 +27,8 @@ const KINDS: Readonly<Record<string, [kind: GraphicLayerKind, name: string]>> = 
   fromFile: ['file', t('Image')],
 };
 
-/** Puts a layer in front of the title that Essential Graphics edits, or begins one with it. */
-function addLayer(layer: GraphicLayer): void {
-  const graphicId = editedTitle();
+/** Puts a layer in front of a title, or begins one with it where there is none. */
+function addLayer(layer: GraphicLayer, graphicId: string): void {
   if (!getState().project.graphics[graphicId]) {
     addTitle(t('New Graphic Layer'), (width, height) => ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] }));
   } else if (mutate(t('New Graphic Layer'), ({ graphics }) => insertLayer(graphics[graphicId]!, layer))) {
@@ -37,9 +36,9 @@ function addLayer(layer: GraphicLayer): void {
   }
 }
 
-const addPicture = ({ filePath, frame, name }: NewLayer) => workOn('new-graphic-layer', async (place) => {
+const addPicture = ({ filePath, frame, name }: NewLayer, graphicId: string) => workOn('new-graphic-layer', async (place) => {
   const layer = await pictureLayer(filePath, frame);
-  if (place.isOpen()) addLayer({ ...layer, name });
+  if (place.isOpen()) addLayer({ ...layer, name }, graphicId);
 });
 
 export default {
@@ -64,8 +63,8 @@ export default {
     ],
     confirm(values) {
       const { kind, name, text, polygonSides, filePath } = values;
-      if (filePath) void addPicture(values);
-      else addLayer(createLayer(kind, { name, ...isTextKind(kind) && { text }, ...kind === 'polygon' && { polygonSides } }));
+      if (filePath) void addPicture(values, editedTitle());
+      else addLayer(createLayer(kind, { name, ...isTextKind(kind) && { text }, ...kind === 'polygon' && { polygonSides } }), editedTitle());
     },
   }),
 } satisfies DialogViews;

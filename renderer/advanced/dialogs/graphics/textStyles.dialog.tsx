@@ -10,7 +10,7 @@ import { formDialog } from '../../controls';
 import { editedTitle } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { mutate } from '../../core/store/edits';
-import { toast } from '../../core/store/notices';
+import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 
 interface MasterStyle {
@@ -79,8 +79,9 @@ export default {
     confirmDisabled: ({ from, to }) => !from || !to,
     confirm({ from, to }) {
       let count = 0;
-      mutate(t('Replace Fonts'), (project) => { count = replaceFont(project, from, to); });
-      toast('success', t('Replaced {count} font reference(s).', { count }));
+      const isStep = mutate(t('Replace Fonts'), (project) => { count = replaceFont(project, from, to); });
+      if (isStep) toast('success', t('Replaced {count} font reference(s).', { count }));
+      else setStatus(t('Nothing was changed.'));
     },
   }),
 } satisfies DialogViews;

@@ -66,7 +66,7 @@ test('what is offline is found again; a file that can\'t be read leaves it offli
     if (path.endsWith('.txt')) throw new Error('There is no film in it.');
     return { ...getState().project.items.take!.media!, path, fileName: 'found.mp4' };
   };
-  await showDialog('file.makeOffline', undefined, {
+  await showDialog('file.makeOffline', (film) => { film.items['second take']!.kind = 'offline'; }, {
     'sx:media.probe': probe, 'media:fingerprint': () => ['7:new'], 'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => [chosen],
   });
   await expect.element(page.getByText('2 item(s) will be marked offline.')).toBeVisible();
@@ -84,6 +84,7 @@ test('what is offline is found again; a file that can\'t be read leaves it offli
     await expect.poll(() => items().filter(({ offline }) => offline).length).toBe(left);
   }
   await expect.element(page.getByText('Nothing is offline.')).toBeVisible();
+  expect(getState().project.items['second take']!.kind).toBe('media');
   expect(undo()).toBe('Link Media');
 });
 

@@ -34,9 +34,9 @@ const normalize = (target: number) => workOn('normalize-master', async (place) =
     }
     const before = sequence.master.volumeDb;
     const volumeDb = Math.min(FADER_MAX, Math.max(FADER_MIN, Number((before + target - truePeak).toFixed(2))));
-    place.mutate(t('Normalize Master Track'), (_, measured) => measured !== null && Object.assign(measured.master, { volumeDb }));
     const gain = volumeDb - before;
-    toast('success', t('Master trimmed by {value}{gain} dB.', { value: gain >= 0 ? '+' : '', gain: gain.toFixed(1) }));
+    const isTrimmed = gain === 0 || place.mutate(t('Normalize Master Track'), (_, measured) => measured !== null && Object.assign(measured.master, { volumeDb }));
+    if (isTrimmed) toast('success', t('Master trimmed by {value}{gain} dB.', { value: gain >= 0 ? '+' : '', gain: gain.toFixed(1) }));
   } catch (error) {
     if (place.isOpen()) throw error;
   } finally {

@@ -25,7 +25,7 @@ const clipCount = (count: number): string => (count === 0 ? t('(empty)') : t('({
 export default {
   'add-tracks': formDialog<Required<TrackAddRequest>>({
     title: t('Add Tracks'),
-    width: 480,
+    width: 520,
     values: () => ({ video: 1, videoPlacement: 'after-last', audio: 1, audioPlacement: 'after-last', audioChannelLayout: 'stereo', submix: 0 }),
     rows: [
       {

@@ -24,6 +24,13 @@ test('a search bin finds items of every bin but no bins, and the search field na
   expect(names(foundItems(contentsOf(project, takes), '1'))).toEqual(['take 10', 'Take 1']);
 });
 
+test('a search bin finds labels by their names, comments and log notes too', () => {
+  const film = createProject('Film');
+  const fields = { plain: {}, noted: { logNote: 'Rosebud' }, commented: { comment: 'A rose' }, labelled: { label: 'rose' }, other: { label: 'teal' } };
+  for (const [id, more] of Object.entries(fields)) addItemToBin({ project: film }, { id, kind: 'media', name: id, parentId: null, createdAt: 0, ...more });
+  expect(names(contentsOf(film, { ...search, searchQuery: 'Rose' }))).toEqual(['noted', 'commented', 'labelled']);
+});
+
 test('a bin that has gone gives way to the project, and damaged parents end the way to it', () => {
   expect(shownBin(project, 'gone')?.id).toBe(project.rootBinId);
   expect(names(binPath(project, takes))).toEqual(['Film', 'Day 1', 'takes']);
