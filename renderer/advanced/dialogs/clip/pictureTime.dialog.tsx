@@ -15,12 +15,14 @@ const fromFirst = <Values extends object>(valuesOf: (clip: Clip) => Values) => (
   return first ? valuesOf(first) : t('Select a clip in the timeline first.');
 };
 
+const USUAL_FIELDS = { mode: 'none', reverseFieldDominance: false } as const;
+
 const KEPT = t('The choice is kept with the clip. Pictures are drawn whole.');
 
 export default {
   'field-options': formDialog<NonNullable<Clip['fieldOptions']>>({
     title: t('Field Options'),
-    values: fromFirst(({ fieldOptions }) => ({ mode: 'none', reverseFieldDominance: false, ...fieldOptions })),
+    values: fromFirst(({ fieldOptions }) => ({ ...USUAL_FIELDS, ...fieldOptions })),
     rows: [
       { control: 'checkbox', field: 'reverseFieldDominance', label: t('Reverse Field Dominance'), idle: KEPT },
       {
@@ -35,10 +37,9 @@ export default {
     ],
     undo: t('Field Options'),
     edit(_, sequence, options) {
-      const isUsual = options.mode === 'none' && !options.reverseFieldDominance;
       changeSelectedClips(sequence, (clip) => {
-        if (clip.fieldOptions) Object.assign(clip.fieldOptions, options);
-        else if (!isUsual) clip.fieldOptions = { ...options };
+        const { mode, reverseFieldDominance } = { ...USUAL_FIELDS, ...clip.fieldOptions };
+        if (mode !== options.mode || reverseFieldDominance !== options.reverseFieldDominance) clip.fieldOptions = { ...options };
       });
     },
   }),
@@ -60,7 +61,10 @@ export default {
     ],
     undo: t('Time Interpolation'),
     edit(_, sequence, { interpolation }) {
-      if (interpolation !== 'optical-flow') changeSelectedClips(sequence, ({ speed }) => { speed.interpolation = interpolation; });
+      if (interpolation === 'optical-flow') return;
+      changeSelectedClips(sequence, (clip) => {
+        if (clip.speed.interpolation !== interpolation) clip.speed = { ...clip.speed, interpolation };
+      });
     },
   }),
 } satisfies DialogViews;

@@ -1,13 +1,11 @@
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { findClip } from '../../../model/timeline/lookup';
+import { allTracks } from '../../../model/timeline/lookup';
+import { onPlainTracks } from '../../../model/timeline/plainTracks';
 import { getState } from '../../core/store/store';
 
-/** Within an edit: changes those selected clips that are still there. */
+/** Within an edit: changes those selected clips that are still there. What is inside their fields must be replaced. */
 export function changeSelectedClips(sequence: Sequence | null, change: (clip: Clip) => void): void {
-  if (!sequence) return;
-  for (const id of getState().selection.clipIds) {
-    const clip = findClip(sequence, id);
-    if (clip) change(clip);
-  }
+  const ids = new Set(getState().selection.clipIds);
+  if (sequence && ids.size > 0) onPlainTracks(sequence, (plain) => allTracks(plain).flatMap(({ clips }) => clips).filter(({ id }) => ids.has(id)).forEach(change));
 }

@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
+import { onPlainTracks } from '../../../model/timeline/plainTracks';
 import type { TrimEdge, TrimKind, TrimSide } from '../../../model/timeline/trim';
 import { asymmetricalTrim, linkedEdges } from '../../../model/timeline/trim';
 import { SelectField, VirtualList } from '../../../ui';
@@ -60,11 +61,12 @@ export default {
     undo: (trim) => (isAsymmetrical(trim) ? t('Asymmetrical Trim') : t('Trim Edit')),
     edit(project, sequence, { delta, kind, sides }) {
       if (!sequence) return false;
-      const { clipIds } = getState().selection;
-      const edges = clipIds.map((clipId): TrimEdge => ({ clipId, side: sides[clipId] ?? 'out' }));
-      // Sounds that aren't selected stay in step with their pictures.
-      const linked = edges.flatMap((edge) => linkedEdges(sequence, edge)).filter(({ clipId }) => !clipIds.includes(clipId));
-      return asymmetricalTrim({ project, sequence }, [...edges, ...linked], delta, kind);
+      const chosen = getState().selection.clipIds.map((clipId): TrimEdge => ({ clipId, side: sides[clipId] ?? 'out' }));
+      return onPlainTracks(sequence, (plain) => {
+        // Sounds that aren't selected stay in step with their pictures. What was chosen for a clip itself counts first.
+        const edges = new Map([...chosen.flatMap((edge) => linkedEdges(plain, edge)), ...chosen].map((edge) => [edge.clipId, edge]));
+        return asymmetricalTrim({ project, sequence: plain }, [...edges.values()], delta, kind);
+      });
     },
   }),
 } satisfies DialogViews;
