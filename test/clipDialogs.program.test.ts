@@ -120,13 +120,17 @@ interface Case {
   key?: string;
   /** Keys and texts, up to the one that confirms. */
   typed: string[];
-  /** Names the step. */
-  step: string;
+  /** Names the step. Absent for what only shows something. */
+  step?: string;
 }
 
 const KEY = /^(Tab|Enter|Space|Escape|Delete|Arrow\w+|(Shift|Control)\+\w+)$/;
 
 const CASES: Case[] = [
+  { opened: ['Edit', 'Find…'], key: 'Control+f', typed: ['Escape'] },
+  { opened: ['File', 'Link Media…'], typed: ['Enter'] },
+  { selected: 'item', opened: ['File', 'Get Properties for', 'File…'], typed: ['Enter'] },
+  { opened: onTrack(50, 'Properties…'), typed: ['Enter'] },
   { selected: 'clip', opened: ['Clip', 'Speed/Duration…'], key: 'Control+r', typed: ['200', 'Enter'], step: 'Clip Speed / Duration' },
   { selected: 'clip', opened: ['Clip', 'Video Options', 'Frame Hold Options…'], typed: ['Space', 'Enter'], step: 'Frame Hold Options' },
   { selected: 'clip', opened: ['Clip', 'Video Options', 'Field Options…'], typed: ['Space', 'Enter'], step: 'Field Options' },
@@ -183,6 +187,7 @@ test('every dialog opens by its menu and its key, is filled in by keyboard, and 
     }
     for (const text of typed) await (KEY.test(text) ? keyboard.press(text) : keyboard.type(text));
     await dialog.waitFor({ state: 'hidden' });
+    if (step === undefined) continue;
     expect(await saved(program), step).not.toEqual(before);
     await keyboard.press('Control+z');
     await page.getByRole('status').filter({ hasText: `Undo ${step}` }).waitFor({ timeout: 5000 });

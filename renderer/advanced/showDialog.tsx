@@ -1,5 +1,5 @@
 import { expect } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { Project } from '../../src/core/model/project';
 import type { Answers } from '../bridge/testing';
 import { show } from '../ui/testing';
@@ -23,4 +23,10 @@ export async function showDialog(
   if (typeof command === 'string') await dispatch(command);
   else command(ids);
   await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
+}
+
+/** For tests: types into a field of that name, in place of what it holds. "{Enter}" and "{Tab}" are keys. */
+export async function fillIn(label: string, text: string): Promise<void> {
+  await userEvent.click(page.getByLabelText(label, { exact: true }));
+  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
 }

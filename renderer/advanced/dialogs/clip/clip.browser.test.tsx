@@ -9,7 +9,7 @@ import { activeOf, adjustProject, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
-import { showDialog } from '../../showDialog';
+import { showDialog, fillIn } from '../../showDialog';
 
 afterEach(clearPage);
 
@@ -26,22 +26,17 @@ const onePair = (rate: number, duration: number) => (film: Project) => {
   }
 };
 
-async function type(label: string, text: string): Promise<void> {
-  await userEvent.click(page.getByLabelText(label, { exact: true }));
-  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
-}
-
 test.each([['00:00:39:20', 995], ['1000', 250], ['00:00:00:00', 10], ['soon', 1000], ['{Backspace}', 1000]])(
   'a duration typed as "%s" makes a clip of a thousand frames last %i', async (typed, duration) => {
     await showDialog('clip.speedDuration', onePair(1, 1000));
-    await type('Duration', typed);
+    await fillIn('Duration', typed);
     await userEvent.keyboard('{Enter}');
     expect(speeds('V1 0', 'A1 0').map(([frames]) => frames)).toEqual([duration, duration]);
   });
 
 test.each([['50', 2000], ['0', 100_000], ['-', 1000], ['1000000000', 10]])('a speed typed as "%s" makes it last %i', async (typed, duration) => {
   await showDialog('clip.speedDuration', onePair(1, 1000));
-  await type('Speed', typed);
+  await fillIn('Speed', typed);
   await userEvent.keyboard('{Enter}');
   expect(speeds('V1 0')[0]![0]).toBe(duration);
 });

@@ -8,28 +8,23 @@ import { activeSequence, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
-import { showDialog } from '../../showDialog';
+import { showDialog, fillIn } from '../../showDialog';
 
 afterEach(clearPage);
 
 const titles = () => Object.values(getState().project.graphics);
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-async function type(label: string, text: string): Promise<void> {
-  await userEvent.click(page.getByLabelText(label, { exact: true }));
-  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
-}
-
 test('a layer joins the title that is edited, in front; without one it begins a title that hides nothing', async () => {
   await showDialog('graphics.newLayer.polygon');
-  await type('Sides', '2{Enter}');
+  await fillIn('Sides', '2{Enter}');
   expect(titles()[0]!.layers.map(({ name, polygonSides }) => [name, polygonSides])).toEqual([['Polygon', 3], ['New Text Layer', 5]]);
   expect(getState().selection.layerIds).toEqual([titles()[0]!.layers[0]!.id]);
 
   set({ graphicsTarget: null });
   await dispatch('graphics.newLayer.verticalText');
   await expect.element(page.getByRole('dialog', { name: 'New Layer — Vertical Text' })).toBeVisible();
-  await type('Text', 'Above the clouds{Enter}');
+  await fillIn('Text', 'Above the clouds{Enter}');
   const [, title] = titles();
   expect(title!.layers).toMatchObject([{ kind: 'vertical-text', text: 'Above the clouds' }]);
   expect(activeSequence()!.videoTracks.map(({ clips }) => clips.map(({ start, duration }) => `${start}+${duration}`))).toEqual([['0+100', '100+100', '200+100'], ['40+125']]);
@@ -41,7 +36,7 @@ test('a picture comes in its own proportions, under the name that was typed', as
   canvas.getContext('2d')!.fillRect(0, 0, 40, 20);
   const address = URL.createObjectURL(await canvas.convertToBlob());
   await showDialog('graphics.newLayer.fromFile', undefined, { 'sx:dialog.open': () => ['/a/logo.png'], 'media:url': () => address });
-  await type('Name', 'Logo');
+  await fillIn('Name', 'Logo');
   await userEvent.click(button('Browse…'));
   await userEvent.click(button('OK'));
   await expect.poll(() => titles()[0]!.layers[0]).toMatchObject({ kind: 'file', name: 'Logo', filePath: '/a/logo.png', size: [0.3, expect.closeTo(0.2667, 3)] });
@@ -79,7 +74,7 @@ test('an effect has a name of its own until it is taken away, and is kept as a p
   await userEvent.keyboard('{Control>}a{/Control}Soft{Enter}');
   expect(effect().name).toBe('Soft');
   openDialog('save-effect-preset', ids);
-  await type('Name', ' Dream ');
+  await fillIn('Name', ' Dream ');
   await userEvent.click(page.getByRole('checkbox', { name: 'Soft' }));
   await expect.element(button('OK')).toBeDisabled();
   await userEvent.click(page.getByRole('checkbox', { name: 'Soft' }));

@@ -10,26 +10,21 @@ import { undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
-import { showDialog } from '../../showDialog';
+import { showDialog, fillIn } from '../../showDialog';
 
 afterEach(clearPage);
 
 const items = (): ProjectItem[] => Object.values(getState().project.items);
 const made = (name: string) => items().find((item) => item.name === name);
 
-async function type(label: string, text: string): Promise<void> {
-  await userEvent.click(page.getByLabelText(label, { exact: true }));
-  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
-}
-
 test.each([[rational(30_000, 1001), 75], [null, 63]])('a matte of 2.5 seconds lasts as long in a sequence of %o', async (timebase, durationFrames) => {
   await showDialog('file.new.colorMatte', (film) => {
     if (timebase) film.sequences[film.activeSequenceId!]!.settings.timebase = timebase;
     else film.activeSequenceId = null;
   });
-  await type('Name', 'Sky');
-  await type('Frame height', '1920{Tab}');
-  await type('Duration', '2.5{Enter}');
+  await fillIn('Name', 'Sky');
+  await fillIn('Frame height', '1920{Tab}');
+  await fillIn('Duration', '2.5{Enter}');
   expect(made('Sky')).toMatchObject({
     kind: 'color-matte', color: '#808080', width: 1920, height: 1920, durationFrames, frameRate: timebase ?? rational(25), parentId: getState().project.rootBinId,
   });
@@ -42,14 +37,14 @@ test('new items go to the bin that is shown, not into a search', async () => {
   });
   set({ currentBinId: 'day' });
   await expect.element(page.getByRole('button', { name: 'OK' })).toBeDisabled();
-  await type('Contains', ' take{Enter}');
+  await fillIn('Contains', ' take{Enter}');
   const search = made('Search Bin')!;
   expect(search).toMatchObject({ kind: 'search-bin', searchQuery: ' take', parentId: 'day', children: [] });
   set({ currentBinId: search.id });
   await dispatch('file.new.offlineFile');
   await userEvent.keyboard('Interview');
-  await type('Timecode', '10:00:00;00{Tab}');
-  await type('Timecode', 'noon{Tab}');
+  await fillIn('Timecode', '10:00:00;00{Tab}');
+  await fillIn('Timecode', 'noon{Tab}');
   await userEvent.selectOptions(page.getByLabelText('Media Type'), 'Audio');
   await expect.element(page.getByLabelText('Frame width')).not.toBeInTheDocument();
   await userEvent.keyboard('{Enter}');

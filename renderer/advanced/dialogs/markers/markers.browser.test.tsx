@@ -7,18 +7,13 @@ import { activeSequence, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
-import { showDialog } from '../../showDialog';
+import { showDialog, fillIn } from '../../showDialog';
 
 afterEach(clearPage);
 
 const track = (kind: 'video' | 'audio') => activeSequence()![`${kind}Tracks`][0]!;
 const layout = (kind: 'video' | 'audio') => track(kind).clips.map(({ start, duration }) => `${start}+${duration}`);
 const choose = (label: string, option: string) => userEvent.selectOptions(page.getByLabelText(label, { exact: true }), option);
-
-async function type(label: string, text: string): Promise<void> {
-  await userEvent.click(page.getByLabelText(label, { exact: true }));
-  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
-}
 
 test.each([['J-Cut — audio leads the picture', ['0+88', '88+112', '200+100']], ['L-Cut — audio follows the picture', ['0+100', '100+112', '212+88']]])(
   '%s, also when picture and sound are selected', async (cut, sounds) => {
@@ -37,7 +32,7 @@ test('edges of several clips are trimmed each at its end, their sounds along wit
   await userEvent.selectOptions(page.getByLabelText('Ridge walk.mov').first(), 'In point');
   await expect.element(page.getByText('Different edges are selected, so this is an asymmetrical trim.')).toBeVisible();
   await choose('Kind', 'Regular');
-  await type('Trim by', '20{Enter}');
+  await fillIn('Trim by', '20{Enter}');
   expect([layout('video'), layout('audio')]).toEqual([['20+80', '100+100', '200+120'], ['20+80', '100+100', '200+120']]);
   expect(undo()).toBe('Asymmetrical Trim');
 });
@@ -50,16 +45,16 @@ const openTransition = (change: Partial<Transition>) => showDialog(
 
 test('a custom start keeps its share before the cut at any length', async () => {
   await openTransition({ alignment: 'custom', start: 95, duration: 20 });
-  await type('Duration', '40{Enter}');
+  await fillIn('Duration', '40{Enter}');
   expect(dissolve()).toMatchObject({ start: 90, duration: 40, alignment: 'custom' });
 });
 
 test('a transition is as long as its alignment has room, and no longer', async () => {
   await openTransition({ alignment: 'end-at-cut', start: 80, duration: 20 });
-  await type('Duration', '1000000000{Tab}');
+  await fillIn('Duration', '1000000000{Tab}');
   await expect.element(page.getByText('Longest possible here: 100 frames', { exact: false })).toBeVisible();
   await choose('Alignment', 'Center at Cut');
-  await type('Duration', '150');
+  await fillIn('Duration', '150');
   await userEvent.click(page.getByRole('checkbox', { name: 'Reverse' }));
   await userEvent.keyboard('{Enter}');
   expect(dissolve()).toMatchObject({ start: 25, duration: 150, alignment: 'center-at-cut', reverse: true });
@@ -67,10 +62,10 @@ test('a transition is as long as its alignment has room, and no longer', async (
 
 test('split marks widen the marked range, and lead back to their place', async () => {
   await showDialog('markers.markSplit.audioOut');
-  await type('Audio Out', '00:00:06:00{Enter}');
+  await fillIn('Audio Out', '00:00:06:00{Enter}');
   expect(activeSequence()).toMatchObject({ inPoint: 20, outPoint: 150, splitMarks: { audioOut: 150 } });
   await dispatch('markers.markSplit.audioIn');
-  await type('Audio In', 'never{Enter}');
+  await fillIn('Audio In', 'never{Enter}');
   // At the playhead, which lies behind the in point.
   expect(activeSequence()).toMatchObject({ inPoint: 20, splitMarks: { audioIn: 40 } });
   await dispatch('markers.goToSplit.audioOut');
@@ -87,6 +82,6 @@ test('a marker whose id is unknown is the first one', async () => {
   await showDialog(() => openDialog('edit-marker', { markerId: 'gone' }));
   await userEvent.keyboard('Summit');
   await choose('Type', 'Chapter Marker');
-  await type('Duration', '-25{Enter}');
+  await fillIn('Duration', '-25{Enter}');
   expect(activeSequence()!.markers).toMatchObject([{ name: 'Summit', kind: 'chapter', duration: 0, start: 50 }]);
 });

@@ -5,28 +5,23 @@ import { dispatch } from '../../core/registry/commands';
 import { activeSequence, undo } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
-import { showDialog } from '../../showDialog';
+import { showDialog, fillIn } from '../../showDialog';
 
 afterEach(clearPage);
 
 const names = () => [...activeSequence()!.videoTracks, ...activeSequence()!.audioTracks, ...activeSequence()!.submixes].map(({ name }) => name).join(' ');
 const button = (name: string) => page.getByRole('button', { name, exact: true });
 
-async function type(label: string, text: string): Promise<void> {
-  await userEvent.click(page.getByLabelText(label, { exact: true }));
-  await userEvent.keyboard(`{Control>}a{/Control}${text}`);
-}
-
 test('tracks are added before or after the others, within reason, and deleted with their clips', async () => {
   await showDialog('sequence.addTracks', (film) => { film.sequences[film.activeSequenceId!]!.videoTracks[0]!.name = 'Titles'; });
-  for (const label of ['Video tracks', 'Audio tracks']) await type(label, '-3');
+  for (const label of ['Video tracks', 'Audio tracks']) await fillIn(label, '-3');
   await userEvent.keyboard('{Enter}');
   expect([names(), getState().history.undoLabel]).toEqual(['Titles V2 A1 A2', undefined]);
   await dispatch('sequence.addTracks');
-  await type('Video tracks', '1.6{Tab}');
+  await fillIn('Video tracks', '1.6{Tab}');
   await userEvent.selectOptions(page.getByLabelText('Place of the video tracks'), 'Before First Track');
   await userEvent.selectOptions(page.getByLabelText('Track type'), 'Mono');
-  await type('Submix tracks', '40{Enter}');
+  await fillIn('Submix tracks', '40{Enter}');
   expect(names()).toMatch(/^V1 V2 Titles V4 A1 A2 A3 Submix 1 .* Submix 16$/);
   expect(activeSequence()!.audioTracks[2]!.channelLayout).toBe('mono');
 
