@@ -1,7 +1,8 @@
 /**
  * Every text a person sees is written in the code as an English message and passes through {@link t}, which looks it
  * up in the active catalogue and fills its placeholders: `{name}`, `{n, plural, one {# clip} other {# clips}}` and
- * `{kind, select, a {…} other {…}}`.
+ * `{kind, select, a {…} other {…}}`. Where one English text means two things, an empty placeholder tells them apart:
+ * `t('Home{key}', { key: null })`.
  */
 
 /** Anything that answers an English message with its translation. A missing message answers undefined. */

@@ -81,7 +81,7 @@ export function SettingsPage() {
   return (
     <>
       <PageHeader title={t('Settings')} />
-      <SettingsGroup title={t('Look')}>
+      <SettingsGroup title={t('Look{window}', { window: null })}>
         <SettingRow
           title={t('Theme')}
           control={<SegmentedControl label={t('Theme')} options={themes(onWindows)} value={settings.theme} onChange={(theme) => change({ theme })} />}

@@ -28,7 +28,7 @@ function defaultLayerName(kind: GraphicLayerKind): string {
     case 'rectangle': return t('Rectangle');
     case 'ellipse': return t('Ellipse');
     case 'polygon': return t('Polygon');
-    case 'group': return t('Group');
+    case 'group': return t('Group{layer}', { layer: null });
     default: return t('Layer');
   }
 }

@@ -34,7 +34,7 @@ export function removeLayers(graphic: Graphic, ids: readonly string[]): void {
   for (const id of ids) detachLayer(graphic.layers, id);
 }
 
-export function groupLayers(graphic: Graphic, ids: readonly string[], name = t('Group')): GraphicLayer {
+export function groupLayers(graphic: Graphic, ids: readonly string[], name = t('Group{layer}', { layer: null })): GraphicLayer {
   const children = ids.flatMap((id) => detachLayer(graphic.layers, id) ?? []);
   return insertLayer(graphic, createLayer('group', { name, children }));
 }

@@ -49,7 +49,7 @@ export const EXPORT_FORMATS = lazyTable((): ExportFormat[] => {
   return [
     {
       ...video, id: 'h264', label: 'H.264', extension: '.mp4', videoCodec: 'h264_mf', audioCodec: 'aac',
-      profiles: [choice('baseline', t('Baseline')), choice('main', t('Main')), choice('high', t('High')), choice('high10', t('High 10'))],
+      profiles: [choice('baseline', t('Baseline')), choice('main', t('Main')), choice('high', t('High{profile}', { profile: null })), choice('high10', t('High 10'))],
       levels: ['3.0', '3.1', '4.0', '4.1', '4.2', '5.0', '5.1', '5.2'],
       pixelFormats: [yuv420, yuv422, yuv420In10],
       bitrateModes: ['VBR, 1 pass', 'VBR, 2 pass', 'CBR', 'CQ'],

@@ -103,7 +103,7 @@ export const TimeSection = memo(({ graphicId, responsiveTime }: { graphicId: str
 });
 
 const ROLL_MODES = [
-  { value: 'none', label: t('Off') }, { value: 'roll', label: t('Roll') }, { value: 'crawl-left', label: t('Crawl Left') }, { value: 'crawl-right', label: t('Crawl Right') },
+  { value: 'none', label: t('Off') }, { value: 'roll', label: t('Roll{credits}', { credits: null }) }, { value: 'crawl-left', label: t('Crawl Left') }, { value: 'crawl-right', label: t('Crawl Right') },
 ];
 const ROLL_TIMES = [
   { field: 'preroll', label: t('Preroll') }, { field: 'postroll', label: t('Postroll') }, { field: 'easeIn', label: t('Ease In') }, { field: 'easeOut', label: t('Ease Out') },

@@ -31,7 +31,7 @@ export default {
     values: () => ({ cut: 'j-cut', offset: 12 }),
     rows: [
       {
-        control: 'choice', field: 'cut', label: t('Cut'),
+        control: 'choice', field: 'cut', label: t('Cut{place}', { place: null }),
         options: [
           { value: 'j-cut', label: t('J-Cut — audio leads the picture') },
           { value: 'l-cut', label: t('L-Cut — audio follows the picture') },

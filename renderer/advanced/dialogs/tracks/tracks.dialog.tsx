@@ -69,7 +69,7 @@ export default {
         draw: (values, change) => (
           <>
             <Button size="sm" onClick={() => change({ trackIds: emptyTracks(values) })}>{t('Select empty tracks')}</Button>
-            <Button size="sm" onClick={() => change({ trackIds: [] })}>{t('Clear')}</Button>
+            <Button size="sm" onClick={() => change({ trackIds: [] })}>{t('Clear{selection}', { selection: null })}</Button>
           </>
         ),
       },

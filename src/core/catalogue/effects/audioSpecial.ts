@@ -12,7 +12,7 @@ export const SPECIAL_STEREO_PITCH_EFFECTS: readonly EffectDef[] = [
     dsp: 'distortion',
     params: [
       percentParam('drive', t('Drive'), 30),
-      percentParam('tone', t('Tone'), 50),
+      percentParam('tone', t('Tone{sound}', { sound: null }), 50),
       percentParam('mix', t('Mix'), 100),
       boolParam('linkChannels', t('Link Channels'), true),
       enumParam('curve', t('Curve'), 'soft', [

@@ -225,7 +225,7 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
       percentParam('amount', t('Amount'), 0, 0, 400),
       percentParam('originalAlpha', t('Original Alpha'), 50),
       enumParam('overflow', t('Overflow'), 'clip', [
-        { value: 'clip', label: t('Clip') }, { value: 'wrap-back', label: t('Wrap Back') },
+        { value: 'clip', label: t('Clip{values}', { values: null }) }, { value: 'wrap-back', label: t('Wrap Back') },
         { value: 'wrap', label: t('Wrap') },
       ]),
     ],

@@ -387,7 +387,7 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       pointParam('lightSource', t('Light Source'), [0.25, 0.25]),
       numberParam('projectionDistance', t('Projection Distance'), 20, 0, 1000),
       numberParam('softness', t('Softness'), 10, 0, 500),
-      enumParam('renderMode', t('Render'), 'regular', [
+      enumParam('renderMode', t('Render{shadow}', { shadow: null }), 'regular', [
         { value: 'regular', label: t('Regular') }, { value: 'glass-edge', label: t('Glass Edge') },
       ]),
       boolParam('shadowOnly', t('Shadow Only')),

@@ -114,7 +114,7 @@ export const KEYING_EFFECTS: readonly EffectDef[] = [
     category: markMessage('Keying'),
     note: t('The matte layer is bound by the compositor from the track selected in Effect Controls.'),
     params: [
-      numberParam('matte', t('Matte'), 0, 0, 100, { cpuOnly: true }),
+      numberParam('matte', t('Matte{mask}', { mask: null }), 0, 0, 100, { cpuOnly: true }),
       enumParam('composite', t('Composite Using'), 'matte-alpha', [
         { value: 'matte-alpha', label: t('Matte Alpha') }, { value: 'matte-luma', label: t('Matte Luma') },
       ]),

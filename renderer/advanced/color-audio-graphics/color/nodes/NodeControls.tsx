@@ -72,7 +72,7 @@ function WindowShape() {
   );
 }
 
-const TONES = [['lift', t('Lift')], ['gamma', t('Gamma')], ['gain', t('Gain')]] as const;
+const TONES = [['lift', t('Lift{color}', { color: null })], ['gamma', t('Gamma')], ['gain', t('Gain')]] as const;
 const CHANNELS = [['R', t('Red')], ['G', t('Green')], ['B', t('Blue')]] as const;
 
 const ToneSliders = () => TONES.map(([tone, name]) => (
