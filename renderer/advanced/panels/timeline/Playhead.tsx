@@ -8,7 +8,7 @@ import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
 import { scrub } from '../../media/transport';
 import { placeOf, TRACK_HEADER_WIDTH } from './geometry';
 import { stage } from './stage';
-import { scrollTo } from './view';
+import { scrollTo, showPlayhead } from './view';
 
 const across = (x: number) => ({ transform: `translateX(${Math.round(TRACK_HEADER_WIDTH + x)}px)` });
 
@@ -24,14 +24,6 @@ function followPlayhead(): void {
   else if (way !== 'no-scroll' && (at < scroll || at > scroll + width - PAGE.ahead)) scrollTo(at - PAGE.behind);
 }
 
-/** Brings a playhead that is out of sight into the middle. */
-function showPlayhead(): void {
-  const { playhead, timelineView } = getState();
-  const { width } = stage.get();
-  const x = placeOf(timelineView, playhead);
-  if (x < 0 || x > width) scrollTo(playhead / timelineView.scale - width / 2);
-}
-
 /** The line at the playhead, which arrow keys move when it has the focus. */
 export function Playhead() {
   const playhead = usePlayhead();
@@ -40,6 +32,7 @@ export function Playhead() {
   const x = placeOf(view, playhead);
   const isPlaying = useApp(({ playback: { playing, target } }) => playing && target !== 'source');
   useLayoutEffect(() => { if (isPlaying) followPlayhead(); }, [playhead, isPlaying]);
+  useLayoutEffect(() => { if (!getState().playback.playing) showPlayhead(); }, [playhead]);
   const step = (event: KeyboardEvent) => {
     const direction = Number(event.key === 'ArrowRight') - Number(event.key === 'ArrowLeft');
     if (!direction || event.ctrlKey || event.altKey || event.metaKey || event.shiftKey) return;
@@ -50,7 +43,7 @@ export function Playhead() {
     <div
       className={classes('tracks-playhead', x < 0 && 'is-away')} style={across(x)} role="slider" tabIndex={0} aria-label={t('Playhead')} aria-valuemin={0} aria-valuenow={playhead}
       aria-valuetext={settings && formatFramesAs(playhead, settings.timebase, settings.displayFormat)} onKeyDown={step}
-      onFocus={showPlayhead}
+      onFocus={() => showPlayhead()}
     />
   );
 }

@@ -1,7 +1,6 @@
 import { useLayoutEffect, useRef, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { useElementSize, useKeys, useStore } from '../../../ui';
-import { activeSequence } from '../../core/store/edits';
 import { useSequence } from '../../core/store/useApp';
 import { Carried, Marquee } from './Carried';
 import { dropTarget } from './drags/dropTarget';
@@ -13,17 +12,8 @@ import { stage } from './stage';
 import { TrackHeaders } from './TrackHeaders';
 import { useLaneEvents } from './useLaneEvents';
 import { useLanesPicture } from './useLanesPicture';
+import { useSequenceView } from './useSequenceView';
 import { useWheel } from './useWheel';
-
-/** Scrolls the rows to where they were; those of another sequence to where pictures and sounds meet. */
-function placeRows(scroller: HTMLElement | null): void {
-  const sequence = activeSequence();
-  if (!scroller || !sequence) return;
-  const { sequenceId, top } = stage.get();
-  const sounds = rowsOf(sequence).find(({ kind }) => kind === 'audio')?.top ?? 0;
-  scroller.scrollTop = sequenceId === sequence.id ? top : sounds - scroller.clientHeight / 2;
-  stage.set({ sequenceId: sequence.id, top: scroller.scrollTop });
-}
 
 /** The ruler, and below it the tracks with their names. */
 export function TrackArea() {
@@ -38,8 +28,7 @@ export function TrackArea() {
   useKeys('panel', ({ key }) => key !== 'Escape', isDragging);
   const [measure, size] = useElementSize();
   useLayoutEffect(() => stage.set(size), [size]);
-  const shownId = sequence?.id;
-  useLayoutEffect(() => placeRows(scroller.current), [shownId]);
+  useSequenceView(scroller);
   if (!sequence) return null;
   const rows = rowsOf(sequence);
   return (

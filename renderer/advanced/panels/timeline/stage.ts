@@ -27,9 +27,8 @@ export interface Carried {
 
 /** What only this panel knows, for as long as it is shown. Pixels. */
 export interface Stage {
-  /** How far the rows are scrolled down, and of which sequence. */
+  /** How far the rows are scrolled down. */
   top: number;
-  sequenceId: string | null;
   /** Of the lanes in sight. */
   width: number;
   height: number;
@@ -39,4 +38,4 @@ export interface Stage {
   marquee: { left: number; top: number; width: number; height: number } | null;
 }
 
-export const stage = createStore<Stage>({ top: 0, sequenceId: null, width: 0, height: 0, drag: null, carried: null, marquee: null });
+export const stage = createStore<Stage>({ top: 0, width: 0, height: 0, drag: null, carried: null, marquee: null });

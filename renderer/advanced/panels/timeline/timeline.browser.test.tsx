@@ -8,11 +8,13 @@ import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
+import { setPlayhead, touchProject } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { closeDialog } from '../../core/store/windows';
 import '../../found';
 import { stage } from './stage';
 import { at, film, lanes, openTimeline, SCALE, testCut } from './testing';
+import { scrollTo } from './view';
 
 const selected = () => getState().selection.clipIds.toSorted().join();
 
@@ -80,6 +82,23 @@ test('in a low panel the first tracks of both kinds are in sight, and the rows s
   clearPage();
   openTimeline(opened, 200);
   expect([rowTops(), stage.get().top]).toEqual([[pictures - 20, sounds - 20], document.querySelector('.tracks-rows')!.scrollTop]);
+});
+
+test('each sequence keeps its place, a new one is shown at its playhead, and a playhead that jumps out of sight is followed', async () => {
+  const opened = testCut(9000);
+  const { project, sequence } = opened;
+  project.sequences.other = { ...testCut(9000).sequence, id: 'other', playhead: 8000 };
+  openTimeline(opened);
+  await expect.poll(() => stage.get().width).toBeGreaterThan(0);
+  const show = (id: string) => flushSync(() => touchProject((draft) => { draft.activeSequenceId = id; }));
+  const isSeen = () => at(getState().playhead, 'V1').x > lanes().left && at(getState().playhead, 'V1').x < lanes().right;
+  flushSync(() => scrollTo(5000));
+  show('other');
+  expect([getState().playhead, getState().timelineView.scale, isSeen()]).toEqual([8000, 2, true]);
+  show(sequence.id);
+  expect(getState().timelineView).toMatchObject({ scale: SCALE, scroll: 5000 });
+  flushSync(() => setPlayhead(7000));
+  expect(isSeen()).toBe(true);
 });
 
 test('the whole film fits into what is in sight, and screens follow each other without a gap', async () => {

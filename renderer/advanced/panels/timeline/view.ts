@@ -1,6 +1,7 @@
 import type { TimelineViewState } from '../../core/state/timeline';
 import { getState, set } from '../../core/store/store';
-import { withinScales } from './geometry';
+import { placeOf, withinScales } from './geometry';
+import { stage } from './stage';
 
 const change = (patch: Partial<TimelineViewState>): void => set(({ timelineView }) => ({ timelineView: { ...timelineView, ...patch } }));
 
@@ -21,6 +22,15 @@ export function zoomBy(factor: number): void {
 export function showFrom(frame: number, scale: number): void {
   const next = withinScales(scale);
   change({ scale: next, scroll: Math.max(0, frame) / next });
+}
+
+/** Brings a playhead that is out of sight into the middle of the lanes, so many pixels wide. */
+export function showPlayhead(width = stage.get().width): void {
+  const { playhead, timelineView } = getState();
+  const { scale } = timelineView;
+  const x = placeOf(timelineView, playhead);
+  // At the edge, the frame under the pointer may begin beside it.
+  if (x < -1 / scale || x > width + 1 / scale) scrollTo(playhead / scale - width / 2);
 }
 
 /** The frame at which something snaps; null for none. */
