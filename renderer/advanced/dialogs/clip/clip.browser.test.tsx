@@ -70,11 +70,9 @@ test('a label goes to clips and items at once, while its dialog stays', async ()
 });
 
 test('a rename meant for the Project panel leaves clips alone', async () => {
-  set({ focusedPanel: 'project' });
-  await showDialog('clip.rename');
+  await showDialog('clip.rename', () => set({ focusedPanel: 'project' }));
   await userEvent.keyboard('Sunrise{Enter}');
   expect([getState().project.items.take!.name, clips()['V1 0']!.name]).toEqual(['Sunrise', 'Ridge walk.mov']);
-  set({ focusedPanel: 'timeline' });
 });
 
 test('field options and interpolation go to every selected clip, with the rest of their speed as it was', async () => {
