@@ -7,6 +7,7 @@ import { applyTransition } from '../../model/timeline/transitions';
 import { filmOf, MemorySink, numberOn, readFile, testCache } from '../testing/files';
 import type { VideoExportOptions } from './exportVideo';
 import { exportVideo } from './exportVideo';
+import { withCopies } from './exportedProject';
 import { exportWav } from './exportWav';
 import { filmedFrames } from './filmedFrames';
 
@@ -110,7 +111,7 @@ test('an export whose graphics card is lost fails and says so', async () => {
   contexts.mockRestore();
 });
 
-test('exports are made of originals, not of their editing copies', async () => {
+test('exports are made of originals, or of their editing copies where those are wanted', async () => {
   const cache = testCache();
   const film = await filmOf(cache, { name: 'numbered.mp4', duration: 3 });
   for (const item of Object.values(film.project.items)) if (item.media) item.proxyPath = 'turned.mp4';
@@ -120,6 +121,9 @@ test('exports are made of originals, not of their editing copies', async () => {
   const sound = new MemorySink();
   await exportWav(film, {}, { frames: cache, sink: sound });
   expect(new Int16Array(await sound.blob.slice(44).arrayBuffer()).some((sample) => sample > 1000)).toBe(true);
+  for (const item of Object.values(film.project.items)) if (item.media) [item.proxyPath, item.media.path] = ['numbered.mp4', 'gone.mp4'];
+  const copied = await exported({ ...film, project: withCopies(film.project) }, {}, cache);
+  expect(await numbersIn(copied.sink.blob, 3)).toEqual([0, 1, 2]);
 });
 
 test('a film\'s sound is written as a WAV file at its loudness', async () => {

@@ -2,7 +2,7 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import type { PixelSize, SentPixels } from '../../../../src/core/export/pictures';
 import type { Film } from '../../../audio/soundMixer';
 import { openMediaUrl } from '../../../bridge/files';
-import { prepareProject, withCopies } from '../../../media/export/exportedProject';
+import { prepareProject } from '../../../media/export/exportedProject';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import { filmedBy, filmedFrames } from '../../../media/export/filmedFrames';
 import { planesOf } from '../../../media/export/mixPlanes';
@@ -52,8 +52,7 @@ export class ExportedFilm {
     const { size, pixels, settings } = range;
     const { maxBitDepth } = range.sequence.settings;
     const sequence = { ...range.sequence, settings: { ...range.sequence.settings, maxBitDepth: maxBitDepth || settings.renderAtMaximumDepth } };
-    const shown = withOnlyShown(range.project, sequence);
-    const project = await prepareProject(settings.useProxies ? withCopies(shown) : shown, frames);
+    const project = await prepareProject(withOnlyShown(range.project, sequence), frames);
     const shot = { project, sequence, ...size };
     yield* pixels === 'rgba' ? this.inPixels(shot) : this.inPlanes(shot);
   }

@@ -3,6 +3,7 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import { sentPixels, sentSize } from '../../../../src/core/export/pictures';
 import type { Project } from '../../../../src/core/model/project';
 import type { Film } from '../../../audio/soundMixer';
+import { withCopies } from '../../../media/export/exportedProject';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import { pictureFiles } from '../../../model/titles/pictures';
 import { lutPathsOf, videoEffectsOf } from '../../../render/files/projectFiles';
@@ -38,7 +39,8 @@ export async function queueExport({ id, settings, ...range }: WantedExport): Pro
   const size = sentSize(sequence.settings, settings);
   const renderer = chosenRenderer(getState());
   const pixels = renderer === 'software' ? 'rgba' : sentPixels(settings);
-  const ended = keepFilm(id, { ...range, settings, size, pixels, renderer });
+  const drawn = settings.useProxies ? withCopies(project) : project;
+  const ended = keepFilm(id, { ...range, project: drawn, settings, size, pixels, renderer });
   try {
     await host.exports.start({
       id, sequenceId: sequence.id, settings, startFrame: start, endFrame: end, renderWidth: size.width, renderHeight: size.height,
