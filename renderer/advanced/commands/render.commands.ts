@@ -14,8 +14,9 @@ async function deleteFiles(isInToOut: boolean): Promise<void> {
   const sequence = activeSequence();
   if (!sequence) return;
   const { id, inPoint, outPoint } = sequence;
-  await deleteRenderFiles(id, isInToOut ? [inPoint ?? 0, outPoint ?? sequenceDuration(sequence)] : undefined);
-  toast('success', t('Render files deleted.'));
+  const isDone = await deleteRenderFiles(id, isInToOut ? [inPoint ?? 0, outPoint ?? sequenceDuration(sequence)] : undefined);
+  if (isDone) toast('success', t('Render files deleted.'));
+  else toast('error', t('Some render files are in use and could not be deleted. Try again later.'));
 }
 
 export default {

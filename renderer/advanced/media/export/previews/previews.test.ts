@@ -40,7 +40,7 @@ beforeEach(() => {
       started.push(request);
       queueMicrotask(() => tell([{ id: request.id, status: request.startFrame === 150 ? 'failed' : 'done', error: 'no room' }]));
     },
-    'sx:media.deleteFile': ([file]: [string]) => deleted.push(file) > 0,
+    'sx:media.deleteFile': ([file]: [string]) => !file.includes('busy') && deleted.push(file) > 0,
   });
   Object.assign((globalThis as unknown as { movri: Bridge }).movri, {
     on: (event: string, listener: typeof tell) => { if (event === 'progress:sx-exports') tell = listener; },
@@ -144,8 +144,13 @@ test('deleting takes the files of previews, and none besides', async () => {
   setRanges([0, 100], [100, 200], [200, 250, '/films/take.mov'], [250, 260, '/scratch/Previews/../../films/take.mov']);
   await deleteRenderFiles(film().id, [90, 95]);
   expect([ranges()[0], deleted]).toEqual([[100, 200], ['/scratch/Previews/0.mov']]);
-  await deleteRenderFiles(film().id);
+  expect(await deleteRenderFiles(film().id)).toBe(true);
   expect([ranges(), deleted]).toEqual([[], ['/scratch/Previews/0.mov', '/scratch/Previews/100.mov']]);
+});
+
+test('a file that is in use keeps its range', async () => {
+  setRanges([0, 100], [100, 200, '/scratch/Previews/busy.mov']);
+  expect([await deleteRenderFiles(film().id), ranges()]).toEqual([false, [[100, 200]]]);
 });
 
 test.each([['QuickTime', 'ProRes 422 HQ', 'prores mov'], ['MXF', 'DNxHR SQ', 'dnxhr mxf'], ['MPEG', 'H.264', 'h264 mp4']])(

@@ -107,13 +107,20 @@ function forget(sequenceId: string, ranges: readonly RenderedRange[]): void {
   });
 }
 
-/** Deletes the files of a sequence's rendered ranges: all, or those that reach into [from, to]. Others than previews stay. */
-export async function deleteRenderFiles(sequenceId: string, [from, to]: readonly [number, number] = [-Infinity, Infinity]): Promise<void> {
+/**
+ * Deletes the files of a sequence's rendered ranges: all, or those that reach into [from, to]. Others than previews stay. Answers
+ * whether it could: the ranges whose files are in use are kept.
+ */
+export async function deleteRenderFiles(sequenceId: string, [from, to]: readonly [number, number] = [-Infinity, Infinity]): Promise<boolean> {
   const ranges = currentProject().sequences[sequenceId]?.renderedRanges.filter(({ start, end }) => end > from && start < to) ?? [];
-  // Their names come from the project's file, which anybody may have written.
-  const files = ranges.map(({ file }) => file).filter((file) => file === `${previewFolder()}/${baseName(file)}`);
-  for (const file of files) await host.media.deleteFile(file);
-  forget(sequenceId, ranges);
+  const gone: RenderedRange[] = [];
+  for (const range of ranges) {
+    // Its name comes from the project's file, which anybody may have written.
+    const isPreview = range.file === `${previewFolder()}/${baseName(range.file)}`;
+    if (!isPreview || await host.media.deleteFile(range.file)) gone.push(range);
+  }
+  forget(sequenceId, gone);
+  return gone.length === ranges.length;
 }
 
 /** Lets go of the ranges that look different by now. Their files stay: another project may show them. */
