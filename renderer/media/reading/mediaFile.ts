@@ -1,5 +1,5 @@
 import type { InputFormat, InputTrack } from 'mediabunny';
-import { ALL_FORMATS, CustomSource, EncodedPacketSink, Input, MATROSKA, MP4, QTFF, WEBM } from 'mediabunny';
+import { ALL_FORMATS, CustomSource, EncodedPacketSink, FLAC, Input, MATROSKA, MP4, QTFF, WEBM } from 'mediabunny';
 import { kindOf } from '../../model/media/media';
 
 /** Of each file's bytes that stay in memory for the next read. */
@@ -91,6 +91,9 @@ async function timeBeyond(track: InputTrack, packets: EncodedPacketSink): Promis
 
 /** Seconds on the file's own clock at which a track ends. One that was cut short tells of more than there is to read. */
 export async function endOf(track: InputTrack): Promise<number> {
+  // Such a file counts its samples at its head, and has no list of packets: looking for the last one reads all of it.
+  const counted = await track.input.getFormat() === FLAC && await track.getDurationFromMetadata();
+  if (counted) return counted;
   const told = await track.computeDuration();
   const packets = new EncodedPacketSink(track);
   if (told > 0 && await packets.getPacket(told)) return told;

@@ -15,6 +15,7 @@ test.each([
   ['cut.mp4', { duration: 0.88, hasAudio: false, decodable: true }],
   ['recorded.mp4', { duration: 1.6, hasAudio: true, decodable: true }],
   ['voice.webm', { hasVideo: false, width: 0, frameRate: 30, videoCodec: null, audioCodec: 'opus', sampleRate: 48_000, channels: 1 }],
+  ['hour.flac', { duration: 3600, hasVideo: false, audioCodec: 'flac', sampleRate: 8000, decodable: true }],
   ['foreign.mp4', { hasVideo: true, decodable: false }],
   ['hdr.webm', { hasVideo: true, decodable: false }],
 ])('the facts of %s', async (name, facts) => {

@@ -13,7 +13,7 @@ import { MediaReader } from '../reading/mediaReader';
  * Each frame shows its number as eight blocks, the lowest bit on the left, white for 1; left and right sound at 441 and
  * 882 Hz. `turned.mp4`: its first frames, stored on their side. `late.mkv`: its first 0.6 s, on a clock that begins at
  * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `recorded.mp4`: as the screen is recorded, cut off by a
- * full disk. `voice.webm`: its sound. `clear.webm`: red, its left half transparent. `foreign.mp4`: a codec that browsers
+ * full disk. `voice.webm`: its sound. `hour.flac`: the first seconds of an hour of silence. `clear.webm`: red, its left half transparent. `foreign.mp4`: a codec that browsers
  * don't decode. `hdr.webm`: light beyond others' white. `old.mpg`: a film that looks like a song to the window.
  * `target24.mp4` and its neighbours: a coloured square of 48 pixels on a wavy way over a grey picture, at so many frames a
  * second.
@@ -24,6 +24,7 @@ const FILES: Record<string, string> = {
   'late.mkv': new URL('./late.mkv', import.meta.url).href,
   'cut.mp4': new URL('./cut.mp4', import.meta.url).href,
   'recorded.mp4': new URL('./recorded.mp4', import.meta.url).href,
+  'hour.flac': new URL('./hour.flac', import.meta.url).href,
   'voice.webm': new URL('./voice.webm', import.meta.url).href,
   'clear.webm': new URL('./clear.webm', import.meta.url).href,
   'hdr.webm': new URL('./hdr.webm', import.meta.url).href,
