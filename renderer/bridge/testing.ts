@@ -7,6 +7,8 @@ export interface PretendedMain {
   asked: { name: string; payload: unknown }[];
   /** The payloads of one request, in order. */
   payloads(name: string): unknown[];
+  /** Sends an event to whoever listens. */
+  tell(event: string, payload: unknown): void;
 }
 
 /** What screens ask by themselves. */
@@ -17,6 +19,7 @@ const USUAL: Answers = {
 /** Answers the window's requests in place of the main process; an unknown one fails. */
 export function pretendMain(answers: Answers): PretendedMain {
   const asked: PretendedMain['asked'] = [];
+  const listeners = new Set<readonly [event: string, listener: (payload: unknown) => void]>();
   const bridge: Bridge = {
     invoke: async (name, payload) => {
       asked.push({ name, payload });
@@ -24,10 +27,18 @@ export function pretendMain(answers: Answers): PretendedMain {
       if (!answer) throw new Error(`nobody answers ${name}`);
       return answer(payload as never);
     },
-    on: () => () => undefined,
+    on(name, listener) {
+      const entry = [name, listener] as const;
+      listeners.add(entry);
+      return () => listeners.delete(entry);
+    },
     platform: 'linux',
     pathForFile: () => '',
   };
   Object.assign(globalThis, { movri: bridge });
-  return { asked, payloads: (name) => asked.filter((one) => one.name === name).map(({ payload }) => payload) };
+  return {
+    asked,
+    payloads: (name) => asked.filter((one) => one.name === name).map(({ payload }) => payload),
+    tell: (event, payload) => { for (const [name, listener] of listeners) if (name === event) listener(payload); },
+  };
 }

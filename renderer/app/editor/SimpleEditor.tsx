@@ -1,13 +1,10 @@
 import { useEffect, useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
-import { listenMain } from '../../bridge/invoke';
 import { fitChoiceOf, misfits, setFitChoice, setShape } from '../../model/simple/fit';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { PanelGap, Toast } from '../../ui';
-import { addToTimeline } from '../editing/addToTimeline';
 import { onEditorEvent } from '../editing/events';
-import { importPaths } from '../editing/importPaths';
 import { ExportDialog } from '../export/ExportDialog';
 import { Inspector } from '../inspector/Inspector';
 import { LibraryPanel } from '../library/LibraryPanel';
@@ -78,9 +75,6 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
     const ends = [
       onEditorEvent('vyk:export', () => setOpen('export')),
       onEditorEvent('vyk:record', () => setOpen('record')),
-      listenMain<{ output?: string }>('notify:recorded', ({ output }) => {
-        if (output) void importPaths([output]).then((items) => addToTimeline(items, t('Add screen recording')));
-      }),
     ];
     return () => { for (const end of ends) end(); };
   }, []);

@@ -63,6 +63,9 @@ export function AppShell() {
       }),
       listenMain<'dark' | 'light'>('settings:theme', setTheme),
       listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
+      listenMain<{ output?: string }>('notify:recorded', ({ output }) => {
+        if (output) void editorInFront().takeMedia([output], t('Add screen recording')).catch(faultIn('Adding a recording'));
+      }),
       listenMain<{ id: unknown }>('update:safety', ({ id }) => {
         void invokeMain('update:safety', { id, safe: unfinishedWork() === null }).catch(faultIn('update:safety'));
       }),

@@ -37,9 +37,9 @@ const simpleEditor: Editor = {
   // It tells by itself what goes wrong.
   autosave: () => simpleStore.autosave().then(() => null),
   journalNow: () => simpleStore.journalNow(),
-  takeMedia: async (paths) => {
+  takeMedia: async (paths, step) => {
     if (!simpleStore.get().project) simpleStore.open(newProject(t('Untitled project'), '16:9'), null);
-    addToTimeline(await importPaths(paths));
+    addToTimeline(await importPaths(paths), step);
   },
 };
 

@@ -7,6 +7,7 @@ import { clearPage, show } from '../../ui/testing';
 import { SETTINGS } from '../home/testing';
 import { simpleStore } from '../store/simpleStore';
 import { AppShell } from './AppShell';
+import { openInEditor, setAdvancedEditor } from './editors';
 import { ScreenGuard } from './ScreenGuard';
 
 afterEach(() => {
@@ -60,4 +61,24 @@ test('a damaged recovery copy stands in no other\'s way', async () => {
   show(<AppShell />);
   await page.getByRole('button', { name: 'Recover' }).click();
   await expect.poll(() => simpleStore.get()).toMatchObject({ key: 'whole', dirty: true, project: { name: 'Holiday' } });
+});
+
+test('a recording that ends comes into the editor that is in front', async () => {
+  const taken: (readonly string[])[] = [];
+  const other = { mayLeave: async () => true, autosave: async () => null, takeProject: () => null, unfinishedWork: () => ({ unsaved: false, exports: 0 }) };
+  setAdvancedEditor(async () => ({
+    ...other, Screen: () => <p>Many tracks</p>, open: () => undefined, close: () => undefined, journalNow: () => undefined,
+    takeMedia: async (paths) => { taken.push(paths); },
+  }));
+  const main = pretendMain({
+    'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
+    'settings:get': () => SETTINGS,
+  });
+  show(<AppShell />);
+  await expect.element(page.getByRole('button', { name: 'Create project' })).toBeVisible();
+  const project = newProject('Holiday', '16:9');
+  await openInEditor({ project: { ...project, movri: { shape: '16:9', mode: 'advanced' } }, path: null, key: 'holiday', dirty: false });
+  await expect.element(page.getByText('Many tracks')).toBeVisible();
+  main.tell('notify:recorded', { output: '/films/Screen recording 1.mp4' });
+  expect(taken).toEqual([['/films/Screen recording 1.mp4']]);
 });

@@ -39,6 +39,9 @@ export interface Editor {
   autosave(): Promise<{ kind: 'info' | 'error'; text: string } | null>;
   /** Writes the recovery copy at once, without waiting for the answer: the page may be about to end. */
   journalNow(): void;
-  /** Takes files that are no projects: from the command line, another start of the program, or a drop. */
-  takeMedia(paths: readonly string[]): Promise<void>;
+  /**
+   * Takes files that are no projects: from the command line, another start of the program, a drop, or a recording.
+   * `step`: what the simple editor calls that in its history.
+   */
+  takeMedia(paths: readonly string[], step?: string): Promise<void>;
 }
