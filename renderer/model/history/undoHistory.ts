@@ -154,7 +154,8 @@ export class UndoHistory {
     while (this.past.length > 1 && this.bytes > this.byteBudget) this.past.shift();
   }
 
-  private endMerging(): void {
+  /** The next edit is a step of its own, however soon it follows one with the same label. */
+  endMerging(): void {
     this.lastPushLabel = '';
   }
 }

@@ -28,9 +28,10 @@ const MOST_NAMED = 4;
 /** Puts what was read of a file into the project, as a step of its own. Answers its item, if the project has a place for it. */
 type Adding = (place: WorkPlace) => ProjectItem | undefined;
 
-/** A step that files an item in the bin that is shown. */
+/** A step of its own that files an item in the bin that is shown. */
 function addItem(step: WorkPlace['mutate'], label: string, make: (...film: Parameters<ProjectEdit>) => ProjectItem): ProjectItem | undefined {
   let id = '';
+  getState().history.endMerging();
   const isAdded = step(label, (project, sequence) => {
     const item = make(project, sequence);
     addItemToBin({ project }, item, targetBin(project));

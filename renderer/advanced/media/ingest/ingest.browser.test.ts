@@ -64,7 +64,8 @@ test('files come in as what they are, one step each; those that can\'t be read a
   // As the window shows it, whatever FFmpeg makes of it.
   expect(items[1]!.media).toMatchObject({ still: true, video: { width: 5, height: 9 } });
   expect(items[1]!.media!.video!.rotation).toBeUndefined();
-  const { project, statusText } = getState();
+  const { project, statusText, history } = getState();
+  expect(history.entries.map(({ label }) => label)).toEqual(['Import', 'Import', 'Import', 'Import Captions']);
   expect(project.items[project.rootBinId]!.children).toEqual(items.map(({ id }) => id));
   expect(project.sequences[project.activeSequenceId!]!.captionTracks.map(({ name, cues }) => [name, cues[0]!.start])).toEqual([['talk.srt', 25]]);
   expect([statusText, ...told()]).toEqual([
