@@ -75,6 +75,17 @@ test('a rename meant for the Project panel leaves clips alone', async () => {
   expect([getState().project.items.take!.name, clips()['V1 0']!.name]).toEqual(['Sunrise', 'Ridge walk.mov']);
 });
 
+test('a hold is changed where it was, also when the sound was selected last', async () => {
+  const frameHold = { reference: 'out-point', frame: 149, holdFilters: false, deinterlace: false } as const;
+  await showDialog('clip.rename', (film) => { clipsOf(film)['V1 0']!.frameHold = frameHold; });
+  await userEvent.keyboard('{Escape}');
+  setSelection({ clipIds: ['V1 0', 'A1 0'], focusedClipId: 'A1 0' });
+  await dispatch('clip.video.frameHoldOptions');
+  await userEvent.click(page.getByRole('checkbox', { name: 'Deinterlace' }));
+  await userEvent.keyboard('{Enter}');
+  expect(['V1 0', 'A1 0'].map((id) => clips()[id]!.frameHold)).toEqual([{ ...frameHold, deinterlace: true }, undefined]);
+});
+
 test('field options and interpolation go to every selected clip, with the rest of their speed as it was', async () => {
   await showDialog('clip.video.fieldOptions', (film) => { clipsOf(film)['V1 100']!.speed.rate = 2; });
   setSelection({ clipIds: ['V1 0', 'V1 100'] });

@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { FrameHold } from '../../../../src/core/model/clip';
 import { removeFrameHold, setFrameHold } from '../../../model/timeline/frameHold';
 import { formDialog } from '../../controls';
-import { focusedClip } from '../../core/commands/subjects';
+import { focusedClip, selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
 
@@ -16,8 +16,11 @@ export default {
   'frame-hold-options': formDialog<HoldOptions>({
     title: t('Frame Hold Options'),
     values() {
-      const clip = focusedClip();
-      if (!clip) return t('Select a clip in the timeline first.');
+      const focused = focusedClip();
+      if (!focused) return t('Select a clip in the timeline first.');
+      // Selected together with its sound, a picture is often not the focused one.
+      const clip = [focused, ...selectedClips()].find(({ kind }) => kind !== 'audio');
+      if (!clip) return t('A sound has no picture that could be held.');
       const { reference = 'in-point', holdFilters = false, deinterlace = false } = clip.frameHold ?? {};
       return { isHeld: clip.frameHold !== undefined, reference, holdFilters, deinterlace };
     },
