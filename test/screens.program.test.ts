@@ -1,17 +1,26 @@
+import { execFileSync } from 'node:child_process';
 import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import type { AxeResults } from 'axe-core';
-import type { Page } from 'playwright-core';
 import { afterEach, expect, test } from 'vitest';
 import { catalogueOf, setLanguage, t } from '../packages/app-core/i18n/translator';
 import { layoutFaults } from '../renderer/ui/layoutFaults';
+import { untranslated } from '../renderer/ui/untranslated';
+import { FONTS } from '../src/core/model/fonts';
+import type { Program } from './program';
 import { closePrograms, startProgram } from './program';
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
+/** Texts that are the same in every language: fonts, languages, products and places on the disk. */
+const NAMES = [
+  ...FONTS, ...execFileSync('fc-list', [':', 'family'], { encoding: 'utf8' }).split(/[\n,]/).filter(Boolean),
+  'English', 'Pseudo-language (testing)', 'Pseudo-language, right to left (testing)', 'Movri Video Editor', 'Movri', 'Videos',
+].toSorted((a, b) => b.length - a.length);
+
 afterEach(closePrograms);
 
-async function faultsOf(page: Page): Promise<string[]> {
+async function faultsOf({ page, home }: Program): Promise<string[]> {
   // Away from everything that would show a tooltip.
   await page.mouse.move(500, 4);
   await page.evaluate(() => Promise.all(document.getAnimations().map((animation) => (
@@ -21,17 +30,18 @@ async function faultsOf(page: Page): Promise<string[]> {
   return [
     ...violations.flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`)),
     ...await page.evaluate(layoutFaults),
+    ...(await page.evaluate(untranslated, [home, ...NAMES])).map((text) => `in English alone: ${text}`),
   ];
 }
 
-test('every screen has room for texts a third longer in the smallest window, and can be used by everybody', async () => {
+test('every screen has room for texts a third longer in the smallest window, can be used by everybody, and is translated', async () => {
   setLanguage('en-XA', catalogueOf({}), 'en');
   const program = await startProgram({ settings: { theme: 'dark', language: 'en-XA', onboardingDone: true }, size: [1024, 680] });
   const { page } = program;
   await page.evaluate(AXE);
   const found: Record<string, string[]> = {};
   const look = async (screen: string) => {
-    const faults = await faultsOf(page);
+    const faults = await faultsOf(program);
     if (faults.length) found[screen] = faults;
   };
   const button = (name: string) => page.getByRole('button', { name, exact: true });

@@ -2,6 +2,7 @@ import { mkdir, readFile, rename, rm, stat, writeFile } from 'node:fs/promises';
 import { availableParallelism } from 'node:os';
 import path from 'node:path';
 import { setTimeout as sleep } from 'node:timers/promises';
+import { markMessage } from '../../app-core/i18n/translator';
 import { runProgram } from '../../app-core/media/programs';
 import { isAlive, onTimeToEnd } from '../parentProcess';
 import { makeSampleFile } from './film/film';
@@ -31,7 +32,7 @@ const PARTS: Readonly<Record<string, ReadonlyMap<string, (output: string) => Pro
   music: new Map(SONGS.map((song) => [song.file, (output) => writeLevelled(playSong(song), output)])),
   sounds: new Map(SOUND_EFFECTS.map((effect) => [effect.file, (output) => writeLevelled(effect.make(), output)])),
   sample: new Map([
-    ['Holiday music.wav', (output: string) => writeLevelled(playSong(SAMPLE_SONG), output)],
+    [markMessage('Holiday music.wav'), (output: string) => writeLevelled(playSong(SAMPLE_SONG), output)],
     ...SAMPLE_FILES.map((sample) => [sample.file, (output: string) => makeSampleFile(sample, output)] as const),
   ]),
 };

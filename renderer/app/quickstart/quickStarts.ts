@@ -1,4 +1,4 @@
-import { t } from '../../../packages/app-core/i18n/translator';
+import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem, ShapeId } from '../../../src/core/model/project';
 import { invokeMain } from '../../bridge/invoke';
 import { isStill, kindOf } from '../../model/media/media';
@@ -72,6 +72,7 @@ export async function createSampleProject(): Promise<Project> {
   const paths = await invokeMain<string[]>('library:sample');
   const song = paths.find((path) => kindOf(path) === 'audio');
   const { project, media, music } = await startWith(t('Sample project'), '16:9', { clips: paths.filter((path) => path !== song), song });
+  for (const item of Object.values(project.items)) if (item.media) item.name = translateValue(item.name);
   applyTemplate(project, TEMPLATES.find(({ id }) => id === 'holiday')!, media, music);
   return project;
 }

@@ -1,3 +1,4 @@
+import { translateValue } from '../../../packages/app-core/i18n/translator';
 import type { ParamValue } from '../../../src/core/model/animation';
 import { audioEffectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
 import { deepCopy } from '../../../src/core/model/copy';
@@ -39,6 +40,13 @@ export function clipEffects(clip: Clip): ClipEffects {
 /** The definition of a picture's or a sound's effect, with the parameters that this instance has. */
 export const definitionOf = (effect: Pick<EffectInstance, 'effectId' | 'params'>): EffectDef | undefined =>
   effectDefinitionFor(effect) ?? audioEffectById(effect.effectId);
+
+/** An added effect as lists show it: by the name that it was given, else by that of its kind. */
+export function effectName(effect: Pick<EffectInstance, 'effectId' | 'name' | 'params'>): string {
+  const { effectId, name } = effect;
+  // Effects that were made from a sound's description are named by their id.
+  return name && name !== effectId ? translateValue(name) : definitionOf(effect)?.name ?? effectId;
+}
 
 /** The clip's own effect of that kind, stored at its place in the chain when it is missing. */
 export const storedFixedEffect = (clip: Clip, effectId: string): EffectInstance =>

@@ -6,7 +6,7 @@ import type { ItemKind, Project } from '../../../src/core/model/project';
 export interface ItemProperties {
   name: string;
   path?: string;
-  type: ItemKind;
+  type: string;
   /** Bytes. */
   fileSize?: number;
   imageSize?: string;
@@ -18,6 +18,12 @@ export interface ItemProperties {
   averageDataRate?: string;
 }
 
+const KINDS: Readonly<Record<ItemKind, string>> = {
+  bin: t('bin'), 'search-bin': t('search-bin'), media: t('media'), sequence: t('sequence'), subclip: t('subclip'), merged: t('merged'),
+  graphic: t('graphic'), captions: t('captions'), offline: t('offline'), 'adjustment-layer': t('adjustment-layer'), 'color-matte': t('color-matte'),
+  'black-video': t('black-video'), 'transparent-video': t('transparent-video'), 'bars-tone': t('bars-tone'), 'counting-leader': t('counting-leader'),
+};
+
 export function itemProperties(project: Project, itemId: string): ItemProperties | null {
   const item = project.items[itemId];
   if (!item) return null;
@@ -27,7 +33,7 @@ export function itemProperties(project: Project, itemId: string): ItemProperties
   return {
     name: item.name,
     path: media?.path,
-    type: item.kind,
+    type: KINDS[item.kind],
     fileSize: media?.sizeBytes,
     imageSize: video && `${video.width} x ${video.height}`,
     frameRate: video && (video.frameRate.num / video.frameRate.den).toFixed(3),

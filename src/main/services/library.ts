@@ -1,6 +1,7 @@
 import { readdir, readFile } from 'node:fs/promises';
 import path from 'node:path';
 import { helperCommand } from '../../../packages/app-core/helper/startHelper';
+import { translateValue } from '../../../packages/app-core/i18n/translator';
 import { run } from '../../../packages/app-core/media/run';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
@@ -68,7 +69,7 @@ export class Library {
     const index = await indexOf(path.join(this.folder, part));
     return files.map((file) => {
       const { name, seconds } = fieldsOf(Object.hasOwn(index, file) ? index[file] : null);
-      return { path: path.join(this.folder, part, file), name: textOf(name) || path.parse(file).name, seconds: Number(seconds) || 0 };
+      return { path: path.join(this.folder, part, file), name: translateValue(textOf(name) || path.parse(file).name), seconds: Number(seconds) || 0 };
     });
   }
 

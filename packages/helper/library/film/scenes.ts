@@ -1,3 +1,4 @@
+import { markMessage } from '../../../app-core/i18n/translator';
 import { cloud, downward, fill, glow, ground, HEIGHT, repeat, ridge, scattered, svg, WIDTH } from './drawing';
 
 /** A picture at a time in seconds: definitions first, then what is seen, from the back to the front. */
@@ -185,12 +186,12 @@ export interface SampleFile {
 
 /** The pictures of the sample project, in the order of the journey. */
 export const SAMPLE_FILES: readonly SampleFile[] = [
-  { file: '1 Sunrise over the sea.mp4', scene: sunrise, seconds: 5, sound: 'ocean-waves.wav' },
-  { file: '2 Sailing out.mp4', scene: sailing, seconds: 5, sound: 'ocean-waves.wav' },
-  { file: '3 Colourful huts.jpg', scene: huts },
-  { file: '4 A friend on the beach.mp4', scene: friend, seconds: 5, sound: 'ocean-waves.wav' },
-  { file: '5 Balloons over the hills.mp4', scene: balloons, seconds: 5, sound: 'wind.wav' },
-  { file: '6 Flower meadow.jpg', scene: meadow },
-  { file: '7 Mountain lake.mp4', scene: lake, seconds: 5, sound: 'wind.wav' },
-  { file: '8 Night at the tent.mp4', scene: night, seconds: 5 },
+  { file: markMessage('1 Sunrise over the sea.mp4'), scene: sunrise, seconds: 5, sound: 'ocean-waves.wav' },
+  { file: markMessage('2 Sailing out.mp4'), scene: sailing, seconds: 5, sound: 'ocean-waves.wav' },
+  { file: markMessage('3 Colourful huts.jpg'), scene: huts },
+  { file: markMessage('4 A friend on the beach.mp4'), scene: friend, seconds: 5, sound: 'ocean-waves.wav' },
+  { file: markMessage('5 Balloons over the hills.mp4'), scene: balloons, seconds: 5, sound: 'wind.wav' },
+  { file: markMessage('6 Flower meadow.jpg'), scene: meadow },
+  { file: markMessage('7 Mountain lake.mp4'), scene: lake, seconds: 5, sound: 'wind.wav' },
+  { file: markMessage('8 Night at the tent.mp4'), scene: night, seconds: 5 },
 ];

@@ -1,3 +1,4 @@
+import { markMessage } from '../../../app-core/i18n/translator';
 import { DRUMS, INSTRUMENTS } from './instruments';
 import type { Voice } from './mix';
 import { highpass, lowpass, Mix, noise, RATE, voice } from './mix';
@@ -154,20 +155,20 @@ function shutter(): Mix {
 
 /** The sounds of the library. Weather, the clock and the heart can be repeated without a seam. */
 export const SOUND_EFFECTS: readonly SoundEffect[] = [
-  { file: 'whoosh.wav', name: 'Whoosh', make: () => whoosh(0.9, 3200) },
-  { file: 'quick-whoosh.wav', name: 'Quick whoosh', make: () => whoosh(0.45, 6000) },
-  { file: 'pop.wav', name: 'Pop', make: () => single(voice(0.12, (time) => Math.sin(TURN * (380 * time + 2600 * time * time)) * Math.exp(-time * 45) * Math.min(1, time * 900))) },
-  { file: 'click.wav', name: 'Click', make: () => single(tick(2100)) },
-  { file: 'bell.wav', name: 'Bell', make: () => notes('bell', 3.5, [[24, 0]]) },
-  { file: 'success-chime.wav', name: 'Success chime', make: () => notes('bell', 2.5, [[12, 0], [16, 0.1], [19, 0.2], [24, 0.3]]) },
-  { file: 'notification.wav', name: 'Notification', make: () => notes('marimba', 1.2, [[19, 0], [24, 0.12]]) },
-  { file: 'wrong-answer.wav', name: 'Wrong answer', make: () => notes('marimba', 1.2, [[3, 0], [2, 0.16], [-4, 0.34]]) },
-  { file: 'riser.wav', name: 'Riser', make: riser },
-  { file: 'deep-impact.wav', name: 'Deep impact', make: impact },
-  { file: 'camera-shutter.wav', name: 'Camera shutter', make: shutter },
-  { file: 'clock-ticking.wav', name: 'Clock ticking', make: () => repeated(4, [0, 1, 2, 3].flatMap((second) => [[second, tick(2300), 0.8], [second + 0.5, tick(1900), 0.7]] as const)) },
-  { file: 'heartbeat.wav', name: 'Heartbeat', make: () => repeated(4, [0, 1, 2, 3].flatMap((beat) => [[beat, thump(52), 1], [beat + 0.28, thump(44), 0.7]] as const)) },
-  { file: 'rain.wav', name: 'Rain', make: rain },
-  { file: 'ocean-waves.wav', name: 'Ocean waves', make: waves },
-  { file: 'wind.wav', name: 'Wind', make: wind },
+  { file: 'whoosh.wav', name: markMessage('Whoosh'), make: () => whoosh(0.9, 3200) },
+  { file: 'quick-whoosh.wav', name: markMessage('Quick whoosh'), make: () => whoosh(0.45, 6000) },
+  { file: 'pop.wav', name: markMessage('Pop'), make: () => single(voice(0.12, (time) => Math.sin(TURN * (380 * time + 2600 * time * time)) * Math.exp(-time * 45) * Math.min(1, time * 900))) },
+  { file: 'click.wav', name: markMessage('Click'), make: () => single(tick(2100)) },
+  { file: 'bell.wav', name: markMessage('Bell'), make: () => notes('bell', 3.5, [[24, 0]]) },
+  { file: 'success-chime.wav', name: markMessage('Success chime'), make: () => notes('bell', 2.5, [[12, 0], [16, 0.1], [19, 0.2], [24, 0.3]]) },
+  { file: 'notification.wav', name: markMessage('Notification'), make: () => notes('marimba', 1.2, [[19, 0], [24, 0.12]]) },
+  { file: 'wrong-answer.wav', name: markMessage('Wrong answer'), make: () => notes('marimba', 1.2, [[3, 0], [2, 0.16], [-4, 0.34]]) },
+  { file: 'riser.wav', name: markMessage('Riser'), make: riser },
+  { file: 'deep-impact.wav', name: markMessage('Deep impact'), make: impact },
+  { file: 'camera-shutter.wav', name: markMessage('Camera shutter'), make: shutter },
+  { file: 'clock-ticking.wav', name: markMessage('Clock ticking'), make: () => repeated(4, [0, 1, 2, 3].flatMap((second) => [[second, tick(2300), 0.8], [second + 0.5, tick(1900), 0.7]] as const)) },
+  { file: 'heartbeat.wav', name: markMessage('Heartbeat'), make: () => repeated(4, [0, 1, 2, 3].flatMap((beat) => [[beat, thump(52), 1], [beat + 0.28, thump(44), 0.7]] as const)) },
+  { file: 'rain.wav', name: markMessage('Rain'), make: rain },
+  { file: 'ocean-waves.wav', name: markMessage('Ocean waves'), make: waves },
+  { file: 'wind.wav', name: markMessage('Wind'), make: wind },
 ];

@@ -1,3 +1,4 @@
+import { markMessage } from '../../../app-core/i18n/translator';
 import type { DRUMS, INSTRUMENTS } from './instruments';
 
 /** Something that plays along for a song's whole length or for some of its bars. */
@@ -43,7 +44,7 @@ export interface Song {
 /** The music of the library. Four quarters a bar, except where the steps say otherwise. */
 export const SONGS: readonly Song[] = [
   {
-    file: 'calm-piano.wav', name: 'Calm piano', tempo: 72, bars: 16, room: 2.8,
+    file: 'calm-piano.wav', name: markMessage('Calm piano'), tempo: 72, bars: 16, room: 2.8,
     chords: ['Fmaj7', 'G', 'Em7', 'Am7', 'Dm7', 'G', 'Cmaj7', 'C'],
     parts: [
       { instrument: 'keys', steps: '0-1-2-3-4-3-2-1-', gain: 0.5, pan: -0.15, room: 0.5 },
@@ -53,7 +54,7 @@ export const SONGS: readonly Song[] = [
     ],
   },
   {
-    file: 'sunny-guitar.wav', name: 'Sunny guitar', tempo: 108, bars: 16, room: 1.4,
+    file: 'sunny-guitar.wav', name: markMessage('Sunny guitar'), tempo: 108, bars: 16, room: 1.4,
     chords: ['G', 'D', 'Em', 'C'],
     parts: [
       { instrument: 'guitar', steps: '0.2.3.2.1.2.4.2.', gain: 0.62, pan: -0.35, room: 0.25 },
@@ -66,7 +67,7 @@ export const SONGS: readonly Song[] = [
     ],
   },
   {
-    file: 'upbeat-electronic.wav', name: 'Upbeat electronic', tempo: 122, bars: 16, room: 1.6,
+    file: 'upbeat-electronic.wav', name: markMessage('Upbeat electronic'), tempo: 122, bars: 16, room: 1.6,
     chords: ['Am', 'F', 'C', 'G'],
     parts: [
       { instrument: 'synth', steps: 'c-.c-.c-..c-.c-.', gain: 0.3, room: 0.4 },
@@ -80,7 +81,7 @@ export const SONGS: readonly Song[] = [
     ],
   },
   {
-    file: 'slow-ambient.wav', name: 'Slow ambient', tempo: 60, bars: 12, room: 5,
+    file: 'slow-ambient.wav', name: markMessage('Slow ambient'), tempo: 60, bars: 12, room: 5,
     chords: ['Dmaj7', 'Dmaj7', 'Bm7', 'Bm7', 'Gmaj7', 'A'],
     parts: [
       { instrument: 'pad', steps: 'c---------------', gain: 0.42, room: 0.7 },
@@ -90,7 +91,7 @@ export const SONGS: readonly Song[] = [
     ],
   },
   {
-    file: 'relaxed-beat.wav', name: 'Relaxed beat', tempo: 82, bars: 16, room: 1.2, swing: 0.3,
+    file: 'relaxed-beat.wav', name: markMessage('Relaxed beat'), tempo: 82, bars: 16, room: 1.2, swing: 0.3,
     chords: ['Dm7', 'G7', 'Cmaj7', 'Am7'],
     parts: [
       { instrument: 'keys', steps: 'c-----..c---....', gain: 0.5, room: 0.35 },
@@ -102,7 +103,7 @@ export const SONGS: readonly Song[] = [
     ],
   },
   {
-    file: 'playful-marimba.wav', name: 'Playful marimba', tempo: 116, bars: 16, room: 0.9,
+    file: 'playful-marimba.wav', name: markMessage('Playful marimba'), tempo: 116, bars: 16, room: 0.9,
     chords: ['C', 'F', 'C', 'G', 'C', 'F', 'G', 'C'],
     parts: [
       { instrument: 'marimba', octave: 1, steps: '0.1.2.1.3..2..1. 2.1.0.1.2...1...', gain: 0.6, pan: -0.2, room: 0.3 },
@@ -114,7 +115,7 @@ export const SONGS: readonly Song[] = [
     ],
   },
   {
-    file: 'hopeful-strings.wav', name: 'Hopeful strings', tempo: 92, bars: 16, room: 3,
+    file: 'hopeful-strings.wav', name: markMessage('Hopeful strings'), tempo: 92, bars: 16, room: 3,
     chords: ['C', 'G', 'Am', 'F'],
     parts: [
       { instrument: 'keys', steps: '0.1.2.1.3.2.1.2.', gain: 0.36, pan: -0.2, room: 0.5 },
@@ -125,7 +126,7 @@ export const SONGS: readonly Song[] = [
     ],
   },
   {
-    file: 'driving-drums.wav', name: 'Driving drums', tempo: 126, bars: 8, room: 0.8,
+    file: 'driving-drums.wav', name: markMessage('Driving drums'), tempo: 126, bars: 8, room: 0.8,
     chords: ['E'],
     parts: [
       { drum: 'kick', steps: '9..5..9...9.5...', gain: 0.8 },

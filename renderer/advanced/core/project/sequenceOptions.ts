@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { Rational } from '../../../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../../../src/core/time/timecode';
 
@@ -19,12 +19,14 @@ export const editingModes: readonly { id: string; label: string }[] = [
   { id: 'canon-xf', label: t('Canon XF MPEG2') },
 ];
 
-/** Codecs by file format, stored as these texts. The first one is the format's default. */
+/** Codecs by file format, stored as these texts and translated where they are shown. The first one is the format's default. */
 export const previewFormats: ReadonlyMap<string, readonly string[]> = new Map([
-  ['QuickTime', ['ProRes 422 Proxy', 'ProRes 422 LT', 'ProRes 422', 'ProRes 422 HQ', 'ProRes 4444', 'Animation', 'Uncompressed 10-bit']],
+  ['QuickTime', [
+    'ProRes 422 Proxy', 'ProRes 422 LT', 'ProRes 422', 'ProRes 422 HQ', 'ProRes 4444', markMessage('Animation'), markMessage('Uncompressed 10-bit'),
+  ]],
   ['MXF OP1a', ['DNxHR LB', 'DNxHR SQ', 'DNxHR HQ', 'DNxHR HQX', 'DNxHD 120', 'DNxHD 185']],
-  ['I-Frame Only MPEG', ['MPEG I-Frame']],
-  ['Movri Preview', ['Movri Lossless']],
+  [markMessage('I-Frame Only MPEG'), [markMessage('MPEG I-Frame')]],
+  [markMessage('Movri Preview'), [markMessage('Movri Lossless')]],
 ]);
 
 /** Not reduced: compare by value, and store `rational` of one. */

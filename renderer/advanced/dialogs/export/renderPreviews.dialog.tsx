@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { sequenceDuration } from '../../../model/timeline/lookup';
 import { EditorDialog } from '../../controls';
@@ -36,7 +36,9 @@ const RenderPreviewsDialog: DialogView = ({ props: { scope }, onClose }) => {
       onConfirm={() => void workOn('Rendering previews', () => render(id, from, to))}
     >
       <p>{t('Range: {value} →{value2}', { value: start!, value2: ' ' })}{end}</p>
-      <p>{t('Preview codec: {previewFileFormat} / {previewCodec}', { previewFileFormat, previewCodec })}</p>
+      <p>{t('Preview codec: {previewFileFormat} / {previewCodec}', {
+        previewFileFormat: translateValue(previewFileFormat), previewCodec: translateValue(previewCodec),
+      })}</p>
     </EditorDialog>
   );
 };

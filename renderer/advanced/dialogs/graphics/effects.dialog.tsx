@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance, EffectPreset } from '../../../../src/core/model/effects';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { effectName } from '../../../model/editing/clipEffects';
 import { presetOf } from '../../../model/editing/effectPresets';
 import { findClip } from '../../../model/timeline/lookup';
 import { formDialog } from '../../controls';
@@ -20,6 +21,9 @@ const clipIn = (sequence: Sequence | null, { clipId }: Place): Clip | undefined 
 const effectIn = (sequence: Sequence | null, place: Place): EffectInstance | undefined =>
   clipIn(sequence, place)?.effects.find(({ id }) => id === place.effectInstanceId);
 
+/** The name that it shows without one of its own. */
+const kindOf = (effect?: EffectInstance): string | undefined => effect && effectName({ ...effect, name: '' });
+
 export default {
   'rename-effect': formDialog<{ name: string }>({
     title: t('Rename Effect'),
@@ -28,7 +32,7 @@ export default {
       return effect ? { name: effect.name } : t('This effect is no longer there.');
     },
     rows: (_, place) => [
-      { control: 'text', field: 'name', label: t('Name'), placeholder: effectIn(activeSequence(), place)?.effectId },
+      { control: 'text', field: 'name', label: t('Name'), placeholder: kindOf(effectIn(activeSequence(), place)) },
       { note: t('Renaming helps when a clip carries several instances of the same effect (for example two Ruzudod passes).') },
     ],
     undo: t('Rename Effect'),
@@ -56,7 +60,7 @@ export default {
           { value: 'anchor-out', label: t('Anchor to Out Point') },
         ],
       },
-      { control: 'several', field: 'effectIds', label: t('Effects'), options: effects.map(({ id, name, effectId }) => ({ value: id, label: name || effectId })) },
+      { control: 'several', field: 'effectIds', label: t('Effects'), options: effects.map((effect) => ({ value: effect.id, label: effectName(effect) })) },
     ],
     confirmDisabled: ({ name, effectIds }) => !name.trim() || effectIds.length === 0,
     undo: t('Save Effect Preset'),

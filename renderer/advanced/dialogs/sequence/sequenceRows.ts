@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
 import type { SequenceSettings, SequenceVrSettings } from '../../../../src/core/model/sequence';
 import { FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
@@ -20,6 +20,8 @@ const VR_LAYOUTS = [
 ];
 
 const isEqual = (a: Rational, b: Rational) => a.num * b.den === b.num * a.den;
+
+const named = (values: readonly string[]) => values.map((value) => ({ value, label: translateValue(value) }));
 
 /** The stored fraction stands for its option, however it is written. */
 const pixelAspects = (stored: Rational) => pixelAspectOptions.map(({ label, ratio }) => (
@@ -62,10 +64,10 @@ export function sequenceRows({ pixelAspect, previewFileFormat, vr }: SequenceSet
     { control: 'choice', field: 'audioDisplayFormat', label: t('Audio display format'), options: audioDisplayFormats },
     null,
     {
-      control: 'choice', field: 'previewFileFormat', label: t('Preview file format'), options: [...previewFormats.keys()],
+      control: 'choice', field: 'previewFileFormat', label: t('Preview file format'), options: named([...previewFormats.keys()]),
       also: ({ previewFileFormat: chosen }) => ({ previewCodec: previewFormats.get(chosen)?.[0] }),
     },
-    { control: 'choice', field: 'previewCodec', label: t('Preview codec'), options: previewFormats.get(previewFileFormat) ?? [] },
+    { control: 'choice', field: 'previewCodec', label: t('Preview codec'), options: named(previewFormats.get(previewFileFormat) ?? []) },
     null,
     {
       control: 'choice', field: 'workingColorSpace', label: t('Working colour space'),

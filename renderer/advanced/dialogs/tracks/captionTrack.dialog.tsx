@@ -4,7 +4,7 @@ import { formDialog } from '../../controls';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { mutate } from '../../core/store/edits';
 import { set } from '../../core/store/store';
-import { addCaptionTrack, captionStandards } from '../../interchange/captions/captionTrack';
+import { addCaptionTrack, captionStandards, captionStreams } from '../../interchange/captions/captionTrack';
 
 export default {
   'new-caption-track': formDialog<Pick<CaptionTrack, 'name' | 'format' | 'stream' | 'language'>>({
@@ -13,7 +13,7 @@ export default {
     rows: [
       { control: 'text', field: 'name', label: t('Name') },
       { control: 'choice', field: 'format', label: t('Format'), options: captionStandards.map(({ id: value, label }) => ({ value, label })) },
-      { control: 'choice', field: 'stream', label: t('Stream'), options: ['CC1', 'Service 1'] },
+      { control: 'choice', field: 'stream', label: t('Stream'), options: captionStreams.filter(({ value }) => value === 'CC1' || value === 'Service 1') },
       { control: 'text', field: 'language', label: t('Language') },
     ],
     confirm(fields) {

@@ -1,9 +1,9 @@
-import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectDef, EffectInstance } from '../../../../src/core/model/effects';
 import { evalBoolParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
-import { definitionOf, resetEffect } from '../../../model/editing/clipEffects';
+import { definitionOf, effectName, resetEffect } from '../../../model/editing/clipEffects';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { shownSpeed } from '../../../model/timeline/timeRemapping';
 import { IconButton, Section } from '../../../ui';
@@ -54,9 +54,7 @@ function Parameters({ definition, place, clip, effect }: { definition: EffectDef
 export function EffectSection({ clip, effectId, effect, isFixed = false }: EffectSectionProps) {
   const definition = definitionOf(effect ?? { effectId, params: {} });
   if (!definition) return null;
-  // Effects that were made from a sound's description are named by their id.
-  const own = isFixed || effect?.name === effectId ? '' : effect?.name ?? '';
-  const name = own ? translateValue(own) : definition.name;
+  const name = effect && !isFixed ? effectName(effect) : definition.name;
   const place: EffectPlace = { clipId: clip.id, effectId, instanceId: isFixed ? undefined : effect?.id };
   const remove = () => mutate(t('Remove {name}', { name }), effectEdit(place, ({ id }, { effects }) => { effects.splice(effects.findIndex((other) => other.id === id), 1); }));
   return (

@@ -1,8 +1,9 @@
-import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
-import type { ItemKind, Project } from '../../../../src/core/model/project';
+import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { effectName } from '../../../model/editing/clipEffects';
 import { itemProperties } from '../../../model/housekeeping/itemProperties';
 import { findClip, sequenceDuration } from '../../../model/timeline/lookup';
 import { EmptyState } from '../../../ui';
@@ -14,16 +15,10 @@ import './info.css';
 
 type Facts = [label: string, value: string | undefined][];
 
-const TYPES: Readonly<Record<ItemKind, string>> = {
-  bin: t('bin'), 'search-bin': t('search-bin'), media: t('media'), sequence: t('sequence'), subclip: t('subclip'), merged: t('merged'),
-  graphic: t('graphic'), captions: t('captions'), offline: t('offline'), 'adjustment-layer': t('adjustment-layer'), 'color-matte': t('color-matte'),
-  'black-video': t('black-video'), 'transparent-video': t('transparent-video'), 'bars-tone': t('bars-tone'), 'counting-leader': t('counting-leader'),
-};
-
 function itemFacts(project: Project, itemId: string): Facts {
   const facts = itemProperties(project, itemId);
   return facts ? [
-    [t('Name'), facts.name], [t('Type'), TYPES[facts.type]], [t('Frame size'), facts.imageSize], [t('Frame rate'), facts.frameRate],
+    [t('Name'), facts.name], [t('Type'), facts.type], [t('Frame size'), facts.imageSize], [t('Frame rate'), facts.frameRate],
     [t('Audio'), facts.sourceAudio], [t('Media duration'), facts.totalDuration],
   ] : [];
 }
@@ -31,7 +26,7 @@ function itemFacts(project: Project, itemId: string): Facts {
 const speedText = ({ speed: { rate, reverse } }: Clip): string => `${Math.round(rate * 100)}%${reverse ? ` ${t('reversed')}` : ''}`;
 
 const effectsText = ({ effects }: Clip): string =>
-  effects.filter(({ fixed }) => !fixed).map(({ name, effectId }) => (name ? translateValue(name) : effectId)).join(', ') || t('none');
+  effects.filter(({ fixed }) => !fixed).map(effectName).join(', ') || t('none');
 
 function clipFacts(clip: Clip, time: (frames: number) => string): Facts {
   return [
