@@ -1,13 +1,16 @@
 import { randomInt } from 'node:crypto';
 import type { Params } from '../app-core/helper/messages';
+import type { SentFailure } from '../app-core/i18n/messageError';
+import { sentFailure } from '../app-core/i18n/messageError';
+import { markMessage } from '../app-core/i18n/translator';
 import { lastLine } from '../app-core/media/run';
 
 export type JobState = 'running' | 'done' | 'failed' | 'cancelled';
 
-export interface JobStatus<Result> {
+/** A failed one tells why, for `translateValue`. */
+export interface JobStatus<Result> extends Partial<SentFailure> {
   state: JobState;
   progress: number;
-  message?: string;
   result?: Result;
 }
 
@@ -37,14 +40,17 @@ export function startJob<Result>(work: Work<Result>): { job: number } {
     Object.assign(status, { state: control.signal.aborted ? 'cancelled' : state }, rest);
   const ended = work({ signal: control.signal, report: (progress) => { status.progress = progress; } }).then(
     (result) => void end('done', { result }),
-    (error: unknown) => void end('failed', { message: lastLine(error instanceof Error ? error.message : String(error)) }),
+    (error: unknown) => {
+      const failure = sentFailure(error);
+      end('failed', { ...failure, message: lastLine(failure.message) });
+    },
   );
   jobs.set(++lastJob, { status, control, ended });
   return { job: lastJob };
 }
 
 /** A job that nobody knows any more has failed: its caller would otherwise wait for ever. */
-const LOST: JobStatus<never> = { state: 'failed', progress: 0, message: 'This job was lost. Please start it again.' };
+const LOST: JobStatus<never> = { state: 'failed', progress: 0, message: markMessage('This job was lost. Please start it again.') };
 
 export function jobStatus(params: Params): JobStatus<unknown> {
   return jobs.get(Number(params.job))?.status ?? LOST;

@@ -1,5 +1,7 @@
 import { readdir } from 'node:fs/promises';
 import path from 'node:path';
+import { MessageError } from '../app-core/i18n/messageError';
+import { markMessage } from '../app-core/i18n/translator';
 import type { MediaInfo } from '../../src/core/model/media';
 import { makeFile } from '../app-core/files/partialFile';
 import type { Params } from '../app-core/helper/messages';
@@ -104,11 +106,11 @@ async function makePhoto(input: string, partial: string, { signal }: JobControl)
     let picture = input;
     if (isHeif(input)) {
       const converter = programPath('heif-convert');
-      if (!converter) throw new Error('HEIC photos need the package libheif-examples');
+      if (!converter) throw new MessageError(markMessage('HEIC photos need the package libheif-examples'));
       await runProgram(converter, [input, path.join(folder, 'photo.png')], { signal });
       // A file with several photos gives a numbered one for each.
       const [first] = (await readdir(folder)).sort();
-      if (!first) throw new Error('The file holds no photo');
+      if (!first) throw new MessageError(markMessage('The file holds no photo'));
       picture = path.join(folder, first);
     }
     const size = `scale=-1:'min(${PHOTO_LINES},ih)':flags=area`;
@@ -125,7 +127,7 @@ export async function makeMedia({ input, output, video, audio }: MediaJobSpec, c
   const info = await probeMedia(input);
   const picture = video.encoder !== 'none' && info.video;
   const sound = audio.encoder !== 'none' && info.audio.length > 0;
-  if (!picture && !sound) throw new Error(`${info.fileName} has nothing to convert`);
+  if (!picture && !sound) throw new MessageError(markMessage('{name} has nothing to convert'), { name: info.fileName });
   return makeFile(output, async (partial) => {
     if (video.encoder === 'gif' && picture) return makeGif(input, info, video.fps, partial, control);
     await runFfmpeg([

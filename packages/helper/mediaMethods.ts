@@ -1,3 +1,5 @@
+import { MessageError } from '../app-core/i18n/messageError';
+import { markMessage } from '../app-core/i18n/translator';
 import { ffmpegVersion, hardwareSupport } from '../app-core/media/abilities';
 import { inputArgs } from '../app-core/media/inputArgs';
 import { probeMedia } from '../app-core/media/probe';
@@ -36,7 +38,7 @@ async function thumbnail(params: Params): Promise<{ image: string }> {
     '-v', 'error', '-nostdin', '-ss', String(seconds), ...inputArgs(file), '-frames:v', '1', '-vf', `scale=-1:${height}`,
     '-f', 'image2pipe', '-c:v', 'mjpeg', '-',
   ]);
-  if (code !== 0 || stdout.length === 0) throw new Error(lastLine(stderr) || 'There is no picture at that time');
+  if (code !== 0 || stdout.length === 0) throw lastLine(stderr) ? new Error(lastLine(stderr)) : new MessageError(markMessage('There is no picture at that time'));
   return { image: `data:image/jpeg;base64,${stdout.toString('base64')}` };
 }
 

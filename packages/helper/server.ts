@@ -1,5 +1,6 @@
 import type { Duplex } from 'node:stream';
 import type { HelperReply, Params } from '../app-core/helper/messages';
+import { sentFailure } from '../app-core/i18n/messageError';
 import { isRecord, READY, readMessage, takeLines } from '../app-core/helper/messages';
 
 /** One method: takes the caller's parameters, checks them, and answers a result or throws a message fit to show. */
@@ -20,9 +21,9 @@ async function answer(id: number, message: Params, { methods, log }: ServerOptio
   try {
     return { id, result: await method(isRecord(message.params) ? message.params : {}) ?? null };
   } catch (error) {
-    const text = error instanceof Error ? error.message : String(error);
-    log(`${name}: ${text}`);
-    return { id, error: { code: FAILED, message: text } };
+    const { message: text, values } = sentFailure(error);
+    log(`${name}: ${String(error)}`);
+    return { id, error: { code: FAILED, message: text, ...values && { data: { values } } } };
   }
 }
 

@@ -1,3 +1,5 @@
+import type { SentFailure } from '../../packages/app-core/i18n/messageError';
+import { translateValue } from '../../packages/app-core/i18n/translator';
 import type { MadeFile } from './exportFile';
 import { faultIn } from './faults';
 import { callHelper } from './helper';
@@ -10,11 +12,10 @@ export interface MediaJobSpec {
   audio: { mode: 'none' } | { encoder: 'libopus' | 'libmp3lame'; bitrateKbps: number };
 }
 
-interface MediaJobStatus extends Partial<MadeFile> {
+interface MediaJobStatus extends Partial<MadeFile>, Partial<SentFailure> {
   state: string;
   /** 0 to 1. */
   progress?: number;
-  message?: string;
 }
 
 const ASK_MS = 200;
@@ -29,9 +30,9 @@ export async function runMediaJob(
   const { job } = await callHelper<{ job: number }>('media.job.start', { spec });
   try {
     for (;;) {
-      const { state, progress = 0, output, bytes = 0, message } = await callHelper<MediaJobStatus>('media.job.status', { job });
+      const { state, progress = 0, output, bytes = 0, message, values } = await callHelper<MediaJobStatus>('media.job.status', { job });
       if (state === 'done' || output !== undefined) return { output: output ?? spec.output, bytes };
-      if (state === 'failed' || state === 'cancelled') throw new Error(message || state);
+      if (state === 'failed' || state === 'cancelled') throw new Error(message ? translateValue(message, values) : state);
       if (isCancelled()) await callHelper('media.job.cancel', { job });
       else report(progress);
       await new Promise((wait) => { setTimeout(wait, ASK_MS); });

@@ -1,5 +1,7 @@
 import { Duplex, PassThrough } from 'node:stream';
 import { expect, test } from 'vitest';
+import { MessageError, sentFailure } from '../i18n/messageError';
+import { catalogueOf, setLanguage } from '../i18n/translator';
 import { HelperClient, HelperError } from './client';
 import type { HelperRequest } from './messages';
 import { startUserHelper } from './startHelper';
@@ -37,6 +39,14 @@ test.each([
 ])('the error %o says "%s"', async (error, message) => {
   const caller = connected((_, socket) => socket.write(`${JSON.stringify({ id: 1, error })}\n`));
   await expect(caller.call('a')).rejects.toEqual(Object.assign(new HelperError(5, message)));
+});
+
+test('what the helper says is told in the language of the program', async () => {
+  setLanguage('de', catalogueOf({ '{name} has no picture': 'In {name} ist kein Bild' }));
+  const { message, values } = sentFailure(new MessageError('{name} has no picture', { name: 'a.wav' }));
+  const caller = connected((_, socket) => socket.write(`${JSON.stringify({ id: 1, error: { code: 1, message, data: { values } } })}\n`));
+  await expect(caller.call('a')).rejects.toThrow('In a.wav ist kein Bild');
+  setLanguage('en', catalogueOf({}));
 });
 
 test('a lost connection fails the calls that wait, and those after it', async () => {

@@ -1,5 +1,6 @@
 import { EventEmitter } from 'node:events';
 import type { Duplex } from 'node:stream';
+import { t, translateValue } from '../i18n/translator';
 import type { HelperNotification, HelperReply, HelperRequest, Params } from './messages';
 import { readMessage, takeLines } from './messages';
 
@@ -19,7 +20,7 @@ interface Waiting {
 
 function errorOf({ code, message, data }: NonNullable<HelperReply['error']>): HelperError {
   const detail = typeof data?.code === 'string' && !message.includes(data.code) ? `${data.code}: ` : '';
-  return new HelperError(code, detail + message);
+  return new HelperError(code, detail + translateValue(message, data?.values));
 }
 
 /** The connection to one started helper. Calls may overlap; replies are matched by id. */
@@ -38,7 +39,7 @@ export class HelperClient extends EventEmitter<{ notification: [method: string, 
   /** Ends with the helper's reply or with the connection: there is no time-out. */
   call(method: string, params: Params = {}): Promise<unknown> {
     const { connection } = this;
-    if (!connection) return Promise.reject(new HelperError(-1, 'not connected'));
+    if (!connection) return Promise.reject(new HelperError(-1, t('not connected')));
     return new Promise((resolve, reject) => {
       const request: HelperRequest = { jsonrpc: '2.0', id: this.nextId++, method, params };
       this.pending.set(request.id, { resolve, reject });
@@ -75,7 +76,7 @@ export class HelperClient extends EventEmitter<{ notification: [method: string, 
     this.pending.clear();
     this.connection = null;
     this.buffer = '';
-    for (const { reject } of waiting) reject(new HelperError(-2, 'helper closed the connection'));
+    for (const { reject } of waiting) reject(new HelperError(-2, t('helper closed the connection')));
     this.emit('close');
   }
 }

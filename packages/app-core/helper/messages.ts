@@ -1,3 +1,5 @@
+import type { MessageValues } from '../i18n/translator';
+
 /** JSON-RPC 2.0 between the program and its helper: UTF-8 JSON, one message a line. */
 export type Params = Record<string, unknown>;
 
@@ -11,7 +13,8 @@ export interface HelperRequest {
 export interface HelperReply {
   id: number | null;
   result?: unknown;
-  error?: { code: number; message: string; data?: { code?: unknown } };
+  /** The message is marked: it is shown with its values by `translateValue`. */
+  error?: { code: number; message: string; data?: { code?: unknown; values?: MessageValues } };
 }
 
 export interface HelperNotification {

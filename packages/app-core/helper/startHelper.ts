@@ -1,5 +1,6 @@
 import { spawn } from 'node:child_process';
 import type { Duplex } from 'node:stream';
+import { t } from '../i18n/translator';
 import { HelperClient, HelperError } from './client';
 import { READY } from './messages';
 
@@ -32,7 +33,7 @@ export async function startUserHelper(
     child.once('error', () => resolve());
   });
   const failed = new Promise<never>((_, reject) => {
-    const fail = (reason: string) => reject(new HelperError(-2, `MOVRI-APP-1002: the helper could not start (${reason})`));
+    const fail = (reason: string) => reject(new HelperError(-2, t('MOVRI-APP-1002: the helper could not start ({reason})', { reason })));
     child.once('error', (error: NodeJS.ErrnoException) => fail(error.code ?? error.message));
     child.once('exit', (code, signal) => fail(signal ?? `exit code ${code}`));
   });

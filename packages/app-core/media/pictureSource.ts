@@ -1,3 +1,5 @@
+import { MessageError } from '../i18n/messageError';
+import { markMessage } from '../i18n/translator';
 import type { MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import { inputArgs } from './inputArgs';
 import { SOUND_AHEAD } from './probe';
@@ -90,7 +92,7 @@ const FIRST_PACKETS = 8;
 /** Looks at the first frames of a file with a picture. */
 export async function pictureSource(info: MediaInfo, tools = DEFAULT_TOOLS): Promise<PictureSource> {
   const { path, video } = info;
-  if (!video) throw new Error(`${info.fileName} has no picture`);
+  if (!video) throw new MessageError(markMessage('{name} has no picture'), { name: info.fileName });
   const [{ format, frames: [first] = [] }, leadIn, late] = await Promise.all([
     probePicture(info, FIRST_PACKETS, 'format=start_time:frame=best_effort_timestamp_time,color_space', tools),
     leadInOf(info, tools),

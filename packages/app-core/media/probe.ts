@@ -1,5 +1,7 @@
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
+import { MessageError } from '../i18n/messageError';
+import { markMessage } from '../i18n/translator';
 import type { AudioStreamInfo, FieldOrder, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
@@ -108,11 +110,11 @@ function audioInfo(stream: ProbedStream, fileSeconds: number): AudioStreamInfo {
 /** What a media file holds, as ffprobe reports it. Fails with a sentence for the person when it can't be read. */
 export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<MediaInfo> {
   const facts = await stat(file).catch(() => null);
-  if (!facts) throw new Error(`File not found: ${file}`);
+  if (!facts) throw new MessageError(markMessage('File not found: {file}'), { file });
   const { code, stdout, stderr } =
     await run(tools.ffprobe, ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', ...inputArgs(file)]);
   const fileName = path.basename(file);
-  if (code !== 0) throw new Error(`ffprobe failed for ${fileName}: ${lastLine(stderr)}`);
+  if (code !== 0) throw new MessageError(markMessage('ffprobe failed for {name}: {reason}'), { name: fileName, reason: lastLine(stderr) });
   const { streams = [], format = {} } = JSON.parse(stdout.toString()) as ProbeReport;
   const picture = streams.find(isPicture);
   const sound = streams.filter((stream) => stream.codec_type === 'audio');

@@ -3,6 +3,8 @@ import { spawn } from 'node:child_process';
 import { existsSync } from 'node:fs';
 import { getPriority, setPriority } from 'node:os';
 import path from 'node:path';
+import { MessageError } from '../i18n/messageError';
+import { markMessage } from '../i18n/translator';
 import { appendErrorText, lastLine } from './run';
 import { DEFAULT_TOOLS, environmentOf } from './tools';
 
@@ -60,7 +62,9 @@ export async function runProgram(command: string, args: readonly string[], { sig
     if (take) for await (const chunk of child.stdout!) await take(chunk as Buffer);
     const code = await ended;
     signal?.throwIfAborted();
-    if (code !== 0) throw new Error(reasonIn(said) || `${path.basename(command)} ended unexpectedly`);
+    if (code !== 0) {
+      throw reasonIn(said) ? new Error(reasonIn(said)) : new MessageError(markMessage('{program} ended unexpectedly'), { program: path.basename(command) });
+    }
   } finally {
     kill();
     signal?.removeEventListener('abort', kill);

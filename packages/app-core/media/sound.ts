@@ -1,3 +1,5 @@
+import { MessageError } from '../i18n/messageError';
+import { markMessage, t } from '../i18n/translator';
 import { inputArgs } from './inputArgs';
 import { knownMedia } from './knownMedia';
 import { runProgram } from './programs';
@@ -50,7 +52,7 @@ export async function generateWaveform(path: string, bucketsPerSecond = 200, too
   };
   const args = lateSound(path).then((late) => buildWaveformArgs(path, WAVEFORM_RATE, late));
   await args.then((known) => runProgram(tools.ffmpeg, known, { take })).catch(({ message }: Error) => {
-    throw new Error(`waveform failed: ${message}`);
+    throw new Error(t('waveform failed: {reason}', { reason: message }));
   });
   return { peaks: new Float32Array(peaks), bucketsPerSecond, durationSeconds: count / WAVEFORM_RATE };
 }
@@ -86,7 +88,7 @@ export async function decodeAudioRange(
 ): Promise<Float32Array[]> {
   const args = buildAudioDecodeArgs(path, startSeconds, durationSeconds, sampleRate, channels, speed, maintainPitch, await lateSound(path));
   const { code, stdout, stderr } = await run(tools.ffmpeg, args);
-  if (code !== 0) throw new Error(`audio decode failed: ${lastLine(stderr)}`);
+  if (code !== 0) throw new MessageError(markMessage('audio decode failed: {reason}'), { reason: lastLine(stderr) });
   const samples = samplesIn(new Uint8Array(stdout));
   const length = Math.floor(samples.length / channels);
   return Array.from({ length: channels }, (_, channel) => Float32Array.from({ length }, (_sample, i) => samples[i * channels + channel]!));

@@ -1,4 +1,5 @@
 import { stat } from 'node:fs/promises';
+import { markMessage, t, translateValue } from '../i18n/translator';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { sdrTableFolder } from './colorTables';
 import { buildDecodeArgs, evenFrames, openAt, pictureBytes } from './decodeArgs';
@@ -14,11 +15,12 @@ const SLACK = 1e-6;
 const frameAt = ({ video: { frameRate: { num, den } } }: PictureSource, seconds: number): number =>
   Math.max(0, Math.floor(seconds * num / den + SLACK));
 
-const NOTHING_THERE = 'there is no picture at that time';
+const nothingThere = () => new Error(t('there is no picture at that time'));
 
-async function runFor(what: string, work: () => Promise<void>): Promise<void> {
+/** `failure`: a marked message, with a place for the reason. */
+async function runFor(failure: string, work: () => Promise<void>): Promise<void> {
   await work().catch((error: unknown) => {
-    throw new Error(`${what}: ${error instanceof Error ? error.message : String(error)}`);
+    throw new Error(translateValue(failure, { reason: error instanceof Error ? error.message : String(error) }));
   });
 }
 
@@ -26,10 +28,10 @@ async function runFor(what: string, work: () => Promise<void>): Promise<void> {
 export async function decodeStill(source: PictureSource, seconds: number, width: number, height: number, tools = DEFAULT_TOOLS): Promise<Buffer> {
   const request = { source, width, height, frameRate: source.video.frameRate };
   const pieces: Buffer[] = [];
-  await runFor('frame decode failed', async () => {
+  await runFor(markMessage('frame decode failed: {reason}'), async () => {
     const take = (piece: Buffer) => void pieces.push(piece);
     await runProgram(tools.ffmpeg, buildDecodeArgs(request, frameAt(source, seconds), 1), { take, folder: await sdrTableFolder() });
-    if (pieces.reduce((sum, { length }) => sum + length, 0) !== pictureBytes(request)) throw new Error(NOTHING_THERE);
+    if (pieces.reduce((sum, { length }) => sum + length, 0) !== pictureBytes(request)) throw nothingThere();
   });
   return Buffer.concat(pieces);
 }
@@ -47,17 +49,17 @@ export function buildExportFrameArgs(source: PictureSource, frame: number, outpu
 
 async function writeFrame(source: PictureSource, seconds: number, outputPath: string, width: number | undefined, ffmpeg: string): Promise<void> {
   await runProgram(ffmpeg, buildExportFrameArgs(source, frameAt(source, seconds), outputPath, width), { folder: await sdrTableFolder() });
-  if (!(await stat(outputPath).catch(() => null))?.size) throw new Error(NOTHING_THERE);
+  if (!(await stat(outputPath).catch(() => null))?.size) throw nothingThere();
 }
 
 /** Writes the picture at a time into an image file, which must not exist yet. */
 export async function exportStill(source: PictureSource, seconds: number, outputPath: string, width?: number, tools = DEFAULT_TOOLS): Promise<string> {
-  await runFor('export frame failed', () => writeFrame(source, seconds, outputPath, width, tools.ffmpeg));
+  await runFor(markMessage('export frame failed: {reason}'), () => writeFrame(source, seconds, outputPath, width, tools.ffmpeg));
   return outputPath;
 }
 
 /** The same, small. */
 export async function generateThumbnail(source: PictureSource, seconds: number, outputPath: string, width = 320, tools = DEFAULT_TOOLS): Promise<string> {
-  await runFor('thumbnail failed', () => writeFrame(source, seconds, outputPath, width, tools.ffmpeg));
+  await runFor(markMessage('thumbnail failed: {reason}'), () => writeFrame(source, seconds, outputPath, width, tools.ffmpeg));
   return outputPath;
 }

@@ -1,3 +1,4 @@
+import { t } from '../i18n/translator';
 import { formatById } from '../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../src/core/export/exportSettings';
 import { sdrTableFolder } from './colorTables';
@@ -61,7 +62,7 @@ export async function transcode(
 ): Promise<string> {
   const args = withLocalEncoders(buildTranscodeArgs(inputPath, outputPath, settings, trim, source));
   await runFfmpeg(args, undefined, undefined, await sdrTableFolder()).catch(({ message }: Error) => {
-    throw new Error(`transcode failed: ${message}`);
+    throw new Error(t('transcode failed: {reason}', { reason: message }));
   });
   return outputPath;
 }

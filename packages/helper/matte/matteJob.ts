@@ -1,5 +1,7 @@
 import { open, rename } from 'node:fs/promises';
 import { setImmediate } from 'node:timers/promises';
+import { MessageError } from '../../app-core/i18n/messageError';
+import { markMessage } from '../../app-core/i18n/translator';
 import type { VideoStreamInfo } from '../../../src/core/model/media';
 import { writePartial } from '../../app-core/files/partialFile';
 import type { Params } from '../../app-core/helper/messages';
@@ -62,9 +64,9 @@ function shownSize({ width, height, pixelAspect, rotation = 0 }: VideoStreamInfo
 
 /** Finds the people in a stretch of a film, picture by picture, and writes where they are. */
 export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpec, { signal, report }: JobControl): Promise<Matte> {
-  if (!hasPersonFinder()) throw new Error('The model that finds people is missing. Install the package @mediapipe/selfie_segmentation.');
+  if (!hasPersonFinder()) throw new MessageError(markMessage('The model that finds people is missing. Install the package @mediapipe/selfie_segmentation.'));
   const { video, fileName } = await probeMedia(path);
-  if (!video) throw new Error(`${fileName} has no picture`);
+  if (!video) throw new MessageError(markMessage('{name} has no picture'), { name: fileName });
   const photo = isPhoto(path);
   const expected = photo ? 1 : Math.floor(seconds * rate) + 1;
   const matte: Matte = { file: out, rate, start, count: 0, ...matteSize(shownSize(video), expected) };
@@ -91,7 +93,7 @@ export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpe
         '-v', 'error', '-nostdin', ...range, ...inputArgs(path), '-map', `0:${video.index}`, '-vf', photo ? squeeze : `fps=fps=${rate}:round=up,${squeeze}`,
         '-f', 'rawvideo', '-pix_fmt', 'rgb24', 'pipe:1',
       ], { signal, take });
-      if (matte.count === 0) throw new Error('The film has no pictures there');
+      if (matte.count === 0) throw new MessageError(markMessage('The film has no pictures there'));
       await file.write(header(matte), 0, HEADER_BYTES, 0);
     } finally {
       await file.close();

@@ -1,5 +1,7 @@
 import type { ChildProcess } from 'node:child_process';
 import { once } from 'node:events';
+import { MessageError } from '../../app-core/i18n/messageError';
+import { markMessage } from '../../app-core/i18n/translator';
 import { startProgram, withoutSpeaker } from '../../app-core/media/programs';
 import { appendErrorText } from '../../app-core/media/run';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
@@ -35,7 +37,7 @@ export class Capture {
     child.stdin!.on('error', () => {});
     const capture = new Capture(child, file, fps);
     await Promise.race([once(child.stdout!, 'data'), capture.ended]);
-    if (capture.stopped) throw new Error(capture.reason || 'The screen could not be recorded');
+    if (capture.stopped) throw capture.reason ? new Error(capture.reason) : new MessageError(markMessage('The screen could not be recorded'));
     return capture;
   }
 

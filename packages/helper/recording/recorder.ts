@@ -1,5 +1,7 @@
 import { open, rename, rm, stat, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import { MessageError } from '../../app-core/i18n/messageError';
+import { markMessage } from '../../app-core/i18n/translator';
 import { writePartial } from '../../app-core/files/partialFile';
 import { begin } from '../../app-core/files/unfinished';
 import { runFfmpeg } from '../../app-core/media/programs';
@@ -58,7 +60,7 @@ export class Recorder {
   }
 
   async start(spec: RecordingSpec): Promise<null> {
-    if (this.spec) throw new Error('A recording is already running.');
+    if (this.spec) throw new MessageError(markMessage('A recording is already running.'));
     this.spec = spec;
     let mine = false;
     const finished = await begin(spec.output);
@@ -118,7 +120,9 @@ export class Recorder {
       await join(files, spec.output);
     } catch (error) {
       // A single stretch plays as it is.
-      if (files.length > 1) throw new Error(`Its parts could not be joined and stay in their folder: ${(error as Error).message}`);
+      if (files.length > 1) {
+        throw new MessageError(markMessage('Its parts could not be joined and stay in their folder: {reason}'), { reason: (error as Error).message });
+      }
     }
     return { output: spec.output, bytes: (await stat(spec.output)).size, seconds };
   }

@@ -1,5 +1,7 @@
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
+import { MessageError } from '../../app-core/i18n/messageError';
+import { markMessage } from '../../app-core/i18n/translator';
 import type { Params } from '../../app-core/helper/messages';
 import { inputArgs } from '../../app-core/media/inputArgs';
 import { runProgram } from '../../app-core/media/programs';
@@ -33,8 +35,8 @@ export function readSpeechJobSpec(params: Params): SpeechJobSpec {
 
 /** Writes down what is said in a stretch of a film. Times are in seconds of the film, progress in percent. */
 export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: JobControl): Promise<{ segments: CaptionSegment[] }> {
-  if (!hasRecogniser()) throw new Error('Captions need the packages pocketsphinx and pocketsphinx-en-us');
-  if (!/^(auto|en\b)/.test(spec.language)) throw new Error('Only English speech can become captions');
+  if (!hasRecogniser()) throw new MessageError(markMessage('Captions need the packages pocketsphinx and pocketsphinx-en-us'));
+  if (!/^(auto|en\b)/.test(spec.language)) throw new MessageError(markMessage('Only English speech can become captions'));
   return withTemporaryFolder(async (folder) => {
     const sound = path.join(folder, 'sound.raw');
     let said = '';

@@ -1,13 +1,14 @@
+import type { SentFailure } from '../../../packages/app-core/i18n/messageError';
+import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
 import { callHelper } from '../../bridge/helper';
 
 const POLL_MS = 400;
 
-interface JobStatus<Result> {
+interface JobStatus<Result> extends Partial<SentFailure> {
   state: string;
   /** In the job's own measure. */
   progress?: number;
-  message?: string;
   result?: Result;
 }
 
@@ -30,9 +31,9 @@ export async function runHelperJob<Result>(
     for (;;) {
       await new Promise((resolve) => { setTimeout(resolve, POLL_MS); });
       if (isStopped()) await callHelper(`${kind}.cancel`, { job });
-      const { state, progress = 0, message, result } = await callHelper<JobStatus<Result>>(`${kind}.status`, { job });
+      const { state, progress = 0, message, values, result } = await callHelper<JobStatus<Result>>(`${kind}.status`, { job });
       report(progress);
-      if (state === 'failed') throw new Error(message || 'failed');
+      if (state === 'failed') throw new Error(message ? translateValue(message, values) : t('failed'));
       if (state === 'done' || state === 'cancelled') return { isCancelled: state === 'cancelled', result };
     }
   } finally {

@@ -36,21 +36,24 @@ export function serializeProject(project: Project, appVersion = '1.0.0'): string
   return JSON.stringify(projectFileRecord(project, appVersion), null, 2);
 }
 
-/** Reads a project file's text, whatever version wrote it. Throws a {@link ProjectFileError} that says what is wrong. */
+/**
+ * Reads a project file's text, whatever version wrote it. Throws a {@link ProjectFileError} that says what is wrong. Of a file that
+ * is none of ours, it says so in the same words in every language.
+ */
 export function parseProjectFile(text: string): Project {
   let file: unknown;
   try {
     file = JSON.parse(text);
   } catch (error) {
-    throw new ProjectFileError(t('Not a Movri Video Editor project: {reason}', { reason: (error as Error).message }));
+    throw new ProjectFileError(`Not a Movri Video Editor project: ${(error as Error).message}`);
   }
   const { magic, version, project } = (file ?? {}) as Partial<Record<keyof ProjectFileEnvelope, unknown>>;
   if (magic !== MAGIC || typeof project !== 'object' || !project) {
-    throw new ProjectFileError(t('Not a Movri Video Editor project file.'));
+    throw new ProjectFileError('Not a Movri Video Editor project file.');
   }
   if (Number(version ?? 0) > FILE_VERSION) {
     throw new ProjectFileError(
-      t('This project was saved by a newer version of Movri Video Editor (file version {version}).', { version: String(version) }));
+      `This project was saved by a newer version of Movri Video Editor (file version ${String(version)}).`);
   }
   return migrateInPlace(project as Project, Number(version ?? FILE_VERSION));
 }
