@@ -20,16 +20,21 @@ const ACTING: Record<string, readonly string[]> = {
   vignetteEnabled: ['vignetteAmount'],
 };
 
-/** The switches of a grade's sections that may as well be off: most grades use one or two of the six. */
-export function idleGradeSections({ params }: Pick<EffectInstance, 'params'>, time: number): Set<string> {
+/** Tells which settings of a grade stand at their defaults at a time. */
+export function gradeDefaultsAt({ params }: Pick<EffectInstance, 'params'>, time: number): (id: string) => boolean {
   const definitions = videoEffectById('ruzudod')?.params ?? [];
-  const isAtDefault = (id: string) => {
+  return (id) => {
     const standard = definitions.find((param) => param.id === id)?.default;
     const value = evalParam(params[id], time) ?? standard;
     return Array.isArray(value) && Array.isArray(standard)
       ? value.every((part, index) => part === standard[index])
       : value === standard;
   };
+}
+
+/** The switches of a grade's sections that may as well be off: most grades use one or two of the six. */
+export function idleGradeSections(grade: Pick<EffectInstance, 'params'>, time: number): Set<string> {
+  const isAtDefault = gradeDefaultsAt(grade, time);
   const idle = new Set(Object.keys(ACTING).filter((section) => ACTING[section]?.every(isAtDefault)));
   // Neutral curves still keep colours in range, which shows only between two other sections at work.
   const later = ['creativeEnabled', 'wheelsEnabled', 'hslEnabled', 'vignetteEnabled'];

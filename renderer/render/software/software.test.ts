@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { effect, graph, layer } from '../testing/graphs';
 import { boxBlur } from './boxBlur';
@@ -6,6 +7,7 @@ import { channelDisplayPixels } from './channelDisplay';
 import { applySoftwareEffect } from './effects';
 import { countingLeaderRaster, generatorRaster } from './generators';
 import type { Pixels } from './laid';
+import { leftOutInSoftware } from './leftOut';
 import { softwareLuma } from './measures';
 import type { Raster, Rgba } from './raster';
 import { bilinearSample, makeRaster, mapPixels, rasterToRgba8 } from './raster';
@@ -98,13 +100,23 @@ test('under "Highlights" and "Shadows" what was brighter stays brighter', () => 
 test('what is left out is named once, in the order met', () => {
   const nested = graph(4, 4, [layer('c', { effects: [effect('echo')] })]);
   const masked = effect('alpha-adjust', {}, { masks: [{ kind: 'matte' } as never] });
+  const above = { clipId: 'above', clipTime: 0, effects: [effect('node-grade'), effect('noise')] };
   const layers = [
     layer('a', { effects: [effect('node-grade'), effect('tint'), effect('posterize-time')] }),
-    layer('b', { effects: [masked], adjustmentEffects: [effect('node-grade'), effect('noise')] }),
+    layer('b', { effects: [masked], adjustments: [above] }),
     layer('c', { source: { itemId: 'c', sourceFrame: 0, nested } }),
   ];
   expect(unsupportedSoftwareEffects(graph(4, 4, layers))).toEqual(['node-grade', 'alpha-adjust', 'noise', 'echo']);
   expect([isSoftwareEffect('ruzudod'), isSoftwareEffect('node-grade')]).toEqual([true, false]);
+});
+
+test('people read what is left out, of a grade only what would be seen', () => {
+  const leftOut = (...effects: EffectInstance[]) => leftOutInSoftware(graph(4, 4, [layer('a', { effects })]));
+  const grade = { exposure: 1, look: 'teal-orange', inputLUT: 'slog3-rec709', hueVsSat: [0, 0.2, 1, 0.5], hslSaturation: 40 };
+  expect(leftOut(effect('node-grade'), effect('ruzudod', grade), effect('from elsewhere')))
+    .toEqual(['Color Nodes', 'from elsewhere', 'Ruzudod Color (Input LUT, Creative, Hue vs Sat, HSL Secondary)']);
+  const off = { basicEnabled: false, creativeEnabled: false, curvesEnabled: false, hslEnabled: false };
+  expect([leftOut(effect('ruzudod', { ...grade, ...off })), leftOut(effect('ruzudod', { exposure: 1, vignetteAmount: 2 }))]).toEqual([[], []]);
 });
 
 const plain = (r: number, g: number, b: number, a = 255): Pixels => ({ width: 1, height: 1, data: Uint8Array.of(r, g, b, a) });

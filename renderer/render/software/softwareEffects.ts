@@ -1,5 +1,5 @@
 import type { EffectInstance } from '../../../src/core/model/effects';
-import type { FrameGraph, FrameLayer } from '../../../src/core/model/frameGraph';
+import type { AdjustmentPass, FrameGraph } from '../../../src/core/model/frameGraph';
 import { sidesOf } from '../../model/frameGraph/sides';
 
 /** The effects that the processor draws. */
@@ -25,14 +25,15 @@ export const isDrawnInSoftware = ({ effectId, masks }: EffectInstance): boolean 
 /** Its work is done when the frame graph holds the source's frames. */
 const needsNoDrawing = ({ effectId }: EffectInstance) => effectId === 'posterize-time';
 
-function skippedIn(layer: FrameLayer): string[] {
-  const inSides = sidesOf(layer).flatMap(({ source, effects }) =>
-    [...source.nested ? unsupportedSoftwareEffects(source.nested) : [], ...missing(effects)]);
-  return [...inSides, ...missing(layer.adjustmentEffects)];
-}
-
 const missing = (effects: readonly EffectInstance[]): string[] =>
   effects.filter((effect) => !isDrawnInSoftware(effect) && !needsNoDrawing(effect)).map(({ effectId }) => effectId);
 
+/** The effects that a graph is drawn with, each list with the time at which it is read: those of sequences inside it, too. */
+export const effectPasses = (graph: FrameGraph): Pick<AdjustmentPass, 'effects' | 'clipTime'>[] => graph.layers.flatMap((layer) => [
+  ...sidesOf(layer).flatMap((side) => [...side.source.nested ? effectPasses(side.source.nested) : [], side]),
+  ...layer.adjustments,
+]);
+
 /** The effects that a picture drawn by the processor lacks: each id once, in the order met. */
-export const unsupportedSoftwareEffects = (graph: FrameGraph): string[] => [...new Set(graph.layers.flatMap(skippedIn))];
+export const unsupportedSoftwareEffects = (graph: FrameGraph): string[] =>
+  [...new Set(effectPasses(graph).flatMap(({ effects }) => missing(effects)))];

@@ -11,7 +11,7 @@ import type { Shot } from '../../../media/frames/shot';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { withOnlyShown } from '../../../model/housekeeping/usedItems';
 import type { RendererChoice } from '../../../model/housekeeping/renderer';
-import { openDrawer } from '../playback/drawer';
+import { exportDrawer } from './exportDrawer';
 
 /** What an export shows: the film as it was when that was asked for. */
 export interface ExportedRange extends Film, FrameRange {
@@ -60,7 +60,7 @@ export class ExportedFilm {
   private async* inPixels(shot: Shot): AsyncGenerator<Uint8Array> {
     const { range: { renderer, settings, ...range }, frames } = this;
     const background = HAS_ALPHA.test(settings.pixelFormat) ? 'transparent' : 'black';
-    const camera = new PixelCamera(shot, frames, openDrawer(renderer), background);
+    const camera = new PixelCamera(shot, frames, exportDrawer(renderer), background);
     for await (const { data } of filmedBy(camera, shot, range, frames)) yield new Uint8Array(data.buffer);
   }
 

@@ -12,7 +12,7 @@ import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { createStore } from '../../../model/store/store';
 import type { Course } from '../../../model/time/course';
 import { thumbnailOf } from '../../../render/projectThumbnail';
-import { unsupportedSoftwareEffects } from '../../../render/software/softwareEffects';
+import { leftOutInSoftware } from '../../../render/software/leftOut';
 import { setThumbnailSource } from '../../core/project/saver';
 import { getState, subscribe } from '../../core/store/store';
 import { currentRanges } from '../export/previews/renderedRanges';
@@ -28,7 +28,7 @@ import { transportTarget } from './targets';
 export interface PictureStatus {
   /** Why there is no picture, or what it lacks. */
   error: string | null;
-  /** Ids of effects that the renderer can't draw. */
+  /** Names of effects, and of parts of a grade, that the renderer can't draw. */
   skipped: readonly string[];
   /** Pictures that are being decoded. */
   pending: number;
@@ -183,7 +183,7 @@ export class TargetPlayer {
       this.lost.watch(missing.flatMap((source) => SourceFrameCache.pathOf(source) ?? []));
       for (const watcher of this.watchers) watcher();
     }
-    const skipped = chosenRenderer(getState()) === 'software' ? unsupportedSoftwareEffects(graph) : [];
+    const skipped = chosenRenderer(getState()) === 'software' ? leftOutInSoftware(graph) : [];
     const error = missing[0] ? undecoded(missing[0]) : null;
     const { status } = this;
     const now = status.get();

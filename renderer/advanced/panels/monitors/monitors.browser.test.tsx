@@ -175,6 +175,7 @@ test('a picture shows one channel, its safe margins, and grows beyond its area',
   await expect.poll(() => pictureOf('program')!.getBoundingClientRect().width).toBeCloseTo(2 * width, 0);
   const stage = document.querySelector('.monitor-stage')!;
   expect(stage.scrollWidth).toBeGreaterThan(stage.clientWidth);
+  expect(stage.scrollLeft).toBeCloseTo((stage.scrollWidth - stage.clientWidth) / 2, -1);
   changeMonitor({ zoom: 0.5 });
   await expect.poll(() => pictureOf('program')!.getBoundingClientRect().width).toBeLessThan(width);
 });
@@ -205,7 +206,7 @@ test('the processor draws the monitors where the project chose it, and says what
   await shows(0);
   setPlayhead(7);
   await shows(7);
-  await expect.element(page.getByText('Software preview skips: lens-flare')).toBeVisible();
+  await expect.element(page.getByText('Software preview skips: Lens Flare')).toBeVisible();
 });
 
 test('the picture returns by itself when the graphics card was lost', async () => {

@@ -1,0 +1,36 @@
+import { videoEffectById } from '../../../src/core/catalogue/effectRegistry';
+import { RUZUDOD_EFFECT } from '../../../src/core/catalogue/effects/ruzudod';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import { gradeDefaultsAt, idleGradeSections } from '../idleGrade';
+import { settingsAt } from './measures';
+import { effectPasses, isDrawnInSoftware, unsupportedSoftwareEffects } from './softwareEffects';
+
+/** Sections of a grade that the processor doesn't draw, by their switches. */
+const MISSING_SECTIONS = ['creativeEnabled', 'hslEnabled'];
+/** What it doesn't draw of the others. */
+const MISSING_SETTINGS: Readonly<Record<string, readonly string[]>> = {
+  basicEnabled: ['inputLUT', 'hdrEnabled'],
+  curvesEnabled: ['hueVsSat', 'hueVsHue', 'hueVsLuma', 'lumaVsSat', 'satVsSat'],
+};
+
+/** The ids of a grade's settings that would change the picture, and don't. */
+function missingInGrade(grade: EffectInstance, time: number): string[] {
+  const isOn = settingsAt(RUZUDOD_EFFECT, grade.params, time).number;
+  const idle = idleGradeSections(grade, time);
+  const isAtDefault = gradeDefaultsAt(grade, time);
+  return [
+    ...MISSING_SECTIONS.filter((section) => isOn(section) && !idle.has(section)),
+    ...Object.entries(MISSING_SETTINGS).flatMap(([section, ids]) => (isOn(section) ? ids.filter((id) => !isAtDefault(id)) : [])),
+  ];
+}
+
+/** What a picture drawn by the processor lacks, for people: the names of effects, and of parts of a grade. */
+export function leftOutInSoftware(graph: FrameGraph): string[] {
+  const names = unsupportedSoftwareEffects(graph).map((id) => videoEffectById(id)?.name ?? id);
+  const missing = new Set(effectPasses(graph).flatMap(({ effects, clipTime }) => effects
+    .filter((effect) => effect.effectId === RUZUDOD_EFFECT.id && isDrawnInSoftware(effect))
+    .flatMap((grade) => missingInGrade(grade, clipTime))));
+  const parts = RUZUDOD_EFFECT.params.filter(({ id }) => missing.has(id)).map(({ name }) => name);
+  return parts.length > 0 ? [...names, `${RUZUDOD_EFFECT.name} (${parts.join(', ')})`] : names;
+}
