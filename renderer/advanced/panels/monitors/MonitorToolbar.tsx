@@ -75,7 +75,7 @@ export function MonitorToolbar({ kind }: { kind: MonitorKind }) {
         { key: 'name', control: kind === 'source' ? <SourceClips /> : <SequenceName />, keep: true },
         'space',
         toolbarChoice({
-          label: t('Zoom level'), options: ZOOMS, value: String(zoom), width: 62,
+          label: t('Zoom level'), options: ZOOMS, value: String(zoom), width: 76,
           choose: (value) => changeMonitor({ zoom: value === 'fit' ? value : Number(value) }),
         }),
         {

@@ -1,5 +1,5 @@
-import { useEffect, useRef } from 'react';
-import type { DragEvent, MouseEvent, PointerEvent } from 'react';
+import { useEffect, useLayoutEffect, useRef } from 'react';
+import type { DragEvent, MouseEvent, PointerEvent, RefObject } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, classes, useDrag, useElementSize, useStore } from '../../../ui';
 import { setDragData } from '../../core/dragData';
@@ -65,6 +65,16 @@ function usePan(): (event: PointerEvent<HTMLElement>) => void {
   };
 }
 
+/** Begins in the middle of a picture that is larger than its area. */
+function useCentre(zoom: unknown, isLarger: boolean): RefObject<HTMLDivElement | null> {
+  const stage = useRef<HTMLDivElement>(null);
+  useLayoutEffect(() => {
+    const { scrollWidth = 0, clientWidth = 0, scrollHeight = 0, clientHeight = 0 } = stage.current ?? {};
+    stage.current?.scrollTo((scrollWidth - clientWidth) / 2, (scrollHeight - clientHeight) / 2);
+  }, [zoom, isLarger]);
+  return stage;
+}
+
 const KINDS: Readonly<Record<MonitorKind, string>> = { source: t('source'), program: t('program'), reference: t('reference') };
 
 /** The picture, drawn by the player that all monitors of its target share. */
@@ -97,15 +107,14 @@ export function PictureArea({ kind }: { kind: MonitorKind }) {
   const isBeside = useApp(({ monitor }) => kind === 'program' && monitor.comparison === 'side-by-side');
   const stage = { width: isBeside ? Math.floor(size.width / 2) : size.width, height: size.height };
   const picture = settings && pictureSize(stage, settings.frameWidth / settings.frameHeight, zoom);
+  const isLarger = picture !== undefined && (picture.width > stage.width || picture.height > stage.height);
+  const stageRef = useCentre(zoom, isLarger);
   return (
     <div className="monitor-area" ref={area}>
       {picture && picture.width > 0 && (
         <>
           {isBeside && <ComparisonView width={stage.width} />}
-          <div
-            className={classes('monitor-stage', isBeside && 'is-beside', (picture.width > stage.width || picture.height > stage.height) && 'is-larger')}
-            onPointerDown={pan}
-          >
+          <div ref={stageRef} className={classes('monitor-stage', isBeside && 'is-beside', isLarger && 'is-larger')} onPointerDown={pan}>
             <Picture kind={kind} {...picture} />
           </div>
           <PictureWords kind={kind} />
