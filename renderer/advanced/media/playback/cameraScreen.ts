@@ -46,6 +46,7 @@ async function keyFrameBefore(reader: MediaReader, seconds: number): Promise<Vid
 export class CameraScreen {
   private wish: CameraWish | undefined;
   private isDrawing = false;
+  private isClosed = false;
   /** A decoder that runs through the small film. */
   private running: { path: string; frames: FilmFrames } | undefined;
 
@@ -59,6 +60,12 @@ export class CameraScreen {
 
   dispose(): void {
     this.wish = undefined;
+    this.isClosed = true;
+    if (!this.isDrawing) this.closeDecoder();
+  }
+
+  /** Not while it is at work: nobody would close the frame that comes then. */
+  private closeDecoder(): void {
     this.running?.frames.close();
     this.running = undefined;
   }
@@ -76,6 +83,7 @@ export class CameraScreen {
       frame?.close();
     }
     this.isDrawing = false;
+    if (this.isClosed) this.closeDecoder();
   }
 
   private async frameAt({ media, seconds, isPlaying }: CameraWish): Promise<VideoFrame | undefined> {
@@ -89,7 +97,7 @@ export class CameraScreen {
       return frame;
     }
     if (this.running?.path !== small.path) {
-      this.running?.frames.close();
+      this.closeDecoder();
       this.running = { path: small.path, frames: (await projectFrames.reader(small.path)).forwardFrames() };
     }
     return this.running.frames.at(seconds - small.start);

@@ -35,9 +35,13 @@ interface MulticamTileProps {
 
 function MulticamTile({ clip, angle, isActive }: MulticamTileProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
+  const screen = useRef<CameraScreen>(null);
   const item = useApp(({ project, playhead }) => project.items[cameraSource(clip, angle, playhead)?.itemId ?? '']);
   useEffect(() => {
-    const screen = new CameraScreen(canvas.current!);
+    const own = screen.current = new CameraScreen(canvas.current!);
+    return () => own.dispose();
+  }, []);
+  useEffect(() => {
     let shown = '';
     const follow = () => {
       const { project, playhead, playback: { playing: isPlaying } } = getState();
@@ -46,14 +50,10 @@ function MulticamTile({ clip, angle, isActive }: MulticamTileProps) {
       const wanted = `${source?.itemId} ${source?.sourceFrame} ${isPlaying}`;
       if (!source || !media || wanted === shown) return;
       shown = wanted;
-      screen.show({ media, seconds: SourceFrameCache.seconds(project, source), isPlaying });
+      screen.current?.show({ media, seconds: SourceFrameCache.seconds(project, source), isPlaying });
     };
     follow();
-    const end = subscribe(follow);
-    return () => {
-      end();
-      screen.dispose();
-    };
+    return subscribe(follow);
   }, [clip, angle]);
   const number = angle + 1;
   const camera = item?.name ?? t('Camera {n}', { n: number });
@@ -78,7 +78,7 @@ export function MulticamGrid() {
   if (!clip) return <p className="monitor-cameras is-empty">{t('No multi-camera clip under the playhead.')}</p>;
   return (
     <div className="monitor-cameras" role="group" aria-label={t('Cameras')} style={{ gridTemplateColumns: `repeat(${Math.ceil(Math.sqrt(count))}, minmax(0, ${MULTICAM_TILE_WIDTH}px))` }}>
-      {angles.map((angle) => <MulticamTile key={angle} clip={clip} angle={angle} isActive={angle === active} />)}
+      {angles.map((angle) => <MulticamTile key={`${clip.itemId} ${angle}`} clip={clip} angle={angle} isActive={angle === active} />)}
     </div>
   );
 }
