@@ -79,7 +79,7 @@ export async function monitorFigures(): Promise<Figure[]> {
     writeFileSync(film, toText(project, '1.0.0'));
     await program.startAgain([film]);
     const { page } = program;
-    await page.locator('canvas.monitor-picture').last().click();
+    await page.locator('.monitor-area').last().click();
     await countPictures(page);
     await playedRate(page);
     const alone = await playedRate(page);
@@ -88,7 +88,7 @@ export async function monitorFigures(): Promise<Figure[]> {
     const edited = await playedRate(page, () => muted.click());
     await page.getByText('mandelbrot.mp4').first().dblclick();
     await page.getByRole('button', { name: 'Gang' }).first().click();
-    await page.locator('canvas.monitor-picture').last().click();
+    await page.locator('.monitor-area').last().click();
     const ganged = await playedRate(page);
     return [
       { name: 'play 1080p with a dissolve and a title at half size', framesPerSecond: alone, target: FPS },
