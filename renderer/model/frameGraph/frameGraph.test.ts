@@ -176,10 +176,10 @@ test('the list of sources holds the incoming and the blended pictures', () => {
   const slow = { speed: { rate: 0.5, reverse: false, maintainAudioPitch: true, interpolation: 'frame-blending' as const } };
   const context = joined([named('out', 0, 100, slow), named('in', 100, 150)], 100, 20);
   for (const id of ['out', 'in']) addTestItem(context, { id, media: media(rational(25)) });
-  addTestItem(context, { id: 'bars', kind: 'bars-tone' });
+  addTestItem(context, { id: 'bars', kind: 'bars-tone', width: 1080, height: 1080 });
   context.sequence.videoTracks[0]!.clips.push(named('bars', 150, 160));
   expect(sourcesOf(graphAt(context, 95)).map(({ itemId, sourceFrame }) => [itemId, sourceFrame])).toEqual([['out', 47], ['out', 48], ['in', 0]]);
-  expect(graphAt(context, 155).layers[0]!.source.generator).toBe('bars-and-tone');
+  expect(graphAt(context, 155).layers[0]!.source).toMatchObject({ generator: 'bars-and-tone', width: 1080, height: 1080 });
   expect(sourcesOf(graphAt(context, 155))).toEqual([]);
 });
 

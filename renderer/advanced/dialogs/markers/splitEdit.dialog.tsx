@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { linkPartners } from '../../../model/timeline/links';
-import { placedClip } from '../../../model/timeline/lookup';
+import { findClip } from '../../../model/timeline/lookup';
 import { onPlainTracks } from '../../../model/timeline/plainTracks';
 import { makeSplitEdit } from '../../../model/timeline/trimToPlayhead';
 import { formDialog } from '../../controls';
@@ -14,14 +14,10 @@ interface SplitEdit {
   offset: number;
 }
 
-/** Of each link among the clips its picture, or the first clip where there is none. */
-function pictures(sequence: Sequence, clipIds: readonly string[]): string[] {
-  const linked = clipIds.flatMap((id) => {
-    const clip = placedClip(sequence, id)?.clip;
-    const partners = clip ? linkPartners(sequence, clip).map((partner) => partner.id) : [];
-    return partners.find((partner) => placedClip(sequence, partner)?.track.kind === 'video') ?? partners[0] ?? [];
-  });
-  return [...new Set(linked)];
+/** Of each link among the clips its picture: video tracks come first. */
+function pictures(sequence: Sequence, clipIds: readonly string[]): Set<string> {
+  const clips = clipIds.flatMap((id) => findClip(sequence, id) ?? []);
+  return new Set(clips.map((clip) => linkPartners(sequence, clip)[0]!.id));
 }
 
 export default {
