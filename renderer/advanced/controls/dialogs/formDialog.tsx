@@ -61,7 +61,7 @@ export function formDialog<Values extends object>(dialog: FormDialog<Values>): D
       let warning: string | undefined;
       const isStep = mutate(resolve(dialog.undo, values), (project, sequence) => {
         const result = dialog.edit(project, sequence, values, props);
-        warning = (result as Partial<EditResult> | false | undefined || {}).warnings?.[0];
+        [warning] = ((result || {}) as Partial<EditResult>).warnings ?? [];
         return result;
       });
       if (warning !== undefined) toast('warning', warning);

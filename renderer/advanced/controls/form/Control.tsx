@@ -26,6 +26,7 @@ export function Control<Values>({ row, ...edited }: Edited<unknown> & { row: Val
       const { min, max, step, precision, unit } = row;
       const number = edited as Edited<number>;
       const onCommit = (value: number) => number.onCommit(precision === 0 ? Math.round(value) : value);
+      // Pixels for a few digits, and for each letter behind them.
       const width = Math.max(72, 36 + 7 * (unit?.length ?? 0));
       return <NumberField {...{ label, min, max, step, precision, unit, width }} {...number} onCommit={onCommit} />;
     }
