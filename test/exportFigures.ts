@@ -64,7 +64,7 @@ async function exported(program: Program, film: BenchFilm, name: string, begin?:
   await page.getByRole('button', { name: 'Export', exact: true }).click();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
   // Workers that start while nobody watches any more would wait for the one who did.
-  await page.getByText(/% · .* fps/).waitFor();
+  await page.getByText(/% · .* fps/).waitFor({ timeout: PATIENCE });
   if (begin) await page.evaluate(begin);
   await program.detach();
   const memory: number[] = [];

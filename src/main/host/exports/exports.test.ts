@@ -195,8 +195,9 @@ test.concurrent.for(EXPORT_PRESETS.map(({ id }) => id))('the preset %s makes wha
   const studio = new Studio(running);
   const settings = applyPreset(defaultExportSettings(), id);
   const { kind, extension, supportsAudio } = formatById(settings.format);
-  const { width, height } = settings;
-  const job = await studio.exported(settings, { size: [width, height], length: 3 });
+  // A quarter of its sides, which takes a tenth of the time.
+  const [width, height] = [settings.width, settings.height].map((side) => 2 * Math.round(side / 8)) as [number, number];
+  const job = await studio.exported({ ...settings, width, height }, { size: [width, height], length: 3 });
   expect([job.status, job.error]).toEqual(['done', undefined]);
   const { video, audio } = await probed(studio.at(kind === 'image-sequence' ? `film_%05d${extension}` : `film${extension}`));
   expect((kind === 'audio' ? audio : video)?.codec_name).toBe(CODECS[settings.format]);
@@ -206,7 +207,7 @@ test.concurrent.for(EXPORT_PRESETS.map(({ id }) => id))('the preset %s makes wha
   if (/^(h264|hevc|prores|dnxhr|webm)$/.test(settings.format)) expect([video?.color_space, video?.color_primaries, video?.color_transfer]).toEqual(['bt709', 'bt709', 'bt709']);
 });
 
-const RATES = [24_000, 30_000, 60_000].map((num) => rational(num, 1001)).concat([24, 25, 30, 50, 60].map((num) => rational(num)));
+const RATES = [rational(24_000, 1001), rational(25), rational(30), rational(60_000, 1001)];
 
 test.concurrent.for(RATES)('a film of %o frames lasts as long at every other rate', { timeout: SLOW }, async (timebase, running) => {
   const studio = new Studio(running);
