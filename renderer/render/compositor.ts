@@ -1,4 +1,4 @@
-import { t } from '../../packages/app-core/i18n/translator';
+import { markMessage, translateValue } from '../../packages/app-core/i18n/translator';
 import type { FrameGraph, FrameProvider } from '../../src/core/model/frameGraph';
 import type { Project } from '../../src/core/model/project';
 import { reportFault } from '../bridge/faults';
@@ -36,7 +36,7 @@ export interface RenderOptions extends ScreenOptions {
 /** Graphics memory for pictures that no frame needs at the moment. */
 const PICTURE_BYTES = 256 << 20;
 
-const CARD_LOST = 'The graphics card was reset or is busy. The picture comes back when the card is free again.';
+const CARD_LOST = markMessage('The graphics card was reset or is busy. The picture comes back when the card is free again.');
 
 /**
  * Draws frame graphs onto one canvas with the graphics card. Used by one owner, on the window's own thread. Pictures
@@ -167,10 +167,10 @@ export class GpuCompositor {
       showFrame(this.sceneOf(graph, options, options.fps), options, target);
       reading = read(painter, { texture: target.texture, width, height, target });
     });
-    if (!reading) throw new Error(this.lastError ?? t(CARD_LOST));
+    if (!reading) throw new Error(this.lastError ?? translateValue(CARD_LOST));
     const result = await reading;
     // What was read of a lost card is empty, also when it is back by now.
-    if (this.gl.isContextLost() || studio !== this.studio) throw new Error(t(CARD_LOST));
+    if (this.gl.isContextLost() || studio !== this.studio) throw new Error(translateValue(CARD_LOST));
     return result;
   }
 
@@ -199,7 +199,7 @@ export class GpuCompositor {
   /** Does the work of one frame, catches what fails and takes back what was lent. */
   private attempt(options: RenderOptions, work: () => void): void {
     if (this.gl.isContextLost()) {
-      this.lastError = t(CARD_LOST);
+      this.lastError = translateValue(CARD_LOST);
       return;
     }
     const { painter, pictures, history } = this.studio;

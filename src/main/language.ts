@@ -1,4 +1,5 @@
 import { catalogueOf, safeLocale, setLanguage } from '../../packages/app-core/i18n/translator';
+import type { Messages } from './catalogues';
 import { CATALOGUES } from './catalogues';
 import type { RequestHandlers } from './requests';
 
@@ -21,12 +22,12 @@ const systemLocale = ({ LC_ALL, LC_NUMERIC, LANG }: NodeJS.ProcessEnv = process.
 
 export class Languages {
   /** `setting` answers the chosen language's code. */
-  constructor(private readonly setting: () => string, private readonly development: boolean) {}
+  constructor(private readonly setting: () => string, private readonly development: boolean, private readonly catalogues = CATALOGUES) {}
 
   languages(): OfferedLanguage[] {
     return [
       { code: 'en', name: 'English' },
-      ...[...CATALOGUES.keys()].map((code) => ({ code, name: ownName(code) })),
+      ...[...this.catalogues.keys()].map((code) => ({ code, name: ownName(code) })),
       ...(this.development ? PSEUDO_LANGUAGES : []),
     ];
   }
@@ -41,14 +42,21 @@ export class Languages {
   }
 
   /** Installs the language in this process, for the rest of its life. */
-  applyLanguage(): void {
-    const { language, messages, formats } = this.load();
+  async applyLanguage(): Promise<void> {
+    const { language, messages, formats } = await this.load();
     setLanguage(language, catalogueOf(messages), formats);
   }
 
-  load(): { language: string; messages: Readonly<Record<string, string>>; formats: string } {
+  /** The chosen language with its messages. Without a readable catalogue, the program speaks English. */
+  async load(): Promise<{ language: string; messages: Messages; formats: string }> {
     const language = this.currentLanguage();
-    return { language, messages: CATALOGUES.get(language) ?? {}, formats: systemLocale() };
+    const formats = systemLocale();
+    try {
+      return { language, messages: await this.catalogues.get(language)?.() ?? {}, formats };
+    } catch (error) {
+      console.error(error);
+      return { language: 'en', messages: {}, formats };
+    }
   }
 
   readonly handlers: RequestHandlers = {

@@ -65,7 +65,7 @@ configureCrashReports(crashReporter, {
   product: PRODUCT, version: VERSION, company: COMPANY, upload: settings.get().crashReports, submitURL: MAKER_SITE && `${MAKER_SITE}/crash`,
 });
 const languages = new Languages(() => settings.get().language, IS_DEVELOPMENT);
-languages.applyLanguage();
+await languages.applyLanguage();
 const logs = path.join(userData, 'logs');
 mkdirSync(logs, { recursive: true });
 

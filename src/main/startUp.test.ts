@@ -20,11 +20,20 @@ test('existing absolute paths of a command line are files to open', () => {
   expect(argOf(args, 'movri-user-data')).toBe('/x=y');
 });
 
-test('only an offered code selects a language, and testing languages stay with developers', () => {
-  const load = (setting: string, development: boolean) => new Languages(() => setting, development).load().language;
-  expect(['en-US', 'de-DE', 'xx'].map((code) => load(code, true))).toEqual(['en', 'en', 'en']);
-  expect([load('ar-XB', true), load('ar-XB', false)]).toEqual(['ar-XB', 'en']);
-  expect(new Languages(() => 'en', false).languages()[0]).toEqual({ code: 'en', name: 'English' });
+test('only an offered code selects a language, and testing languages stay with developers', async () => {
+  const load = async (setting: string, development: boolean) => (await new Languages(() => setting, development).load()).language;
+  expect(await Promise.all(['en-US', 'de-DE', 'xx', 'de'].map((code) => load(code, true)))).toEqual(['en', 'en', 'en', 'de']);
+  expect([await load('ar-XB', true), await load('ar-XB', false)]).toEqual(['ar-XB', 'en']);
+  expect(new Languages(() => 'en', false).languages()).toEqual([
+    { code: 'en', name: 'English' }, { code: 'de', name: 'Deutsch' }, { code: 'es', name: 'español' }, { code: 'fr', name: 'français' },
+  ]);
+});
+
+test('the program speaks English when the chosen catalogue cannot be read', async () => {
+  vi.spyOn(console, 'error').mockImplementation(() => undefined);
+  const languages = new Languages(() => 'de', false, new Map([['de', () => Promise.reject(new Error('cut short'))]]));
+  expect(await languages.load()).toMatchObject({ language: 'en', messages: {} });
+  vi.restoreAllMocks();
 });
 
 test('a request name belongs to one area and to the allow list', () => {

@@ -1,9 +1,9 @@
-import { t } from '../../../packages/app-core/i18n/translator';
+import { markMessage, translateValue } from '../../../packages/app-core/i18n/translator';
 
 export type Surface = HTMLCanvasElement | OffscreenCanvas;
 
-const NO_CONTEXT = 'WebGL2 is not available. Choose Software Only in Edit › Preferences › Graphics, '
-  + 'or in File › Project Settings › General for this project.';
+const NO_CONTEXT = markMessage('WebGL2 is not available. Choose Software Only in Edit › Preferences › Graphics, '
+  + 'or in File › Project Settings › General for this project.');
 
 /** The drawing context of a canvas. Its picture stays readable after it was shown. */
 export function createContext(canvas: Surface): WebGL2RenderingContext {
@@ -15,7 +15,7 @@ export function createContext(canvas: Surface): WebGL2RenderingContext {
     preserveDrawingBuffer: true,
     powerPreference: 'high-performance',
   }) as WebGL2RenderingContext | null;
-  if (!gl) throw new Error(t(NO_CONTEXT));
+  if (!gl) throw new Error(translateValue(NO_CONTEXT));
   return gl;
 }
 

@@ -12,21 +12,21 @@ export interface FrameRatePreset {
 }
 
 const preset = (id: string, label: string, rate: Rational, dropFrameCapable = false): FrameRatePreset =>
-  ({ id, label: t(label), rate, dropFrameCapable });
+  ({ id, label, rate, dropFrameCapable });
 
 /** The timebases offered for new sequences. */
 export const FRAME_RATE_PRESETS = lazyTable((): FrameRatePreset[] => [
-  preset('23.976', '23.976 frames/second', rational(24000, 1001)),
-  preset('24', '24 frames/second', rational(24)),
-  preset('25', '25.00 frames/second', rational(25)),
-  preset('29.97', '29.97 frames/second', rational(30000, 1001), true),
-  preset('30', '30.00 frames/second', rational(30)),
-  preset('50', '50.00 frames/second', rational(50)),
-  preset('59.94', '59.94 frames/second', rational(60000, 1001), true),
-  preset('60', '60.00 frames/second', rational(60)),
-  preset('100', '100.00 frames/second', rational(100)),
-  preset('119.88', '119.88 frames/second', rational(120000, 1001), true),
-  preset('120', '120.00 frames/second', rational(120)),
+  preset('23.976', t('23.976 frames/second'), rational(24000, 1001)),
+  preset('24', t('24 frames/second'), rational(24)),
+  preset('25', t('25.00 frames/second'), rational(25)),
+  preset('29.97', t('29.97 frames/second'), rational(30000, 1001), true),
+  preset('30', t('30.00 frames/second'), rational(30)),
+  preset('50', t('50.00 frames/second'), rational(50)),
+  preset('59.94', t('59.94 frames/second'), rational(60000, 1001), true),
+  preset('60', t('60.00 frames/second'), rational(60)),
+  preset('100', t('100.00 frames/second'), rational(100)),
+  preset('119.88', t('119.88 frames/second'), rational(120000, 1001), true),
+  preset('120', t('120.00 frames/second'), rational(120)),
 ]);
 
 export const TIME_DISPLAY_FORMATS = lazyTable((): { id: TimeDisplayFormat; label: string }[] => [

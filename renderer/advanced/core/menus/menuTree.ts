@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { translateValue } from '../../../../packages/app-core/i18n/translator';
 import { COMMANDS, MENU_ORDER } from '../commands/catalogue/catalogue';
 import type { Command } from '../commands/catalogue/command';
 
@@ -21,7 +21,7 @@ function submenu(menus: MenuNode[], label: string): MenuNode {
 
 /** The menu bar, from the catalogue. `isShown` leaves commands out. */
 export function buildMenuTree(isShown: (command: Command) => boolean = () => true, commands = COMMANDS): MenuNode[] {
-  const tops: MenuNode[] = MENU_ORDER.map((name) => ({ label: t(name), children: [] }));
+  const tops: MenuNode[] = MENU_ORDER.map((name) => ({ label: translateValue(name), children: [] }));
   /** By menu: the group that was declared last, and that of the last item shown. */
   const groups = new Map<string, { declared: number; shown?: number }>();
   for (const command of commands) {

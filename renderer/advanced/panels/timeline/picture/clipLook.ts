@@ -12,7 +12,7 @@ const DISABLED = 0.45;
 const SILENT = 0.5;
 
 function kindOf(track: Track, item: ProjectItem | undefined): Look {
-  if (track.kind === 'audio') return 'voice';
+  if (track.kind === 'audio') return item?.media && !item.media.video ? 'music' : 'voice';
   if (item?.kind === 'graphic') return 'title';
   return item?.kind === 'adjustment-layer' ? 'adjust' : 'video';
 }
