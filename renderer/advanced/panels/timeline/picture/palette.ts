@@ -7,6 +7,7 @@ const LOOKS = {
   title: ['clip-title', 'clip-title-mark', 'clip-text'],
   adjust: ['clip-adjust', 'clip-adjust-mark', 'clip-text'],
   voice: ['clip-voice', 'clip-voice-mark', 'clip-text'],
+  music: ['clip-music', 'clip-music-mark', 'clip-text'],
   missing: ['sunken', 'danger', 'text'],
   cue: ['raised', 'edge', 'text-2'],
   transition: ['text-2', 'text-2', 'frame'],
