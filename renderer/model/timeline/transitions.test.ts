@@ -36,6 +36,11 @@ test('a placed transition can be replaced, resized, aligned and removed', () => 
   place(context, 100, 10);
   const { id } = place(context, 100, 40, { alignment: 'custom', customStart: 0.25 })!;
   expect(track!.transitions.map((transition) => transition.id)).toEqual([id]);
+  track!.locked = true;
+  setTransitionDuration(context.sequence, id, 10);
+  removeTransition(context.sequence, id);
+  expect(track!.transitions[0]).toMatchObject({ duration: 40 });
+  track!.locked = false;
   setTransitionDuration(context.sequence, id, 39.6);
   expect(track!.transitions[0]).toMatchObject({ start: 100, duration: 40 });
   setTransitionAlignment(context.sequence, id, 'end-at-cut');

@@ -174,9 +174,10 @@ export function applyDefaultTransitionAtPlayhead(
   });
 }
 
+/** One on a locked track stays as it is. */
 function changeTransition(sequence: Sequence, id: string, change: (transition: Transition, track: Track) => void) {
   for (const track of allTracks(sequence)) {
-    const transition = track.transitions.find((other) => other.id === id);
+    const transition = track.locked ? undefined : track.transitions.find((other) => other.id === id);
     if (!transition) continue;
     change(transition, track);
     sortTransitions(track);

@@ -78,7 +78,7 @@ export function thingAt(scene: Scene, x: number, y: number, isKeying: boolean): 
   const { track } = row;
   const transition = y - row.top <= TRANSITION_HEIGHT ? itemUnder(track.transitions, view, x, NARROWEST.transition) : undefined;
   if (transition) return { kind: 'transition', transition, track };
-  const { lane, key } = isKeying ? keysAt(scene, row, x, y) : {};
+  const { lane, key } = isKeying && !track.locked ? keysAt(scene, row, x, y) : {};
   if (key) return key;
   const clip = itemUnder(track.clips, view, x, NARROWEST.clip);
   // A clip's ends can be trimmed beside its keyframes.

@@ -4,7 +4,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { Keyframe } from '../../../../../src/core/model/animation';
 import { isAnimatedParam } from '../../../../../src/core/model/keyframes';
 import { clearPage, drag, HELD, mouse } from '../../../../ui/testing';
-import { shownProject, undo } from '../../../core/store/edits';
+import { shownProject, touchProject, undo } from '../../../core/store/edits';
 import { getState, set } from '../../../core/store/store';
 import '../../../found';
 import { at, film, openTimeline, testCut } from '../testing';
@@ -40,6 +40,11 @@ test('a press on a clip\'s lane sets a keyframe, Alt or the menu removes it, and
   set({ tool: 'slip' });
   await drag(at(30, 'A1', 0.2));
   expect([levels(), getState().selection.clipIds.length]).toEqual(['', 2]);
+  // A locked track keeps its keyframes.
+  set({ tool: 'selection' });
+  touchProject((_, sequence) => { sequence!.audioTracks[0]!.locked = true; });
+  await drag(at(30, 'A1', 0.2));
+  expect(levels()).toBe('');
 });
 
 test('a keyframe that is dragged across another leaves it alone, shows meanwhile, and makes one step', async () => {
