@@ -1,10 +1,13 @@
 import { videoEffectById } from '../../../src/core/catalogue/effectRegistry';
 import { RUZUDOD_EFFECT } from '../../../src/core/catalogue/effects/ruzudod';
+import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import { sidesOf } from '../../model/frameGraph/sides';
 import { gradeDefaultsAt, idleGradeSections } from '../idleGrade';
 import { settingsAt } from './measures';
 import { effectPasses, isDrawnInSoftware, unsupportedSoftwareEffects } from './softwareEffects';
+import { isSoftwareTransition } from './transitions';
 
 /** Sections of a grade that the processor doesn't draw, by their switches. */
 const MISSING_SECTIONS = ['creativeEnabled', 'hslEnabled'];
@@ -25,9 +28,19 @@ function missingInGrade(grade: EffectInstance, time: number): string[] {
   ];
 }
 
-/** What a picture drawn by the processor lacks, for people: the names of effects, and of parts of a grade. */
+/** The transitions that a graph shows, those of sequences inside it, too. */
+const transitionsIn = (graph: FrameGraph): string[] => graph.layers.flatMap((layer) => [
+  ...layer.transition ? [layer.transition.instance.effectId] : [],
+  ...sidesOf(layer).flatMap(({ source }) => (source.nested ? transitionsIn(source.nested) : [])),
+]);
+
+/** What a picture drawn by the processor lacks, for people: the names of effects, transitions and parts of a grade. */
 export function leftOutInSoftware(graph: FrameGraph): string[] {
-  const names = unsupportedSoftwareEffects(graph).map((id) => videoEffectById(id)?.name ?? id);
+  const transitions = new Set(transitionsIn(graph).filter((id) => !isSoftwareTransition(id)));
+  const names = [
+    ...unsupportedSoftwareEffects(graph).map((id) => videoEffectById(id)?.name ?? id),
+    ...Array.from(transitions, (id) => getTransition(id)?.name ?? id),
+  ];
   const missing = new Set(effectPasses(graph).flatMap(({ effects, clipTime }) => effects
     .filter((effect) => effect.effectId === RUZUDOD_EFFECT.id && isDrawnInSoftware(effect))
     .flatMap((grade) => missingInGrade(grade, clipTime))));

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
+import type { Transition } from '../../../src/core/model/transitions';
 import { effect, graph, layer } from '../testing/graphs';
 import { boxBlur } from './boxBlur';
 import { channelDisplayPixels } from './channelDisplay';
@@ -115,6 +116,8 @@ test('people read what is left out, of a grade only what would be seen', () => {
   const grade = { exposure: 1, look: 'teal-orange', inputLUT: 'slog3-rec709', hueVsSat: [0, 0.2, 1, 0.5], hslSaturation: 40 };
   expect(leftOut(effect('node-grade'), effect('ruzudod', grade), effect('from elsewhere')))
     .toEqual(['Color Nodes', 'from elsewhere', 'Ruzudod Color (Input LUT, Creative, Hue vs Sat, HSL Secondary)']);
+  const joined = (effectId: string) => leftOutInSoftware(graph(4, 4, [layer('a', { transition: { instance: { effectId } as Transition, progress: 0.5 } })]));
+  expect([joined('wipe'), joined('page-peel')]).toEqual([[], ['Page Peel']]);
   const off = { basicEnabled: false, creativeEnabled: false, curvesEnabled: false, hslEnabled: false };
   expect([leftOut(effect('ruzudod', { ...grade, ...off })), leftOut(effect('ruzudod', { exposure: 1, vignetteAmount: 2 }))]).toEqual([[], []]);
 });
