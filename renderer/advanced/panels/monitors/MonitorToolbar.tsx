@@ -75,7 +75,7 @@ export function MonitorToolbar({ kind }: { kind: MonitorKind }) {
         { key: 'name', control: kind === 'source' ? <SourceClips /> : <SequenceName />, keep: true },
         'space',
         toolbarChoice({
-          label: t('Zoom level'), options: ZOOMS, value: String(zoom), width: 76,
+          label: t('Zoom level'), options: ZOOMS, value: String(zoom), width: 72,
           choose: (value) => changeMonitor({ zoom: value === 'fit' ? value : Number(value) }),
         }),
         {
@@ -88,11 +88,11 @@ export function MonitorToolbar({ kind }: { kind: MonitorKind }) {
           menu: [{ label: t('Gang'), tip: gangTip, checked: gang, run: () => changeMonitor({ gang: !gang }) }],
         },
         toolbarChoice({
-          label: t('Playback Resolution'), options: playbackResolutionLabels, value: monitor[resolution], width: 62,
+          label: t('Playback Resolution'), options: playbackResolutionLabels, value: monitor[resolution], width: 60,
           choose: (value) => changeMonitor({ [resolution]: value }),
         }),
         toolbarChoice({
-          label: t('Display Mode'), options: monitorDisplayModes, value: displayMode, width: 138,
+          label: t('Display Mode'), options: monitorDisplayModes, value: displayMode, width: 134,
           choose: (value) => changeMonitor({ displayMode: value }),
         }),
         {

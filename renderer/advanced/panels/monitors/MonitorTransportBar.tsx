@@ -31,6 +31,12 @@ function Duration({ target: name }: { target: TargetName }) {
   return <span className="monitor-duration" aria-label={t('Duration')}>{formatFramesAs(frames, rate, format)}</span>;
 }
 
+/** How fast the film is shuttled, and which way. */
+function Rate({ target }: { target: TargetName }) {
+  const rate = useApp(({ playback }) => (playback.playing && (playback.target ?? 'program') === target ? playback.rate : 1));
+  return rate !== 1 && <b className="monitor-rate" role="status">{`${rate}×`}</b>;
+}
+
 function ButtonOf({ id, kind }: { id: string; kind: MonitorKind }) {
   const { title, icon, playingIcon, letter, run, isPressed }: TransportButton = transportButtons[id]!;
   const pressed = useApp((state) => isPressed?.(state));
@@ -70,6 +76,7 @@ export function MonitorTransportBar({ kind }: { kind: MonitorKind }) {
         <Duration target={target} />
       </div>
       <Toolbar className="monitor-buttons" label={t('Transport')} items={['space', ...buttonsOf(kind, ids), 'space']} />
+      <Rate target={target} />
     </>
   );
 }

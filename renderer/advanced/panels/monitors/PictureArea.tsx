@@ -66,12 +66,12 @@ function usePan(): (event: PointerEvent<HTMLElement>) => void {
 }
 
 /** Begins in the middle of a picture that is larger than its area. */
-function useCentre(zoom: unknown, isLarger: boolean): RefObject<HTMLDivElement | null> {
+function useCentre(zoom: unknown, shape: number | undefined, isLarger: boolean): RefObject<HTMLDivElement | null> {
   const stage = useRef<HTMLDivElement>(null);
   useLayoutEffect(() => {
     const { scrollWidth = 0, clientWidth = 0, scrollHeight = 0, clientHeight = 0 } = stage.current ?? {};
     stage.current?.scrollTo((scrollWidth - clientWidth) / 2, (scrollHeight - clientHeight) / 2);
-  }, [zoom, isLarger]);
+  }, [zoom, shape, isLarger]);
   return stage;
 }
 
@@ -106,9 +106,10 @@ export function PictureArea({ kind }: { kind: MonitorKind }) {
   const pan = usePan();
   const isBeside = useApp(({ monitor }) => kind === 'program' && monitor.comparison === 'side-by-side');
   const stage = { width: isBeside ? Math.floor(size.width / 2) : size.width, height: size.height };
-  const picture = settings && pictureSize(stage, settings.frameWidth / settings.frameHeight, zoom);
-  const isLarger = picture !== undefined && (picture.width > stage.width || picture.height > stage.height);
-  const stageRef = useCentre(zoom, isLarger);
+  const shape = settings && settings.frameWidth / settings.frameHeight;
+  const picture = shape && pictureSize(stage, shape, zoom);
+  const isLarger = !!picture && (picture.width > stage.width || picture.height > stage.height);
+  const stageRef = useCentre(zoom, shape, isLarger);
   return (
     <div className="monitor-area" ref={area}>
       {picture && picture.width > 0 && (

@@ -100,6 +100,7 @@ test('the shuttle keys play backwards, faster and not at all, and the picture fo
   for (const expected of [-0.5, -1, -2]) {
     await dispatch('playback.shuttleLeft');
     expect(rate()).toBe(expected);
+    await expect.element(page.getByText(`${expected}×`, { exact: true })).toBeVisible();
   }
   const seen: number[] = [];
   const end = Date.now() + 10_000;
