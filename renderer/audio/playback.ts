@@ -36,6 +36,8 @@ interface Strand {
  * waits to be heard is mixed anew after an edit. Off its normal speed the pitch changes too, as on a tape.
  */
 export class SoundPlayback {
+  /** Called when a part can't be mixed, which stays silent. */
+  onFailed: ((reason: unknown) => void) | undefined;
   private readonly output: GainNode;
   /** Of the film, in a second that is heard. */
   private readonly framesPerSecond: number;
@@ -153,6 +155,7 @@ export class SoundPlayback {
       return sound;
     } catch (error) {
       reportFault('The sound of the film', error);
+      this.onFailed?.(error);
       return null;
     } finally {
       this.lead = Math.max(LEAD, (performance.now() - begun) / 1000 * 1.5);

@@ -32,6 +32,8 @@ function* effectFilesOf(project: Project): Generator<string> {
  * moves a control, an edge or the playhead, it follows the hand: in fewer pixels where it has to, and whole once that rests.
  */
 export class PreviewEngine {
+  /** Called when a part of the sound can't be played. */
+  onSilence: ((reason: unknown) => void) | undefined;
   private readonly player: FramePlayer;
   private film: Film | undefined;
   /** Of the whole picture. */
@@ -106,6 +108,7 @@ export class PreviewEngine {
     const { context, output, rest } = this.speakers.wake(film.sequence.settings.audioSampleRate);
     const sound = new SoundPlayback(this.mixer, () => this.film ?? film, course, context, output);
     sound.volume = this.volume;
+    sound.onFailed = this.onSilence;
     this.sound = sound;
     void sound.play();
     try {

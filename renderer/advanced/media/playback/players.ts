@@ -3,6 +3,7 @@ import type { Rgb } from '../../../../src/core/color/looks';
 import type { FrameSource } from '../../../../src/core/model/frameGraph';
 import type { RenderedRange } from '../../../../src/core/model/sequence';
 import { baseName } from '../../../bridge/files';
+import { hostErrorMessage } from '../../../bridge/host';
 import { CanvasScreen } from '../../../media/frames/canvasScreen';
 import { FramePictures } from '../../../media/frames/framePictures';
 import type { PictureState } from '../../../media/frames/framePlayer';
@@ -14,6 +15,7 @@ import type { Course } from '../../../model/time/course';
 import { thumbnailOf } from '../../../render/projectThumbnail';
 import { leftOutInSoftware } from '../../../render/software/leftOut';
 import { setThumbnailSource } from '../../core/project/saver';
+import { setStatus } from '../../core/store/notices';
 import { getState, subscribe } from '../../core/store/store';
 import { currentRanges } from '../export/previews/renderedRanges';
 import { projectFrames, projectMixer } from '../files';
@@ -61,6 +63,7 @@ export class TargetPlayer {
 
   constructor(private readonly name: TargetName) {
     this.engine.onState = (state) => this.tell(state);
+    this.engine.onSilence = (reason) => setStatus(t('Audio playback failed: {reason}', { reason: hostErrorMessage(reason) }));
     this.screen.onDrawn = (error) => { if (error) this.status.set({ error, pending: 0 }); };
     subscribe(() => this.follow());
   }
