@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { useKeys } from '../../ui';
+import { commandById } from '../core/commands/catalogue/catalogue';
 import { keysFromEvent } from '../core/keys/chords';
 import { commandForKeys } from '../core/keys/keyboardLayout';
 import { followKeyboard } from '../core/keys/keyNames';
@@ -17,7 +18,8 @@ export function useShortcuts(): void {
     const commandId = chord && commandForKeys(shortcuts, chord, focusedPanel);
     if (!commandId || !commandExists(commandId)) return false;
     if (!commandEnabled(commandId)) {
-      setStatus(t('{commandId} is not available right now', { commandId }));
+      const label = commandById(commandId)?.label.replace(/…$/, '');
+      setStatus(t('{commandId} is not available right now', { commandId: label ?? commandId }));
       return false;
     }
     void dispatch(commandId);
