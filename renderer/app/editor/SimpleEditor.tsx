@@ -73,6 +73,11 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
 
   useEffect(() => {
     const ends = [
+      // They ask about the film before. A recording is nobody's yet.
+      simpleStore.whenOpened(() => {
+        setOpen((thing) => (thing === 'record' ? thing : null));
+        setPendingShape(null);
+      }),
       onEditorEvent('vyk:export', () => setOpen('export')),
       onEditorEvent('vyk:record', () => setOpen('record')),
     ];

@@ -40,6 +40,14 @@ afterEach(() => {
   simpleStore.close();
 });
 
+test('the export dialog of a film goes with it when another one is opened', async () => {
+  open(testFilm(100));
+  await userEvent.keyboard('{Control>}e{/Control}');
+  await expect.poll(dialog).toContain('Export video');
+  simpleStore.open(testFilm(50), '/films/other.movrivid');
+  await expect.poll(dialog).toBe('');
+});
+
 test('every key does what the list of shortcuts says', async () => {
   open(testFilm(100, 100, 100));
   simpleStore.set({ playhead: 50, zoom: 60 });
