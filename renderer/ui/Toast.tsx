@@ -9,7 +9,7 @@ export interface ToastProps {
   kind?: 'info' | 'success' | 'error';
   /** Takes the place of the kind's own icon. */
   icon?: IconName;
-  /** A second, quieter line. */
+  /** Further, quieter lines. */
   detail?: string;
   /** One sentence; for an error, what to do next. */
   children: ReactNode;
@@ -40,7 +40,7 @@ export function Toast({ kind = 'info', icon, detail, children }: ToastProps) {
       {spoken && (
         <div className={classes('mv-toast', `mv-toast--${kind}`)}>
           <Icon name={icon ?? kind} />
-          <div className="mv-toast__text">{children}{detail && <small className="mv-cut">{detail}</small>}</div>
+          <div className="mv-toast__text">{children}{detail && <small>{detail}</small>}</div>
         </div>
       )}
     </div>,

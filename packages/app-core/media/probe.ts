@@ -114,7 +114,10 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
   const { code, stdout, stderr } =
     await run(tools.ffprobe, ['-v', 'error', '-print_format', 'json', '-show_format', '-show_streams', ...inputArgs(file)]);
   const fileName = path.basename(file);
-  if (code !== 0) throw new MessageError(markMessage('ffprobe failed for {name}: {reason}'), { name: fileName, reason: lastLine(stderr) });
+  if (code !== 0) {
+    const reason = lastLine(stderr).replace(`file:${file}: `, '');
+    throw new MessageError(markMessage('ffprobe failed for {name}: {reason}'), { name: fileName, reason });
+  }
   const { streams = [], format = {} } = JSON.parse(stdout.toString()) as ProbeReport;
   const picture = streams.find(isPicture);
   const sound = streams.filter((stream) => stream.codec_type === 'audio');
