@@ -71,6 +71,17 @@ test('tabs: the one that is shown never hides; arrows walk, Delete closes', asyn
   await expect.poll(shown).toEqual(['Project', 'Markers']);
 });
 
+test('a tab opens for a drag that rests on it, not for one that passes', async () => {
+  const opened: string[] = [];
+  const tabs = ['Project', 'Effects', 'Markers'].map((label) => ({ id: label, label }));
+  show(<Tabs label="Panels" tabs={tabs} current="Project" onSelect={(id) => opened.push(id)} opensForDrags />);
+  const drag = (type: string, name: string) => page.getByRole('tab', { name }).element().dispatchEvent(new DragEvent(type, { bubbles: true }));
+  drag('dragenter', 'Effects');
+  drag('dragleave', 'Effects');
+  drag('dragenter', 'Markers');
+  await expect.poll(() => opened).toEqual(['Markers']);
+});
+
 test.each([['ltr', 60], ['rtl', -60]])('the gap between panels resizes by mouse and keys, %s', async (dir, onwards) => {
   const sizes: number[] = [];
   function Page() {

@@ -29,7 +29,7 @@ export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame:
         data-frame={id} data-panel={active}
       >
         <Tabs
-          label={t('Panels')} tabs={panels.map((panel) => ({ id: panel, label: PANEL_TITLES[panel] }))} current={active}
+          label={t('Panels')} tabs={panels.map((panel) => ({ id: panel, label: PANEL_TITLES[panel] }))} current={active} opensForDrags
           onSelect={(tab) => {
             const panel = tab as PanelId;
             set(({ layout }) => ({ layout: showPanel(layout, id, panel), activeFrame: id, focusedPanel: panel }));

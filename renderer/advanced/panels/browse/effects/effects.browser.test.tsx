@@ -79,6 +79,8 @@ test('the panel finds by names and categories, shows only what is wanted, and sa
   expect(document.querySelector('.mv-empty')?.textContent).toBe(t('No match for “{query}”', { query: 'wipe nothing' }));
   await userEvent.fill(field(), t('Keying'));
   expect(document.querySelectorAll('[role="option"]').length).toBeGreaterThan(0);
+  await userEvent.fill(field(), t('Time Remapping'));
+  expect(document.querySelectorAll('[role="option"]')).toHaveLength(0);
 });
 
 test('saved presets are applied from a group of their own', async () => {

@@ -65,9 +65,11 @@ export function entrySections(filter: EntryFilter, presets: readonly EffectPrese
 export function foundEntries(text: string, filter: EntryFilter, presets: readonly EffectPreset[]): Entry[] {
   const wanted = text.trim().toLowerCase();
   const isNamed = ({ name }: { name: string }) => name.toLowerCase().includes(wanted);
+  // The groups leave out what every clip has by itself: a second one would have no controls.
+  const listed = new Set(effectGroups().flatMap(({ effects }) => effects));
   return [
     ...filter.effectsFilter === 'transitions' ? [] : presetEntries(presets.filter(isNamed)),
-    ...accepted(searchEffects(text).filter(({ kind }) => shows(filter, kind)).map(entryOf('effect')), filter),
+    ...accepted(searchEffects(text).filter((effect) => listed.has(effect) && shows(filter, effect.kind)).map(entryOf('effect')), filter),
     ...shows(filter, 'transitions') ? ALL_TRANSITIONS.filter(isNamed).map(entryOf('transition')) : [],
   ];
 }

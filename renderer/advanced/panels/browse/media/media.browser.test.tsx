@@ -78,11 +78,17 @@ test('a path that is half typed is told, and a late answer to it forgotten', asy
   expect(names()).toEqual(['Lake.mp4', 'Sea.mp4']);
 });
 
-test('files are dragged into the bin that the Project panel shows', async () => {
+test('all selected files are dragged into the bin that the Project panel shows', async () => {
   set({ layout: layoutSplit('root', 'column', [layoutFrame('only', ['media-browser']), layoutFrame('bin', ['project'])]) });
   await expect.poll(names).toHaveLength(4);
   await userEvent.dragAndDrop(nameOf('Ridge.MOV'), page.getByText(t('This bin is empty')));
-  await expect.poll(imported).toEqual([['/home/ann/Ridge.MOV']]);
+  await userEvent.click(nameOf('Ridge.MOV'));
+  await userEvent.click(nameOf('list.stl'), { modifiers: ['Control'] });
+  await userEvent.dragAndDrop(nameOf('Ridge.MOV'), page.getByText(t('This bin is empty')));
+  await expect.poll(imported).toEqual([['/home/ann/Ridge.MOV'], ['/home/ann/Ridge.MOV', '/home/ann/list.stl']]);
+  // A press that is no drag selects the file alone.
+  await userEvent.click(nameOf('list.stl'));
+  await expect.element(page.getByRole('button', { name: t('Import {value}', { value: '(1)' }) })).toBeVisible();
 });
 
 test.each([['/home/ann', '/home'], ['/home', '/'], ['/', '/'], ['C:\\Users', 'C:'], ['/a/b/', '/a']])('the folder around %s is %s', (of, around) => {

@@ -19,6 +19,7 @@ interface StatusLineProps {
 /** How much there is, and what can be done to a selected item. */
 export function StatusLine({ project, children, itemId }: StatusLineProps) {
   const count = listOfflineItems(project).length;
+  const { media, kind } = project.items[itemId ?? ''] ?? {};
   return (
     <Toolbar
       label={t('Selected item')} className="browse-foot" items={[
@@ -26,7 +27,8 @@ export function StatusLine({ project, children, itemId }: StatusLineProps) {
         { key: 'offline', control: <span className={classes(count > 0 && 'is-offline')}>{t('{count} offline', { count })}</span>, keep: true },
         'space',
         ...itemId === undefined ? [] : [
-          wordTool(t('Link Media…'), () => void relinkItem(itemId)),
+          // Bins and sequences have no file that another could take the place of.
+          ...media || kind === 'offline' ? [wordTool(t('Link Media…'), () => void relinkItem(itemId))] : [],
           ...command('clip.modify.interpretFootage', t('Interpret Footage…')),
           ...command('file.properties.selection', t('Properties…')),
         ],

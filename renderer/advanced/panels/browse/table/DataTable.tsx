@@ -4,7 +4,7 @@ import type { VirtualListHandle } from '../../../../ui';
 import { classes, EditorIcon, entryAfter, useKeys, VirtualList } from '../../../../ui';
 import { useApp } from '../../../core/store/useApp';
 import type { PanelId } from '../../../core/workspace/panels';
-import { pick } from './picking';
+import { isWithMore, pick } from './picking';
 import './table.css';
 import type { ColumnsInSight } from './useColumnsInSight';
 import { useColumnsInSight } from './useColumnsInSight';
@@ -98,8 +98,13 @@ export function DataTable<Row>({
     const row = rowUnder(event);
     if (row === undefined) return;
     const key = keyOf(row);
-    if (event.button === 0) onSelect(pick(selected, key, event));
+    if (event.button === 0 && (isWithMore(event) || !chosen.has(key))) onSelect(pick(selected, key, event));
     else if (!chosen.has(key)) onSelect([key]);
+  };
+  // A press on something selected may begin to drag it all. Only one that doesn't selects the row alone.
+  const click = (event: MouseEvent) => {
+    const row = rowUnder(event);
+    if (row !== undefined && selected.length > 1 && !isWithMore(event) && !isOnControl(event)) onSelect([keyOf(row)]);
   };
 
   useKeys('panel', (event) => {
@@ -141,7 +146,7 @@ export function DataTable<Row>({
       tabIndex={0} aria-activedescendant={at < 0 ? undefined : `${id}-${at}`}
       style={{ '--columns': columns.map(({ width }) => width).join(' ') } as CSSProperties}
       head={<div ref={headings} role="row" aria-rowindex={1} className="data-table__head">{columns.map(heading)}</div>}
-      onPointerDown={press}
+      onPointerDown={press} onClick={click}
       onDoubleClick={(event) => {
         const row = rowUnder(event);
         if (row !== undefined && !isOnControl(event)) onOpen(row);
