@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import type { CutTrim } from './trimCut';
-import { clampTrimDelta, trimCut, trimRange, trimSourceFrames } from './trimCut';
+import { clampTrimDelta, trimCut, trimRange, trimReach, trimSourceFrames } from './trimCut';
 
 /** Two takes that meet at frame 50, with 10 frames of source after the first and 20 before the second, and their sound. */
 function film() {
@@ -55,4 +55,11 @@ test('the frames at the cut are those that the trim would leave', () => {
 test('photos have no end, and can\'t be lengthened by feel', () => {
   const { sequence } = testTimeline({ V1: [testClip(0, 50, { id: 'photo' })] });
   expect(trimRange(sequence, { outgoingId: 'photo', side: 'out', kind: 'ripple', delta: 0 })).toEqual({ min: -49, max: 0 });
+});
+
+test('what follows on a track that stays in step can be held back there, and with it the trim', () => {
+  const { project, sequence } = testTimeline({ V1: [testClip(0, 50, { id: 'a' }), testClip(50, 80)], A1: [testClip(0, 47), testClip(50, 80)] });
+  const trim: CutTrim = { outgoingId: 'a', side: 'out', kind: 'ripple', delta: 0 };
+  expect([trimRange(sequence, trim).min, trimReach(project, sequence, trim)]).toEqual([-49, { min: -3, max: 0 }]);
+  expect(trimReach(project, sequence, { ...trim, kind: 'normal' }).min).toBe(-49);
 });

@@ -57,6 +57,23 @@ export function trimCut(context: EditContext, trim: CutTrim): number {
   return edge.side === 'out' ? longer : -longer;
 }
 
+/** The sequence after the trim, and how far that really went. */
+function tried(project: Project, sequence: Sequence, trim: CutTrim): { trimmed: Sequence; moved: number } {
+  let moved = 0;
+  const trimmed = applyEdit(project, (draft) => {
+    moved = trimCut({ project: draft, sequence: draft.sequences[sequence.id]! }, trim);
+    return moved !== 0;
+  })?.sequences[sequence.id] ?? sequence;
+  return { trimmed, moved };
+}
+
+/** How far the edge goes at most: in a ripple, clips on other tracks may be in the way of what follows. */
+export function trimReach(project: Project, sequence: Sequence, trim: CutTrim): { min: number; max: number } {
+  const { min, max } = trimRange(sequence, trim);
+  const reach = (delta: number) => (delta === 0 ? 0 : tried(project, sequence, { ...trim, delta }).moved);
+  return { min: reach(min), max: reach(max) };
+}
+
 /** A frame of an item, as the source monitor counts them. */
 interface ItemPicture {
   itemId: string;
@@ -65,11 +82,7 @@ interface ItemPicture {
 
 /** What is seen on both sides of the cut after the trim: the last frame of the one clip, the first of the other. */
 export function trimSourceFrames(project: Project, sequence: Sequence, trim: CutTrim): { outgoing?: ItemPicture; incoming?: ItemPicture; moved: number } {
-  let moved = 0;
-  const trimmed = applyEdit(project, (draft) => {
-    moved = trimCut({ project: draft, sequence: draft.sequences[sequence.id]! }, trim);
-    return moved !== 0;
-  })?.sequences[sequence.id] ?? sequence;
+  const { trimmed, moved } = tried(project, sequence, trim);
   const pictureAt = (id: string | undefined, frameOf: (clip: Clip) => number) => {
     const clip = findClip(trimmed, id ?? '');
     return clip && matchedFrame({ project, sequence: trimmed }, clip, frameOf(clip));

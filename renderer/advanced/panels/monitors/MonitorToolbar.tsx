@@ -53,7 +53,7 @@ const setReference = () => changeMonitor({ referenceFrame: getState().playhead }
 
 const comparisonTools = (comparison: MonitorSettings['comparison']): Item[] => [
   toolbarChoice({
-    label: t('Comparison View'), value: comparison, width: 120, choose: (value) => changeMonitor({ comparison: value }),
+    label: t('Comparison View'), value: comparison, width: 132, choose: (value) => changeMonitor({ comparison: value }),
     options: comparisonModes.map(({ value, label }) => ({ value, label: value === 'off' ? t('Comparison: Off') : label })),
   }),
   ...comparison === 'off' ? [] : [{

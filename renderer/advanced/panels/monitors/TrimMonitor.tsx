@@ -1,7 +1,7 @@
 import { useMemo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
-import { clampTrimDelta, trimCut, trimRange, trimSourceFrames } from '../../../model/editing/trimCut';
+import { clampTrimDelta, trimCut, trimReach, trimSourceFrames } from '../../../model/editing/trimCut';
 import { findClip, trackById } from '../../../model/timeline/lookup';
 import type { SegmentOption } from '../../../ui';
 import { Button, SegmentedControl, useKeys } from '../../../ui';
@@ -92,9 +92,13 @@ export function TrimMonitor() {
   const sequence = useSequence();
   useKeys('panel', takeKey, trim !== null && sequence !== null);
   const frames = useMemo(() => (trim && sequence ? trimSourceFrames(project, sequence, trim) : undefined), [project, sequence, trim]);
+  const { side, kind, outgoingId, incomingId } = trim ?? {};
+  const reach = useMemo(
+    () => (sequence && side && kind ? trimReach(project, sequence, { side, kind, outgoingId, incomingId, delta: 0 }) : { min: 0, max: 0 }),
+    [project, sequence, side, kind, outgoingId, incomingId],
+  );
   if (!trim || !sequence) return null;
   const { timebase, displayFormat } = sequence.settings;
-  const { min, max } = trimRange(sequence, trim);
   const nameOf = (id: string | undefined) => findClip(sequence, id ?? '')?.name;
   return (
     <section className="monitor-trim" aria-label={t('Trim Edit')}>
@@ -106,7 +110,7 @@ export function TrimMonitor() {
         <b role="status">{describeTrim(trim)}</b>
         {' '}
         {t('{name} · cut at {value} · range {min}…{max}', {
-          name: trackById(sequence, trim.trackId)?.name ?? '', value: formatFramesAs(trim.cutAt, timebase, displayFormat), min, max,
+          name: trackById(sequence, trim.trackId)?.name ?? '', value: formatFramesAs(trim.cutAt, timebase, displayFormat), ...reach,
         })}
       </p>
       <div className="monitor-trim__bar">
