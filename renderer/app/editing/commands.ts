@@ -8,13 +8,14 @@ import { frames } from '../../model/simple/clips';
 import type { CopiedClips } from '../../model/simple/copies';
 import { copyClips, duplicate, pasteClips } from '../../model/simple/copies';
 import { remove, split } from '../../model/simple/cut';
+import { freezeFrame } from '../../model/simple/freeze';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { getSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
 import { allTracks, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
 import { croppedClip } from '../player/croppedClip';
-import { stopPlayback } from '../player/transport';
+import { seek, stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import { addToTimeline, tellLocked } from './addToTimeline';
 import { sendEditorEvent } from './events';
@@ -58,6 +59,15 @@ export function deleteSelection(closeGap = false): void {
     simpleStore.commit(t('Remove transition'), (project) => removeTransitionAt(project, cut));
     simpleStore.set({ cut: null });
   }
+}
+
+/** Holds the picture of a clip at the playhead, or the nearest that the clip has, and shows it. */
+export function freezeAtPlayhead({ id, start, duration }: Clip): void {
+  if (areLocked([id])) return;
+  const { playhead } = simpleStore.get();
+  const frame = Math.max(start, Math.min(playhead, start + duration - 1));
+  const isFrozen = simpleStore.commit(t('Freeze frame'), (project) => freezeFrame(project, id, frame) !== null);
+  if (isFrozen && frame !== playhead) seek(frame);
 }
 
 /** Commits an edit that answers new clips, and selects them. False when there are none. */

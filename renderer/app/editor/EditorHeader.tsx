@@ -75,8 +75,8 @@ export function EditorHeader({ onShape, onCustomShape, onExport, onShortcuts, on
       />
       <MenuButton
         label={t('More')} items={[
-          { label: t('Save'), icon: 'download', keys: 'Ctrl+S', run: () => void simpleStore.save() },
-          { label: t('Save as…'), icon: 'download', keys: 'Ctrl+Shift+S', run: () => void simpleStore.save(true) },
+          { label: t('Save'), icon: 'download', keys: t('Ctrl+S'), run: () => void simpleStore.save() },
+          { label: t('Save as…'), icon: 'download', keys: t('Ctrl+Shift+S'), run: () => void simpleStore.save(true) },
           { label: t('Collect project…'), icon: 'folder', run: onCollect },
           null,
           { label: t('Keyboard shortcuts'), icon: 'help', keys: 'F1', run: onShortcuts },

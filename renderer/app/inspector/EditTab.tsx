@@ -1,14 +1,13 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { clipEnd, isMain, roleOf } from '../../model/simple/clips';
-import { freezeFrame } from '../../model/simple/freeze';
+import { isMain, roleOf } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { Button, Group } from '../../ui';
-import { simpleStore } from '../store/simpleStore';
+import { freezeAtPlayhead } from '../editing/commands';
 import { RemoveBackgroundBox } from '../tools/RemoveBackgroundBox';
 import { StabiliseBox } from '../tools/StabiliseBox';
 import type { TabProps } from './clipEdits';
-import { editClip, editPicture } from './clipEdits';
+import { editPicture } from './clipEdits';
 import { CropGroup } from './CropGroup';
 import { FadeGroup } from './FadeGroup';
 import { OverlayGroups } from './OverlayGroups';
@@ -19,10 +18,6 @@ import { TurnGroup } from './TurnGroup';
 export function EditTab({ project, clip }: TabProps) {
   const sequence = seqOf(project);
   const role = roleOf(project, sequence, clip);
-  const freeze = () => {
-    const frame = Math.min(Math.max(simpleStore.get().playhead, clip.start), clipEnd(clip) - 1);
-    editClip(clip, t('Freeze frame'), ({ id }, draft) => freezeFrame(draft, id, frame));
-  };
   return (
     <>
       <CropGroup project={project} clip={clip} />
@@ -44,7 +39,7 @@ export function EditTab({ project, clip }: TabProps) {
       <FadeGroup clip={clip} longest={3} />
       {isMain(sequence, clip) && (
         <Group>
-          <Button variant="ghost" icon="clock" onClick={freeze}>{t('Freeze the frame at the playhead for 3 s')}</Button>
+          <Button variant="ghost" icon="clock" onClick={() => freezeAtPlayhead(clip)}>{t('Freeze the frame at the playhead for 3 s')}</Button>
         </Group>
       )}
     </>

@@ -7,7 +7,7 @@ import { getText, setText } from '../../model/simple/titles/simpleText';
 import type { SimpleAnimation } from '../../model/simple/titles/textPresets';
 import { Group, SelectField, SliderRow } from '../../ui';
 import type { TabProps } from './clipEdits';
-import { liveEdit } from './clipEdits';
+import { livePicture } from './clipEdits';
 import { tenths } from './values';
 
 const ANIMATIONS: readonly { value: TitleAnimation; label: string }[] = [
@@ -35,7 +35,7 @@ interface WayProps {
 
 /** One way, in or out. */
 function Way({ clip, title, label, animations, kind, seconds, names }: WayProps) {
-  const { onCommit: choose } = liveEdit<string>(clip, t('Animation'), (draft, value, project) =>
+  const { onCommit: choose } = livePicture<string>(clip, t('Animation'), (draft, value, project) =>
     setAnimation(project, draft, { [names.kind]: value }));
   return (
     <Group title={title}>
@@ -45,7 +45,7 @@ function Way({ clip, title, label, animations, kind, seconds, names }: WayProps)
       <SliderRow
         label={t('Duration')} min={0.2} max={3} step={0.1} reset={0.5} format={tenths} disabled={kind === 'none'}
         value={seconds}
-        {...liveEdit<number>(clip, t('Animation'), (draft, value, project) =>
+        {...livePicture<number>(clip, t('Animation'), (draft, value, project) =>
           setAnimation(project, draft, { [names.seconds]: value }))}
       />
     </Group>

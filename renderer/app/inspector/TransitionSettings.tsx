@@ -43,8 +43,14 @@ export function TransitionSettings({ sequence, transition }: { sequence: Sequenc
           </FieldRow>
           <SliderRow
             label={t('Duration')} min={0.2} max={3} step={0.1} reset={1} format={tenths} value={length}
-            onPreview={(value) => previewEdit(value === null ? null : changeLength(value))}
-            onCommit={(value) => simpleStore.commit(t('Transition length'), changeLength(value))}
+            onPreview={(value) => {
+              if (value !== null) showTransition(cutAt);
+              previewEdit(value === null ? null : changeLength(value));
+            }}
+            onCommit={(value) => {
+              simpleStore.commit(t('Transition length'), changeLength(value));
+              showTransition(cutAt);
+            }}
           />
           <Button variant="ghost" icon="trash" onClick={remove}>{t('Remove transition')}</Button>
         </Group>

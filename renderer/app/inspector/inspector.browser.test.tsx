@@ -126,6 +126,13 @@ test('what is changed on a clip\'s picture is brought into the player; its sound
   await radio('Warm').click();
   expect(playhead()).toBe(clip.start + 3);
   await radio('Edit').click();
+  simpleStore.set({ playhead: 0 });
+  await button('Freeze the frame at the playhead for 3 s').click();
+  expect(playhead()).toBe(clip.start);
+  simpleStore.undo();
+  simpleStore.set({ playhead: 0 });
+  await page.getByRole('switch', { name: 'Stabilise shaky video' }).click();
+  expect(playhead()).toBe(clip.start + clip.duration / 2);
   await button('Put on top of the video').click();
   const { start, duration } = now(clip);
   expect([playhead() >= start, playhead() < start + duration]).toEqual([true, true]);

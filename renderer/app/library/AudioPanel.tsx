@@ -81,7 +81,7 @@ export function AudioPanel() {
   };
   return (
     <>
-      <PanelHeader title={t('Audio')}><Button onClick={() => void importDialog()}>{t('Import…')}</Button></PanelHeader>
+      <PanelHeader title={t('Audio')}><Button size="sm" onClick={() => void importDialog()}>{t('Import…')}</Button></PanelHeader>
       <SegmentedControl<Source>
         label={t('Show')} value={source} onChange={setSource}
         options={[

@@ -1,13 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { clipById, isMain, linked, roleOf } from '../../model/simple/clips';
-import { freezeFrame } from '../../model/simple/freeze';
 import { mainTrack, overlayTrack, seqOf } from '../../model/simple/lanes';
 import { toMain, toOverlay } from '../../model/simple/move';
 import { detachAudio } from '../../model/simple/volume';
 import { clipEnd } from '../../model/timeline/lookup';
 import type { MenuEntries } from '../../ui';
-import { deleteSelection, duplicateSelection, splitAtPlayhead } from '../editing/commands';
+import { deleteSelection, duplicateSelection, freezeAtPlayhead, splitAtPlayhead } from '../editing/commands';
 import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 
@@ -24,11 +23,7 @@ export function clipMenu(clip: Clip): MenuEntries {
   return [
     { label: t('Split at the playhead'), icon: 'scissors', keys: 'S', disabled: playhead <= start || playhead >= end, run: splitAtPlayhead },
     { label: t('Duplicate'), icon: 'copy', keys: t('Ctrl+D'), run: duplicateSelection },
-    {
-      label: t('Freeze this frame for 3 s'), icon: 'clock', disabled: !onMain,
-      run: () => simpleStore.commit(t('Freeze frame'), (film) =>
-        freezeFrame(film, id, Math.max(start, Math.min(simpleStore.get().playhead, end - 1))) !== null),
-    },
+    { label: t('Freeze this frame for 3 s'), icon: 'clock', disabled: !onMain, run: () => freezeAtPlayhead(clip) },
     onMain && kind === 'video' && role === 'video' && {
       label: t('Put on top of the video'), icon: 'layers', disabled: isLocked,
       run: () => { if (simpleStore.commit(t('Put on top of the video'), (film) => toOverlay(film, id))) showClip(id); },

@@ -3,6 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { isFollowingAction } from '../../model/simple/pan';
 import { Button } from '../../ui';
+import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import { followAction } from './followAction';
 import type { ToolWatch } from './toolRuns';
@@ -55,7 +56,10 @@ export function FollowActionBox({ clip }: { clip: Clip }) {
       <div className="tool-buttons">
         <Button
           size="sm" disabled={run !== undefined}
-          onClick={() => void runTool(own, (watch) => followInOne(clip.id, watch))}
+          onClick={() => {
+            showClip(clip.id);
+            void runTool(own, (watch) => followInOne(clip.id, watch));
+          }}
         >
           {isFollowingAction(clip) ? t('Follow the action again') : t('Follow the action')}
         </Button>

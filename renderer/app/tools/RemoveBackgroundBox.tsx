@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { Group, ToggleRow } from '../../ui';
+import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import { hasRemovedBackground, keepBackground, removeBackground } from './removeBackground';
 import { runTool, useToolRun } from './toolRuns';
@@ -23,7 +24,11 @@ export function RemoveBackgroundBox({ clip }: { clip: Clip }) {
     <Group title={t('Background')}>
       <ToggleRow
         label={t('Remove the background')} checked={hasRemovedBackground(clip)} disabled={run !== undefined}
-        onChange={(on) => (on ? start(name, clip.id) : keepBackground(clip.id))}
+        onChange={(on) => {
+          showClip(clip.id);
+          if (on) start(name, clip.id);
+          else keepBackground(clip.id);
+        }}
       />
       {run
         ? <ToolStatus name={name} run={run} text={t('Finding the subject… {pct}%', { pct: run.pct })} />

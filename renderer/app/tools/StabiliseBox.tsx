@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { Group, SliderRow, ToggleRow } from '../../ui';
+import { showClip } from '../editing/showInPlayer';
 import { isStabilised, removeStabilising, stabiliseClip } from './stabiliseClip';
 import { runTool, useToolRun } from './toolRuns';
 import { ToolStatus } from './ToolStatus';
@@ -13,13 +14,19 @@ export function StabiliseBox({ clip }: { clip: Clip }) {
   const name = `stabilise ${clip.id}`;
   const run = useToolRun(name);
   const [strength, setStrength] = useState(USUAL_STRENGTH);
-  const stabilise = (wanted: number) =>
+  const stabilise = (wanted: number) => {
+    showClip(clip.id);
     void runTool(name, ({ report, isStopped }) => stabiliseClip(clip.id, wanted, report, isStopped));
+  };
+  const undo = () => {
+    showClip(clip.id);
+    removeStabilising(clip.id);
+  };
   return (
     <Group title={t('Steady')}>
       <ToggleRow
         label={t('Stabilise shaky video')} checked={isStabilised(clip)} disabled={run !== undefined}
-        onChange={(on) => (on ? stabilise(strength) : removeStabilising(clip.id))}
+        onChange={(on) => (on ? stabilise(strength) : undo())}
       />
       {run && <ToolStatus name={name} run={run} text={t('Analysing the movement… {pct}%', { pct: run.pct })} />}
       {!run && isStabilised(clip) && (
