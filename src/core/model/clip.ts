@@ -61,6 +61,9 @@ export interface ClipFades {
   fadeOut: number;
 }
 
+/** What a person says that a sound is. */
+export type AudioType = 'dialogue' | 'music' | 'sfx' | 'ambience';
+
 /** Absent: the whole picture inside the frame. */
 export type FrameScaling = 'none' | 'scale-to-frame' | 'set-to-frame' | 'fill-frame' | 'fit-blur';
 
@@ -109,6 +112,7 @@ export interface Clip {
   movriFades?: ClipFades;
   /** Lower this music while someone talks. */
   movriDuck?: boolean;
+  movriSound?: AudioType;
 }
 
 export function defaultClipSpeed(): ClipSpeed {

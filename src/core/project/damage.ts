@@ -29,7 +29,7 @@ const marker = record({ start: number }, { ...each(text, 'id kind name comment c
 const markers = list(marker);
 
 const clip = record({ id: text, name: text, ...each(number, 'start duration inPoint') }, {
-  ...each(text, 'blendMode itemId kind nestedSequenceId linkId groupId label frameScaling renderedFrom'),
+  ...each(text, 'blendMode itemId kind nestedSequenceId linkId groupId label frameScaling renderedFrom movriSound'),
   ...each(number, 'inFraction gainDb sourceDuration renderedShift'), ...each(flag, 'enabled movriDuck'),
   speed: record({ rate: number }, { ...each(flag, 'reverse maintainAudioPitch'), interpolation: text }),
   effects, markers, channelMap: list(number), rampPart: record(each(number, 'from to end')),
