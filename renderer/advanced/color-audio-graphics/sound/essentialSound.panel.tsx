@@ -41,7 +41,7 @@ function TypePanel({ clipId, state: { type, dialogue, music, sfx, ambience } }: 
 function EssentialSoundPanel() {
   const clip = useApp(focusedClip);
   const said = useApp(({ essentialSound }) => essentialSound[clip?.id ?? '']);
-  const state = useMemo(() => said && clip && currentSound(said, clip), [said, clip]);
+  const state = useMemo(() => clip && currentSound(clip, said), [said, clip]);
   if (clip?.kind !== 'audio') {
     return (
       <EmptyState

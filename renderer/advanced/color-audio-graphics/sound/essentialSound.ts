@@ -12,7 +12,7 @@ import { setClipSpeed } from '../../../model/timeline/speed';
 import { editSequence } from '../../core/commands/editSequence';
 import type { AudioType, DuckingSettings, EssentialSoundState } from '../../core/state/sound';
 import type { ProjectEdit } from '../../core/store/edits';
-import { activeSequence, mutate, projectCheckpoint } from '../../core/store/edits';
+import { activeSequence, adjustProject, mutate, projectCheckpoint } from '../../core/store/edits';
 import { tellFailure, toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { projectMixer } from '../../media/files';
@@ -56,6 +56,12 @@ export function applyEssentialSound(clipId: string, state: EssentialSoundState):
 
 /** Says what a clip is, or that it is nothing in particular. Settings that its effects still show are kept. */
 export function assignAudioType(clipId: string, type: AudioType | null): void {
+  adjustProject((_, sequence) => {
+    const clip = sequence && findClip(sequence, clipId);
+    if (!clip) return;
+    if (type) clip.movriSound = type;
+    else delete clip.movriSound;
+  });
   applyEssentialSound(clipId, readSound(type, activeClip(clipId) ?? { effects: [] }));
 }
 
@@ -116,7 +122,7 @@ export function stretchMusicToDuration(clipId: string, targetSeconds: number): v
   });
 }
 
-const typeOf = ({ id }: Clip): AudioType | null => getState().essentialSound[id]?.type ?? null;
+const typeOf = ({ movriSound }: Clip): AudioType | null => movriSound ?? null;
 
 /** Lowers a clip under the others of the types that are wanted. Answers the number of keyframes; 0 when there are no others. */
 export function duckClip(clipId: string, ducking: DuckingSettings): number {

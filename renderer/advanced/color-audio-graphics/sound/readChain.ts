@@ -86,8 +86,13 @@ export function readSound(type: AudioType | null, clip: DescribedClip, known = d
 
 const written = (effects: readonly EffectInstance[]): string => JSON.stringify(effects.map(({ effectId, enabled, params }) => [effectId, enabled, params]));
 
-/** What was said of a clip, as far as it still holds: steps may have been undone, and effects changed elsewhere. */
-export function currentSound(state: EssentialSoundState, clip: DescribedClip): EssentialSoundState {
-  const isHeard = written(clip.effects.filter(isDescribed)) === written(buildEssentialSoundChain(state));
-  return isHeard && (!state.music || state.music.ducking.enabled === isDucked(clip)) ? state : readSound(state.type, clip, state);
+/**
+ * How a clip's sound is described. `said` counts as far as it still holds: steps may have been undone, and effects changed
+ * elsewhere. Without it, as after a split, the effects tell.
+ */
+export function currentSound(clip: Pick<Clip, 'effects' | 'movriSound'>, said?: EssentialSoundState): EssentialSoundState {
+  const { movriSound: type = null } = clip;
+  if (said?.type !== type) return readSound(type, clip);
+  const isHeard = written(clip.effects.filter(isDescribed)) === written(buildEssentialSoundChain(said));
+  return isHeard && (!said.music || said.music.ducking.enabled === isDucked(clip)) ? said : readSound(type, clip, said);
 }

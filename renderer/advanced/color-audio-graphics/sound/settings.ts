@@ -50,6 +50,7 @@ export function defaultSound(type: AudioType | null): EssentialSoundState {
     case 'music': return { type, music: defaultMusicSound() };
     case 'sfx': return { type, sfx: defaultSfxSound() };
     case 'ambience': return { type, ambience: defaultAmbienceSound() };
-    case null: return { type };
+    // Nothing in particular, or what a damaged file says.
+    default: return { type: null };
   }
 }

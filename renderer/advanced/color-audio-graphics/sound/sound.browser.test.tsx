@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { newEffect } from '../../../model/effects/effects';
+import { splitClipAt } from '../../../model/timeline/cutting';
 import { findClip } from '../../../model/timeline/lookup';
 import { testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { clearPage, drag, pointOn } from '../../../ui/testing';
@@ -103,6 +104,22 @@ test('music goes down under speech while that is wanted', async () => {
   expect(levels()).toBe('0 -30 -30 0');
   await box('Duck against').click();
   expect([levels(), clip('song').effects[0]!.params.level]).toEqual([undefined, 0]);
+});
+
+test('after a reopening, music still goes down under what was called speech, also where that was cut', async () => {
+  await open('song');
+  assignAudioType('talk', 'dialogue');
+  assignAudioType('song', 'music');
+  mutate('Cut', (_, sequence) => {
+    const [, cutOff] = splitClipAt(sequence!.audioTracks[0]!, findClip(sequence!, 'talk')!, 150)!;
+    cutOff.start = 700;
+  });
+  openForTest(structuredClone(getState().project));
+  set({ essentialSound: {} });
+  selectClips(['song']);
+  await button('Expand Ducking').click();
+  await button('Generate Keyframes').click();
+  await expect.poll(() => getState().toasts.at(-1)?.text).toBe('Wrote 8 ducking keyframes.');
 });
 
 test('music is stretched at its pitch, up to the next clip', async () => {

@@ -20,8 +20,7 @@ export interface SoundEditor<Sound> {
 export function soundEditor<Type extends AudioType>(clipId: string, type: Type): SoundEditor<SoundOf<Type>> {
   const after = (edit: (sound: SoundOf<Type>) => void): EssentialSoundState | undefined => {
     const clip = activeClip(clipId);
-    const said = getState().essentialSound[clipId];
-    const state = clip && said ? currentSound(said, clip) : said;
+    const state = clip && currentSound(clip, getState().essentialSound[clipId]);
     return state?.type === type ? applyEdit(state, (draft) => { edit(draft[type] as SoundOf<Type>); }) : undefined;
   };
   const change = (edit: (sound: SoundOf<Type>) => void) => {

@@ -1,7 +1,9 @@
+import type { AudioType } from '../../../../src/core/model/clip';
+
 /** dB. The foot of a fader is as far down as that of its meter, so that both share one scale. */
 export const [FADER_MIN, FADER_MAX] = [-60, 6];
 
-export type AudioType = 'dialogue' | 'music' | 'sfx' | 'ambience';
+export type { AudioType };
 
 /** Lowers a sound under others. */
 export interface DuckingSettings {
@@ -74,7 +76,7 @@ export interface AmbienceSound extends Described {
   ducking: DuckingSettings;
 }
 
-/** What a person said of a clip's sound. The effects made of it are saved, this isn't. */
+/** What a person said of a clip's sound. The clip's type and the effects made of it are saved, this isn't. */
 export interface EssentialSoundState {
   type: AudioType | null;
   dialogue?: DialogueSound;
