@@ -165,6 +165,14 @@ const graded = (values?: object) =>
 const swatch = (x: number, y: number): [number, number, number] =>
   [x * 17 / 255, y * 17 / 255, (x * y * 5) % 256 / 255];
 
+test('what a grade keys is shown to whoever grades, and never exported', () => {
+  const keyed = layer('a', { effects: [grade({ keyHueLow: 80, keyHueHigh: 160, keySatLow: 50, maskView: 'white-black' })] });
+  const green = plain(16, 16, [20, 200, 20, 255]);
+  const seen = (maskViews?: boolean) => drawn(compositor, graph(16, 16, [keyed]), options({ a: green }, { maskViews }))(8, 8);
+  near(seen(true), [255, 255, 255, 255]);
+  near(seen(), [20, 200, 20, 255], 1);
+});
+
 test('a fresh grade changes nothing', () => {
   const at = graded();
   for (let x = 0; x < 16; x++) {

@@ -31,6 +31,8 @@ export interface RenderOptions extends ScreenOptions {
   workingColorSpace?: string;
   /** Draws in half-floats where the graphics card can. */
   maxBitDepth?: boolean;
+  /** Grades whose "Mask view" is on show what they key, for whoever grades. Absent: the film, as exports have it. */
+  maskViews?: boolean;
 }
 
 /** Graphics memory for pictures that no frame needs at the moment. */
@@ -217,7 +219,7 @@ export class GpuCompositor {
   }
 
   private sceneOf(graph: FrameGraph, options: RenderOptions, fps = 25): Scene {
-    const { project, frameFor, workingColorSpace: space = 'rec709' } = options;
+    const { project, frameFor, workingColorSpace: space = 'rec709', maskViews = false } = options;
     return {
       ...this.studio,
       graph,
@@ -226,6 +228,7 @@ export class GpuCompositor {
       frameFor,
       fps,
       space,
+      maskViews,
       mattes: new Map(),
       isInner: false,
       drawNested: (nested, nestedFps) =>

@@ -29,11 +29,11 @@ function readsHistory({ effectId, params }: EffectInstance, time: number): boole
     || evalBoolParam(params.useCompositionShutterAngle, time) || evalNumberParam(params.shutterAngle, time) > 1;
 }
 
-/** A grade's uniforms with the sections switched off that change nothing. */
-function withoutIdleSections(uniforms: ShaderUniform[], instance: EffectInstance, time: number): ShaderUniform[] {
+/** A grade's uniforms with that switched off which changes nothing, or isn't wanted. */
+function gradeUniforms({ maskViews }: Scene, uniforms: ShaderUniform[], instance: EffectInstance, time: number): ShaderUniform[] {
   if (instance.effectId !== 'ruzudod') return uniforms;
-  const idle = new Set(Array.from(idleGradeSections(instance, time), (section) => `u_fx_${section}`));
-  return uniforms.map((each) => (idle.has(each.name) ? { ...each, value: 0 } : each));
+  const off = new Set(Array.from([...idleGradeSections(instance, time), ...maskViews ? [] : ['maskView']], (id) => `u_fx_${id}`));
+  return uniforms.map((each) => (off.has(each.name) ? { ...each, value: 0 } : each));
 }
 
 /** The textures and settings that only some effects have. */
@@ -102,7 +102,7 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
     pass = {
       fragment: spec.fragment,
       pointwise: spec.pointwise,
-      uniforms: [...withoutIdleSections(spec.uniforms, instance, clipTime), ...extras.uniforms ?? []],
+      uniforms: [...gradeUniforms(scene, spec.uniforms, instance, clipTime), ...extras.uniforms ?? []],
       stage,
       stageB: matte,
       textures: {

@@ -26,6 +26,8 @@ export interface Scene extends Studio {
   /** Frames per second of the graph's sequence. */
   fps: number;
   space: string;
+  /** See `RenderOptions`. */
+  maskViews: boolean;
   /** Finished pictures that layers above use as their matte, by track. */
   mattes: Map<string, Picture>;
   /** The graph is that of a sequence inside the one being drawn. */

@@ -303,7 +303,7 @@ export class FramePlayer {
     this.onScreen = undefined;
     this.pictures += 1;
     const { project, sequence: { settings }, look } = this.shot;
-    const { displayMode = 'composite', background = 'black', safeMargins = false } = look ?? {};
+    const { displayMode = 'composite', background = 'black', safeMargins = false, maskViews } = look ?? {};
     const seen = this.screen.render(graph, {
       ...this.drawn.of(project, graph, decoded, safeMargins),
       project,
@@ -312,6 +312,7 @@ export class FramePlayer {
       maxBitDepth: settings.maxBitDepth,
       displayMode,
       background,
+      maskViews,
     });
     if (isReady) this.onState?.({ graph, pending: 0, missing: sources.filter((source) => !decoded(source)) });
     if (!seen) return undefined;

@@ -2,10 +2,10 @@ import type { FrameGraph } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
 import type { RenderedRange, Sequence, SequenceSettings } from '../../../src/core/model/sequence';
 import { buildFrameGraph } from '../../model/frameGraph/buildFrameGraph';
-import type { ScreenOptions } from '../../render/screen';
+import type { RenderOptions } from '../../render/compositor';
 
 /** What a monitor shows of a picture, and what it lays over it. */
-export interface Look extends Pick<ScreenOptions, 'displayMode' | 'background'> {
+export interface Look extends Pick<RenderOptions, 'displayMode' | 'background' | 'maskViews'> {
   safeMargins?: boolean;
   /** Ranges of the sequence that are shown from the files that they were rendered to. */
   rendered?: readonly RenderedRange[];

@@ -127,7 +127,7 @@ export class TargetPlayer {
     const graph = graphOfShot({ project, sequence, ...size, look: { rendered: this.rendered } }, this.shownFrame);
     return monitorDrawer().image(graph, {
       frameFor: this.pictures.of(project, graph, projectFrames.frameFor).frameFor,
-      project, fps: timebase.num / timebase.den, workingColorSpace, background: 'black',
+      project, fps: timebase.num / timebase.den, workingColorSpace, background: 'black', maskViews: true,
     });
   }
 
@@ -169,7 +169,7 @@ export class TargetPlayer {
     if (project.id !== this.shownProject) this.screen.clear();
     this.shownProject = project.id;
     this.followed = now;
-    this.engine.setProject(project, sequence, width, height, { displayMode, safeMargins, rendered, background: 'checker' });
+    this.engine.setProject(project, sequence, width, height, { displayMode, safeMargins, rendered, background: 'checker', maskViews: true });
     if (!plays) void this.engine.show(frame);
   }
 
