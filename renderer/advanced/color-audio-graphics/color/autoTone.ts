@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../../bridge/host';
 import { writeParam } from '../../../model/editing/writeParam';
 import { applyEdit } from '../../../model/store/edit';
+import { clipEnd } from '../../../model/timeline/lookup';
 import type { RuzudodTarget } from '../../core/state/color';
 import { activeOf } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
@@ -11,11 +12,14 @@ import type { LumaStats } from '../scopes/lumaStats';
 import { lumaStats } from '../scopes/lumaStats';
 import { autoToneFromStats } from './autoToneFromStats';
 import { receivedBy } from './received';
-import { focusedRuzudodTarget, isRuzudodTargetCurrent, updateRuzudod } from './target';
+import { focusedRuzudodTarget, isRuzudodTargetCurrent, resolveRuzudodTarget, updateRuzudod } from './target';
 
 /** The frame under the playhead as the tone settings receive it. Fails in words for people. */
 async function measuredTone(target: RuzudodTarget): Promise<LumaStats> {
   const { project, playhead, scopes } = getState();
+  const clip = resolveRuzudodTarget(project, target)?.clip;
+  // Another clip's frame would say nothing of this one.
+  if (!clip || playhead < clip.start || playhead >= clipEnd(clip)) throw new Error(t('Move the playhead to a visible frame first.'));
   const received = applyEdit(project, (draft) => receivedBy(target, 'tone')(draft, null)) ?? project;
   const sequence = activeOf(received);
   const measured = sequence && await measureFrame({ project: received, sequence }, playhead);

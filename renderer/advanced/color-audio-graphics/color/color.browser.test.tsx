@@ -148,11 +148,15 @@ test('Auto Tone measures what the tone receives: again, it sets the same', async
   expect(first).toEqual([0.84, 60, 60, -25]);
   await auto();
   expect(tone()).toEqual(first);
-  set({ toasts: [] });
-  setPlayhead(500);
-  await button('Auto').click();
-  await expect.poll(() => getState().toasts.map(({ text, detail }) => [text, detail]))
-    .toEqual([['Auto Tone could not read this frame.', 'Move the playhead to a visible frame first.']]);
+  // Where there is nothing, and where another clip is.
+  for (const playhead of [500, 150]) {
+    set({ toasts: [] });
+    setPlayhead(playhead);
+    await button('Auto').click();
+    await expect.poll(() => getState().toasts.map(({ text, detail }) => [text, detail]))
+      .toEqual([['Auto Tone could not read this frame.', 'Move the playhead to a visible frame first.']]);
+  }
+  expect(tone()).toEqual(first);
   set({ toasts: [] });
   setPlayhead(0);
   mutate('Lose the file', ({ items }) => { Object.assign(items.card!, { kind: 'media', color: undefined }); });

@@ -45,7 +45,12 @@ export function NodeGraphView({ graph, selectedId, onSelect }: NodeGraphViewProp
             <g key={id} className={classes('nodes-box', kind !== 'grade' && 'is-mixer', !enabled && 'is-off')} transform={`translate(${x} ${y})`}>
               <g
                 ref={id === selectedId ? selected : undefined} role="button" tabIndex={0} aria-pressed={id === selectedId}
-                aria-label={enabled ? name : t('{name}, bypassed', { name })} onClick={() => onSelect(id)}
+                aria-label={enabled ? name : t('{name}, bypassed', { name })}
+                onClick={({ currentTarget }) => {
+                  onSelect(id);
+                  // Used with the mouse, it leaves Space to the film.
+                  currentTarget.blur();
+                }}
                 onKeyDown={(event) => {
                   if (event.key !== 'Enter' && event.key !== ' ') return;
                   event.preventDefault();

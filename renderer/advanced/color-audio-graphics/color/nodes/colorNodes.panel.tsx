@@ -4,10 +4,11 @@ import type { GradeNode, NodeAdded, NodeGraph } from '../../../../../src/core/ca
 import { addParallel, addSerial, graphOf, removeNode } from '../../../../../src/core/catalogue/nodeGraph';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
-import { Button, Checkbox, EmptyState, Toolbar } from '../../../../ui';
+import { Button, Checkbox, EmptyState, Toolbar, useKeys } from '../../../../ui';
 import { focusedClip } from '../../../core/commands/subjects';
 import type { PanelViews } from '../../../core/registry/panels';
 import { mutate } from '../../../core/store/edits';
+import { getState } from '../../../core/store/store';
 import { useApp } from '../../../core/store/useApp';
 import '../color.css';
 import { NodeControls } from './NodeControls';
@@ -30,6 +31,17 @@ function Nodes({ clip, grade }: { clip: Clip; grade: EffectInstance }) {
   const selected = graph.nodes.find(({ id }) => id === selectedId) ?? graph.nodes.find(isGrade)!;
   const write = (label: string, next: NodeGraph) => mutate(label, nodeGraphEdit(clip.id, next));
   const add = (label: string, added: NodeAdded) => { if (write(label, added.graph)) select(added.id); };
+  const isLastGrade = isGrade(selected) && graph.nodes.filter(isGrade).length === 1;
+  const remove = () => {
+    write(t('Delete Node'), removeNode(graph, selected.id));
+    select('n1');
+  };
+  // The clip is selected, too: here the node is meant.
+  useKeys('panel', ({ key }) => {
+    const isMeant = ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'color-nodes';
+    if (isMeant && !isLastGrade) remove();
+    return isMeant;
+  });
   const tool = (label: string, tip: string | undefined, run: () => void, disabled = false) => ({
     key: label, control: <Button variant="ghost" size="sm" tip={tip} disabled={disabled} onClick={run}>{label}</Button>, menu: [{ label, tip, disabled, run }],
   });
@@ -40,10 +52,7 @@ function Nodes({ clip, grade }: { clip: Clip; grade: EffectInstance }) {
           tool(t('Add Serial'), t('A node after the output'), () => add(t('Add Serial Node'), addSerial(graph))),
           tool(t('Add Parallel'), t('A node beside the output; their corrections add up'), () => add(t('Add Parallel Node'), addParallel(graph, 'parallel'))),
           tool(t('Add Layer'), t('A node over the output, inside its key'), () => add(t('Add Layer Node'), addParallel(graph, 'layer'))),
-          tool(t('Delete Node'), undefined, () => {
-            write(t('Delete Node'), removeNode(graph, selected.id));
-            select('n1');
-          }, isGrade(selected) && graph.nodes.filter(isGrade).length === 1),
+          tool(t('Delete Node'), undefined, remove, isLastGrade),
         ]}
       />
       <NodeGraphView graph={graph} selectedId={selected.id} onSelect={select} />

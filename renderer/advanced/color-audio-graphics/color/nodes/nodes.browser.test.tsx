@@ -6,7 +6,7 @@ import { findClip } from '../../../../model/timeline/lookup';
 import { clearPage } from '../../../../ui/testing';
 import { activeSequence, mutate, setPlayhead } from '../../../core/store/edits';
 import { selectClips } from '../../../core/store/selection';
-import { getState } from '../../../core/store/store';
+import { getState, set } from '../../../core/store/store';
 import '../../../found';
 import { openSampleFilm } from '../../../sampleFilm';
 import { expectUsable, showPanel } from '../../../showPanel';
@@ -56,6 +56,20 @@ test('a graph is built, graded, bypassed and taken apart', async () => {
   expect([graphOf(grade()).nodes.map(({ id }) => id), evalParam(grade().params.n2_exposure)]).toEqual([['n1', 'n2', 'm3'], 0]);
   await button('Layer').click();
   await expect.element(page.getByText('Layer: each later input goes over the earlier ones, inside its key.')).toBeVisible();
+});
+
+test('Delete takes the chosen node and never the clip, and a click leaves Space to the film', async () => {
+  set({ focusedPanel: 'color-nodes' });
+  await button('Add Color Nodes').click();
+  await button('Add Serial').click();
+  await button('Add Serial').click();
+  await button('Node 2').click();
+  expect(document.activeElement).toBe(document.body);
+  const nodes = () => graphOf(grade()).nodes.map(({ id }) => id);
+  await userEvent.keyboard('{Delete}');
+  expect(nodes()).toEqual(['n1', 'n3']);
+  await userEvent.keyboard('{Delete}{Delete}');
+  expect(nodes()).toEqual(['n3']);
 });
 
 test('an animated value is shown at the playhead and gets a keyframe there', async () => {
