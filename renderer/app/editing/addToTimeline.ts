@@ -23,6 +23,17 @@ export function commitAdding(label: string, add: (project: Project) => readonly 
   return isAdded;
 }
 
+/** The same for one thing, which is then selected: whoever presses Delete next means that, and no clip out of sight. */
+export function addAndSelect(label: string, add: (project: Project) => readonly Clip[]): void {
+  let selection: string[] = [];
+  const isAdded = commitAdding(label, (project) => {
+    const made = add(project);
+    selection = made.slice(0, 1).map(({ id }) => id);
+    return [made];
+  });
+  if (isAdded) simpleStore.set({ selection, cut: null });
+}
+
 /** Adds items to the end of the film, as one step. */
 export function addToTimeline(items: readonly ProjectItem[], label = t('Add to timeline')): boolean {
   return items.length > 0 && commitAdding(label, (project) =>

@@ -5,7 +5,7 @@ import { formatTime } from '../../bridge/formatTime';
 import { addItem } from '../../model/simple/addItem';
 import { fileOf } from '../../model/time/shownClip';
 import { Button, EmptyState, Icon, ListBox, PanelHeader, SegmentedControl, Spinner } from '../../ui';
-import { commitAdding } from '../editing/addToTimeline';
+import { addAndSelect } from '../editing/addToTimeline';
 import { setDragData } from '../editing/dragData';
 import { importPaths } from '../editing/importPaths';
 import { stopPlayback } from '../player/transport';
@@ -35,7 +35,7 @@ async function addAtPlayhead(path: string): Promise<void> {
   const { playhead } = simpleStore.get();
   if (!itemWith(path)) await importPaths([path]);
   const item = simpleStore.opening === opening && itemWith(path);
-  if (item) commitAdding(t('Add music'), (project) => [addItem(project, item, { frame: playhead })]);
+  if (item) addAndSelect(t('Add music'), (project) => addItem(project, item, { frame: playhead }));
 }
 
 /** Milliseconds after which waiting is worth a word. */

@@ -4,12 +4,11 @@ import { invokeMain } from '../../bridge/invoke';
 import type { MediaKind } from '../../model/media/media';
 import type { MenuEntries } from '../../ui';
 import { Button, EmptyState, IconButton, PanelHeader, PopupMenu, SearchField, SegmentedControl } from '../../ui';
-import { addToTimeline } from '../editing/addToTimeline';
 import { setDragData } from '../editing/dragData';
 import { sendEditorEvent } from '../editing/events';
 import { useStore } from '../store/useStore';
 import { importDialog, importFolderDialog } from './importDialog';
-import { canReplaceWith, removeFromProject, replaceSelected } from './mediaEdits';
+import { addToEnd, canReplaceWith, removeFromProject, replaceSelected } from './mediaEdits';
 import type { MediaItem } from './mediaItems';
 import { mediaItemsOf, mediaKindOf, placedItemIds } from './mediaItems';
 import { MediaTile } from './MediaTile';
@@ -49,7 +48,7 @@ function NoMedia() {
 }
 
 const menuOf = (item: MediaItem): MenuEntries => [
-  { label: t('Add to timeline'), icon: 'plus', run: () => addToTimeline([item]) },
+  { label: t('Add to timeline'), icon: 'plus', run: () => addToEnd(item) },
   { label: t('Replace in timeline'), icon: 'refresh', disabled: !canReplaceWith(item), run: () => replaceSelected(item) },
   { label: t('Show in folder'), icon: 'folder', run: () => void invokeMain('shell:show', item.media.path) },
   null,
@@ -93,7 +92,7 @@ export function MediaPanel() {
       )}
       <TileList
         label={t('Imported media')} items={shown} keyOf={({ id }) => id} isSelected={({ id }) => id === selected}
-        onPress={({ id }) => setSelected(id)} onOpen={(item) => addToTimeline([item])}
+        onPress={({ id }) => setSelected(id)} onOpen={(item) => addToEnd(item)}
         onMenu={(item, x, y) => { setSelected(item.id); setMenu({ item, x, y }); }}
         onDrag={({ id }, event) => setDragData(event, 'item', id)}
       >

@@ -98,6 +98,14 @@ test('a recorded voice is a sound, though its file could hold a video', async ()
   await expect.element(option(/voice/)).toBeVisible();
 });
 
+test('what is added from the library is selected, so that the next key means it', async () => {
+  open('media', testFilm(100, 60));
+  simpleStore.set({ selection: [main()[1]!.id] });
+  await option(/^a/).dblClick();
+  expect(main()).toHaveLength(3);
+  expect(simpleStore.get().selection).toEqual([main()[2]!.id]);
+});
+
 test('a file takes the place of the selected clip, and leaves the project with its clips', async () => {
   const project = testFilm(100, 60, 40);
   testItem(project, 'new', { length: 80 });

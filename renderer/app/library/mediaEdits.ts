@@ -5,7 +5,10 @@ import { clipById, isMain } from '../../model/simple/clips';
 import { remove } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { removeItem } from '../../model/simple/removeItem';
+import { addAndSelect } from '../editing/addToTimeline';
 import { simpleStore } from '../store/simpleStore';
+
+export const addToEnd = (item: ProjectItem): void => addAndSelect(t('Add to timeline'), (project) => addItem(project, item));
 
 /** Whether the first selected clip is one of the main lane's, in whose place a picture can go. */
 export function canReplaceWith(item: ProjectItem): boolean {

@@ -49,6 +49,7 @@ function planTitle(styleId: string, frame: number): Plan {
     edit: (project) => { made = addText(project, styleId, frame).id; },
     after: () => {
       simpleStore.set({ selection: [made], cut: null });
+      showClip(made);
       editWords();
     },
   };
@@ -80,6 +81,7 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
   const isForSound = lane.kind === 'music' || lane.kind === 'voice';
   const trackId = lane.track.kind === 'audio' ? lane.track.id : undefined;
   let isRefused = false;
+  let selection: string[] = [];
   const tell = () => { if (isRefused) tellLocked(); };
   return {
     label: t('Add to timeline'),
@@ -90,9 +92,13 @@ function planItems(magnet: Magnet, ids: readonly string[], { lane, frame }: Drop
       const made = ids.flatMap((id) => project.items[id] ?? []).map((item) =>
         addItem(project, item, isForSound || isSoundOnly(item) ? { frame: snapped ?? frame, trackId } : { index: next++ }));
       isRefused = made.some(({ length }) => length === 0);
+      selection = made.length === 1 ? made.flatMap((clips) => clips.slice(0, 1).map(({ id }) => id)) : [];
       return made.some(({ length }) => length > 0);
     },
-    after: tell,
+    after: () => {
+      tell();
+      if (selection.length) simpleStore.set({ selection, cut: null });
+    },
     refused: tell,
   };
 }
