@@ -1,8 +1,9 @@
 import type { CSSProperties, KeyboardEvent, PointerEvent } from 'react';
+import { useEffect, useState } from 'react';
 import type { CurvePoints } from '../../../src/core/color/curves';
 import { IDENTITY_CURVE, sampleCurve } from '../../../src/core/color/curves';
 import type { LiveValueProps } from '../../ui';
-import { useDrag, useLiveValue } from '../../ui';
+import { classes, useDrag, useKeys, useLiveValue } from '../../ui';
 import { arrowStep } from './arrowStep';
 import './picking.css';
 
@@ -40,10 +41,35 @@ export function movePoint(points: readonly Point[], index: number, [x, y]: Point
   return points.with(index, [place, y]).flat();
 }
 
-/** A curve in the unit square. A press adds a point or takes the one under it, Alt removes it, a double-click resets all. */
+/** The point that the mouse took last, until it is pressed anywhere else. Delete is meant for it, not for the selected clip. */
+function useTakenPoint(remove: (index: number) => void) {
+  const [taken, take] = useState<number | null>(null);
+  useEffect(() => {
+    if (taken === null) return undefined;
+    const leave = () => take(null);
+    window.addEventListener('pointerdown', leave, { capture: true });
+    return () => window.removeEventListener('pointerdown', leave, { capture: true });
+  }, [taken]);
+  useKeys('panel', ({ key }) => {
+    const isMeant = taken !== null && ['Delete', 'Backspace'].includes(key);
+    if (isMeant) {
+      remove(taken);
+      take(null);
+    }
+    return isMeant;
+  }, taken !== null);
+  return [taken, take] as const;
+}
+
+/** A curve in the unit square. A press adds a point or takes the one under it, Alt or Delete removes it, a double-click resets all. */
 export function CurveEditor({ label, width = 220, height = 150, channel = 'master', ...value }: CurveEditorProps) {
   const live = useLiveValue(value);
   const follow = useDrag();
+  const remove = (index: number) => {
+    const points = pointsOf(live.shown);
+    if (isInner(points, index)) live.commitAt(points.toSpliced(index, 1).flat());
+  };
+  const [taken, take] = useTakenPoint(remove);
 
   const press = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0) return;
@@ -53,7 +79,7 @@ export function CurveEditor({ label, width = 220, height = 150, channel = 'maste
     let points = pointsOf(live.shown);
     let index = nearest(points, pressed);
     if (event.altKey && isInner(points, index)) {
-      live.commitAt(points.toSpliced(index, 1).flat());
+      remove(index);
       return;
     }
     if (index < 0) {
@@ -61,6 +87,7 @@ export function CurveEditor({ label, width = 220, height = 150, channel = 'maste
       index = points.indexOf(pressed);
       live.move(points.flat());
     }
+    take(index);
     follow(event, { onMove: (at) => live.move(movePoint(points, index, placeAt(at))), onEnd: (last) => (last ? live.commit() : live.drop()) });
   };
 
@@ -69,7 +96,7 @@ export function CurveEditor({ label, width = 220, height = 150, channel = 'maste
     const [x, y] = points[index]!;
     const step = arrowStep(event);
     if (step) live.commitAt(movePoint(points, index, [unit(x + step.dx), unit(y - step.dy)]));
-    else if (event.key === 'Delete' && isInner(points, index)) live.commitAt(points.toSpliced(index, 1).flat());
+    else if (event.key === 'Delete' && isInner(points, index)) remove(index);
     else return;
     event.preventDefault();
   };
@@ -83,7 +110,7 @@ export function CurveEditor({ label, width = 220, height = 150, channel = 'maste
           <polyline points={line} />
           {pointsOf(live.shown).map(([x, y], index) => (
             <circle
-              key={index} cx={x * width} cy={(1 - y) * height} r={3.5} tabIndex={0} role="slider" aria-label={`${label}, ${Math.round(x * 100)}%`}
+              key={index} className={classes(index === taken && 'is-taken')} cx={x * width} cy={(1 - y) * height} r={3.5} tabIndex={0} role="slider" aria-label={`${label}, ${Math.round(x * 100)}%`}
               aria-valuenow={Math.round(y * 100)} aria-valuemin={0} aria-valuemax={100} onKeyDown={(event) => key(event, index)}
             />
           ))}

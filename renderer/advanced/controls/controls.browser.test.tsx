@@ -3,6 +3,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { CurvePoints } from '../../../src/core/color/curves';
 import { rational } from '../../../src/core/time/rational';
+import { takeKeys } from '../../ui';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { dialogRegistry } from '../core/registry/dialogs';
 import { activeSequence, undo } from '../core/store/edits';
@@ -220,5 +221,16 @@ test('a point of a curve stays between its neighbours, ends stay at their ends',
   document.querySelectorAll('circle')[1]!.focus();
   await userEvent.keyboard('{Delete}');
   expect(latest()).toEqual([0, 0, 0.6, 0.9, 1, 0.7]);
+  // After the mouse, too, Delete means the point, and what is selected elsewhere once that was pressed.
+  const elsewhere: string[] = [];
+  const end = takeKeys('application', ({ key }) => elsewhere.push(key) > 0);
+  await drag(at(0.6, 0.9), at(0.5, 0.9));
+  await userEvent.keyboard('{Delete}');
+  expect([latest(), elsewhere]).toEqual([[0, 0, 1, 0.7], []]);
+  await drag(at(0.4, 0.9), at(0.5, 0.9));
+  await userEvent.click(document.body);
+  await userEvent.keyboard('{Delete}');
+  end();
+  expect([latest(), elsewhere]).toEqual([[0, 0, 0.5, 0.9, 1, 0.7], ['Delete']]);
   await page.screenshot({ path: '../../../dist/dialogs/_curve.png' });
 });
