@@ -64,6 +64,9 @@ test.each([['warm', '#a08870'], ['cold', '#788494'], ['green', '#80887c']])('a %
   const [before, temperature, tint] = [steps(), valueOf('temperature'), valueOf('tint')];
   await balance();
   expect([steps(), valueOf('temperature'), valueOf('tint'), getState().picker, getState().tried]).toEqual([before, temperature, tint, null, null]);
+  await button('WB').click();
+  await userEvent.keyboard('{Escape}');
+  await expect.element(button('WB')).toHaveAttribute('aria-pressed', 'false');
 });
 
 test.each([0, 60, 120, 180, 240, 300])('a wheel that is dragged to the hue %i° tints the picture in it', async (hue) => {

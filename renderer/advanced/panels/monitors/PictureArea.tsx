@@ -1,7 +1,7 @@
 import { useEffect, useLayoutEffect, useRef } from 'react';
 import type { DragEvent, MouseEvent, PointerEvent, RefObject } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { Button, classes, useDrag, useElementSize, useStore } from '../../../ui';
+import { Button, classes, useDrag, useElementSize, useKeys, useStore } from '../../../ui';
 import { setDragData } from '../../core/dragData';
 import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
@@ -30,6 +30,10 @@ function PictureWords({ kind }: { kind: MonitorKind }) {
 /** What an eyedropper that waits for a colour asks for. */
 function PickerHint() {
   const hint = useApp((state) => state.picker?.hint);
+  useKeys('panel', ({ key }) => {
+    if (key === 'Escape') cancelPicker();
+    return key === 'Escape';
+  }, hint !== undefined);
   return hint !== undefined && (
     <div className="monitor-picker">
       <span>{hint}</span>
