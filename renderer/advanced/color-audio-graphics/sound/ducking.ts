@@ -1,7 +1,8 @@
 import type { Keyframe } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
-import { evalNumberParam } from '../../../../src/core/model/keyframes';
+import { evalNumberParam, evalStringParam } from '../../../../src/core/model/keyframes';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { storedFixedEffect } from '../../../model/editing/clipEffects';
 import { clipLevel, setClipLevel, stillValue } from '../../../model/editing/clipLevel';
 import { removeEffect } from '../../../model/effects/effects';
 import { isDucking, setDucking } from '../../../model/simple/ducking';
@@ -10,6 +11,7 @@ import { ownVolume } from '../../../model/simple/fades';
 import type { FrameRange } from '../../../model/timeline/gaps';
 import { clipEnd, findClip } from '../../../model/timeline/lookup';
 import type { AudioType, DuckingSettings } from '../../core/state/sound';
+import { defaultDucking } from './settings';
 
 /** When others are heard that a clip is to make room for, in frames of the sequence. Between them it stays down for `pause` frames. */
 function heardOver(
@@ -31,6 +33,25 @@ function heardOver(
 
 /** Whether a clip's levels come from ducking, and not from a person's hand. The effect that holds them remembers it. */
 export const isDucked = (clip: Pick<Clip, 'effects'>): boolean => ownVolume(clip)?.params.movriDucked === true;
+
+const AMOUNTS = ['sensitivity', 'duckAmount', 'fades', 'fadeDurationMs'] as const;
+const noteOf = (setting: keyof DuckingSettings) => `movriDucked_${setting}`;
+
+/** The settings that a clip is lowered with, as the same effect remembers them; nothing while it isn't. */
+export function duckingOf(clip: Pick<Clip, 'effects'>): DuckingSettings | undefined {
+  const params = isDucked(clip) && ownVolume(clip)?.params;
+  if (!params) return undefined;
+  const ducking = defaultDucking();
+  for (const name of AMOUNTS) ducking[name] = evalNumberParam(params[noteOf(name)], 0, ducking[name]);
+  const against = evalStringParam(params[noteOf('duckAgainst')], 0, ducking.duckAgainst.join(' '));
+  return { ...ducking, enabled: true, duckAgainst: against.split(' ').filter(Boolean) as AudioType[] };
+}
+
+export function noteDucking(clip: Clip, ducking: DuckingSettings): void {
+  const { params } = storedFixedEffect(clip, 'volume');
+  for (const name of AMOUNTS) params[noteOf(name)] = ducking[name];
+  params[noteOf('duckAgainst')] = ducking.duckAgainst.join(' ');
+}
 
 /** The level that a clip has while nobody else is heard. */
 const ownLevel = (clip: Clip): number => (isDucked(clip) ? stillValue : evalNumberParam)(clipLevel(clip));

@@ -17,7 +17,7 @@ import { tellFailure, toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { projectMixer } from '../../media/files';
 import { buildEssentialSoundChain, isDescribed } from './chain';
-import { generateDuckingKeyframes, isDucked, setDuckedLevels } from './ducking';
+import { generateDuckingKeyframes, isDucked, noteDucking, setDuckedLevels } from './ducking';
 import { readSound } from './readChain';
 
 const fpsOf = ({ settings: { timebase } }: Sequence): number => timebase.num / timebase.den;
@@ -131,7 +131,10 @@ export function duckClip(clipId: string, ducking: DuckingSettings): number {
   if (keyframes.length > 0) {
     mutate(t('Generate Ducking Keyframes'), (_, draft) => {
       const clip = draft && findClip(draft, clipId);
-      return clip ? setDuckedLevels(draft, clip, keyframes) : false;
+      if (!clip) return false;
+      setDuckedLevels(draft, clip, keyframes);
+      noteDucking(clip, ducking);
+      return true;
     });
   }
   return keyframes.length;

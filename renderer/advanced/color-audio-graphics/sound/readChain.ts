@@ -5,7 +5,7 @@ import { applyEdit } from '../../../model/store/edit';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import type { Params } from './chain';
 import { AMOUNT_EFFECTS, buildEssentialSoundChain, CLEAN_UP, eqPresetParams, isDescribed, reverbPresetParams } from './chain';
-import { isDucked } from './ducking';
+import { duckingOf, isDucked } from './ducking';
 import { defaultSound, eqPresetNames, reverbPresetNames } from './settings';
 
 const ROUNDING = 1e-6;
@@ -80,7 +80,7 @@ export function readSound(type: AudioType | null, clip: DescribedClip, known = d
     const expansion = made('stereo-expander')?.stereoExpand;
     turn(ambience?.stereoWidth, typeof expansion === 'number' ? { width: expansion + 100 } : undefined);
     if (dialogue) readDialogue(dialogue, made);
-    if (music) music.ducking.enabled = isDucked(clip);
+    if (music) music.ducking = duckingOf(clip) ?? { ...music.ducking, enabled: false };
   })!;
 }
 

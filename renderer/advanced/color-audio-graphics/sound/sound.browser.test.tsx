@@ -12,7 +12,8 @@ import { clearSelection, selectClips } from '../../core/store/selection';
 import { getState, set, subscribe } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { expectUsable, showPanel } from '../../showPanel';
-import { assignAudioType } from './essentialSound';
+import { assignAudioType, duckClip } from './essentialSound';
+import { defaultDucking } from './settings';
 
 async function open(selected: string, change?: (sequence: Sequence) => void): Promise<void> {
   const sound = (id: string, start: number, end: number) => testClip(start, end, { id, kind: 'audio', name: `${id}.wav` });
@@ -114,12 +115,15 @@ test('after a reopening, music still goes down under what was called speech, als
     const [, cutOff] = splitClipAt(sequence!.audioTracks[0]!, findClip(sequence!, 'talk')!, 150)!;
     cutOff.start = 700;
   });
+  duckClip('song', { ...defaultDucking(), duckAmount: -9, duckAgainst: ['sfx', 'dialogue'] });
   openForTest(structuredClone(getState().project));
   set({ essentialSound: {} });
   selectClips(['song']);
   await button('Expand Ducking').click();
   await button('Generate Keyframes').click();
   await expect.poll(() => getState().toasts.at(-1)?.text).toBe('Wrote 8 ducking keyframes.');
+  await expect.element(page.getByRole('spinbutton', { name: 'Duck Amount' })).toHaveValue('−9 dB');
+  await expect.element(button('SFX')).toHaveAttribute('aria-pressed', 'true');
 });
 
 test('music is stretched at its pitch, up to the next clip', async () => {
