@@ -14,6 +14,7 @@ import { panelRegistry } from '../../core/registry/panels';
 import { openForTest } from '../../core/testing';
 import '../../found';
 import { expectUsable, showPanel } from '../../showPanel';
+import { whiteBalanceFromPixel } from './picks/whiteBalance';
 
 const clip = (id = 'card') => findClip(activeSequence()!, id)!;
 const grades = () => clip().effects.filter(({ effectId }) => effectId === 'ruzudod');
@@ -67,6 +68,20 @@ test.each([['warm', '#a08870'], ['cold', '#788494'], ['green', '#80887c']])('a %
   await button('WB').click();
   await userEvent.keyboard('{Escape}');
   await expect.element(button('WB')).toHaveAttribute('aria-pressed', 'false');
+});
+
+test('a look over the whole film doesn’t tint what is measured', async () => {
+  await openCard('#a08870');
+  mutate('Look', (project, sequence) => {
+    addTestItem({ project, sequence: sequence! }, { id: 'look', kind: 'adjustment-layer' });
+    sequence!.videoTracks[1]!.clips = [testClip(0, 200, { id: 'look', itemId: 'look', effects: [newEffect('ruzudod', undefined, { temperature: 80, exposure: -0.5 })] })];
+  });
+  showBoth();
+  const balance = whiteBalanceFromPixel([0xa0 / 255, 0x88 / 255, 0x70 / 255]);
+  await button('WB').click();
+  await expect.poll(seen).toEqual([0xa0, 0x88, 0x70]);
+  await userEvent.click(picture());
+  expect([valueOf('temperature'), valueOf('tint')]).toEqual([balance.temperature, balance.tint]);
 });
 
 test.each([0, 60, 120, 180, 240, 300])('a wheel that is dragged to the hue %i° tints the picture in it', async (hue) => {

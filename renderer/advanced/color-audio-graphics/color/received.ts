@@ -3,6 +3,9 @@ import type { GradeSection } from '../../../../src/core/color/gradeSections';
 import { RUZUDOD_TONE_PARAMS, ruzudodSectionParams } from '../../../../src/core/color/gradeSections';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { defaultParamValues } from '../../../../src/core/model/params';
+import type { Project } from '../../../../src/core/model/project';
+import { isAdjustmentLayer } from '../../../model/frameGraph/effects';
+import { forReading } from '../../../model/timeline/reading';
 import type { RuzudodTarget } from '../../core/state/color';
 import type { ProjectEdit } from '../../core/store/edits';
 import { resolveRuzudodTarget } from './target';
@@ -26,6 +29,13 @@ export function resetSettings(grade: EffectInstance, ids: readonly string[]): vo
   Object.assign(grade.params, defaultParamValues({ params: RUZUDOD_EFFECT.params.filter(({ id }) => wanted.has(id)) }));
 }
 
+/** What adjustment layers do to a clip. */
+function effectsOver(project: Project, { sequenceId, clipId }: RuzudodTarget): EffectInstance[] {
+  const { videoTracks } = project.sequences[sequenceId]!;
+  const own = videoTracks.findIndex(({ clips }) => forReading(clips).some(({ id }) => id === clipId));
+  return videoTracks.slice(own + 1).flatMap(({ clips }) => clips).filter((clip) => isAdjustmentLayer(project, clip)).flatMap(({ effects }) => effects);
+}
+
 /**
  * Lets the film show the picture that a setting receives: what it does itself, and all that is graded after it, left out. So a
  * colour that is measured there doesn't depend on what was set before.
@@ -41,6 +51,6 @@ export const receivedBy = (target: RuzudodTarget, measuring: Measuring): Project
   }
   const chain = [...item.masterEffects ?? [], ...clip.effects];
   const own = effect ? chain.indexOf(effect) : target.scope === 'master' ? (item.masterEffects?.length ?? 0) - 1 : chain.length;
-  for (const later of chain.slice(own + 1)) if (GRADES.has(later.effectId)) later.enabled = false;
+  for (const later of [...chain.slice(own + 1), ...effectsOver(project, target)]) if (GRADES.has(later.effectId)) later.enabled = false;
   return true;
 };
