@@ -12,7 +12,7 @@ import { setClipSpeed } from '../../../model/timeline/speed';
 import { editSequence } from '../../core/commands/editSequence';
 import type { AudioType, DuckingSettings, EssentialSoundState } from '../../core/state/sound';
 import type { ProjectEdit } from '../../core/store/edits';
-import { activeSequence, adjustProject, mutate, projectCheckpoint } from '../../core/store/edits';
+import { activeSequence, mutate, projectCheckpoint } from '../../core/store/edits';
 import { tellFailure, toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { projectMixer } from '../../media/files';
@@ -38,13 +38,14 @@ function withChain(effects: readonly EffectInstance[], chain: readonly EffectIns
   return [...others(effects.slice(0, place)), ...next, ...others(effects.slice(place))];
 }
 
-/** Gives a clip the effects that its description asks for, in place of those of the last one. */
+/** Gives a clip its type, and the effects that its description asks for in place of those of the last one. */
 export const soundEdit = (clipId: string, state: EssentialSoundState): ProjectEdit => (_, sequence) => {
   const clip = sequence && findClip(sequence, clipId);
   if (!clip) return false;
   const effects = withChain(clip.effects, buildEssentialSoundChain(state));
-  if (isSame(effects, clip.effects)) return false;
+  if (isSame(effects, clip.effects) && (clip.movriSound ?? null) === state.type) return false;
   clip.effects = effects;
+  clip.movriSound = state.type ?? undefined;
   return true;
 };
 
@@ -56,12 +57,6 @@ export function applyEssentialSound(clipId: string, state: EssentialSoundState):
 
 /** Says what a clip is, or that it is nothing in particular. Settings that its effects still show are kept. */
 export function assignAudioType(clipId: string, type: AudioType | null): void {
-  adjustProject((_, sequence) => {
-    const clip = sequence && findClip(sequence, clipId);
-    if (!clip) return;
-    if (type) clip.movriSound = type;
-    else delete clip.movriSound;
-  });
   applyEssentialSound(clipId, readSound(type, activeClip(clipId) ?? { effects: [] }));
 }
 

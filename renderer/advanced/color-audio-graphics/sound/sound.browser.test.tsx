@@ -54,7 +54,7 @@ test('only sounds are described', async () => {
 test('a type brings its own effects and takes them away again, beside those that a person has added', async () => {
   await open('talk', (sequence) => { findClip(sequence, 'talk')!.effects = [{ ...newEffect('volume'), fixed: true }, newEffect('delay')]; });
   await button('Dialogue').click();
-  expect([effects('talk'), steps()]).toEqual(['volume delay', 0]);
+  expect([effects('talk'), steps()]).toEqual(['volume delay', 1]);
   await box('Reduce Noise').click();
   await box('DeHum').click();
   await button('60 Hz').click();
@@ -67,11 +67,11 @@ test('a type brings its own effects and takes them away again, beside those that
   await expect.element(button('60 Hz')).toHaveAttribute('aria-pressed', 'true');
   await button('Clear Audio Type').click();
   expect([effects('more talk'), effects('talk')]).toEqual(['volume delay', 'volume delay dehummer denoise']);
+  await expect.element(button('Ambience')).toBeVisible();
 });
 
 test('a slider is heard on its way, makes one step, and turns its control on', async () => {
-  await open('talk');
-  await button('SFX').click();
+  await open('talk', (sequence) => { findClip(sequence, 'talk')!.movriSound = 'sfx'; });
   const tried = new Set<string>();
   const stop = subscribe(() => { if (getState().tried) tried.add(JSON.stringify(findClip(activeOf(shownProject(getState()))!, 'talk')!.effects[0]?.params)); });
   const slider = page.getByRole('slider', { name: 'Position' }).element();
