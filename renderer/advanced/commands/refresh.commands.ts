@@ -8,22 +8,27 @@ import { getState } from '../core/store/store';
 import { clearMediaCaches } from '../media/files';
 import { linkFile } from '../media/ingest/itemFiles';
 import type { MediaFile } from '../media/ingest/readMediaFile';
-import { readMediaFile } from '../media/ingest/readMediaFile';
+import { FILES_AT_ONCE, readMediaFile } from '../media/ingest/readMediaFile';
 
 /** Looks into every file again: some may have changed, gone or come back. */
 const refreshProject = () => workOn('file.refreshAllProjects', async (place) => {
   const items = Object.values(getState().project.items).filter(({ kind, media }) => media?.path && kind !== 'sequence');
   const found: { id: string; file: MediaFile | undefined }[] = [];
-  for (const { id, media } of items) {
-    found.push({ id, file: await readMediaFile(media!.path).catch(() => undefined) });
+  for (let i = 0; i < items.length; i += FILES_AT_ONCE) {
+    found.push(...await Promise.all(items.slice(i, i + FILES_AT_ONCE).map(async ({ id, media }) => (
+      { id, file: await readMediaFile(media!.path).catch(() => undefined) }
+    ))));
     if (!place.isOpen()) return;
   }
-  // Before the steps, by which everything is drawn anew.
+  // Before the step, by which everything is drawn anew.
   await clearMediaCaches();
-  for (const { id, file } of found) {
-    if (!place.isOpen()) return;
-    mutate(t('Refresh Projects'), (project) => (file ? linkFile(project, id, file) : makeItemsOffline(project, [id])));
-  }
+  if (!place.isOpen()) return;
+  mutate(t('Refresh Projects'), (project) => {
+    for (const { id, file } of found) {
+      if (file) linkFile(project, id, file);
+      else makeItemsOffline(project, [id]);
+    }
+  });
   const offline = found.filter(({ file }) => !file).length;
   const n = found.length - offline;
   setStatus(offline > 0

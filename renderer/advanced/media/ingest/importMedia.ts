@@ -17,11 +17,9 @@ import { addCaptionTrack } from '../../interchange/captions/captionTrack';
 import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
 import { ingest } from './ingest';
 import { createPreferredItem } from './preferredItem';
-import { readMediaFile } from './readMediaFile';
+import { FILES_AT_ONCE, readMediaFile } from './readMediaFile';
 
 const holdsCaptions = (path: string): boolean => captionImportExtensions.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
-/** Files that are looked into at once. */
-const AT_ONCE = 6;
 /** Failures that are told by name. */
 const MOST_NAMED = 4;
 
@@ -65,8 +63,8 @@ export async function importMedia(paths: readonly string[]): Promise<ProjectItem
   await workOn('importMedia', async (place) => {
     setStatus(t('Importing {paths} file(s)…', { paths: paths.length }), true);
     const failures: string[] = [];
-    for (let i = 0; i < paths.length && place.isOpen(); i += AT_ONCE) {
-      const files = paths.slice(i, i + AT_ONCE);
+    for (let i = 0; i < paths.length && place.isOpen(); i += FILES_AT_ONCE) {
+      const files = paths.slice(i, i + FILES_AT_ONCE);
       const found = await Promise.allSettled(files.map((path) => (holdsCaptions(path) ? readCaptions(path) : readMedia(path))));
       for (const [n, file] of found.entries()) {
         const path = files[n]!;

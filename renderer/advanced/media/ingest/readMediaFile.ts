@@ -14,6 +14,9 @@ export interface MediaFile {
   proxyPath?: string;
 }
 
+/** Files that whoever reads many looks into at the same time. */
+export const FILES_AT_ONCE = 6;
+
 /** Seconds below which a silent picture is a photo. */
 const MOMENT = 0.05;
 
