@@ -19,6 +19,7 @@ const FILES: Record<string, readonly string[]> = {
   'film.mpg': ['-map', '1', '-c:a', 'mp2', '-ar', '48000'],
   'film.wmv': ['-map', '1', '-c:a', 'wmav2', '-ar', '44100'],
   'film.avi': ['-map', '1', '-c:a', 'libmp3lame', '-b:a', '320k', '-joint_stereo', '0', '-ar', '44100'],
+  'song.flac': ['-map', '1', '-vn', '-c:a', 'flac', '-ar', '44100'],
 };
 
 beforeAll(() => Promise.all(Object.entries(FILES).map(async ([name, sound]) => {

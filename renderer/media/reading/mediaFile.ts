@@ -75,6 +75,12 @@ export function beginningOf(input: Input): Promise<number> {
   return beginning;
 }
 
+/**
+ * Whether a file counts its samples at its head but has no list of packets: the window finds a place in it only by reading
+ * all that comes before, which takes seconds in a long recording.
+ */
+export const isUnindexed = async (input: Input): Promise<boolean> => await input.getFormat() === FLAC;
+
 /** Seconds by which the end of a track may be missed that was cut short. */
 const NEAR = 0.01;
 /** Seconds of the longest recording that is looked through. */
@@ -91,8 +97,7 @@ async function timeBeyond(track: InputTrack, packets: EncodedPacketSink): Promis
 
 /** Seconds on the file's own clock at which a track ends. One that was cut short tells of more than there is to read. */
 export async function endOf(track: InputTrack): Promise<number> {
-  // Such a file counts its samples at its head, and has no list of packets: looking for the last one reads all of it.
-  const counted = await track.input.getFormat() === FLAC && await track.getDurationFromMetadata();
+  const counted = await isUnindexed(track.input) && await track.getDurationFromMetadata();
   if (counted) return counted;
   const told = await track.computeDuration();
   const packets = new EncodedPacketSink(track);

@@ -2,7 +2,7 @@ import type { Input, InputAudioTrack } from 'mediabunny';
 import { resample, RESAMPLE_REACH } from '../../audio/kernels/resample';
 import type { SoundRequest } from '../../audio/types';
 import { askForeign } from './foreignFacts';
-import { MediaFile, mayHoldMore } from './mediaFile';
+import { isUnindexed, MediaFile, mayHoldMore } from './mediaFile';
 import { readTrack, trackPeaks } from './soundTrack';
 
 /** Samples of the file at an address. */
@@ -90,7 +90,7 @@ async function foreignPeaks({ url, peakSeconds }: PeaksQuestion): Promise<Float3
 
 interface Known {
   file: MediaFile;
-  /** Whether the window decodes all of its sound. */
+  /** Whether the window decodes all of its sound, and quickly. */
   isOwn: Promise<boolean>;
 }
 
@@ -100,7 +100,7 @@ function know(url: string): Known {
   const file = new MediaFile(url);
   const isOwn = file.read(async (input) => {
     const decodes = await Promise.all((await input.getAudioTracks()).map((track) => track.canDecode()));
-    return decodes.every(Boolean) && !await mayHoldMore(input, url);
+    return decodes.every(Boolean) && !await mayHoldMore(input, url) && !await isUnindexed(input);
   }).catch(() => false);
   return { file, isOwn };
 }
