@@ -185,10 +185,13 @@ function changeTransition(sequence: Sequence, id: string, change: (transition: T
   }
 }
 
-/** The start follows from the alignment; a custom one then starts at its cut. */
-export function setTransitionDuration(sequence: Sequence, id: string, frames: number): void {
+/** The share of a transition's length that lies before its cut: at another length a custom start keeps it. */
+export const shareBeforeCut = ({ cutAt, start, duration }: Transition): number => (cutAt - start) / duration;
+
+/** The start follows from the alignment. */
+export function setTransitionDuration(sequence: Sequence, id: string, frames: number, customStart = 0): void {
   changeTransition(sequence, id, (transition, track) => {
-    Object.assign(transition, placement(track, transition.cutAt, frames, transition.alignment));
+    Object.assign(transition, placement(track, transition.cutAt, frames, transition.alignment, customStart));
   });
 }
 

@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
 import { allTracks } from '../../../model/timeline/lookup';
-import { maxTransitionDuration, setTransitionAlignment, setTransitionDuration } from '../../../model/timeline/transitions';
+import { maxTransitionDuration, setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
 import { formDialog } from '../../controls';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
@@ -57,12 +57,10 @@ export default {
     edit(_, sequence, { duration, alignment, reverse, showActualSources }, { transitionId }) {
       const transition = sequence && transitionIn(allTracks(sequence), transitionId);
       if (!transition) return false;
-      const { id, cutAt, start } = transition;
-      const beforeCut = (cutAt - start) / transition.duration;
+      const { id } = transition;
+      const beforeCut = shareBeforeCut(transition);
       setTransitionAlignment(sequence, id, alignment);
-      setTransitionDuration(sequence, id, duration);
-      // At another length, a custom start keeps its share before the cut.
-      if (alignment === 'custom') setTransitionAlignment(sequence, id, alignment, beforeCut);
+      setTransitionDuration(sequence, id, duration, beforeCut);
       return Object.assign(transition, { reverse, showActualSources });
     },
   }),

@@ -7,7 +7,7 @@ import { allTracks } from '../../../../model/timeline/lookup';
 import { slideClip, slipClip } from '../../../../model/timeline/slipAndSlide';
 import { snapPoint } from '../../../../model/timeline/snap';
 import { rateStretch } from '../../../../model/timeline/speed';
-import { setTransitionDuration } from '../../../../model/timeline/transitions';
+import { setTransitionDuration, shareBeforeCut } from '../../../../model/timeline/transitions';
 import type { TrimKind, TrimSide } from '../../../../model/timeline/trim';
 import { trimLinkedClips } from '../../../../model/timeline/trim';
 import type { Row } from '../rows';
@@ -33,8 +33,9 @@ export const planStretch = ({ id, duration }: Clip, side: TrimSide): PlanOf => (
 });
 
 /** Both ends of a transition move, the pressed one under the pointer. */
-export const planTransitionLength = ({ id, duration }: Transition): PlanOf => (delta) => ({
-  label: t('Transition Duration'), key: `${delta}`, edit: ({ sequence }) => setTransitionDuration(sequence, id, Math.max(1, duration + 2 * delta)),
+export const planTransitionLength = (transition: Transition): PlanOf => (delta) => ({
+  label: t('Transition Duration'), key: `${delta}`,
+  edit: ({ sequence }) => setTransitionDuration(sequence, transition.id, Math.max(1, transition.duration + 2 * delta), shareBeforeCut(transition)),
 });
 
 /** How many tracks of its kind lie between a track and the one at a height of the rows, or the nearest to it. */
