@@ -36,6 +36,9 @@ test('an effect goes to the clips of its kind, and says so when there is none', 
   expect(context.sequence.videoTracks[0]!.clips[0]!.effects).toMatchObject([{ effectId: 'gaussian-blur' }]);
   expect(context.sequence.audioTracks[0]!.clips[0]!.effects).toEqual([]);
   expect(applyEffect(context, 'gaussian-blur', ['a'])).toMatchObject({ label: 'Apply Gaussian Blur', warnings: ['Gaussian Blur applies to video clips.'] });
+  context.sequence.videoTracks[0]!.locked = true;
+  expect(applyEffect(context, 'mosaic', ['v'])).toMatchObject({ warnings: ['This track is locked. Unlock it first.'] });
+  expect(context.sequence.videoTracks[0]!.clips[0]!.effects).toHaveLength(1);
 });
 
 test('clips are found by their texts', () => {

@@ -9,6 +9,7 @@ import { analysis, stopAnalysis } from '../../media/tracking/analysis';
 import { trackMask } from '../../media/tracking/trackMask';
 import type { EffectPlace } from './effectEdits';
 import { effectEdit } from './effectEdits';
+import { NUMBER_WIDTH } from './ParamControl';
 
 interface NewMask {
   kind: MaskKind;
@@ -41,13 +42,13 @@ function TrackButtons({ clipId, effectId, mask: { id, name } }: { clipId: string
   return (
     <>
       <Button
-        {...track} tip={t('Track backward from the playhead')} aria-label={t('Track back: {name}', { name })}
+        {...track} tip={t('Track backward from the playhead')} aria-label={t('Track {name} backward', { name })}
         onClick={() => void trackMask(clipId, effectId, id, 'backward')}
       >
         {t('Track back')}
       </Button>
       <Button
-        {...track} tip={t('Track forward from the playhead')} aria-label={t('Track on: {name}', { name })}
+        {...track} tip={t('Track forward from the playhead')} aria-label={t('Track {name} forward', { name })}
         onClick={() => void trackMask(clipId, effectId, id, 'forward')}
       >
         {t('Track on')}
@@ -89,7 +90,7 @@ export function MaskList({ clipId, effect: { id: instanceId, effectId, masks = [
           {AMOUNTS.map(({ field, label, undo, min, max, reset, ...unit }) => (
             <Row key={field} label={label}>
               <SliderRow
-                hideLabel label={label} min={min} max={max} reset={reset} center={min < 0} value={mask[field]} field={{ precision: 1, width: 56, ...unit }}
+                hideLabel label={label} min={min} max={max} reset={reset} center={min < 0} value={mask[field]} field={{ precision: 1, width: NUMBER_WIDTH, ...unit }}
                 {...followed(undo, (value: number) => changed(mask, { [field]: value }))}
               />
             </Row>

@@ -13,6 +13,9 @@ export interface ParamControlProps extends LiveValueProps<ParamValue> {
   disabled?: boolean;
 }
 
+/** Pixels. "16000 Hz" fits. */
+export const NUMBER_WIDTH = 72;
+
 const CHANNELS = ['red', 'green', 'blue'] as const;
 
 const channelOf = (id: string): CurveEditorProps['channel'] =>
@@ -22,6 +25,9 @@ const numbers = (value: ParamValue, usual: ParamValue): number[] => (Array.isArr
 
 /** Decimals that tell neighbouring steps apart. */
 const decimalsOf = (step: number): number => (step < 1 ? Math.max(2, Math.ceil(-Math.log10(step))) : 1);
+
+/** A word stands apart from its number, a sign doesn't. */
+const written = (unit = ''): string => (/^[a-z]/i.test(unit) ? ` ${unit}` : unit);
 
 /** What the files of a parameter hold. */
 const filesFor = (isSound: boolean) => (isSound
@@ -34,14 +40,14 @@ function Amount({ param, value, disabled, ...live }: ParamControlProps) {
   return (
     <SliderRow
       hideLabel label={name} min={min} max={max} step={step} reset={usual} center={min < 0} disabled={disabled}
-      value={typeof value === 'number' ? value : usual} field={{ precision: decimalsOf(step), unit, width: 56 }} {...live}
+      value={typeof value === 'number' ? value : usual} field={{ precision: decimalsOf(step), unit: written(unit), width: NUMBER_WIDTH }} {...live}
     />
   );
 }
 
 function Place({ param: { name, default: usual }, value, onPreview, onCommit }: ParamControlProps) {
   const [x = 0.5, y = 0.5] = numbers(value, usual);
-  const field = { step: 0.005, precision: 4, width: 72 };
+  const field = { step: 0.005, precision: 4, width: NUMBER_WIDTH, leavesOnEnter: true };
   return (
     <>
       <NumberField

@@ -2,13 +2,14 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
 import type { Transition } from '../../../../src/core/model/transitions';
 import { allTracks } from '../../../model/timeline/lookup';
-import { setTransitionAlignment, setTransitionDuration } from '../../../model/timeline/transitions';
+import { setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
 import { Button, Section } from '../../../ui';
 import type { FormRows } from '../../controls';
 import { Form } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed } from '../../core/store/edits';
 import { set } from '../../core/store/store';
+import { Lockable } from './Lockable';
 
 /** What a person sets. Old files may lack some of it. */
 const USUAL = {
@@ -53,7 +54,7 @@ const rowsFor = (hasBorder: boolean): FormRows<Settings> => [
 const editTo = (id: string, field: Field) => (values: Settings): ProjectEdit => (_, sequence) => {
   const transition = sequence && allTracks(sequence).flatMap(({ transitions }) => transitions).find((other) => other.id === id);
   if (!transition) return false;
-  if (field === 'duration') setTransitionDuration(sequence, id, values.duration);
+  if (field === 'duration') setTransitionDuration(sequence, id, values.duration, shareBeforeCut(transition));
   else if (field === 'alignment') setTransitionAlignment(sequence, id, values.alignment);
   else Object.assign(transition, { [field]: values[field] });
   return true;
@@ -69,16 +70,18 @@ export function TransitionControls({ transition }: { transition: Transition }) {
     transitionDefaults: { ...transitionDefaults, [definition?.kind === 'audio' ? 'audioEffectId' : 'videoEffectId']: effectId },
   }));
   return (
-    <div className="fx fx-list">
-      <Section title={definition?.name ?? effectId}>
-        {definition?.unavailable && <p className="fx-note is-warning">{definition.note}</p>}
-        <Form
-          rows={rowsFor(definition?.supportsBorder !== false)} values={values}
-          onPreview={(next) => edited(next && changed(next) || 'duration').onPreview(next)}
-          onChange={(next) => edited(changed(next) ?? 'duration').onCommit(next)}
-        />
-        <Button size="sm" onClick={makeDefault}>{t('Set Selected as Default Transition')}</Button>
-      </Section>
+    <div className="fx">
+      <Lockable id={id}>
+        <Section title={definition?.name ?? effectId}>
+          {definition?.unavailable && <p className="fx-note is-warning">{definition.note}</p>}
+          <Form
+            rows={rowsFor(definition?.supportsBorder !== false)} values={values}
+            onPreview={(next) => edited(next && changed(next) || 'duration').onPreview(next)}
+            onChange={(next) => edited(changed(next) ?? 'duration').onCommit(next)}
+          />
+          <Button size="sm" onClick={makeDefault}>{t('Set Selected as Default Transition')}</Button>
+        </Section>
+      </Lockable>
     </div>
   );
 }

@@ -18,6 +18,7 @@ import { analysis, stopAnalysis } from '../../media/tracking/analysis';
 import { trackTitle } from '../../media/tracking/trackTitle';
 import './effects.css';
 import { EffectSection } from './EffectSection';
+import { Lockable } from './Lockable';
 import { TransitionControls } from './TransitionControls';
 
 function shownTransition({ project, selection }: AppState) {
@@ -67,11 +68,11 @@ function ClipControls({ clip }: { clip: Clip }) {
         <ClipTime clip={clip} />
         {isTitle && <FollowButton clipId={clip.id} />}
       </header>
-      <div className="fx-list">
+      <Lockable id={clip.id}>
         {fixed.map(({ effectId, stored }) => <EffectSection key={effectId} clip={clip} effectId={effectId} effect={stored} isFixed />)}
         {added.map((effect) => <EffectSection key={effect.id} clip={clip} effectId={effect.effectId} effect={effect} />)}
         {added.length === 0 && <p className="fx-note">{t('Drag an effect from the Effects panel, or double-click it, to add it here.')}</p>}
-      </div>
+      </Lockable>
     </div>
   );
 }

@@ -61,6 +61,18 @@ const dragIn = (name: string, selector: string, from: number, to: number) => {
   return drag(pointOn(element, from), pointOn(element, (from + to) / 2), pointOn(element, to));
 };
 
+test.each([240, 330, 345])('no field lies on its name, at a width of %i', (width) => {
+  open();
+  document.querySelector('main')!.style.width = `${width}px`;
+  const isCovered = (element: Element) => {
+    const words = document.createRange();
+    words.selectNodeContents(element.querySelector('.fx-row__name')!);
+    const { right, bottom } = words.getBoundingClientRect();
+    return [...element.querySelectorAll('.fx-row__control > *')].some((field) => field.getBoundingClientRect().left < right && field.getBoundingClientRect().top < bottom);
+  };
+  expect([...document.querySelectorAll('.fx-row')].filter(isCovered).map(({ textContent }) => textContent)).toEqual([]);
+});
+
 test.each<[kind: string, name: string, param: string, control: string, from: number, to: number]>([
   ['slider', 'Exposure', 'exposure', 'input[type=range]', 0.5, 0.8],
   ['number', 'Exposure', 'exposure', '.mv-number', 0.2, 0.8],
@@ -92,6 +104,8 @@ test('the first edit of what every clip has stores it, before what was added', a
   const number = page.getByRole('spinbutton', { name: 'Rotation' });
   await userEvent.fill(number, '90');
   await userEvent.keyboard('{Enter}');
+  // The next key is a command.
+  expect(document.activeElement).toBe(document.body);
   await expect.poll(() => [30, 40, 50].map((time) => valueOf('motion', 'rotation', time))).toEqual([0, 45, 90]);
   await button('Rotation: go to previous keyframe').click();
   await expect.poll(() => getState().playhead).toBe(30);
@@ -127,6 +141,17 @@ test('the focused clip’s effects can be switched off, reset, removed and dropp
   await expect.element(page.getByText('No clip selected')).toBeVisible();
 });
 
+test('on a locked track effects and transitions are shown, and stay as they are', async () => {
+  open();
+  mutate('Lock', (_, sequence) => { sequence!.videoTracks[0]!.locked = true; });
+  const isResting = () => page.getByText('This track is locked.').elements().length === 1 && document.querySelector('.mv-section')!.closest('[inert]') !== null;
+  await expect.poll(isResting).toBe(true);
+  flushSync(() => setSelection({ transitionIds: [activeSequence()!.videoTracks[0]!.transitions[0]!.id] }));
+  expect([document.body.textContent.includes('Cross Dissolve'), isResting()]).toEqual([true, true]);
+  setSelection({ focusedClipId: 'a audio', transitionIds: [] });
+  await expect.poll(isResting).toBe(false);
+});
+
 test('a transition is as long as its clips have room for, and becomes the usual one', async () => {
   open();
   setSelection({ transitionIds: [activeSequence()!.videoTracks[0]!.transitions[0]!.id] });
@@ -139,6 +164,10 @@ test('a transition is as long as its clips have room for, and becomes the usual 
   }
   await userEvent.selectOptions(page.getByRole('combobox', { name: 'Alignment' }), 'Start at Cut');
   expect([transition().start, transition().duration]).toEqual([100, 60]);
+  mutate('Earlier', (_, sequence) => { Object.assign(sequence!.videoTracks[0]!.transitions[0]!, { alignment: 'custom', start: 85 }); });
+  await userEvent.fill(duration, '20');
+  await userEvent.keyboard('{Enter}');
+  expect([transition().start, transition().duration]).toEqual([95, 20]);
   const before = steps();
   await drag(...[0, 0.2, 0.4].map((across) => pointOn(document.querySelector('input[aria-label="Start"]'), across)));
   expect([steps() - before, transition().startSlider > 30]).toEqual([1, true]);
