@@ -1,6 +1,6 @@
 import type { EditContext, EditResult } from '../../../../model/timeline/edit';
 import type { FrameRange } from '../../../../model/timeline/gaps';
-import { clipEnd, trackOfClip } from '../../../../model/timeline/lookup';
+import { allTracks, clipEnd } from '../../../../model/timeline/lookup';
 import type { Scene } from '../scene';
 import type { DragView } from '../stage';
 import { tryOut } from './tryOut';
@@ -30,11 +30,11 @@ const NOTHING: ReadonlySet<string> = new Set();
 export function preview({ project, sequence }: Scene, { edit, puts, lifts = NOTHING, takes }: Plan): { view: DragView; placed: readonly string[] } {
   if (takes !== undefined) return { view: { sequence, lifted: lifts, landing: new Map(), selected: new Set([takes]) }, placed: [takes] };
   const { after, result } = tryOut(project, sequence, edit);
+  const placed = new Set(puts && result ? result.created.map(({ id }) => id) : []);
   const landing = new Map<string, FrameRange[]>();
-  const placed = puts && result ? result.created : [];
-  for (const clip of placed) {
-    const id = trackOfClip(after, clip.id)?.id;
-    if (id !== undefined) landing.set(id, [...landing.get(id) ?? [], [clip.start, clipEnd(clip)]]);
+  for (const { id: trackId, clips } of placed.size ? allTracks(after) : []) {
+    const ranges = clips.filter(({ id }) => placed.has(id)).map((clip): FrameRange => [clip.start, clipEnd(clip)]);
+    if (ranges.length) landing.set(trackId, ranges);
   }
-  return { view: { sequence: puts === 'over' ? sequence : after, lifted: lifts, landing }, placed: placed.map(({ id }) => id) };
+  return { view: { sequence: puts === 'over' ? sequence : after, lifted: lifts, landing }, placed: [...placed] };
 }
