@@ -103,14 +103,16 @@ export class LanesPicture {
     return new Palette(this.canvas, ratio);
   }
 
-  /** Under what is drawn already. */
+  /** Under what is drawn already. All at once: each shadow by itself would take a millisecond. */
   private castShadows(blocks: readonly Block[], palette: Palette, ratio: number): void {
     const { context } = this;
-    Object.assign(context, { globalCompositeOperation: 'destination-over', shadowColor: palette.token('scrim'), shadowBlur: 14 * ratio, shadowOffsetY: 4 * ratio });
-    for (const { box: { left, top, right, bottom }, tone } of blocks) {
-      context.fillStyle = tone.ground;
-      context.fillRect(left, top, right - left, bottom - top);
-    }
+    const shape = new Path2D();
+    for (const { box: { left, top, right, bottom } } of blocks) shape.rect(left, top, right - left, bottom - top);
+    Object.assign(context, {
+      globalCompositeOperation: 'destination-over', shadowColor: palette.token('scrim'), shadowBlur: 14 * ratio, shadowOffsetY: 4 * ratio,
+      fillStyle: blocks[0]?.tone.ground ?? '',
+    });
+    context.fill(shape);
   }
 
   /** Hands the rows, or everything, to the canvas. */
