@@ -3,6 +3,8 @@ import { playwright } from '@vitest/browser-playwright';
 import { defineConfig } from 'vitest/config';
 
 const ignored = ['**/node_modules/**', 'dist/**'];
+/** For tests that wait for a window. One unsteady test must not cost a day's work; `scripts/unsteady.mjs` names it. */
+const RETRIES = process.env.CI ? 1 : 0;
 
 /**
  * Rules run in Node (`*.test.ts`), what needs a page in the system's Chromium (`*.browser.test.ts(x)`), and the whole
@@ -37,6 +39,7 @@ export default defineConfig({
           include: ['**/*.browser.test.{ts,tsx}'],
           exclude: ignored,
           testTimeout: 60_000,
+          retry: RETRIES,
           browser: {
             enabled: true,
             headless: true,
@@ -66,8 +69,7 @@ export default defineConfig({
           // Each has a display and a user-data folder of its own.
           maxWorkers: 4,
           sequence: { groupOrder: 1 },
-          // One unsteady test must not cost a day's work; `scripts/unsteady.mjs` names it.
-          retry: process.env.CI ? 1 : 0,
+          retry: RETRIES,
         },
       },
     ],
