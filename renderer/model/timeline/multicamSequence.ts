@@ -26,7 +26,8 @@ export interface MulticamOptions {
   cameraNames?: 'auto' | 'clip-names' | 'timecode';
 }
 
-const startText = ({ interpret, media }: ProjectItem): string => interpret?.startTimecode ?? media?.startTimecode ?? '';
+/** The timecode at which an item begins, as it is written; empty without one. */
+export const startText = ({ interpret, media }: ProjectItem): string => interpret?.startTimecode ?? media?.startTimecode ?? '';
 
 /** Where the item's timecode begins, in frames of the timebase; 0 without a readable one. */
 export function startTimecode(item: ProjectItem, timebase: Rational, ignoreHours = false): number {

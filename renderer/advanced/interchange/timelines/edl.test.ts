@@ -93,6 +93,18 @@ test.each([[30_000, 1001, 'DROP FRAME', '00:01:00;02'], [25, 1, 'NON-DROP FRAME'
   },
 );
 
+test.each([
+  [24_000, 1001, '14:30:00:12', 25, 1, '14:30:01:12'], [25, 1, '14:30:00;15', 30_000, 1001, '14:30:01:13'], [30_000, 1001, '01:00:00:00', 24_000, 1001, '01:00:01:00'],
+])('a list at %d/%d frames a second finds %s on a tape at %d/%d', (num, den, startTimecode, tapeNum, tapeDen, found) => {
+  const second = Math.round(num / den);
+  const context = testTimeline({ V1: [testClip(0, 100, { itemId: 'A001', inPoint: second })] });
+  context.sequence.settings.timebase = rational(num, den);
+  const video = { index: 0, codec: '', width: 1, height: 1, frameRate: rational(tapeNum, tapeDen), pixelAspect: rational(1), fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 60 };
+  addTape(context, 'A001', startTimecode);
+  context.project.items.A001!.media!.video = video;
+  expect(linesOf(context)[2]!.slice(29, 40)).toBe(found);
+});
+
 test('a list goes on after 999 events', () => {
   const { project, sequence } = testTimeline({ V1: Array.from({ length: 1000 }, (_, i) => testClip(i, i + 1)) });
   expect(writeEdl(project, sequence).split('\n')[1001]).toMatch(/^1000 {2}AX /);

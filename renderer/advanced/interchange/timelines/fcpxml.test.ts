@@ -18,6 +18,8 @@ function film() {
   addTestItem(context, { id: 'take', name: `Tom & "Jerry's" <1>`, media });
   addTestItem(context, { id: 'title', kind: 'graphic' });
   addTestItem(context, { id: 'song', name: 'Song', media: { ...media, path: 'C:\\song.wav', video: undefined } });
+  // At 25 frames a second there is no such timecode.
+  context.sequence.settings.displayFormat = 'timecode-drop';
   context.sequence.markers = [createMarker({ start: 75 }), createMarker({ start: 210, duration: 5, comment: 'End' })];
   return context;
 }
@@ -63,7 +65,7 @@ test('what lies on other tracks hangs on the clip or gap under it, in that one\'
 
 test('times are fractions at NTSC rates, and sound rates that the format lacks stay away', () => {
   const { project, sequence } = film();
-  Object.assign(sequence.settings, { timebase: rational(30_000, 1001), displayFormat: 'timecode-drop', audioSampleRate: 22_050 });
+  Object.assign(sequence.settings, { timebase: rational(30_000, 1001), audioSampleRate: 22_050 });
   const text = writeFcpxml(project, sequence);
   expect(text).toContain('name="FFVideoFormat1080p30" frameDuration="1001/30000s"');
   expect(text).toContain('<sequence format="r1" duration="200200/30000s" tcStart="0s" tcFormat="DF" audioLayout="stereo">');

@@ -3,11 +3,13 @@ import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
-import { framesToTimecode, padDigits } from '../../../../src/core/time/timecode';
+import { nominalFps } from '../../../../src/core/time/rational';
+import { framesToTimecode, padDigits, parseTimecode } from '../../../../src/core/time/timecode';
 import { interpretedSpeed, sourceSpeed } from '../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../model/time/clipSpeed';
+import { sourceRate } from '../../../model/time/itemTime';
 import { clipEnd } from '../../../model/timeline/lookup';
-import { startTimecode } from '../../../model/timeline/multicamSequence';
+import { startText, startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';
 import type { Segment } from '../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../shared/fitTransitions';
@@ -42,6 +44,21 @@ function reelName(item: ProjectItem | undefined, from: ReelSource): string {
   const file = item?.media?.fileName;
   const name = { 'tape-name': item?.tapeName || file || item?.name, 'file-name': file, 'source-name': item?.name }[from];
   return (name ?? '').replace(/[^a-z\d]/gi, '').slice(0, 8).toUpperCase() || 'AX';
+}
+
+/** Frames that a rate's timecode counts in a second, over those that pass. */
+const pace = (rate: Rational): number => nominalFps(rate) * rate.den / rate.num;
+
+/**
+ * Where the clock of an item's tape begins, in frames of the list. Between NTSC and other rates the list shows the tape's own
+ * hours, minutes and seconds: the same moment counted at the list's rate is a minute off by the afternoon.
+ */
+function tapeStart(item: ProjectItem, timebase: Rational, dropFrame: boolean): number {
+  const rate = sourceRate(item, timebase);
+  if (pace(rate) === pace(timebase)) return startTimecode(item, timebase);
+  const onTape = framesToTimecode(startTimecode(item, rate), rate, startText(item).includes(';'));
+  const [, clock, frames] = /^(.+)[:;](\d+)$/.exec(onTape)!;
+  return parseTimecode(`${clock}:00`, timebase, dropFrame) + Math.round(Number(frames) * nominalFps(timebase) / nominalFps(rate));
 }
 
 const oneLine = (name: string): string => name.replace(/\s+/g, ' ');
@@ -103,7 +120,7 @@ class EventList {
     // Other programs take the file as it was recorded, whatever rate it is interpreted at here.
     const recorded = item && { ...item, interpret: { ...item.interpret, frameRate: undefined } };
     const begin = pieceStart(clip, from - clip.start, to - from) * interpretedSpeed(item, this.timebase);
-    const first = (recorded ? startTimecode(recorded, this.timebase) : 0) + Math.round(begin);
+    const first = (recorded ? tapeStart(recorded, this.timebase, this.dropFrame) : 0) + Math.round(begin);
     return [first, first + Math.round((to - from) * sourceSpeed(clip, item, this.timebase))];
   }
 

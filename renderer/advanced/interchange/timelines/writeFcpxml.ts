@@ -12,6 +12,7 @@ import { allTracks, clipEnd, sequenceDuration } from '../../../model/timeline/lo
 import { clipsInARow } from '../shared/clipsInARow';
 import { itemSequenceFrames } from '../shared/fileLength';
 import { pathToFileUrl } from '../shared/fileUrl';
+import { canDropFrames } from './writeEdl';
 
 /** Frames as the fraction of a second that the format asks for. */
 export const fcpxmlTime = (frames: number, { num, den }: Rational): string => `${frames * den}/${num}s`;
@@ -49,7 +50,7 @@ class FcpxmlWriter {
 
   constructor(private readonly project: Project, private readonly sequence: Sequence) {
     this.timebase = sequence.settings.timebase;
-    this.format = { tcFormat: sequence.settings.displayFormat === 'timecode-drop' ? 'DF' : 'NDF' };
+    this.format = { tcFormat: sequence.settings.displayFormat === 'timecode-drop' && canDropFrames(this.timebase) ? 'DF' : 'NDF' };
     for (const clip of allTracks(sequence).flatMap(({ clips }) => clips)) {
       if (hasFile(project, clip) && !this.assets.has(clip.itemId!)) this.assets.set(clip.itemId!, `r${this.assets.size + 2}`);
     }
