@@ -1,9 +1,10 @@
 import { execFileSync, spawnSync } from 'node:child_process';
-import { chmodSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, copyFileSync, existsSync, mkdirSync, mkdtempSync, readdirSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
 import { createCaptionTrack } from '../renderer/advanced/interchange/captions/captionTrack';
+import { writeOtio } from '../renderer/advanced/interchange/timelines/writeOtio';
 import { toText } from '../renderer/model/saving/projectText';
 import { addTestItem, testClip, testTimeline } from '../renderer/model/timeline/testTimeline';
 import { createGraphic, createLayer } from '../renderer/model/titles/graphic';
@@ -132,4 +133,22 @@ test('the picture under the playhead leaves as it is in the film, and comes into
   }
   await told(program, 'Imported 1 item(s).');
   expect(readdirSync(folder).filter((name) => name.startsWith('frame')).sort()).toEqual(['frame.jpg', 'frame.png', 'frame.tif']);
+});
+
+test('a timeline from elsewhere comes in with its files, and those that are missing can be found', async () => {
+  copyFileSync(at('take.mov'), at('other.mov'));
+  const context = testTimeline({ V1: [testClip(0, 50, { itemId: 'other.mov', kind: 'video' }), testClip(50, 100, { itemId: 'gone.mov', kind: 'video' })] });
+  for (const name of ['other.mov', 'gone.mov']) {
+    addTestItem(context, { id: name, media: { path: at(name), fileName: name, container: 'mov', sizeBytes: 1, durationSeconds: 4, audio: [] } });
+  }
+  writeFileSync(at('Cut.otio'), writeOtio(context.project, context.sequence));
+  const program = await open();
+  await choose(program, at('Cut.otio'), 'File', 'Import OpenTimelineIO…');
+  await told(program, 'Timeline imported; 1 file(s) are not on this PC.');
+  await told(program, '1 offline');
+  await choose(program, at('take.mov'), 'File', 'Link Media…');
+  await program.page.getByRole('dialog').getByText(at('gone.mov')).waitFor();
+  await press(program, 'Locate…');
+  await told(program, 'Media relinked.');
+  await told(program, 'Nothing is offline.');
 });

@@ -5,13 +5,16 @@ import { openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { soundReader } from '../../media/reading/soundService';
+import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
 import type { FileFilter } from '../core/host/hostApi';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
 import { mutate, projectCheckpoint, touchProject } from '../core/store/edits';
-import { setStatus, toast } from '../core/store/notices';
+import { toast } from '../core/store/notices';
+import { closeDialog, openDialog } from '../core/store/windows';
 import { readAaf } from '../interchange/aaf/readAaf';
 import { aafIdentification, writeAaf } from '../interchange/aaf/writeAaf';
+import { omfAtWork } from '../interchange/omf/omfAtWork';
 import { writeOmf } from '../interchange/omf/writeOmf';
 import type { TimelineImport } from '../interchange/shared/fileItems';
 import { askForExport, writeWhole } from '../interchange/shared/files';
@@ -43,15 +46,18 @@ async function exportOmf(): Promise<void> {
   const { project, sequence, path } = wanted;
   toast('info', t('Exporting the sound as OMF…'), t('Every source file’s sound goes inside the file.'));
   const mixer = new SoundMixer(soundReader(openMediaUrl));
+  const cancelling = new AbortController();
+  omfAtWork.set({ share: 0, cancel: () => cancelling.abort() });
+  openDialog('export-omf');
   try {
-    const run = { company: await company(), mixer, onProgress: (share: number) => setStatus(t('Exporting OMF: {percent} %', { percent: Math.floor(share * 100) }), true) };
+    const run = { company: await company(), mixer, signal: cancelling.signal, onProgress: (share: number) => omfAtWork.set({ share }) };
     const { tracks, clips, notes } = await writeWhole(path, (sink) => writeOmf(project, sequence, { ...run, sink }));
     toast('success', t('OMF exported: {tracks} tracks, {clips} clips.', { tracks, clips }), notes.join(' ') || undefined);
   } catch (error) {
-    toast('error', t('Could not export the OMF file.'), hostErrorMessage(error));
+    if (!cancelling.signal.aborted) toast('error', t('Could not export the OMF file.'), hostErrorMessage(error));
   } finally {
     mixer.dispose();
-    setStatus(t('Ready'));
+    closeDialog('export-omf');
   }
 }
 
@@ -66,22 +72,24 @@ async function exportOtio(): Promise<void> {
 /** Files that are looked into at once. */
 const AT_ONCE = 6;
 
-/** Looks into the files that an imported timeline names. Answers how many are not there. */
+/** Looks into the files that an imported timeline names. Those that are not there are offline; answers how many. */
 async function readFiles(paths: readonly string[]): Promise<number> {
   const { session } = projectCheckpoint();
-  const files: MediaFile[] = [];
+  const files = new Map<string, MediaFile | undefined>();
   for (let i = 0; i < paths.length; i += AT_ONCE) {
-    const found = await Promise.all(paths.slice(i, i + AT_ONCE).map((path) => readMediaFile(path).catch(() => undefined)));
-    files.push(...found.filter((file) => file !== undefined));
+    await Promise.all(paths.slice(i, i + AT_ONCE).map(async (path) => files.set(path, await readMediaFile(path).catch(() => undefined))));
   }
-  if (files.length > 0 && projectCheckpoint().session === session) {
+  if (files.size > 0 && projectCheckpoint().session === session) {
     touchProject((project) => {
-      for (const file of files) {
-        for (const { id, media } of Object.values(project.items)) if (media?.path === file.media.path) linkFile(project, id, file);
+      for (const { id, media } of Object.values(project.items)) {
+        if (!media || !files.has(media.path)) continue;
+        const file = files.get(media.path);
+        if (file) linkFile(project, id, file);
+        else makeItemsOffline(project, [id]);
       }
     });
   }
-  return paths.length - files.length;
+  return [...files.values()].filter((file) => !file).length;
 }
 
 /** Brings a file's timeline in as one step and shows it. `read` changes the project that it gets. */

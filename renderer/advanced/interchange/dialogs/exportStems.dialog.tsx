@@ -10,7 +10,7 @@ import { toast } from '../../core/store/notices';
 import { projectFrames } from '../../media/files';
 import type { StemTarget } from './stems';
 import { exportStems } from './stems';
-import './stems.css';
+import './atWork.css';
 
 /** Stays while the files are written: it shows how far they are, and its end is theirs. */
 function ExportStems({ onClose }: { onClose: () => void }) {
@@ -45,7 +45,7 @@ function ExportStems({ onClose }: { onClose: () => void }) {
       title={title} onClose={onClose} onCancel={() => { isCancelled.current = true; }} closesBeside={!running} closeOnConfirm={false}
       confirmLabel={t('Export')} onConfirm={isStarted ? undefined : () => void workOn('export-stems', run)}
     >
-      <div className="stems">
+      <div className="at-work">
         <p>{t('One 24-bit WAV per audio track.')}</p>
         {running ? (
           <>

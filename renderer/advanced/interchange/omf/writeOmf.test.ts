@@ -126,6 +126,8 @@ test('the sound in the file is what FFmpeg reads of the media: forwards, backwar
   const slow = { rate: 0.5, itemId: 'voice.wav', sourceDuration: 100, inPoint: 25 };
   const timeline = film({ A1: [[0, 50], [50, 75, { reverse: true, inPoint: 100 }], [100, 200, slow]] });
   timeline.sequence.audioTracks[0]!.clips[2]!.speed.maintainAudioPitch = false;
+  // An editing copy is for the window alone.
+  timeline.project.items['music.wav']!.proxyPath = voice;
   const { omf, result } = await written(timeline);
   const clips = omf.tracks()[1]!.components.filter((id) => omf.classOf(id) === 'SCLP').map((id) => omf.sound(id));
   expect(clips.map(({ name }) => name)).toEqual(['music.wav R', 'music.wav (100%) R', 'voice.wav (50%)']);

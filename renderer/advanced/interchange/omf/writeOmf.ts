@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { SoundMixer } from '../../../audio/soundMixer';
+import { withOriginals } from '../../../media/export/exportedProject';
 import type { ExportSink } from '../../../media/export/outputFormat';
 import { allTracks } from '../../../model/timeline/lookup';
 import { joinBytes } from '../shared/bytes';
@@ -60,7 +61,8 @@ interface OmfPlan extends OmfResult {
  * Writes the sound of a sequence, or of its part between In and Out, as an OMF 2.1 file: its tracks with their clips, fades
  * and gains, and the sound itself. Fails before it reads any when that would be too much, and when a file can't be heard.
  */
-export async function writeOmf(project: Project, sequence: Sequence, run: OmfRun): Promise<OmfResult> {
+export async function writeOmf(edited: Project, sequence: Sequence, run: OmfRun): Promise<OmfResult> {
+  const project = withOriginals(edited);
   const { company, mixer, sink, signal, onProgress } = run;
   const { parts, sounds, ...result } = planOmf(project, sequence, company);
   const total = sounds.reduce((sum, { source }) => sum + source.length * source.channels, 0);
