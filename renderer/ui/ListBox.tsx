@@ -70,7 +70,12 @@ export function ListBox<Item>({
             className={classes('mv-option', index === at && 'is-at')} data-tip={tipOf?.(item)} draggable={onDrag !== undefined}
             onPointerEnter={() => setPointed(index)} onPointerLeave={() => setPointed(-1)}
             onClick={(event) => { setPlace(index); onPress?.(item, event); }} onDoubleClick={() => onOpen?.(item)}
-            onContextMenu={(event) => { event.preventDefault(); onMenu?.(item, event.clientX, event.clientY); }}
+            onContextMenu={(event) => {
+              event.preventDefault();
+              if (!onMenu) return;
+              event.stopPropagation();
+              onMenu(item, event.clientX, event.clientY);
+            }}
             onDragStart={(event) => onDrag?.(item, event)}
           >
             {children(item, { selected, at: index === pointed || (focused && index === at) })}

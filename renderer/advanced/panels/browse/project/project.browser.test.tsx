@@ -116,10 +116,13 @@ test('a row can be dragged away with its item, and files from the media browser 
   expect([dropped, ids()]).toEqual([[{ kind: 'item', value: 'gone' }, 'gone'], ['gone']]);
 });
 
-test('a right press opens the menu of the row or of the bin', async () => {
-  await userEvent.click(nameOf('Night.mov'), { button: 'right' });
-  expect([getState().contextMenu, ids()]).toMatchObject([{ surface: 'project-item', target: { itemId: 'gone' } }, ['gone']]);
-  await userEvent.keyboard('{Escape}');
+test('a right press opens the menu of the row, the tile or the bin', async () => {
+  for (const projectView of ['list', 'icon'] as const) {
+    set({ projectView });
+    await userEvent.click(nameOf('Night.mov'), { button: 'right' });
+    expect([getState().contextMenu, ids()]).toMatchObject([{ surface: 'project-item', target: { itemId: 'gone' } }, ['gone']]);
+    await userEvent.keyboard('{Escape}');
+  }
   await userEvent.click(document.querySelector('.browse-foot')!, { button: 'right' });
   expect(getState().contextMenu).toMatchObject({ surface: 'project-empty', target: { binId: getState().project.rootBinId } });
 });
