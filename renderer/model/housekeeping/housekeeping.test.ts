@@ -4,10 +4,12 @@ import { createClip, createMarker } from '../../../src/core/model/clip';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { mergePreferences } from '../../../src/core/project/preferences';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
+import { applyTransition } from '../timeline/transitions';
 import { collectedProject } from './collectedProject';
 import { itemProperties } from './itemProperties';
 import { listOfflineItems, makeItemsOffline, relinkMediaPath } from './offlineItems';
@@ -15,7 +17,7 @@ import type { ProjectManagerOptions } from './projectManager';
 import { defaultProjectManagerOptions, planProjectManager, writtenPath } from './projectManager';
 import { prependRecent } from './recentProjects';
 import { effectiveRenderer } from './renderer';
-import { removeUnusedItems } from './usedItems';
+import { removeUnusedItems, withClipsBetween, withOnlyShown } from './usedItems';
 
 function mediaAt(path: string, fields: Partial<MediaInfo> = {}): MediaInfo {
   const stream = { index: 0, codec: 'h264', pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8 } as const;
@@ -136,6 +138,18 @@ test('only what nothing uses is removed', () => {
   expect(removeUnusedItems(project)).toEqual(['unused', 'saved']);
   expect(project.items.bin!.children).toEqual([]);
   expect(project.items[project.rootBinId]!.children).toEqual(Object.keys(project.items).slice(1));
+});
+
+test('a part of a film needs the files of its own clips, and of those that blend into it', () => {
+  const ids = ['first', 'second', 'third'];
+  const project = projectWith(
+    ids.map((id) => ({ id, media: mediaAt(`/${id}.mov`) })), [rational(25), ids.map((itemId, at) => ({ itemId, start: at * 100, duration: 100 }))],
+  );
+  const [sequence] = Object.values(project.sequences) as [Sequence];
+  const needed = (from: number, to: number) => ids.filter((id) => withOnlyShown(project, withClipsBetween(sequence, from, to)).items[id]);
+  expect(needed(105, 150)).toEqual(['second']);
+  applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt: 100, durationFrames: 20 });
+  expect(needed(105, 150)).toEqual(['first', 'second']);
 });
 
 test('an item\'s facts', () => {

@@ -1,8 +1,8 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { shownSequences } from '../timeline/items';
-import { allTracks } from '../timeline/lookup';
+import { allTracks, clipEnd } from '../timeline/lookup';
 
 export const clipsOf = (sequence: Sequence): Clip[] => allTracks(sequence).flatMap((track) => track.clips);
 
@@ -19,6 +19,14 @@ function withSources(project: Project, itemIds: Iterable<string | undefined>): S
 /** The items that clips of these sequences show, and the items that those were made from. */
 export function usedItemIds(project: Project, sequences: readonly Sequence[]): Set<string> {
   return withSources(project, sequences.flatMap(clipsOf).map((clip) => clip.itemId));
+}
+
+/** The sequence with the clips alone that are seen or heard from one frame to another, if only while they blend. */
+export function withClipsBetween(sequence: Sequence, from: number, to: number): Sequence {
+  const reach = Math.max(0, ...allTracks(sequence).flatMap(({ transitions }) => transitions.map(({ duration }) => duration)));
+  const between = (track: Track): Track =>
+    ({ ...track, clips: track.clips.filter((clip) => clip.start < to + reach && clipEnd(clip) > from - reach) });
+  return { ...sequence, videoTracks: sequence.videoTracks.map(between), audioTracks: sequence.audioTracks.map(between) };
 }
 
 /** The project with nothing but one sequence and what is seen and heard in it: of the rest, files may be missing. */

@@ -9,7 +9,7 @@ import { planesOf } from '../../../media/export/mixPlanes';
 import { PixelCamera } from '../../../media/export/pixelCamera';
 import type { Shot } from '../../../media/frames/shot';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
-import { withOnlyShown } from '../../../model/housekeeping/usedItems';
+import { withClipsBetween, withOnlyShown } from '../../../model/housekeeping/usedItems';
 import type { RendererChoice } from '../../../model/housekeeping/renderer';
 import { exportDrawer } from './exportDrawer';
 
@@ -52,7 +52,7 @@ export class ExportedFilm {
     const { size, pixels, settings } = range;
     const { maxBitDepth } = range.sequence.settings;
     const sequence = { ...range.sequence, settings: { ...range.sequence.settings, maxBitDepth: maxBitDepth || settings.renderAtMaximumDepth } };
-    const project = await prepareProject(withOnlyShown(range.project, sequence), frames);
+    const project = await prepareProject(withOnlyShown(range.project, withClipsBetween(sequence, range.start, range.end)), frames);
     const shot = { project, sequence, ...size };
     yield* pixels === 'rgba' ? this.inPixels(shot) : this.inPlanes(shot);
   }
