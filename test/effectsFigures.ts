@@ -65,7 +65,7 @@ export async function effectsFigures(): Promise<Figure[]> {
     await page.getByRole('radio', { name: 'Advanced', exact: true }).click();
     await page.locator('[data-kind="clip"]').first().click();
     const tab = (name: string) => page.getByRole('tab', { name, exact: true });
-    const play = page.getByRole('button', { name: 'Play/Stop' });
+    const play = page.getByRole('region', { name: 'Program Monitor' }).getByRole('button', { name: 'Play/Stop' });
     const played = async () => {
       await page.keyboard.press('Home');
       await play.click();
