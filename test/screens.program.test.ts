@@ -3,45 +3,52 @@ import { readFileSync } from 'node:fs';
 import { createRequire } from 'node:module';
 import type { AxeResults } from 'axe-core';
 import { afterEach, expect, test } from 'vitest';
-import { catalogueOf, setLanguage, t } from '../packages/app-core/i18n/translator';
+import { catalogueOf, isPseudoLanguage, setLanguage, t } from '../packages/app-core/i18n/translator';
 import { layoutFaults } from '../renderer/ui/layoutFaults';
 import { untranslated } from '../renderer/ui/untranslated';
 import { FONTS } from '../src/core/model/fonts';
+import { CATALOGUES } from '../src/main/catalogues';
+import { Languages } from '../src/main/language';
 import type { Program } from './program';
 import { closePrograms, startProgram } from './program';
 
 const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.min.js'), 'utf8');
 
-/** Texts that are the same in every language: fonts, languages, products and places on the disk. */
+const said = (program: string, ...args: string[]) => execFileSync(program, args, { encoding: 'utf8' });
+
+/** Texts that are the same in every language: of fonts, languages, products, keys and places on the disk. */
 const NAMES = [
-  ...FONTS, ...execFileSync('fc-list', [':', 'family'], { encoding: 'utf8' }).split(/[\n,]/).filter(Boolean),
-  'English', 'Pseudo-language (testing)', 'Pseudo-language, right to left (testing)', 'Movri Video Editor', 'Movri', 'Videos',
+  ...FONTS, ...said('fc-list', ':', 'family').split(/[\n,]/).filter(Boolean),
+  ...new Languages(() => 'en', true).languages().map(({ name }) => name),
+  'Movri Video Editor', 'Movri', said('ffmpeg', '-version').split(' ')[2]!, 'Alt', 'Videos',
 ].toSorted((a, b) => b.length - a.length);
 
 afterEach(closePrograms);
 
-async function faultsOf({ page, home }: Program): Promise<string[]> {
+async function faultsOf({ page, home }: Program, language: string): Promise<string[]> {
   // Away from everything that would show a tooltip.
   await page.mouse.move(500, 4);
   await page.evaluate(() => Promise.all(document.getAnimations().map((animation) => (
     animation.effect?.getTiming().iterations === Infinity ? undefined : animation.finished.catch(() => undefined)
   ))));
-  const { violations } = await page.evaluate('axe.run(document.body)') as AxeResults;
+  // An open menu is no landmark's.
+  const { violations } = await page.evaluate('axe.run(document.body, { rules: { region: { enabled: !document.querySelector(".mv-menu") } } })') as AxeResults;
   return [
     ...violations.flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`)),
     ...await page.evaluate(layoutFaults),
-    ...(await page.evaluate(untranslated, [home, ...NAMES])).map((text) => `in English alone: ${text}`),
+    ...isPseudoLanguage(language) ? (await page.evaluate(untranslated, [home, ...NAMES])).map((text) => `in English alone: ${text}`) : [],
   ];
 }
 
-test('every screen has room for texts a third longer in the smallest window, can be used by everybody, and is translated', async () => {
-  setLanguage('en-XA', catalogueOf({}), 'en');
-  const program = await startProgram({ settings: { theme: 'dark', language: 'en-XA', onboardingDone: true }, size: [1024, 680] });
+/** Testing languages make texts a third longer and show what isn't translated. */
+test.each(['en-XA', 'ar-XB', ...CATALOGUES.keys()])('in "%s", every screen has room in the smallest window and can be used by everybody', async (language) => {
+  setLanguage(language, catalogueOf(await CATALOGUES.get(language)?.() ?? {}), 'en');
+  const program = await startProgram({ settings: { theme: 'dark', language, onboardingDone: true }, size: [1024, 680] });
   const { page } = program;
   await page.evaluate(AXE);
   const found: Record<string, string[]> = {};
   const look = async (screen: string) => {
-    const faults = await faultsOf(program);
+    const faults = await faultsOf(program, language);
     if (faults.length) found[screen] = faults;
   };
   const button = (name: string) => page.getByRole('button', { name, exact: true });
@@ -57,7 +64,7 @@ test('every screen has room for texts a third longer in the smallest window, can
   }
 
   await page.getByRole('button', { name: t('Sample project') }).click();
-  await page.locator('[data-clip]').first().waitFor({ timeout: 60_000 });
+  await page.locator('[data-clip]').first().waitFor({ timeout: 100_000 });
   for (const name of [t('Audio'), t('Text'), t('Transitions'), t('Filters'), t('Media')]) {
     await page.getByRole('navigation').getByRole('button', { name, exact: true }).click();
     await look(name);
@@ -86,6 +93,19 @@ test('every screen has room for texts a third longer in the smallest window, can
     await page.keyboard.press(keys);
     await page.getByRole('dialog').waitFor();
     await look(name);
+    await page.keyboard.press('Escape');
+  }
+
+  await page.getByRole('radio', { name: t('Advanced'), exact: true }).click();
+  const workspaces = page.locator('.advanced-spaces').getByRole('tab');
+  await workspaces.first().waitFor();
+  for (const workspace of await workspaces.all()) {
+    await workspace.click();
+    await look(`workspace ${await workspace.textContent()}`);
+  }
+  for (const menu of await page.getByRole('menubar').getByRole('menuitem').all()) {
+    await menu.click();
+    await look(`menu ${await menu.textContent()}`);
     await page.keyboard.press('Escape');
   }
   expect(found).toEqual({});

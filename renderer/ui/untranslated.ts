@@ -1,5 +1,5 @@
 /**
- * For tests in "en-XA", the language in which every translated text has accents: texts of the page without them, also where
+ * For tests in "en-XA" and "ar-XB", in which every translated text has accents: texts of the page without them, also where
  * one stands within a translated text. `names` are those of the film, of products and of codes. It also runs inside a page that
  * it was sent to, so it uses nothing from outside.
  */
