@@ -2,12 +2,13 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createMarker } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
-import { createGraphic } from '../../model/titles/graphic';
-import { createLayer } from '../../model/titles/graphic';
+import { createGraphic, createLayer } from '../../model/titles/graphic';
+import { placeTitle } from '../../model/titles/placeTitle';
 import type { EditContext } from '../../model/timeline/edit';
 import type { TestClip } from '../../model/timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { COMMANDS } from '../core/commands/catalogue/catalogue';
+import { editedTitle, editedTitleClip } from '../core/commands/subjects';
 import type { Commands } from '../core/registry/commands';
 import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
@@ -205,6 +206,22 @@ test('aligned layers go to the frame’s edge; without a layer nothing happens',
   setSelection({ layerIds: graphic.layers.map(({ id }) => id) });
   await dispatch('graphics.align.left');
   expect(getState().project.graphics[graphic.id]!.layers.map(({ position }) => position[0])).toEqual([expect.closeTo(0.15), expect.closeTo(0.15)]);
+});
+
+test('after undo the title and the layer that were changed are still the ones that are edited', async () => {
+  const [opening, other] = ['Opening', 'Other'].map((name) => ({ ...createGraphic(name), layers: [createLayer('text'), createLayer('rectangle')] }));
+  const context = testTimeline({});
+  const clips = [opening!, other!].map((graphic) => placeTitle(context, graphic)!);
+  openForTest(context.project);
+  set({ graphicsTarget: { clipId: clips[1]!.id, documentId: other!.id } });
+  selectClips([clips[0]!.id]);
+  const rule = opening!.layers[1]!.id;
+  setSelection({ layerIds: [rule] });
+  await dispatch('graphics.align.left');
+  for (const command of ['edit.undo', 'edit.redo']) {
+    await dispatch(command);
+    expect([editedTitle(), editedTitleClip()?.id, getState().selection]).toMatchObject([opening!.id, clips[0]!.id, { clipIds: [], layerIds: [rule] }]);
+  }
 });
 
 test('a bin goes into the bin that is shown', async () => {
