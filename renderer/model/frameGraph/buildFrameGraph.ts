@@ -7,6 +7,7 @@ import { evalNumberParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
+import { spokenText } from '../captions/spokenText';
 import { itemOf } from '../time/shownClip';
 import { clipAt, clipEnd } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
@@ -166,7 +167,7 @@ function matteTrackOf(sequence: Sequence, { effects, clipTime }: FrameLayer): Tr
 
 /** A cue whose words are timed shows each from its own time to that of the next one. */
 function saidAt({ text, words }: CaptionCue, frame: number): string {
-  return words ? words.findLast(({ start }) => start <= frame)?.text ?? '' : text;
+  return spokenText(words ? words.findLast(({ start }) => start <= frame)?.text ?? '' : text);
 }
 
 function captionsAt(sequence: Sequence, frame: number): FrameCaption[] {

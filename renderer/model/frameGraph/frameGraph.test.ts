@@ -150,6 +150,12 @@ test('captions on screen are listed, those of hidden tracks never', () => {
   context.sequence.captionTracks.push(track);
   expect([99, 100, 149, 150].map((frame) => graphAt(context, frame).captions.length)).toEqual([0, 1, 1, 0]);
   expect(graphAt(context, 120)).toMatchObject({ empty: false, captions: [{ trackId: 'cap', cueId: 'cue', text: 'Hello', styleId: 'plain', x: 0.5, y: 0 }] });
+  for (const [text, shown] of [
+    ['<i>Früh</i>\n{\\an8}am <font color="#ff0">Morgen</font>', 'Früh\nam Morgen'], ['<v Anna>I <3 <c.loud>Tom</c> & <Jerry>', 'I <3 Tom & <Jerry>'],
+  ] as const) {
+    cue.text = text;
+    expect(graphAt(context, 120).captions[0]!.text).toBe(shown);
+  }
   track.hidden = true;
   expect(graphAt(context, 120).captions).toEqual([]);
 });

@@ -46,6 +46,12 @@ test.each([
   expect(writeCaptions([], format, PAL)).toBe(empty);
 });
 
+test('marks within the text are written only where they are understood', () => {
+  const written = captionFileFormats.map(({ id }) => writeCaptions([cue(0, 25, '<i>Hello</i>')], id, PAL)!);
+  expect(written.map((text) => /<i>|&lt;i/.test(text))).toEqual([true, true, false, false, false, false]);
+  expect([written[2], written[4]]).toEqual([writeCaptions([cue(0, 25, 'Hello')], 'scc', PAL), '0001 , 00:00:00:00 , 00:00:01:00 , Hello']);
+});
+
 test('Timed Text describes the style and the rate', () => {
   const style = { ...createCaptionStyle(), fontFamily: 'Say "A" & B' };
   expect(writeCaptions([cue(30, 90, 'a < b\nc', { align: 'left' })], 'smpte-tt', NTSC, style)).toBe(`<?xml version="1.0" encoding="UTF-8"?>

@@ -2,6 +2,7 @@ import { lazyTable } from '../../../../packages/app-core/i18n/lazyTable';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionCue, CaptionStyle } from '../../../../src/core/model/captions';
 import type { Rational } from '../../../../src/core/time/rational';
+import { spokenText } from '../../../model/captions/spokenText';
 import { readMcc, writeMcc } from './mcc';
 import { readTtml } from './readTtml';
 import { readScc, writeScc } from './scc';
@@ -62,5 +63,7 @@ export function readCaptions(text: string, format: string, timebase: Rational): 
 export function writeCaptions(
   cues: readonly CaptionCue[], format: string, timebase: Rational, style?: CaptionStyle,
 ): string | undefined {
-  return writers.get(format)?.(cues, timebase, style);
+  // Elsewhere marks would be read aloud, or shown.
+  const written = ['srt', 'vtt'].includes(format) ? cues : cues.map((cue) => ({ ...cue, text: spokenText(cue.text) }));
+  return writers.get(format)?.(written, timebase, style);
 }

@@ -1,5 +1,6 @@
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import { newId } from '../../../../src/core/model/ids';
+import { spokenText } from '../../../model/captions/spokenText';
 import { byStart, sortByStart } from '../../../model/timeline/cutting';
 import { forReading } from '../../../model/timeline/reading';
 
@@ -7,7 +8,7 @@ const endOf = (cue: CaptionCue): number => cue.start + cue.duration;
 
 /** The cue with its words timed one after the other, each as long as the others. */
 export function wordTimings(cue: CaptionCue): CaptionCue {
-  const words = cue.text.match(/\S+/g) ?? [];
+  const words = spokenText(cue.text).match(/\S+/g) ?? [];
   const step = cue.duration / Math.max(1, words.length);
   return {
     ...cue,
