@@ -1,4 +1,4 @@
-import { memo, useEffect, useEffectEvent, useRef } from 'react';
+import { memo, useEffect, useEffectEvent, useRef, useState } from 'react';
 import type { MouseEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
@@ -70,13 +70,23 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
   );
 });
 
+/** The captions that hold a text. Whoever corrects a word that was searched for keeps the caption until the search is another. */
+function useFound({ id: trackId, cues }: CaptionTrack, search: string): readonly CaptionCue[] {
+  const wanted = search.toLowerCase();
+  const holdsIt = ({ text }: CaptionCue) => text.toLowerCase().includes(wanted);
+  const [first, setFirst] = useState({ trackId, wanted: '', ids: new Set<string>() });
+  if (first.wanted !== wanted || first.trackId !== trackId) {
+    setFirst({ trackId, wanted, ids: new Set(wanted ? cues.filter(holdsIt).map(({ id }) => id) : []) });
+  }
+  return wanted ? cues.filter((cue) => first.ids.has(cue.id) || holdsIt(cue)) : cues;
+}
+
 /** The captions of a track in their order, with what they say and when. */
 export function CueTable({ track, search }: { track: CaptionTrack; search: string }) {
   const settings = useSequence()!.settings;
   const cueIds = useApp(({ selection }) => selection.cueIds);
   const list = useRef<VirtualListHandle>(null);
-  const wanted = search.toLowerCase();
-  const cues = wanted ? track.cues.filter(({ text }) => text.toLowerCase().includes(wanted)) : track.cues;
+  const cues = useFound(track, search);
   const reveal = useEffectEvent(() => {
     const at = cues.findIndex(({ id }) => id === cueIds.at(-1));
     if (at >= 0) list.current?.reveal(at);
@@ -86,7 +96,7 @@ export function CueTable({ track, search }: { track: CaptionTrack; search: strin
     const drawn = requestAnimationFrame(() => reveal());
     return () => cancelAnimationFrame(drawn);
   }, [cueIds]);
-  if (cues.length === 0) return wanted ? <EmptyState title={t('No captions found')} /> : <EmptyState icon="captions" title={t('No captions yet')} />;
+  if (cues.length === 0) return search ? <EmptyState title={t('No captions found')} /> : <EmptyState icon="captions" title={t('No captions yet')} />;
   return (
     <VirtualList handle={list} className="captions-cues" count={cues.length} role="table" aria-label={t('Captions')} aria-rowcount={cues.length}>
       {(index) => {

@@ -59,6 +59,9 @@ test('captions are timed, typed, split, joined, found and removed in one table',
   await userEvent.fill(page.getByRole('searchbox', { name: 'Search captions' }), 'WALK');
   await expect.poll(() => document.querySelectorAll('.captions-cue').length).toBe(1);
   expect(document.body.textContent).toContain('3 captions');
+  // A word that was searched for is corrected where it was found.
+  await userEvent.fill(words(0), 'we run.');
+  await expect.element(words(0)).toHaveValue('we run.');
   await words(0).click();
   await button('Delete').click();
   expect(cues().map(({ text }) => text)).toEqual(['From here', 'Two hours up they said.']);

@@ -113,7 +113,7 @@ function useSelectedLayers(): SeenLayer[] {
   const sequence = activeOf(project);
   const { clip, track } = (sequence && placedClip(sequence, clipId ?? '')) ?? {};
   const graphic = project.graphics[graphicId];
-  if (!clip?.enabled || track?.hidden || !graphic || playhead < clip.start || playhead >= clip.start + clip.duration) return [];
+  if (!clip?.enabled || track?.hidden || track?.locked || !graphic || playhead < clip.start || playhead >= clip.start + clip.duration) return [];
   return seenLayers(project, sequence!, clip, graphic, playhead).filter(({ id, topId }) => layerIds.includes(id) || layerIds.includes(topId));
 }
 

@@ -34,11 +34,11 @@ interface ShownGraphic {
   graphic: Graphic;
 }
 
-/** The titles that are seen at the playhead, the topmost first. */
+/** The titles at the playhead that are seen and may be changed, the topmost first. */
 export function graphicsAtPlayhead(): ShownGraphic[] {
   const { project: { items, graphics }, playhead } = getState();
   return (activeSequence()?.videoTracks ?? []).toReversed().flatMap((track) => {
-    const clip = track.hidden ? undefined : clipAt(track, playhead);
+    const clip = track.hidden || track.locked ? undefined : clipAt(track, playhead);
     const graphic = graphics[items[clip?.itemId ?? '']?.graphicId ?? ''];
     return clip?.enabled && graphic ? { clip, graphic } : [];
   });

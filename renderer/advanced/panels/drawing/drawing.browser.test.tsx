@@ -147,11 +147,13 @@ test('masks are moved, reshaped, and gain and lose points', async () => {
   expect(pixelsOf(mask().points[1]!)).toEqual([940, 400]);
 });
 
-test('a title on a hidden track takes no layers, and a text that is pressed is typed into', async () => {
+test.each(['hidden', 'locked'] as const)('a title on a %s track is left alone, and a text that is pressed is typed into', async (state) => {
   await open((opened) => {
     withBoxes(opened);
-    opened.sequence.videoTracks[1]!.hidden = true;
+    opened.sequence.videoTracks[1]![state] = true;
   });
+  await drag(at(960, 540), at(1100, 540));
+  expect(pixelsOf(layers()[0]!.position)).toEqual([960, 540]);
   setTool('type');
   await drag(at(100, 100));
   expect([graphics().length, layers().length]).toEqual([2, 2]);
