@@ -7,6 +7,7 @@ import { placeTitle } from '../../model/titles/placeTitle';
 import type { EditContext } from '../../model/timeline/edit';
 import type { TestClip } from '../../model/timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../../model/timeline/testTimeline';
+import { addGraphicsTemplate } from '../core/commands/addTitle';
 import { COMMANDS } from '../core/commands/catalogue/catalogue';
 import { editedTitle, editedTitleClip } from '../core/commands/subjects';
 import type { Commands } from '../core/registry/commands';
@@ -222,6 +223,11 @@ test('after undo the title and the layer that were changed are still the ones th
     await dispatch(command);
     expect([editedTitle(), editedTitleClip()?.id, getState().selection]).toMatchObject([opening!.id, clips[0]!.id, { clipIds: [], layerIds: [rule] }]);
   }
+
+  // One that undo takes away comes back on its clip.
+  const added = addGraphicsTemplate('title-centered');
+  for (const command of ['edit.undo', 'edit.redo']) await dispatch(command);
+  expect(editedTitleClip()?.id).toBe(added);
 });
 
 test('a bin goes into the bin that is shown', async () => {
