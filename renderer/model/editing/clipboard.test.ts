@@ -60,6 +60,11 @@ test('attributes go to clips of their kind, in place of what every clip has and 
   const [, b] = context.sequence.videoTracks[0]!.clips;
   expect(b).toMatchObject({ duration: 100, speed: { rate: 2 }, gainDb: 3, effects: [{ effectId: 'sharpen' }, { effectId: 'motion', params: { scale: 50 } }, { effectId: 'gaussian-blur' }] });
   expect(context.sequence.audioTracks[0]!.clips[0]!.effects).toEqual([]);
+  context.sequence.videoTracks[0]!.locked = true;
+  removeEffects(context, ['a', 'b'], { motion: true });
+  pasteAttributes(context, attributes!, ['b']);
+  expect(b!.effects).toHaveLength(3);
+  context.sequence.videoTracks[0]!.locked = false;
   removeEffects(context, ['a', 'b'], { motion: true });
   removeAttributes(context, ['b']);
   expect(context.sequence.videoTracks[0]!.clips.map(({ effects }) => effects.map(({ effectId }) => effectId))).toEqual([['gaussian-blur'], []]);

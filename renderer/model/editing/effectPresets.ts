@@ -6,7 +6,7 @@ import { newId } from '../../../src/core/model/ids';
 import { shiftKeyframes, stretchKeyframes } from '../simple/keyframeTimes';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
-import { placedClip } from '../timeline/lookup';
+import { openClips } from '../timeline/lookup';
 import { copiesFor } from './attributes';
 
 /** Keeps effects of a clip, to be put on others. */
@@ -17,9 +17,7 @@ export const presetOf = ({ duration }: Clip, effects: readonly EffectInstance[],
 export function applyEffectPreset({ sequence }: EditContext, preset: EffectPreset, clipIds: readonly string[]): EditResult {
   const { name, type, effects } = preset;
   let count = 0;
-  for (const id of new Set(clipIds)) {
-    const placed = placedClip(sequence, id);
-    if (!placed) continue;
+  for (const placed of openClips(sequence, new Set(clipIds))) {
     const { clip } = placed;
     const copies = copiesFor(placed, effects);
     const { duration = clip.duration } = preset;

@@ -30,6 +30,10 @@ export function placedClip(sequence: Sequence, id: string): PlacedClip | undefin
 export const trackOfClip = (sequence: Sequence, id: string): Track | undefined => placedClip(sequence, id)?.track;
 export const findClip = (sequence: Sequence, id: string): Clip | undefined => placedClip(sequence, id)?.clip;
 
+/** Those of the clips that can be changed: they are there, and their tracks aren't locked. */
+export const openClips = (sequence: Sequence, ids: Iterable<string>): PlacedClip[] =>
+  [...ids].flatMap((id) => placedClip(sequence, id) ?? []).filter(({ track }) => !track.locked);
+
 /** What lies on a track: a clip or a transition. */
 interface Span {
   start: number;

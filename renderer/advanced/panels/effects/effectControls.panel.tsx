@@ -18,7 +18,7 @@ import { analysis, stopAnalysis } from '../../media/tracking/analysis';
 import { trackTitle } from '../../media/tracking/trackTitle';
 import './effects.css';
 import { EffectSection } from './EffectSection';
-import { Lockable } from './Lockable';
+import { Lockable, useLocked } from './Lockable';
 import { TransitionControls } from './TransitionControls';
 
 function shownTransition({ project, selection }: AppState) {
@@ -35,10 +35,11 @@ function ClipTime({ clip: { start, duration } }: { clip: Clip }) {
 
 function FollowButton({ clipId }: { clipId: string }) {
   const running = useStore(analysis, (state) => state.running?.subject);
+  const isLocked = useLocked(clipId);
   if (running === clipId) return <Button size="sm" onClick={stopAnalysis}>{t('Stop')}</Button>;
   return (
     <Button
-      size="sm" disabled={running !== undefined} tip={t('Make this title follow what it sits on in the video below, from the playhead')}
+      size="sm" disabled={isLocked || running !== undefined} tip={t('Make this title follow what it sits on in the video below, from the playhead')}
       onClick={() => void trackTitle(clipId)}
     >
       {t('Follow picture')}
