@@ -12,6 +12,13 @@ export function itemSequenceFrames({ kind, media, durationFrames, frameRate }: P
   return Math.max(1, secondsToFrames(seconds, timebase));
 }
 
+/** A photo has no end, but other programs want a length: no clip of one is longer. */
+const PHOTO_SECONDS = 12 * 3600;
+
+/** The length of an item's file as other programs are told it, in frames of the sequence. */
+export const toldFrames = (item: ProjectItem, timebase: Rational): number =>
+  (isStill(item) ? secondsToFrames(PHOTO_SECONDS, timebase) : itemSequenceFrames(item, timebase));
+
 /** Frames that clips can take of an item's file, counted like `Clip.inPoint`. Nothing limits a photo. */
 export const sourceFrames = (item: ProjectItem, timebase: Rational): number | undefined =>
   (isStill(item) ? undefined : Math.floor(itemSequenceFrames(item, timebase) / interpretedSpeed(item, timebase)));

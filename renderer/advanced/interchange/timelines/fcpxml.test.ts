@@ -63,6 +63,14 @@ test('what lies on other tracks hangs on the clip or gap under it, in that one\'
 `.split('\n'));
 });
 
+test('a photo is as long as any clip of it', () => {
+  const { project, sequence } = film();
+  project.items.take!.media = { ...media, path: '/films/dune.png', audio: [], still: true, durationSeconds: 5 };
+  sequence.videoTracks[1]!.clips = [testClip(0, 25 * 600, { itemId: 'take' })];
+  const [, length] = /<asset id="r2".* duration="(\d+)\/25s"/.exec(writeFcpxml(project, sequence))!;
+  expect(Number(length)).toBeGreaterThan(25 * 600);
+});
+
 test('times are fractions at NTSC rates, and sound rates that the format lacks stay away', () => {
   const { project, sequence } = film();
   Object.assign(sequence.settings, { timebase: rational(30_000, 1001), audioSampleRate: 22_050 });

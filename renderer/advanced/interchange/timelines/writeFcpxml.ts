@@ -10,7 +10,7 @@ import { interpretedSpeed } from '../../../audio/mix/sourcePath';
 import { sourceStart } from '../../../model/time/clipSpeed';
 import { allTracks, clipEnd, sequenceDuration } from '../../../model/timeline/lookup';
 import { clipsInARow } from '../shared/clipsInARow';
-import { itemSequenceFrames } from '../shared/fileLength';
+import { toldFrames } from '../shared/fileLength';
 import { pathToFileUrl } from '../shared/fileUrl';
 import { canDropFrames } from './writeEdl';
 
@@ -81,7 +81,7 @@ class FcpxmlWriter {
     const hasAudio = sound ? 1 : 0;
     return element('asset', {
       id, name: item.name, uid: item.id, start: '0s', hasVideo: video ? 1 : 0, hasAudio, format: 'r1',
-      duration: this.time(itemSequenceFrames(item, this.timebase)), audioSources: hasAudio, audioChannels: sound?.channels ?? 0,
+      duration: this.time(toldFrames(item, this.timebase)), audioSources: hasAudio, audioChannels: sound?.channels ?? 0,
       audioRate: sound?.sampleRate ?? 48_000,
     }, element('media-rep', { kind: 'original-media', src: pathToFileUrl(path) }));
   }

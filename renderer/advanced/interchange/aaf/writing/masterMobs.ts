@@ -1,7 +1,7 @@
 import type { AudioStreamInfo, MediaInfo, VideoStreamInfo } from '../../../../../src/core/model/media';
 import type { ProjectItem } from '../../../../../src/core/model/project';
 import { gcd } from '../../../../../src/core/time/rational';
-import { itemSequenceFrames } from '../../shared/fileLength';
+import { toldFrames } from '../../shared/fileLength';
 import { pathToFileUrl } from '../../shared/fileUrl';
 import { AafObject } from '../objects/aafObject';
 import type { AafExport, TrackData } from './aafExport';
@@ -35,7 +35,7 @@ export class MasterMobs {
     if (known) return known;
     const { file } = this;
     const { media } = item;
-    const length = itemSequenceFrames(item, file.timebase);
+    const length = toldFrames(item, file.timebase);
     const master: MasterMob = { mob: file.mob('MasterMob', item.name), sound: [] };
     const addSlot = (data: TrackData, name: string, trackNumber: number, sourceName: string, descriptor: AafObject): number => {
       const source = file.mob('SourceMob', sourceName).strong('EssenceDescription', this.inFile(descriptor, media));
