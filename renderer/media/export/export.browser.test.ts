@@ -7,7 +7,7 @@ import { applyTransition } from '../../model/timeline/transitions';
 import { filmOf, MemorySink, numberOn, readFile, testCache } from '../testing/files';
 import type { VideoExportOptions } from './exportVideo';
 import { exportVideo } from './exportVideo';
-import { withCopies } from './exportedProject';
+import { withCopies } from './editingCopies';
 import { exportWav } from './exportWav';
 import { filmedFrames } from './filmedFrames';
 

@@ -1,11 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { MediaInfo } from '../../../src/core/model/media';
-import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Project } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
-import { isForeignPhoto, isStill } from '../../model/media/media';
+import { isStill } from '../../model/media/media';
 import { openProjectFiles } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
+import { withOriginals } from './editingCopies';
 
 const reasonOf = (error: unknown): string => (error instanceof Error ? error.message : String(error));
 
@@ -13,24 +14,6 @@ async function checkFile({ path }: MediaInfo, frames: SourceFrameCache): Promise
   await frames.reader(path).catch((error: unknown) => {
     throw new Error(t("{file} can't be opened: {reason}", { file: baseName(path), reason: reasonOf(error) }));
   });
-}
-
-/** The project without editing copies, but for photos that can only be seen by theirs. */
-export function withOriginals(project: Project): Project {
-  const items: Record<string, ProjectItem> = { ...project.items };
-  for (const [id, { proxyPath, ...original }] of Object.entries(project.items)) {
-    if (proxyPath !== undefined && original.media && !isForeignPhoto(original.media.path)) items[id] = original;
-  }
-  return { ...project, items };
-}
-
-/** The project with its editing copies as if they were the originals, which then needn't be there. */
-export function withCopies(project: Project): Project {
-  const items = Object.entries(project.items).map(([id, item]) => {
-    const { proxyPath, media, ...rest } = item;
-    return [id, proxyPath !== undefined && media ? { ...rest, media: { ...media, path: proxyPath } } : item];
-  });
-  return { ...project, items: Object.fromEntries(items) as Project['items'] };
 }
 
 /**

@@ -6,7 +6,7 @@ import { SoundMixer } from '../../audio/soundMixer';
 import type { ChannelBuffer } from '../../audio/types';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import { soundReader } from '../reading/soundService';
-import { withOriginals } from './exportedProject';
+import { withOriginals } from './editingCopies';
 
 export interface FilmRange extends Film {
   start: number;

@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { measureFilm } from '../../../audio/exportSound';
-import { withOriginals } from '../../../media/export/exportedProject';
+import { withOriginals } from '../../../media/export/editingCopies';
 import { sequenceDuration } from '../../../model/timeline/lookup';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';

@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { SoundMixer } from '../../../audio/soundMixer';
-import { withOriginals } from '../../../media/export/exportedProject';
+import { withOriginals } from '../../../media/export/editingCopies';
 import type { ExportSink } from '../../../media/export/outputFormat';
 import { allTracks } from '../../../model/timeline/lookup';
 import { joinBytes } from '../shared/bytes';

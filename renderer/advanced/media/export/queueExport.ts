@@ -3,7 +3,7 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import { sentPixels, sentSize } from '../../../../src/core/export/pictures';
 import type { Project } from '../../../../src/core/model/project';
 import type { Film } from '../../../audio/soundMixer';
-import { withCopies } from '../../../media/export/exportedProject';
+import { withCopies } from '../../../media/export/editingCopies';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import { pictureFiles } from '../../../model/titles/pictures';
 import { lutPathsOf, videoEffectsOf } from '../../../render/files/projectFiles';

@@ -1,0 +1,20 @@
+import type { Project, ProjectItem } from '../../../src/core/model/project';
+import { isForeignPhoto } from '../../model/media/media';
+
+/** The project without editing copies, but for photos that can only be seen by theirs. */
+export function withOriginals(project: Project): Project {
+  const items: Record<string, ProjectItem> = { ...project.items };
+  for (const [id, { proxyPath, ...original }] of Object.entries(project.items)) {
+    if (proxyPath !== undefined && original.media && !isForeignPhoto(original.media.path)) items[id] = original;
+  }
+  return { ...project, items };
+}
+
+/** The project with its editing copies as if they were the originals, which then needn't be there. */
+export function withCopies(project: Project): Project {
+  const items = Object.entries(project.items).map(([id, item]) => {
+    const { proxyPath, media, ...rest } = item;
+    return [id, proxyPath !== undefined && media ? { ...rest, media: { ...media, path: proxyPath } } : item];
+  });
+  return { ...project, items: Object.fromEntries(items) as Project['items'] };
+}
