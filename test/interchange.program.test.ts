@@ -70,7 +70,7 @@ test('lists, captions and templates leave by their dialogs', async () => {
   const program = await open();
   for (const [item, ending, message, text] of [
     ['EDL…', 'edl', 'EDL exported.', '001  TAKEMOV  V     C        01:00:00:10 01:00:03:10 00:00:00:00 00:00:03:00'],
-    ['Final Cut Pro XML…', 'fcpxml', 'Final Cut Pro XML exported.', '<asset-clip ref="r2" name="take" offset="0/25s" start="10/25s"'],
+    ['Final Cut Pro XML…', 'fcpxml', 'Final Cut Pro XML exported.', '<asset-clip ref="r2" name="take" offset="0/25s" start="90010/25s"'],
     ['Caption…', 'srt', 'Exported 1 captions.', '00:00:02,000 --> 00:00:03,000\nWe left early.'],
   ] as const) {
     await choose(program, at(`Cut.${ending}`), 'File', 'Export', item);

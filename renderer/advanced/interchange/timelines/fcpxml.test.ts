@@ -63,6 +63,17 @@ test('what lies on other tracks hangs on the clip or gap under it, in that one\'
 `.split('\n'));
 });
 
+test('a file\'s own time begins at its timecode, and so do places in it', () => {
+  const { project, sequence } = film();
+  project.items.take!.media = { ...media, startTimecode: '01:00:00:00' };
+  sequence.markers = [createMarker({ start: 75 })];
+  const text = writeFcpxml(project, sequence);
+  expect(text).toMatch(/<asset id="r2" .* start="90000\/25s"/);
+  expect([...text.matchAll(/<asset-clip .*ref="r2".* offset="(\d+)\/25s" start="(\d+)\/25s"/g)].map(([, ...times]) => times.map(Number)))
+    .toEqual([[50, 90_010], [90_020, 90_000], [90_010, 90_010]]);
+  expect(text).toContain('<marker start="90035/25s"');
+});
+
 test('a photo is as long as any clip of it', () => {
   const { project, sequence } = film();
   project.items.take!.media = { ...media, path: '/films/dune.png', audio: [], still: true, durationSeconds: 5 };

@@ -13,6 +13,7 @@ import { startText, startTimecode } from '../../../model/timeline/multicamSequen
 import { clipsInARow } from '../shared/clipsInARow';
 import type { Segment } from '../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../shared/fitTransitions';
+import { asRecorded } from '../shared/recorded';
 
 export type ReelSource = 'tape-name' | 'file-name' | 'source-name';
 
@@ -117,10 +118,8 @@ class EventList {
   /** What a clip plays between two frames of the sequence, by the clock of its tape. */
   private source(clip: Clip, [from, to]: EdlEvent['record']): EdlEvent['source'] {
     const item = this.itemOf(clip);
-    // Other programs take the file as it was recorded, whatever rate it is interpreted at here.
-    const recorded = item && { ...item, interpret: { ...item.interpret, frameRate: undefined } };
     const begin = pieceStart(clip, from - clip.start, to - from) * interpretedSpeed(item, this.timebase);
-    const first = (recorded ? tapeStart(recorded, this.timebase, this.dropFrame) : 0) + Math.round(begin);
+    const first = (item ? tapeStart(asRecorded(item), this.timebase, this.dropFrame) : 0) + Math.round(begin);
     return [first, first + Math.round((to - from) * sourceSpeed(clip, item, this.timebase))];
   }
 

@@ -9,9 +9,11 @@ import { nominalFps } from '../../../../src/core/time/rational';
 import { interpretedSpeed } from '../../../audio/mix/sourcePath';
 import { sourceStart } from '../../../model/time/clipSpeed';
 import { allTracks, clipEnd, sequenceDuration } from '../../../model/timeline/lookup';
+import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';
 import { toldFrames } from '../shared/fileLength';
 import { pathToFileUrl } from '../shared/fileUrl';
+import { asRecorded } from '../shared/recorded';
 import { canDropFrames } from './writeEdl';
 
 /** Frames as the fraction of a second that the format asks for. */
@@ -76,11 +78,17 @@ class FcpxmlWriter {
     return fcpxmlTime(frames, this.timebase);
   }
 
+  /** Where a file's own time begins: at its timecode, by which other programs find the place in it. */
+  private fileStart(item: ProjectItem): number {
+    return startTimecode(asRecorded(item), this.timebase);
+  }
+
   private asset(item: ProjectItem, id: string): string[] {
     const { path, video, audio: [sound] } = item.media!;
     const hasAudio = sound ? 1 : 0;
+    const start = this.fileStart(item);
     return element('asset', {
-      id, name: item.name, uid: item.id, start: '0s', hasVideo: video ? 1 : 0, hasAudio, format: 'r1',
+      id, name: item.name, uid: item.id, start: start ? this.time(start) : '0s', hasVideo: video ? 1 : 0, hasAudio, format: 'r1',
       duration: this.time(toldFrames(item, this.timebase)), audioSources: hasAudio, audioChannels: sound?.channels ?? 0,
       audioRate: sound?.sampleRate ?? 48_000,
     }, element('media-rep', { kind: 'original-media', src: pathToFileUrl(path) }));
@@ -127,9 +135,10 @@ class FcpxmlWriter {
     return items;
   }
 
-  /** Where a clip begins in its file. */
+  /** Where a clip begins in its file's own time. */
   private startOf(clip: Clip): number {
-    return Math.round(sourceStart(clip) * interpretedSpeed(this.project.items[clip.itemId!], this.timebase));
+    const item = this.project.items[clip.itemId!]!;
+    return this.fileStart(item) + Math.round(sourceStart(clip) * interpretedSpeed(item, this.timebase));
   }
 
   private clipAttributes(clip: Clip, offset: number, srcEnable: 'video' | 'audio'): Record<string, string> {
