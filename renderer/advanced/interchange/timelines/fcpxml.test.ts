@@ -45,8 +45,8 @@ test('what lies on other tracks hangs on the clip or gap under it, in that one\'
         <sequence format="r1" duration="200/25s" tcStart="0s" tcFormat="NDF" audioLayout="stereo" audioRate="48k">
           <spine>
             <gap name="Gap" offset="0/25s" start="0s" duration="50/25s"/>
-            <asset-clip ref="r2" name="${name}" offset="50/25s" start="10/25s" duration="50/25s" srcEnable="video" tcFormat="NDF" enabled="0">
-              <asset-clip lane="1" ref="r2" name="${name}" offset="20/25s" start="0/25s" duration="20/25s" srcEnable="video"/>
+            <asset-clip ref="r2" name="${name}" offset="50/25s" start="10/25s" duration="50/25s" srcEnable="video" enabled="0" tcFormat="NDF">
+              <asset-clip lane="1" ref="r2" name="${name}" offset="20/25s" start="0/25s" duration="20/25s" srcEnable="video" enabled="0"/>
               <asset-clip lane="-1" ref="r2" name="${name}" offset="10/25s" start="10/25s" duration="50/25s" srcEnable="audio" audioRole="dialogue"/>
               <marker start="35/25s" duration="1/25s" value="Marker"/>
             </asset-clip>

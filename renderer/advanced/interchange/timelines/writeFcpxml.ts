@@ -127,7 +127,7 @@ class FcpxmlWriter {
     for (const clip of clipsInARow(clips).filter((clip) => hasFile(this.project, clip))) {
       addGap(position, clip.start);
       position = clipEnd(clip);
-      const attributes = { ...this.clipAttributes(clip, clip.start, 'video'), ...this.format, ...!clip.enabled && { enabled: 0 } };
+      const attributes = { ...this.clipAttributes(clip, clip.start, 'video'), ...this.format };
       items.push({ start: clip.start, end: position, ownStart: this.startOf(clip), name: 'asset-clip', attributes, clips: [], markers: [] });
     }
     const lastMarker = Math.max(0, ...this.sequence.markers.map(({ start }) => start + 1));
@@ -147,6 +147,7 @@ class FcpxmlWriter {
       ref: this.assets.get(id)!, name: name || clip.name, offset: this.time(offset), start: this.time(this.startOf(clip)), duration: this.time(clip.duration),
       // Picture and sound of a file lie on tracks of their own, where neither brings the other.
       ...media!.video && media!.audio.length > 0 && { srcEnable },
+      ...!clip.enabled && { enabled: '0' },
     };
   }
 
