@@ -8,9 +8,8 @@ import { buildMenuTree } from '../core/menus/menuTree';
 import { openProjectChecked } from '../core/project/projectFiles';
 import { recentImports } from '../core/project/recents';
 import { commandChecked, commandEnabled, commandExists, dispatch } from '../core/registry/commands';
-import { tellFailure } from '../core/store/notices';
 import { getState } from '../core/store/store';
-import { importFiles } from '../media/ingest/importFiles';
+import { bringIn } from '../media/ingest/importFiles';
 
 const MOST_PROJECTS = 12;
 
@@ -22,9 +21,7 @@ function recentProjects(): MenuItem[] {
 }
 
 function importedMedia(): MenuItem[] {
-  const items = recentImports(getState().prefs).map((path) => (
-    { label: baseName(path), tip: path, run: () => void importFiles([path]).catch((error: unknown) => tellFailure('file.import', error)) }
-  ));
+  const items = recentImports(getState().prefs).map((path) => ({ label: baseName(path), tip: path, run: () => bringIn([path]) }));
   return items.length > 0 ? items : [{ label: t('No recent imports'), disabled: true }];
 }
 

@@ -3,7 +3,7 @@ import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { host } from '../../core/host/hostAdapter';
 import { addRecentImports } from '../../core/project/recents';
-import { toast } from '../../core/store/notices';
+import { tellFailure, toast } from '../../core/store/notices';
 import { importMedia } from './importMedia';
 
 const VIDEOS = ['mp4', 'mov', 'mkv', 'mxf', 'avi', 'webm', 'm4v'];
@@ -36,3 +36,6 @@ export async function importFiles(paths?: readonly string[]): Promise<void> {
   await addRecentImports(files)
     .catch((error: unknown) => toast('warning', t('Imported, but recent files could not be updated.'), hostErrorMessage(error)));
 }
+
+/** The same for a control, which doesn't wait. */
+export const bringIn = (paths: readonly string[]): void => void importFiles(paths).catch((error: unknown) => tellFailure('importFiles', error));

@@ -5,10 +5,9 @@ import { momentLabel } from '../../../../bridge/dates';
 import { Button, EditorIcon, EmptyState, TextField } from '../../../../ui';
 import { setDragData } from '../../../core/dragData';
 import type { PanelViews } from '../../../core/registry/panels';
-import { tellFailure } from '../../../core/store/notices';
 import { set } from '../../../core/store/store';
 import { useApp } from '../../../core/store/useApp';
-import { importFiles } from '../../../media/ingest/importFiles';
+import { bringIn } from '../../../media/ingest/importFiles';
 import '../browse.css';
 import { megabytes } from '../megabytes';
 import type { TableColumn } from '../table/DataTable';
@@ -29,7 +28,6 @@ const COLUMNS: readonly TableColumn<DirectoryEntry>[] = [
 ];
 
 const show = (mediaBrowserPath: string) => set({ mediaBrowserPath });
-const bringIn = (paths: readonly string[]) => void importFiles(paths).catch((error: unknown) => tellFailure('importFiles', error));
 
 /** The folders of the computer, and the files in them that can be brought in. */
 function MediaBrowserPanel() {

@@ -10,7 +10,7 @@ import { activeOf } from '../../../core/store/edits';
 import { set } from '../../../core/store/store';
 import { useApp } from '../../../core/store/useApp';
 import { openContextMenu } from '../../../core/store/windows';
-import { importFiles } from '../../../media/ingest/importFiles';
+import { bringIn } from '../../../media/ingest/importFiles';
 import '../browse.css';
 import { binProject } from './binProject';
 import { Breadcrumbs } from './Breadcrumbs';
@@ -58,7 +58,7 @@ function ProjectPanel() {
       onDragOver={(event) => { if (dragDataOf(event.dataTransfer)?.kind === 'files') event.preventDefault(); }}
       onDrop={(event) => {
         const dragged = dragDataOf(event.dataTransfer);
-        if (dragged?.kind === 'files') void importFiles(dragged.value);
+        if (dragged?.kind === 'files') bringIn(dragged.value);
       }}
     >
       <div className="browse-bar">
