@@ -12,7 +12,7 @@ import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { importMedia } from './importMedia';
 import { relinkItem } from './itemFiles';
-import { makeProxies } from './makeProxies';
+import { copySettings, makeProxies } from './makeProxies';
 
 const RATE = rational(25);
 
@@ -95,6 +95,13 @@ test('imports get proxies where the project wants them, each under a name of its
   expect(main.payloads('sx:media.transcode')).toHaveLength(2);
   await makeProxies([one!.id, 'gone'], 'unheard-of');
   expect(main.payloads('sx:media.transcode').at(-1)).toMatchObject(['/a/C0001.mp4', expect.stringMatching(/_proxy\.mp4$/), { format: 'h264', width: 960 }]);
+});
+
+test('copies of films with transparency keep it, whatever the preset', () => {
+  const video = infoOf('/a/film.mov').video!;
+  const settings = [false, true].map((hasAlpha) => copySettings('proxy-h264-low', '', { ...video, hasAlpha }));
+  expect(settings).toMatchObject([{ format: 'h264', width: 960 }, { format: 'prores', pixelFormat: 'yuva444p10le', width: 960 }]);
+  expect(settings[1]!.targetBitrateMbps).toBeUndefined();
 });
 
 test.each([['copy', '/own/film.mp4'], ['transcode', '/own/film.mov']] as const)('where the project wants it, files come into its own folder: %s', async (mode, path) => {

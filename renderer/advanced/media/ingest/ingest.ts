@@ -1,6 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatById } from '../../../../src/core/export/exportFormats';
-import { EXPORT_PRESETS } from '../../../../src/core/export/exportPresets';
 import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import type { MediaInfo } from '../../../../src/core/model/media';
 import { baseName } from '../../../bridge/files';
@@ -12,7 +11,7 @@ import { projectCheckpoint } from '../../core/store/edits';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { linkFile } from './itemFiles';
-import { knownFolder, makeProxies } from './makeProxies';
+import { copySettings, knownFolder, makeProxies } from './makeProxies';
 import { readMediaFile } from './readMediaFile';
 
 const USUAL = 'prores-proxy';
@@ -20,9 +19,8 @@ const USUAL = 'prores-proxy';
 /** Writes a film anew, in the format of a preset. Sounds and photos are copied. Answers the new file. */
 function writeInto(folder: string, { path, fileName, video, still }: MediaInfo, presetId: string | null): Promise<string> {
   if (presetId === null || !video || still) return host.media.copyFile(path, `${folder}/${fileName}`, { beside: true });
-  const preset = EXPORT_PRESETS.find(({ id }) => id === presetId) ?? EXPORT_PRESETS.find(({ id }) => id === USUAL);
-  const settings = { format: 'prores', ...preset?.settings };
-  return host.media.transcode(path, `${folder}/${stripExtension(fileName)}${formatById(settings.format).extension}`, settings, undefined, { beside: true });
+  const settings = copySettings(presetId, USUAL, video);
+  return host.media.transcode(path, `${folder}/${stripExtension(fileName)}${formatById(settings.format ?? '').extension}`, settings, undefined, { beside: true });
 }
 
 /** Brings the files of items into the project's own folder, one after the other. The items play them from there. */

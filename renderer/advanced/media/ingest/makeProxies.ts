@@ -1,7 +1,9 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatById } from '../../../../src/core/export/exportFormats';
 import { EXPORT_PRESETS } from '../../../../src/core/export/exportPresets';
+import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { stripExtension } from '../../../../src/core/export/mediaExtensions';
+import type { VideoStreamInfo } from '../../../../src/core/model/media';
 import { hostErrorMessage } from '../../../bridge/host';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
@@ -10,6 +12,13 @@ import { getState } from '../../core/store/store';
 import { setProxy } from './itemFiles';
 
 const USUAL = 'proxy-h264-low';
+
+/** How a preset, or else the usual one, writes a film. Transparency is kept in any: without it, a copy hides what lies below. */
+export function copySettings(presetId: string, usual: string, { hasAlpha }: VideoStreamInfo): Partial<ExportSettings> {
+  const settingsOf = (wanted: string) => EXPORT_PRESETS.find(({ id }) => id === wanted)?.settings;
+  const settings = settingsOf(presetId) ?? settingsOf(usual);
+  return hasAlpha ? { width: settings?.width, height: settings?.height, ...settingsOf('prores-4444') } : { ...settings };
+}
 
 /** A few letters that only this text has. Files of equal names in different folders have proxies of their own. */
 export async function shortHash(text: string): Promise<string> {
@@ -22,15 +31,14 @@ export const knownFolder = (named: string): string => (/^([/\\]|[a-z]:)/i.test(n
 
 /** Makes light copies of films one after the other, which play in their place. */
 export const makeProxies = (itemIds: readonly string[], presetId: string): Promise<void> => workOn('makeProxies', async (place) => {
-  const preset = EXPORT_PRESETS.find(({ id }) => id === presetId) ?? EXPORT_PRESETS.find(({ id }) => id === USUAL);
-  const settings = { format: 'h264', ...preset?.settings };
   const folder = `${knownFolder(getState().project.settings.ingest.proxyDestination)}/Proxies`;
   for (const itemId of itemIds) {
     const { name, media } = getState().project.items[itemId] ?? {};
     if (!place.isOpen()) return;
     if (!name || !media?.video || media.still) continue;
+    const settings = copySettings(presetId, USUAL, media.video);
     setStatus(t('Making proxy for {name}…', { name }), true);
-    const file = `${folder}/${stripExtension(media.fileName)}_${await shortHash(media.path)}_proxy${formatById(settings.format).extension}`;
+    const file = `${folder}/${stripExtension(media.fileName)}_${await shortHash(media.path)}_proxy${formatById(settings.format ?? '').extension}`;
     try {
       const proxyPath = await host.media.transcode(media.path, file, settings);
       place.mutate(t('Attach Proxy'), ({ items }) => {
