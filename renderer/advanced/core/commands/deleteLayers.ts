@@ -2,9 +2,10 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { removeLayers } from '../../../model/titles/layerTree';
 import { useKeys } from '../../../ui';
 import { mutate } from '../store/edits';
+import { selectClips } from '../store/selection';
 import { getState } from '../store/store';
 import type { PanelId } from '../workspace/panels';
-import { editedTitle } from './subjects';
+import { editedTitle, editedTitleClip } from './subjects';
 
 /** Takes the selected layers out of the title that is edited. */
 export function deleteLayers(): void {
@@ -16,10 +17,16 @@ export function deleteLayers(): void {
 /** Lets Delete take away selected layers while a panel is in use. Once none would be left, it means the title's clip, as elsewhere. */
 export function useDeleteLayers(panel: PanelId): void {
   useKeys('panel', ({ key }) => {
-    const { focusedPanel, selection: { layerIds }, project: { graphics } } = getState();
+    const { focusedPanel, selection: { clipIds, layerIds }, project: { graphics } } = getState();
     const layers = graphics[editedTitle()]?.layers ?? [];
     const isMeant = ['Delete', 'Backspace'].includes(key) && focusedPanel === panel && layerIds.length > 0;
-    if (!isMeant || layers.every(({ id }) => layerIds.includes(id))) return false;
+    if (!isMeant) return false;
+    if (layers.every(({ id }) => layerIds.includes(id))) {
+      // After undo the layers may be selected without it.
+      const clip = editedTitleClip();
+      if (clip && clipIds.length === 0) selectClips([clip.id]);
+      return false;
+    }
     deleteLayers();
     return true;
   });

@@ -102,6 +102,10 @@ test('what is pressed on the picture is selected, moved and scaled, and Escape l
   undo();
   setSelection({ layerIds: ['large'] });
   expect((await axe.run('.monitor-area')).violations.map(({ id, nodes }) => [id, nodes[0]!.html])).toEqual([]);
+  // All that a title holds is its clip, also where undo has let go of it.
+  setSelection({ clipIds: [], focusedClipId: null, layerIds: ['small', 'large'] });
+  await userEvent.keyboard('{Delete}');
+  expect([layers().length, getState().selection.clipIds]).toEqual([2, [activeSequence()!.videoTracks[1]!.clips[0]!.id]]);
   await drag(at(20, 20));
   expect(getState().selection.layerIds).toEqual([]);
 });
