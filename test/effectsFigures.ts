@@ -89,7 +89,7 @@ export async function effectsFigures(): Promise<Figure[]> {
     const steadied = await timed(page.getByRole('button', { name: 'Analyse', exact: true }), page.getByText(/^Analysed\./));
     await page.keyboard.press('Home');
     await page.getByRole('button', { name: 'Expand Gaussian Blur' }).click();
-    const tracked = await timed(page.getByRole('button', { name: /^Track .* forward$/ }), page.getByText(/^Tracked \d+ frames/).first());
+    const tracked = await timed(page.getByRole('button', { name: /^Track on/ }), page.getByText(/^Tracked \d+ frames/).first());
     return [
       { name: 'a slider of a grade in 1080p, from its step to the monitor', ms: step, limit: 50 },
       { name: 'play a graded film while its effects are shown', framesPerSecond: withPanel, target: alone },

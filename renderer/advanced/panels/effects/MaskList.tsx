@@ -42,13 +42,13 @@ function TrackButtons({ clipId, effectId, mask: { id, name } }: { clipId: string
   return (
     <>
       <Button
-        {...track} tip={t('Track backward from the playhead')} aria-label={t('Track {name} backward', { name })}
+        {...track} tip={t('Track backward from the playhead')} aria-label={t('Track back: {name}', { name })}
         onClick={() => void trackMask(clipId, effectId, id, 'backward')}
       >
         {t('Track back')}
       </Button>
       <Button
-        {...track} tip={t('Track forward from the playhead')} aria-label={t('Track {name} forward', { name })}
+        {...track} tip={t('Track forward from the playhead')} aria-label={t('Track on: {name}', { name })}
         onClick={() => void trackMask(clipId, effectId, id, 'forward')}
       >
         {t('Track on')}
