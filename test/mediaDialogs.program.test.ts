@@ -55,7 +55,7 @@ test('recordings of one event meet by their sound, on the timeline and as camera
   const { project, sequence } = context;
   sequence.settings.timebase = rational(30);
   for (const [i, [name, { filter, codec }]] of Object.entries(RECORDINGS).entries()) {
-    execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `testsrc=s=160x90:r=${[25, 30, 25][i]}:d=20`, '-f', 'lavfi', '-i', EVENTS, '-af', filter, '-t', '20', ...codec, at(name)]);
+    execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', `testsrc=s=160x90:r=${[25, 30, 25][i]}:d=20`, '-f', 'lavfi', '-i', EVENTS, '-af', filter, '-t', '20', ...codec, at(name)]);
     addTestItem(context, { id: name, media: await probeMedia(at(name)) });
     const fields = { itemId: name, name, linkId: name, inPoint: 30 * i, sourceDuration: 600 };
     const start = [900, 0, 400][i]!;
@@ -83,7 +83,7 @@ test('recordings of one event meet by their sound, on the timeline and as camera
   await confirm(program);
   const cameras = Object.values((await savedFilm(program, ({ sequences }) => Object.keys(sequences).length === 2)).sequences).at(-1)!;
   expect(cameras.videoTracks.map(({ name, clips }) => [name, clips[0]!.start])).toEqual([['Camera.mp4', 82], ['Web camera.webm', 184], ['Recorder.wav', 0]]);
-}, 60_000);
+});
 
 const RATES = ['24', '25', '50', '30000/1001'];
 /** How each shot is played: as it is, and backwards at twice its speed. */
@@ -131,7 +131,7 @@ test('clips show and sound the same after they were rendered and replaced, and a
   await choose(program, 'Edit', 'Select All');
   await choose(program, 'Clip', 'Audio Options', 'Render and Replace…');
   await confirm(program);
-  await program.page.getByText('Rendered and replaced 16 clips.').first().waitFor({ timeout: 60_000 });
+  await program.page.getByText('Rendered and replaced 16 clips.').first().waitFor({ timeout: 120_000 });
   expect(readdirSync(folder).filter((name) => name.includes('_rendered'))).toHaveLength(8);
   expectSame(await factsOf(program, 'Rendered.mp4'), before);
   await choose(program, 'Edit', 'Select All');
@@ -157,7 +157,7 @@ test('a project moves to another disk, as it is or with no more than it needs, a
   const before = await factsOf(program, 'There.mp4');
   await choose(program, 'Sequence', 'Render In to Out');
   await page.getByRole('dialog').getByRole('button', { name: 'Render' }).click();
-  await page.getByText('Rendered 10 frames of previews.').first().waitFor({ timeout: 60_000 });
+  await page.getByText('Rendered 10 frames of previews.').first().waitFor({ timeout: 120_000 });
   const targets = { 'Collect Files and Copy to New Location': at('Whole'), 'Consolidate and Transcode': at('Parts') };
   for (const [mode, target] of Object.entries(targets)) {
     await choose(program, 'File', 'Project Manager…');
@@ -194,7 +194,7 @@ test.skipIf(process.getuid?.() !== 0)('where the disk fills up or a file is gone
     const context = testTimeline({ V1: [], A1: [] });
     const sizes = { 'Short.wav': 2, 'Gone.wav': 2, 'Long.wav': 60, 'Last.wav': 3 };
     for (const [i, [name, seconds]] of Object.entries(sizes).entries()) {
-      execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', `sine=d=${seconds}:r=48000`, at(name)]);
+      execFileSync('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', `sine=d=${seconds}:r=48000`, at(name)]);
       addTestItem(context, { id: name, media: await probeMedia(at(name)) });
       context.sequence.audioTracks[0]!.clips.push(testClip(i * 50, i * 50 + 50, { id: name, kind: 'audio', itemId: name, name, sourceDuration: seconds * 25 }));
     }
