@@ -6,7 +6,7 @@ import type { SourceMode, SourceRequest } from '../../model/editing/sourceEdit';
 import { clipSourceRange, editSourceIntoSequence } from '../../model/editing/sourceEdit';
 import type { EditContext, EditResult } from '../../model/timeline/edit';
 import { addFrameHold, insertFrameHoldSegments } from '../../model/timeline/frameHold';
-import { findClip } from '../../model/timeline/lookup';
+import { openClips } from '../../model/timeline/lookup';
 import { nestClips } from '../../model/timeline/nesting';
 import {
   applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, smoothSpeedKeyframe, speedKeyTime,
@@ -30,14 +30,11 @@ const opensClipDialog = (dialog: string, props?: Readonly<Record<string, unknown
 const editsSelection = (label: string, edit: (context: EditContext, clipIds: readonly string[]) => EditResult): CommandHandler =>
   ({ run: () => { editSelection(label, edit); } });
 
-/** The same, clip by clip. */
+/** The same, clip by clip, those on locked tracks excepted. */
 const editsEach = (label: string, edit: (clip: Clip, context: EditContext) => unknown): CommandHandler => ({
   run: () => {
     editSelection(label, (context, clipIds) => {
-      for (const id of clipIds) {
-        const clip = findClip(context.sequence, id);
-        if (clip) edit(clip, context);
-      }
+      for (const id of clipIds) for (const { clip } of openClips(context.sequence, [id])) edit(clip, context);
       return {};
     });
   },

@@ -1,27 +1,24 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { ItemInterpretation, Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
-import { allTracks } from '../timeline/lookup';
+import { openClips } from '../timeline/lookup';
 import { itemChannels, sourceChannels } from './sourceItem';
 
-const clipsWith = (clips: readonly Clip[], ids: readonly string[]): Clip[] => clips.filter(({ id }) => ids.includes(id));
-
-/** Gives sound clips a gain in dB, or adds it to the one that they have. False when none of the clips sounds. */
-export function setGain({ audioTracks }: Sequence, clipIds: readonly string[], gain: number, isAdded = false): boolean {
-  const clips = clipsWith(audioTracks.flatMap((track) => track.clips), clipIds);
-  for (const clip of clips) clip.gainDb = isAdded ? (clip.gainDb ?? 0) + gain : gain;
+/** Gives sound clips a gain in dB, or adds it to the one that they have. False when none of the clips sounds, or all are locked. */
+export function setGain(sequence: Sequence, clipIds: readonly string[], gain: number, isAdded = false): boolean {
+  const clips = openClips(sequence, clipIds).filter(({ track }) => track.kind === 'audio');
+  for (const { clip } of clips) clip.gainDb = isAdded ? (clip.gainDb ?? 0) + gain : gain;
   return clips.length > 0;
 }
 
 /** Lets clips and their items play another channel format, so that new clips of these items do too. */
 export function setChannelFormat({ project, sequence }: EditContext, clipIds: readonly string[], audioChannels: ItemInterpretation['audioChannels']): boolean {
-  const clips = clipsWith(allTracks(sequence).flatMap((track) => track.clips), clipIds);
-  for (const clip of clips) {
+  const clips = openClips(sequence, clipIds);
+  for (const { clip } of clips) {
     const item = project.items[clip.itemId ?? ''];
     if (item) item.interpret = { ...item.interpret, audioChannels };
     const channels = audioChannels === 'mono' ? item && itemChannels(item) : item?.interpret?.channelMap;

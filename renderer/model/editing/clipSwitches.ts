@@ -4,7 +4,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { expandSelection } from '../timeline/links';
-import { allTracks, placedClip } from '../timeline/lookup';
+import { allTracks, openClips, placedClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 
 const clipsOf = ({ sequence }: EditContext, ids: readonly string[]): Clip[] => ids.flatMap((id) => placedClip(sequence, id)?.clip ?? []);
@@ -42,9 +42,6 @@ export function ungroupClips(context: EditContext, clipIds: readonly string[]): 
 
 /** Turns clips on or off, those on locked tracks excepted; without a value each to what it isn't. */
 export function enableClips(context: EditContext, clipIds: readonly string[], value?: boolean): EditResult {
-  for (const id of expandSelection(context.sequence, clipIds)) {
-    const { clip, track } = placedClip(context.sequence, id) ?? {};
-    if (clip && !track!.locked) clip.enabled = value ?? !clip.enabled;
-  }
+  for (const { clip } of openClips(context.sequence, expandSelection(context.sequence, clipIds))) clip.enabled = value ?? !clip.enabled;
   return editResult(t('Enable'));
 }

@@ -14,7 +14,7 @@ import { shiftSource } from '../time/shiftSource';
 import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
-import { allTracks, findClip } from '../timeline/lookup';
+import { allTracks, openClips } from '../timeline/lookup';
 import { createMediaItem } from './createMediaItem';
 import { showItem } from './replaceClips';
 import { setItemMedia } from './setItemMedia';
@@ -42,10 +42,10 @@ function partOf(item: ProjectItem, clips: readonly Clip[], timebase: Rational, h
 /** Whether a clip of the item plays a file, and nothing else. */
 const playsFile = (item: ProjectItem | undefined): item is ProjectItem => !!item?.media?.path && item.sequenceId === undefined && !isStill(item);
 
-/** What is rendered for some clips: one file for a picture with its linked sound. Those behind which no film or sound stands are left out. */
+/** What is rendered for some clips: one file for a picture with its linked sound. Those behind which no film or sound stands are left out, and locked ones. */
 export function planRendering(project: Project, sequence: Sequence, clipIds: readonly string[], handles: number): RenderedPart[] {
   const together = new Map<string, { item: ProjectItem; clips: Clip[] }>();
-  for (const clip of allTracks(sequence).flatMap(({ clips }) => clips)) {
+  for (const clip of allTracks(sequence).flatMap(({ clips, locked }) => (locked ? [] : clips))) {
     const item = itemOf(project, clip.itemId);
     if (!clipIds.includes(clip.id) || !playsFile(item)) continue;
     const key = `${clip.linkId ?? clip.id} ${item.id}`;
@@ -76,7 +76,7 @@ export function showRendered(context: EditContext, { itemId, clipIds, from, to, 
     const [first, last] = sourceFrames(clip);
     return clip.itemId === itemId && first >= from && last <= to;
   };
-  const clips = clipIds.flatMap((id) => findClip(sequence, id) ?? []).filter(isInside);
+  const clips = openClips(sequence, clipIds).map(({ clip }) => clip).filter(isInside);
   if (!item || clips.length === 0) return 0;
   const rate = sourceRate(item, timebase);
   const firstFrame = secondsToFrames(trim.startSeconds, item.media?.video?.frameRate ?? rate);

@@ -8,7 +8,7 @@ import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
 import { linkedGroup, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, findClip, placedClip } from './lookup';
+import { allTracks, clipEnd, openClips, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
 import { trackEdit } from './plainTracks';
 import { rippleTracks, withSyncLocked } from './ripple';
@@ -33,9 +33,8 @@ export const setFrameHold = trackEdit((
   request: FrameHoldRequest,
 ): EditResult => {
   const { reference, holdFilters, deinterlace } = request;
-  for (const id of ids) {
-    const clip = findClip(sequence, id);
-    if (!clip || clip.kind === 'audio') continue;
+  for (const { clip } of openClips(sequence, ids)) {
+    if (clip.kind === 'audio') continue;
     delete clip.frameHold;
     const frame = request.frame ?? referencedFrame(clip, reference, sequence.playhead);
     clip.frameHold = { reference, frame, holdFilters, deinterlace };
@@ -45,7 +44,7 @@ export const setFrameHold = trackEdit((
 
 /** Lets held clips run again, as far as there is source where they lie. */
 export const removeFrameHold = trackEdit(({ sequence }: EditContext, ids: readonly string[]): EditResult => {
-  const held = ids.flatMap((id) => placedClip(sequence, id) ?? []).filter(({ clip }) => clip.frameHold);
+  const held = openClips(sequence, ids).filter(({ clip }) => clip.frameHold);
   keepTransitions(held.map(({ track }) => track), () => {
     for (const { clip } of held) {
       delete clip.frameHold;

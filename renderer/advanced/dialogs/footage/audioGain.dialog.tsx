@@ -8,7 +8,7 @@ import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
-import { tellFailure, toast } from '../../core/store/notices';
+import { setStatus, tellFailure, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { audioEngine } from '../../media/playback/audioEngine';
 
@@ -58,7 +58,8 @@ const applyGain = (gain: Gain) => workOn('audio-gain', async (place) => {
   const { clipIds } = getState().selection;
   const decibels = isNormalizing(gain) ? gain.measured ?? await measure(gain) : gain.value;
   if (decibels === null) return;
-  place.mutate(t('Audio Gain'), (_, sequence) => sequence !== null && setGain(sequence, clipIds, decibels, gain.mode !== 'set'));
+  const isStep = place.mutate(t('Audio Gain'), (_, sequence) => sequence !== null && setGain(sequence, clipIds, decibels, gain.mode !== 'set'));
+  if (!isStep) setStatus(t('Nothing was changed.'));
 });
 
 export default {

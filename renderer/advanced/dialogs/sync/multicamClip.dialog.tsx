@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { flattenMulticam } from '../../../model/timeline/flattenMulticam';
-import { findClip } from '../../../model/timeline/lookup';
+import { openClips } from '../../../model/timeline/lookup';
 import { enableMulticam } from '../../../model/timeline/multicamAngles';
 import { formDialog } from '../../controls';
 import { focusedClip } from '../../core/commands/subjects';
@@ -28,7 +28,7 @@ export default {
     ],
     undo: t('Enable Multi-Camera'),
     edit({ items }, sequence, { angles }) {
-      const clips = getState().selection.clipIds.flatMap((id) => (sequence && findClip(sequence, id)) ?? []);
+      const clips = sequence ? openClips(sequence, getState().selection.clipIds).map(({ clip }) => clip) : [];
       // Sound goes on as the cameras' sequence mixes it, and cameras that were switched already stay so.
       const chosen = clips.filter(({ kind, itemId, multicam }) => kind !== 'audio' && items[itemId ?? '']?.sequenceId && multicam?.angleCount !== angles);
       for (const clip of chosen) enableMulticam(clip, angles);
