@@ -48,6 +48,19 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
   expect(selected()).toBe('');
 });
 
+test('the menu of a picture is for its sound too, and for all that are selected', async () => {
+  openTimeline(testCut(100, 60));
+  const openMenu = (frame: number) => {
+    const { x, y } = at(frame, 'V1');
+    document.querySelector('.tracks-lanes')!.dispatchEvent(new MouseEvent('contextmenu', { clientX: x, clientY: y, bubbles: true, cancelable: true }));
+  };
+  openMenu(50);
+  expect([selected(), getState().selection.focusedClipId]).toEqual(['a audio,a video', 'a video']);
+  await drag(at(20, 'V2'), at(150, 'A1'));
+  openMenu(130);
+  expect(selected()).toBe('a audio,a video,b audio,b video');
+});
+
 test('the wheel scrolls along the film or the tracks, and zooms with Ctrl', async () => {
   openTimeline(testCut(100), 200);
   const turn = (deltaY: number, keys: WheelEventInit = {}) => flushSync(() => {

@@ -167,8 +167,9 @@ export function useLaneEvents() {
       switch (thing?.kind) {
         case 'keyframe': openContextMenu('timeline-keyframe', event, { ...placeOfLane(thing.lane), frame: thing.key.time }); break;
         case 'clip': {
-          const { clip: { id: clipId, itemId }, track } = thing;
-          if (!getState().selection.clipIds.includes(clipId)) selectClips([clipId]);
+          const { clip, track } = thing;
+          const { id: clipId, itemId } = clip;
+          if (!getState().selection.clipIds.includes(clipId)) selectClips(withPartners(clip));
           openContextMenu('timeline-clip', event, { clipId, trackId: track.id, itemId });
           break;
         }
