@@ -36,7 +36,7 @@ export function CommandList({ groups, layout, conflicts, scope, onChange }: Comm
         {keys.map((chord, index) => (
           <kbd key={index} className={classes('mv-kbd', shared.has(normalizeKeys(chord)) && 'is-shared')}>{formatKeys(chord)}</kbd>
         ))}
-        <Button size="sm" variant="ghost" aria-label={t('Edit {item}', { item: label })} onClick={() => setCaptured(id)}>{t('Edit')}</Button>
+        <Button size="sm" variant="ghost" aria-label={t('Edit {item}', { item: label })} onClick={() => setCaptured(id)}>{t('Edit{shortcut}', { shortcut: null })}</Button>
         <Button
           size="sm" variant="ghost" aria-label={t('Clear {item}', { item: label })} disabled={keys.length === 0}
           onClick={() => onChange(unbindCommand(layout, id))}

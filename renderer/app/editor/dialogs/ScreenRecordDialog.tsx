@@ -63,7 +63,7 @@ export function ScreenRecordDialog({ onClose }: { onClose(): void }) {
     >
       <div className="editor-record">
         <SelectField
-          label={t('Screen')} value={String(screen)} onChange={(event) => setScreen(Number(event.target.value))}
+          label={t('Screen{recorded}', { recorded: null })} value={String(screen)} onChange={(event) => setScreen(Number(event.target.value))}
           options={monitors.map((monitor, place) => ({ value: String(place), label: monitorName(monitor, place) }))}
         />
         <ToggleRow label={t('Sound from this PC')} checked={systemAudio} onChange={setSystemAudio} />

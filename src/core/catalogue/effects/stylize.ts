@@ -94,7 +94,7 @@ export const STYLIZE_EFFECTS: readonly EffectDef[] = [
     params: [
       enumParam('edgeType', t('Edge Type'), 'roughen', [
         { value: 'roughen', label: t('Roughen') }, { value: 'roughen-color', label: t('Roughen Color') },
-        { value: 'cut', label: t('Cut') }, { value: 'spiky', label: t('Spiky') }, { value: 'rusty', label: t('Rusty') },
+        { value: 'cut', label: t('Cut{edge}', { edge: null }) }, { value: 'spiky', label: t('Spiky') }, { value: 'rusty', label: t('Rusty') },
       ]),
       colorParam('edgeColor', t('Edge Color'), '#000000'),
       numberParam('border', t('Border'), 20, 0, 500),
