@@ -98,3 +98,20 @@ test('an older film is replaced only after a question, and what fails is told wi
   tell([{ ...started[0], status: 'failed', error: 'take.mov gives no picture.' }]);
   await expect.poll(() => told().at(-1)).toEqual(['film.mp4 could not be exported.', 'take.mov gives no picture.']);
 });
+
+test('no film takes the place of one that waits in the queue, or was just made, without a question', async () => {
+  const answer = async (name: string) => page.getByRole('dialog', { name: 'Replace “Master.mov”?' }).getByRole('button', { name, exact: true }).click();
+  await choose('Format', 'QuickTime (Apple ProRes)');
+  await type('Output', '/films/Master');
+  await press('Queue');
+  await expect.poll(() => started.map(({ settings }) => settings.outputPath)).toEqual(['/films/Master.mov']);
+  tell([{ ...started[0], status: 'queued' }]);
+  await press('Queue');
+  await answer('Cancel');
+  expect(started.length).toBe(1);
+  tell([{ ...started[0], status: 'done' }]);
+  present = ['/films/Master.mov'];
+  await press('Queue');
+  await answer('Replace');
+  await expect.poll(() => started.length).toBe(2);
+});

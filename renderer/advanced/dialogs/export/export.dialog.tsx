@@ -48,7 +48,10 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
     setBusy(true);
     const isAccepted = await sendExport(sequence, settings, { queue, agreedPath });
     setBusy(false);
-    if (isAccepted && !queue) onClose();
+    if (!isAccepted) return;
+    // The next film of that name would replace this one.
+    setAgreedPath(undefined);
+    if (!queue) onClose();
   };
 
   return (

@@ -12,6 +12,10 @@ export const nameFor = (sequence: string, format: string): string =>
 export const withEnding = (settings: ExportSettings): ExportSettings =>
   ({ ...settings, outputPath: stripExtension(settings.outputPath) + formatById(settings.format).extension });
 
+/** The path as it was typed. One without an ending gets that of the format, by which encoders know it. */
+export const named = ({ outputPath, format }: ExportSettings): string =>
+  (stripExtension(outputPath) === outputPath ? outputPath + formatById(format).extension : outputPath);
+
 const ABSOLUTE = /^([a-z]:)?[\\/]/i;
 
 /** The full path of a film. A name alone, or what begins nowhere, lies beside the project, else among the person's videos. */

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportJob } from '../../../../src/core/export/exportJob';
+import { isUnfinished } from '../../../../src/core/export/exportJob';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { baseName } from '../../../bridge/files';
@@ -10,12 +11,12 @@ import { ask } from '../../../ui';
 import { workOn } from '../../core/commands/laterWork';
 import { currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
-import { set } from '../../core/store/store';
+import { getState, set } from '../../core/store/store';
 import { exportedCaptions } from '../../media/export/captionFile';
 import { queueExport } from '../../media/export/queueExport';
 import { importFiles } from '../../media/ingest/importFiles';
 import { exportSourceRange, rangeFacts } from './exportRange';
-import { fullPath, writtenFiles } from './outputPath';
+import { fullPath, named, writtenFiles } from './outputPath';
 
 /** The sequence as the film shows it: with the chosen captions where they are burnt in, else with none. */
 function withBurntCaptions(sequence: Sequence, settings: ExportSettings): Sequence {
@@ -23,23 +24,31 @@ function withBurntCaptions(sequence: Sequence, settings: ExportSettings): Sequen
   return { ...sequence, captionTracks: track ? [{ ...track, hidden: false }] : [] };
 }
 
-/** Tells when an export fails. A finished film comes into the project that it was made of, where that is wanted and still open. */
+/** Tells how an export ended. A finished film comes into the project that it was made of, where that is wanted and still open. */
 const followExport = ({ outputPath, format, importIntoProject }: ExportSettings, ended: Promise<ExportJob>): Promise<void> =>
   workOn('Following an export', async (place) => {
     const { status, error } = await ended;
     if (status === 'failed') toast('error', t('{name} could not be exported.', { name: baseName(outputPath) }), error);
+    if (status === 'done') toast('success', t('Exported {value}', { value: baseName(outputPath) }));
     const isWanted = importIntoProject && formatById(format).kind !== 'image-sequence';
     if (status === 'done' && isWanted && place.isOpen()) await importFiles([outputPath]);
   });
 
-/** Whether an older film may be replaced. */
-async function mayReplace(settings: ExportSettings): Promise<boolean> {
+/**
+ * Whether the export may take the place of older films, and of those that the queue is still to make. `agreedPath`: an older one
+ * that the person has agreed to replace.
+ */
+async function mayReplace(settings: ExportSettings, agreedPath: string | undefined): Promise<boolean> {
   const files = writtenFiles(settings);
+  const coming = getState().exportJobs.filter(isUnfinished).flatMap((job) => writtenFiles(job.settings));
   const missing = await invokeMain<string[]>('media:missing', files);
-  const older = files.find((file) => !missing.includes(file));
+  const awaited = files.find((file) => coming.includes(file));
+  const older = awaited ?? files.find((file) => file !== agreedPath && !missing.includes(file));
   return older === undefined || await ask({
     title: t('Replace “{name}”?', { name: baseName(older) }),
-    text: t('A file of that name is there already. The export takes its place once it is finished.'),
+    text: awaited === undefined
+      ? t('A file of that name is there already. The export takes its place once it is finished.')
+      : t('An export in the queue writes a file of that name. This one takes its place once it is finished.'),
     answers: [{ answer: false, label: t('Cancel'), variant: 'ghost' }, { answer: true, label: t('Replace'), variant: 'primary' }],
   }) === true;
 }
@@ -55,8 +64,8 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
   }
   const project = currentProject();
   try {
-    const settings = { ...chosen, outputPath: await fullPath(chosen.outputPath, project.path) };
-    if (settings.outputPath !== agreedPath && !await mayReplace(settings)) return false;
+    const settings = { ...chosen, outputPath: await fullPath(named(chosen), project.path) };
+    if (!await mayReplace(settings, agreedPath)) return false;
     const [start, end] = exportSourceRange(settings, rangeFacts(sequence));
     const { ended } = await queueExport({
       id: `exp_${Date.now().toString(36)}`, project, sequence: withBurntCaptions(sequence, settings), start, end, settings,

@@ -1,6 +1,7 @@
 import { beforeEach, expect, test } from 'vitest';
 import { effectById } from '../../../../../src/core/catalogue/effectRegistry';
 import type { ExportJob, ExportJobRequest } from '../../../../../src/core/export/exportJob';
+import type { DirectoryEntry } from '../../../../../src/core/host/directoryEntry';
 import type { HostInfo } from '../../../../../src/core/host/hostInfo';
 import { createCaptionStyle } from '../../../../../src/core/model/captions';
 import { createEffectInstance } from '../../../../../src/core/model/effects';
@@ -25,10 +26,12 @@ const film = () => activeSequence()!;
 /** What the render queue was asked for, and the files that were deleted. */
 let started: ExportJobRequest[];
 let deleted: unknown[];
+/** Those that lie among the previews. */
+let files: Partial<DirectoryEntry>[];
 let tell: (jobs: Partial<ExportJob>[]) => void;
 
 beforeEach(() => {
-  [started, deleted] = [[], []];
+  [started, deleted, files] = [[], [], []];
   const { project, sequence } = testTimeline({
     V1: [testClip(0, 100, { id: 'a' }), testClip(100, 200, { id: 'b' })], A1: [testClip(0, 200, { id: 'sound', kind: 'audio' })],
   });
@@ -40,6 +43,7 @@ beforeEach(() => {
       started.push(request);
       queueMicrotask(() => tell([{ id: request.id, status: request.startFrame === 150 ? 'failed' : 'done', error: 'no room' }]));
     },
+    'sx:media.listDirectory': () => files,
     'sx:media.deleteFile': ([file]: [string]) => !file.includes('busy') && deleted.push(file) > 0,
   });
   Object.assign((globalThis as unknown as { movri: Bridge }).movri, {
@@ -159,3 +163,16 @@ test.each([['QuickTime', 'ProRes 422 HQ', 'prores mov'], ['MXF', 'DNxHR SQ', 'dn
     expect(`${format} ${extension}`).toBe(expected);
   },
 );
+
+test('what was rendered after the last save is there again, if it still looks like that', async () => {
+  const { project } = getState();
+  const { id } = film();
+  const named = (from: number, to: number, looked = rangeRenderHash(project, film(), from, to)) => `${id}-${from}-${to}-${looked}.mov`;
+  const names = [named(0, 90), named(50, 120), named(120, 150), named(150, 200, '0badf00d'), `another-${named(150, 200)}`, 'notes.txt'];
+  files = names.map((name, i) => ({ name, modifiedAt: i }));
+  replaceProject(project);
+  // The latest come first, and ranges never overlap.
+  await expect.poll(() => film().renderedRanges.map(({ start, end, file }) => [start, end, file]))
+    .toEqual([[50, 120, `/scratch/Previews/${names[1]}`], [120, 150, `/scratch/Previews/${names[2]}`]]);
+  expect(getState().dirty).toBe(false);
+});

@@ -12,11 +12,15 @@ import { setStatus, toast } from '../../../core/store/notices';
 import { getState, subscribe } from '../../../core/store/store';
 import { projectFrames } from '../../files';
 import { queueExport } from '../queueExport';
-import { isCurrent, unrenderedGaps } from './renderedRanges';
+import { currentRanges, isCurrent, unrenderedGaps } from './renderedRanges';
 import { rangeRenderHash } from './renderHash';
 
 /** Where the files of previews lie, and nothing else. */
-const previewFolder = (): string => `${getState().info?.paths.scratch ?? '.'}/Previews`;
+const previewFolder = (info = getState().info): string => `${info?.paths.scratch ?? '.'}/Previews`;
+
+/** Names of files tell the sequence, the range and how that looked, so that they are found again. */
+const nameOf = (sequenceId: string): string => sequenceId.replace(/\W/g, '_');
+const FILE_NAME = /^(\w+)-(\d+)-(\d+)-([\da-f]{8})\.\w+$/;
 
 interface PreviewEncoding {
   /** Id of an export format. */
@@ -67,7 +71,7 @@ export async function renderPreviews(sequenceId: string, from: number, to: numbe
   if (!sequence || to <= from) return false;
   const { format, extension } = previewEncoding(sequence);
   const hash = rangeRenderHash(project, sequence, from, to);
-  const file = `${previewFolder()}/${sequenceId.replace(/\W/g, '_')}-${from}-${to}-${hash}.${extension}`;
+  const file = `${previewFolder()}/${nameOf(sequenceId)}-${from}-${to}-${hash}.${extension}`;
   const settings = { ...settingsOf(sequence, format, file), customStartFrame: from, customEndFrame: to };
   setStatus(t('Rendering previews {start}–{end}…', { start: from, end: to }), true);
   try {
@@ -130,10 +134,38 @@ export function prunePreviews(): void {
   if (outdated.length > 0) forget(sequence!.id, outdated);
 }
 
+/** The files of all previews, the latest first; none where the folder can't be read, as before the first. */
+async function previewFiles(): Promise<string[]> {
+  try {
+    const folder = previewFolder(getState().info ?? await host.info());
+    const files = await host.media.listDirectory(folder);
+    return files.sort((a, b) => b.modifiedAt - a.modifiedAt).map(({ name }) => `${folder}/${name}`);
+  } catch {
+    return [];
+  }
+}
+
+/** Takes up what was rendered of the open project after it was last saved: rendering leaves a project as saved as it was. */
+async function recallPreviews(): Promise<void> {
+  const opening = projectCheckpoint().session;
+  const files = await previewFiles();
+  if (projectCheckpoint().session !== opening) return;
+  for (const file of files) {
+    const [, owner, from, to, hash] = FILE_NAME.exec(baseName(file)) ?? [];
+    const project = currentProject();
+    const sequence = Object.values(project.sequences).find(({ id }) => nameOf(id) === owner);
+    const [start, end] = [Number(from), Number(to)];
+    if (!sequence || rangeRenderHash(project, sequence, start, end) !== hash) continue;
+    const isCovered = currentRanges(project, sequence).some((range) => range.end > start && range.start < end);
+    if (!isCovered) keepRange(sequence.id, { start, end, file, hash });
+  }
+}
+
 let { session } = projectCheckpoint();
 subscribe(() => {
   const now = projectCheckpoint().session;
   if (now === session) return;
   session = now;
   prunePreviews();
+  void recallPreviews();
 });
