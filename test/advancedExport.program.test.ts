@@ -17,10 +17,10 @@ const at = (name: string) => path.join(home, name);
 /** Two seconds of a numbered film at 30 frames a second, from its tenth frame on. */
 beforeAll(async () => {
   mkdirSync(at('Videos'));
-  const shot = await makeShot(home, { ...SHOTS.web, file: 'take.mp4', codec: ['-c:v', 'libx264', '-preset', 'veryfast', '-c:a', 'aac'], size: [640, 360], seconds: 4 });
+  const shot = await makeShot(home, { ...SHOTS.web, file: 'take.mp4', codec: ['-c:v', 'libx264', '-preset', 'veryfast', '-c:a', 'aac'], size: [320, 180], seconds: 4 });
   const clip = (kind: 'video' | 'audio') => testClip(0, 60, { kind, linkId: 'link', itemId: 'take', inPoint: 10, sourceDuration: 120 });
   const context = testTimeline({ V1: [clip('video')], A1: [clip('audio')] });
-  Object.assign(context.sequence.settings, { timebase: rational(30), frameWidth: 640, frameHeight: 360 });
+  Object.assign(context.sequence.settings, { timebase: rational(30), frameWidth: 320, frameHeight: 180 });
   addTestItem(context, { id: 'take', media: await probeMedia(shot), frameRate: rational(30) });
   writeFileSync(at('Film.corvel'), toText({ ...context.project, movri: { mode: 'advanced' } }, '1.0.0'));
 });
@@ -54,7 +54,7 @@ test('a film leaves as it is cut, in every format', async () => {
   const { page } = program;
   await page.keyboard.press('Control+m');
   const film = await probeMedia(await exported(program, 'Tom’s film: 100% real.mp4'));
-  expect(film).toMatchObject({ video: { codec: 'h264', width: 640, height: 360, frameRate: rational(30), durationSeconds: 2 }, audio: [{ codec: 'aac' }] });
+  expect(film).toMatchObject({ video: { codec: 'h264', width: 320, height: 180, frameRate: rational(30), durationSeconds: 2 }, audio: [{ codec: 'aac' }] });
   await choose(program, 'Preset', 'ProRes 4444 with alpha');
   expect(await probeMedia(await exported(program, 'Master.mov'))).toMatchObject({ video: { codec: 'prores', hasAlpha: true }, audio: [{ codec: 'pcm_s16le' }] });
   for (const { id, label, kind, extension } of EXPORT_FORMATS) {
