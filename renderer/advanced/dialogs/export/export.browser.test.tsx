@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { ExportJob, ExportJobRequest } from '../../../../src/core/export/exportJob';
+import type { HostRequest } from '../../../../src/core/host/renderRequest';
 import type { Bridge } from '../../../bridge/bridge';
 import { setHost } from '../../../bridge/host';
 import { Questions } from '../../../ui';
@@ -17,6 +18,10 @@ const usual = getState().lastExportSettings;
 /** What the render queue was asked for, and what it tells. */
 let started: ExportJobRequest[];
 let tell: (jobs: Partial<ExportJob>[]) => void;
+/** Asks the window for a piece of an export. */
+let request: (asked: HostRequest) => void;
+/** Texts of the files that were written for exports. */
+let written: string[];
 /** Why it refuses. */
 let refusal = '';
 /** Files that are there already. */
@@ -24,17 +29,20 @@ let present: string[] = [];
 
 beforeEach(async () => {
   await page.viewport(1024, 680);
-  [started, refusal, present] = [[], '', []];
+  [started, written, refusal, present] = [[], [], '', []];
   openSampleFilm({
     'sx:exports.start': ([request]: [ExportJobRequest]) => {
       if (refusal) throw new Error(refusal);
       started.push(request);
     },
+    'sx:media.writeFile': ([, text]: [string, string]) => { written.push(text); },
+    'sx:respond': () => null,
     'media:missing': (files: string[]) => files.filter((file) => !present.includes(file)),
   });
   Object.assign((globalThis as unknown as { movri: Bridge }).movri, {
-    on: (event: string, listener: typeof tell) => {
+    on: (event: string, listener: typeof tell & typeof request) => {
       if (event === 'progress:sx-exports') tell = listener;
+      if (event === 'progress:sx-request') request = listener;
       return () => undefined;
     },
   });
@@ -114,4 +122,16 @@ test('no film takes the place of one that waits in the queue, or was just made, 
   await press('Queue');
   await answer('Replace');
   await expect.poll(() => started.length).toBe(2);
+});
+
+test('captions go into the film or beside it, counted from its first frame', async () => {
+  await page.getByRole('radio', { name: 'Captions' }).click();
+  await choose('Range', 'Sequence In/Out');
+  for (const [i, where] of ['Embed in Output File', 'Create Sidecar File'].entries()) {
+    await choose('Export options', where);
+    await press('Queue');
+    await expect.poll(() => started.length).toBe(i + 1);
+    request({ kind: 'captions', requestId: 'r1', jobId: started[i]!.id, path: '/scratch/captions' });
+    await expect.poll(() => written[i]).toContain('00:00:00,000 --> 00:00:01,200\nWe left before sunrise.');
+  }
 });

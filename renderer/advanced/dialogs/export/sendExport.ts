@@ -18,10 +18,11 @@ import { importFiles } from '../../media/ingest/importFiles';
 import { exportSourceRange, rangeFacts } from './exportRange';
 import { fullPath, named, writtenFiles } from './outputPath';
 
-/** The sequence as the film shows it: with the chosen captions where they are burnt in, else with none. */
-function withBurntCaptions(sequence: Sequence, settings: ExportSettings): Sequence {
-  const track = settings.captions.mode === 'burn-in' ? exportedCaptions({ sequence, settings }) : undefined;
-  return { ...sequence, captionTracks: track ? [{ ...track, hidden: false }] : [] };
+/** The sequence with the captions that the film takes along, if any. They are seen only where they are burnt in. */
+function withTakenCaptions(sequence: Sequence, settings: ExportSettings): Sequence {
+  const { mode } = settings.captions;
+  const track = mode === 'none' ? undefined : exportedCaptions({ sequence, settings });
+  return { ...sequence, captionTracks: track ? [{ ...track, hidden: mode !== 'burn-in' }] : [] };
 }
 
 /** Tells how an export ended. A finished film comes into the project that it was made of, where that is wanted and still open. */
@@ -68,7 +69,7 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
     if (!await mayReplace(settings, agreedPath)) return false;
     const [start, end] = exportSourceRange(settings, rangeFacts(sequence));
     const { ended } = await queueExport({
-      id: `exp_${Date.now().toString(36)}`, project, sequence: withBurntCaptions(sequence, settings), start, end, settings,
+      id: `exp_${Date.now().toString(36)}`, project, sequence: withTakenCaptions(sequence, settings), start, end, settings,
     });
     void followExport(settings, ended);
     set({ lastExportSettings: chosen });
