@@ -17,6 +17,7 @@ test.each([
   null, 'text', [1], { autoSave: null, general: [1], trim: 5 },
   { playback: { preroll: '2', postroll: 11, stepForwardBackMany: null, defaultPausedResolution: '2/1' } },
   { appearance: { theme: 'blue', showToolTips: 1, highlightColor: 'red', uiScale: 1e9 }, memory: { ramReservedForOtherApplicationsGb: -1 } },
+  { labels: { defaults: { Video: 'gone' } }, mediaCache: { cacheLocation: '' } }, { mediaCache: { cacheLocation: 'Cache' } },
   { labels: { labels: [{ id: 'one' }], defaults: { Bin: 4 } }, controlSurface: { devices: ['a'] }, timeline: { defaultAudioTracks: { mono: 99 } } },
 ])('%j counts as never stored', (stored) => {
   expect(checkedPreferences(stored, '/u/Scratch')).toEqual(defaults);

@@ -31,6 +31,16 @@ function check(name: string, standard: unknown, stored: unknown, limits: unknown
   return Object.fromEntries(Object.entries(stored).map(([field, value]) => [field, check(field, standard[field], value, within(field))]));
 }
 
+/** A label that isn't in the person's list would have no colour. */
+function withKnownLabels({ labels, defaults }: Preferences['labels'], standard: Preferences['labels']['defaults']): Preferences['labels'] {
+  const isKnown = (wanted: string) => labels.some(({ id }) => id === wanted);
+  const known = Object.entries(defaults).filter(([, id]) => isKnown(id));
+  return { labels, defaults: { ...standard, ...Object.fromEntries(known) } };
+}
+
 /** Stored preferences completed, with the default in place of whatever is of the wrong kind, out of range or not offered. */
-export const checkedPreferences = (stored: unknown, scratchRoot = '.'): Preferences =>
-  check('', defaultPreferences(scratchRoot), mergePreferences(stored, scratchRoot), PREFERENCE_LIMITS) as Preferences;
+export function checkedPreferences(stored: unknown, scratchRoot = '.'): Preferences {
+  const standard = defaultPreferences(scratchRoot);
+  const checked = check('', standard, mergePreferences(stored, scratchRoot), PREFERENCE_LIMITS) as Preferences;
+  return { ...checked, labels: withKnownLabels(checked.labels, standard.labels.defaults) };
+}

@@ -12,6 +12,9 @@ type Limits<Value> = [Value] extends [number] ? NumberRange | readonly Value[]
 
 const between = (min: number, max: number): NumberRange => ({ min, max });
 
+/** An absolute path, on any system. */
+const FOLDER = /^(\/|[a-z]:[\\/]|\\\\)/i;
+
 const RESOLUTIONS = ['1', '1/2', '1/4', '1/8', '1/16'] as const;
 
 /** What a preference may hold beside a value of its kind: from and to which number, or which of a few. Forms offer the same. */
@@ -56,6 +59,7 @@ export const PREFERENCE_LIMITS = {
     defaultMediaScaling: ['none', 'scale-to-frame-size', 'set-to-frame-size'],
   },
   mediaCache: {
+    cacheLocation: FOLDER,
     automaticCacheManagement: ['remove-older-than-days', 'limit-size', 'off'],
     removeOlderThanDays: between(1, 365),
     maximumCacheSizeGb: between(1, 2000),

@@ -1,7 +1,9 @@
+import { checkedPreferences } from '../../../../src/core/project/checkPreferences';
 import type { Preferences } from '../../../../src/core/project/preferences';
+import { inOrder } from '../../../model/saving/writes';
 import { host } from '../host/hostAdapter';
 import type { AppState } from './appState';
-import { set } from './store';
+import { getState, set } from './store';
 
 /** The preferences, and what of the state follows them. */
 export function withPreferences(prefs: Preferences): (state: AppState) => Pick<AppState, 'prefs' | 'transitionDefaults'> {
@@ -18,12 +20,13 @@ export function withPreferences(prefs: Preferences): (state: AppState) => Pick<A
 }
 
 /**
- * Changes stored preferences, then those in use. Begins with what the file holds now, and fails without a trace when it can't be
- * read or written.
+ * Changes stored preferences, then those in use. Begins with what the file holds now, also when several change them at once, and
+ * fails without a trace when it can't be read or written.
  */
-export async function changePreferences(change: (stored: Preferences) => Partial<Preferences>): Promise<void> {
+export const changePreferences = (change: (stored: Preferences) => Partial<Preferences>): Promise<void> => inOrder(async () => {
   const stored = await host.prefs.load();
-  const prefs = { ...stored, ...change(stored) };
+  // What can't be, such as a cache without a folder, is the default at once, not only from the next start.
+  const prefs = checkedPreferences({ ...stored, ...change(stored) }, getState().info?.paths.scratch);
   await host.prefs.save(prefs);
   set(withPreferences(prefs));
-}
+});
