@@ -6,17 +6,20 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
 import { openClips } from '../timeline/lookup';
+import { onPlainTracks, trackEdit } from '../timeline/plainTracks';
 import { itemChannels, sourceChannels } from './sourceItem';
 
 /** Gives sound clips a gain in dB, or adds it to the one that they have. False when none of the clips sounds, or all are locked. */
-export function setGain(sequence: Sequence, clipIds: readonly string[], gain: number, isAdded = false): boolean {
-  const clips = openClips(sequence, clipIds).filter(({ track }) => track.kind === 'audio');
+export const setGain = (sequence: Sequence, clipIds: readonly string[], gain: number, isAdded = false): boolean => onPlainTracks(sequence, (plain) => {
+  const clips = openClips(plain, clipIds).filter(({ track }) => track.kind === 'audio');
   for (const { clip } of clips) clip.gainDb = isAdded ? (clip.gainDb ?? 0) + gain : gain;
   return clips.length > 0;
-}
+});
 
 /** Lets clips and their items play another channel format, so that new clips of these items do too. */
-export function setChannelFormat({ project, sequence }: EditContext, clipIds: readonly string[], audioChannels: ItemInterpretation['audioChannels']): boolean {
+export const setChannelFormat = trackEdit((
+  { project, sequence }: EditContext, clipIds: readonly string[], audioChannels: ItemInterpretation['audioChannels'],
+): boolean => {
   const clips = openClips(sequence, clipIds);
   for (const { clip } of clips) {
     const item = project.items[clip.itemId ?? ''];
@@ -26,7 +29,7 @@ export function setChannelFormat({ project, sequence }: EditContext, clipIds: re
     else delete clip.channelMap;
   }
   return clips.length > 0;
-}
+});
 
 /** Makes an item of each source channel, beside the item that has them or in a new bin there. */
 export function breakOutToMono(project: Project, itemId: string, inNewBin: boolean): void {

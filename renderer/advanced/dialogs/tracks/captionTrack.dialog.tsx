@@ -2,14 +2,14 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionTrack } from '../../../../src/core/model/captions';
 import { formDialog } from '../../controls';
 import type { DialogViews } from '../../core/registry/dialogs';
-import { mutate } from '../../core/store/edits';
+import { activeSequence, mutate } from '../../core/store/edits';
 import { set } from '../../core/store/store';
 import { addCaptionTrack, captionStandards, captionStreams } from '../../interchange/captions/captionTrack';
 
 export default {
   'new-caption-track': formDialog<Pick<CaptionTrack, 'name' | 'format' | 'stream' | 'language'>>({
     title: t('New Caption Track'),
-    values: () => ({ name: t('Captions'), format: 'subtitle', stream: 'CC1', language: 'en' }),
+    values: () => (activeSequence() ? { name: t('Captions'), format: 'subtitle', stream: 'CC1', language: 'en' } : t('Open a sequence first.')),
     rows: [
       { control: 'text', field: 'name', label: t('Name') },
       { control: 'choice', field: 'format', label: t('Format'), options: captionStandards.map(({ id: value, label }) => ({ value, label })) },
