@@ -77,7 +77,7 @@ export function MediaPanel() {
       <PanelHeader title={t('Media')}>
         <IconButton icon="record" label={t('Record the screen…')} onClick={recordScreen} />
         <IconButton icon="folder" label={t('Import a folder…')} onClick={() => void importFolderDialog()} />
-        <Button size="sm" tip={t('Import (Ctrl+I)')} data-coach="import" onClick={() => void importDialog()}>{t('Import…')}</Button>
+        <Button size="sm" tip={t('Import (Ctrl+I)')} data-coach="import" onClick={() => void importDialog()}>{t('Import{media}…', { media: null })}</Button>
       </PanelHeader>
       <SegmentedControl label={t('Show')} options={KINDS} value={kind} onChange={setKind} />
       {hasSearch && (

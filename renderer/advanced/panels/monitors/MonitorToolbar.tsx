@@ -16,7 +16,7 @@ import { changeMonitor, changeSource } from './settings';
 /** Parts of the area that the picture takes. */
 export const MONITOR_ZOOM_LEVELS = [0.1, 0.25, 0.5, 0.75, 1, 2, 4];
 
-const ZOOMS = [{ value: 'fit', label: t('Fit') }, ...MONITOR_ZOOM_LEVELS.map((zoom) => ({ value: String(zoom), label: `${zoom * 100}%` }))];
+const ZOOMS = [{ value: 'fit', label: t('Fit{monitor}', { monitor: null }) }, ...MONITOR_ZOOM_LEVELS.map((zoom) => ({ value: String(zoom), label: `${zoom * 100}%` }))];
 
 type Item = ToolbarProps['items'][number];
 
@@ -88,7 +88,7 @@ export function MonitorToolbar({ kind }: { kind: MonitorKind }) {
           menu: [{ label: t('Gang'), tip: gangTip, checked: gang, run: () => changeMonitor({ gang: !gang }) }],
         },
         toolbarChoice({
-          label: t('Playback Resolution'), options: playbackResolutionLabels, value: monitor[resolution], width: 60,
+          label: t('Playback Resolution'), options: playbackResolutionLabels, value: monitor[resolution], width: 68,
           choose: (value) => changeMonitor({ [resolution]: value }),
         }),
         toolbarChoice({
