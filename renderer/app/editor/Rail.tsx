@@ -12,7 +12,7 @@ export function Rail({ onSettings, onUpdates }: { onSettings(): void; onUpdates(
         <NavItem key={id} icon={icon} current={id === current} onClick={() => simpleStore.set({ library: id })}>{label}</NavItem>
       ))}
       <NavItem icon="settings" className="editor-rail__lower" onClick={onSettings}>{t('Settings')}</NavItem>
-      <NavItem icon="refresh" onClick={onUpdates}>{t('Updates')}</NavItem>
+      <NavItem icon="refresh" onClick={onUpdates}>{t('Updates{rail}', { rail: null })}</NavItem>
     </nav>
   );
 }
