@@ -1,4 +1,4 @@
-// `npm run check`: types, lint with cycles, and the layers, side by side.
+// `npm run check`: types, lint with cycles, the layers and the translations, side by side.
 import { spawn } from 'node:child_process';
 import path from 'node:path';
 import { installPackages, ROOT } from './setup.mjs';
@@ -9,6 +9,7 @@ const checks = {
   types: [bin('tsc'), ['-p', ROOT]],
   lint: [bin('oxlint'), ['--quiet']],
   layers: [process.execPath, [path.join(ROOT, 'scripts/layers.mjs')]],
+  translations: [process.execPath, [path.join(ROOT, 'scripts/catalogues.mjs')]],
 };
 const results = await Promise.all(Object.entries(checks).map(([name, [command, args]]) => new Promise((done) => {
   let output = '';
