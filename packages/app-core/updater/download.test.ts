@@ -129,6 +129,10 @@ test('an installer is looked at again before it is used', async () => {
 });
 
 const to = (location: string) => (reply: ServerResponse) => reply.writeHead(302, { location }).end();
+const steadily = (write: (reply: ServerResponse) => void) => (reply: ServerResponse) => {
+  const timer = setInterval(write, 50, reply);
+  reply.on('close', () => clearInterval(timer));
+};
 const PATHS: Record<string, (reply: ServerResponse) => void> = {
   '/feed': (reply) => reply.end('{}'),
   '/full': (reply) => reply.end('x'.repeat(65_536)),
@@ -136,10 +140,9 @@ const PATHS: Record<string, (reply: ServerResponse) => void> = {
   '/endless': (reply) => endless({} as IncomingMessage, reply as ServerResponse & { req: IncomingMessage }),
   '/cut': (reply) => reply.writeHead(200, { 'Content-Length': 10 }).write('{', () => reply.destroy()),
   '/silent': () => undefined,
-  '/drips': (reply) => {
-    const timer = setInterval(() => reply.write(' '), 50);
-    reply.on('close', () => clearInterval(timer));
-  },
+  '/drips': steadily((reply) => reply.write(' ')),
+  '/drips-before': steadily((reply) => reply.socket?.write(reply.socket.bytesWritten ? 'x' : 'HTTP/1.1 200 OK\r\nX-')),
+  '/always-soon': steadily((reply) => reply.writeContinue()),
   '/stops': (reply) => void reply.write('{'),
   '/error': (reply) => reply.writeHead(500).end(),
   '/nowhere': (reply) => reply.writeHead(302).end(),
@@ -159,7 +162,8 @@ test.each<[string, string]>([
   ['/cut', 'The update server could not be reached.'], ['/garbage', 'The update server could not be reached.'], ['/headers', 'The update server could not be reached.'],
   ['/upgrade', 'The update server could not be reached.'],
   ['/silent', 'The update server did not answer in time.'], ['/stops', 'The update server did not answer in time.'],
-  ['/drips', 'The update server did not answer in time.'],
+  ['/drips', 'The update server did not answer in time.'], ['/drips-before', 'The update server did not answer in time.'],
+  ['/always-soon', 'The update server did not answer in time.'],
   ['/odd', 'The update server sent an invalid redirect.'], ['/plain', 'Updates are only downloaded over https.'],
   ['/secret', 'The update address is not allowed.'], ['/file', 'Updates are only downloaded over https.'],
 ])('a feed at %s', async (where, expected) => {

@@ -17,7 +17,7 @@ export interface RequestOptions {
 const REDIRECTS: ReadonlySet<unknown> = new Set([301, 302, 303, 307, 308]);
 const MOST_REDIRECTS = 5;
 const PATIENCE_MS = 30_000;
-/** By how many times its patience a small document may take, however steadily it drips. */
+/** By how many times its patience an answer may take to begin, and a small document to come, however steadily it drips. */
 const MOST_PATIENCE = 3;
 
 export const cancelled = () => new UpdateError('aborted', t('The update was cancelled.'));
@@ -35,13 +35,18 @@ function get(url: URL, { headers, timeoutMs = PATIENCE_MS, signal }: RequestOpti
     const request = (url.protocol === 'https:' ? https : http).get(url, {
       agent: false, timeout: timeoutMs, signal, headers: { 'User-Agent': 'MovriUpdater', Accept: '*/*', ...headers },
     }, (answer) => {
+      clearTimeout(end);
       response = answer;
       resolve(answer);
     });
+    const end = setTimeout(() => request.destroy(tooLate()), MOST_PATIENCE * timeoutMs);
     request.on('timeout', () => (response ?? request).destroy(tooLate()));
     request.on('error', (error) => reject(failureOf(error, signal)));
     // Whoever answers with another protocol leaves neither an answer nor an error.
-    request.on('close', () => reject(unreachable()));
+    request.on('close', () => {
+      clearTimeout(end);
+      reject(unreachable());
+    });
   });
 }
 
