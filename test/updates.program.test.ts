@@ -121,6 +121,16 @@ test('leaving the advanced editor by its menu installs it as well', async () => 
   expect(await installed(program)).toContain('/S /UPDATE');
 });
 
+test('so does saving the last changes when asked on leaving', async () => {
+  const program = await start();
+  await addTitle(program);
+  await program.page.getByRole('radio', { name: 'Advanced' }).click();
+  await hostIsRead(program);
+  await program.page.keyboard.press('Control+q');
+  expect(await installed(program)).toContain('/S /UPDATE');
+  expect(askedAbout()).toContain('Save changes to');
+});
+
 const WORK: Record<string, (program: Program) => Promise<unknown>> = {
   'unsaved work': addTitle,
   'an export': async (program) => {

@@ -106,11 +106,15 @@ test('dialogs begin at a name among the projects, and dismissing one presses its
     .toEqual([2, 0]);
 });
 
-test('a request under way keeps the host busy, also one that fails', async () => {
-  const asking = ask('project.read', context.at('gone'));
-  expect(host.isIdle()).toBe(false);
+test('a request under way keeps the host busy, unless it ends in a moment, also by failing', async () => {
+  let end = () => {};
+  const requests = new HostRequests({ closing: false });
+  const asking = requests.handlers({ 'project.read': () => new Promise((_, fail) => { end = () => fail(new Error('ENOENT')); }) })['sx:project.read']!([]);
+  expect(await requests.areDone()).toBe(false);
+  const done = requests.areDone();
+  end();
   await expect(asking).rejects.toThrow('ENOENT');
-  expect(host.isIdle()).toBe(true);
+  expect(await done).toBe(true);
 });
 
 test('while an update is prepared no new work begins, and the rest goes on', async () => {

@@ -1,3 +1,4 @@
+import { setTimeout as sleep } from 'node:timers/promises';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { RequestHandlers } from '../requests';
 import { isAbsolutePath, listOf } from '../services/checks';
@@ -9,6 +10,10 @@ export type HostService = (...args: unknown[]) => unknown;
 const WRITING: ReadonlySet<string> = new Set([
   'exports.start', 'media.transcode', 'media.copyFile', 'media.exportStill', 'media.writeFile', 'media.appendFile',
 ]);
+
+/** Saving is followed by small requests, such as one for the window's title. They get this long to end by themselves. */
+const PATIENCE_MS = 1000;
+const LOOK_AGAIN_MS = 20;
 
 export function absolutePath(value: unknown): string {
   if (!isAbsolutePath(value)) throw new Error('not an absolute path');
@@ -34,7 +39,9 @@ export class HostRequests {
 
   constructor(private readonly activity: { readonly closing: boolean }) {}
 
-  get isIdle(): boolean {
+  /** Whether none is being answered, now or in a moment. */
+  async areDone(): Promise<boolean> {
+    for (const end = performance.now() + PATIENCE_MS; this.active > 0 && performance.now() < end;) await sleep(LOOK_AGAIN_MS);
     return this.active === 0;
   }
 

@@ -12,7 +12,7 @@ import { projectFileServices } from './projectFiles';
 import { windowServices } from './window';
 
 /** What the main process does for the advanced editor, one file a group. */
-export function createHost(context: MainContext): { handlers: RequestHandlers; isIdle(): boolean; dispose(): Promise<void> } {
+export function createHost(context: MainContext): { handlers: RequestHandlers; isIdle(): Promise<boolean>; dispose(): Promise<void> } {
   const requests = new HostRequests(context.activity);
   const exports = new Exports(context);
   return {
@@ -30,7 +30,7 @@ export function createHost(context: MainContext): { handlers: RequestHandlers; i
       }),
       ...exports.handlers,
     },
-    isIdle: () => requests.isIdle && exports.isIdle,
+    isIdle: async () => exports.isIdle && await requests.areDone() && exports.isIdle,
     dispose: exports.dispose,
   };
 }

@@ -52,7 +52,7 @@ export function createServices(context: MainContext): Services {
       ...helper.handlers,
       ...recording.handlers,
     },
-    isBusy: async () => exportFiles.anyOpen || recording.isActive || !host.isIdle(),
+    isBusy: async () => exportFiles.anyOpen || recording.isActive || !await host.isIdle(),
     dispose: async () => {
       await Promise.all([exportFiles.discardAll(), host.dispose(), helper.stop()]);
       await removeIntermediates(context.folders.userData);
