@@ -86,7 +86,7 @@ test.each(['en-XA', 'ar-XB', ...CATALOGUES.keys()])('in "%s", every screen has r
   await look('transition');
   await button(t('Voice-over')).click();
   await look('voice-over');
-  await button(t('Updates')).click();
+  await button(t('Updates{rail}', { rail: null })).click();
   await look('updates');
   await page.keyboard.press('Escape');
   for (const [keys, name] of [['Control+e', 'export'], ['F1', 'shortcuts'], ['Alt+ArrowLeft', 'leaving']] as const) {
