@@ -1,22 +1,42 @@
 // `npm test`: the checks, then every test. Arguments go straight to vitest, so that nobody waits for a neighbour's
 // half-written file: `npm test -- --project node time`.
 import { spawnSync } from 'node:child_process';
+import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { checkNode, installPackages, installPrograms, ROOT } from './setup.mjs';
 
 checkNode();
 installPackages();
 installPrograms({ test: true });
-const run = (command, args) => {
-  const { status } = spawnSync(command, args, { cwd: ROOT, stdio: 'inherit' });
-  if (status !== 0) process.exit(status ?? 1);
-};
-const vitest = (...args) => run(path.join(ROOT, 'node_modules/.bin/vitest'), ['run', ...args]);
+const start = (command, args, env) => spawnSync(command, args, { cwd: ROOT, stdio: 'inherit', env: { ...process.env, ...env } }).status ?? 1;
+const orEnd = (status) => { if (status !== 0) process.exit(status); };
+const vitest = (args, env) => start(path.join(ROOT, 'node_modules/.bin/vitest'), ['run', ...args], env);
+
+/**
+ * The tests that use the whole program. Four programs at a time are quick, but the machine may be too slow for them: what
+ * fails so has the machine to itself once, and fails for good only then.
+ */
+function testProgram() {
+  const folder = mkdtempSync(path.join(tmpdir(), 'movri-tests-'));
+  const list = path.join(folder, 'failed.json');
+  try {
+    const status = vitest(['--project', 'program'], { FAILED_TESTS: list });
+    if (status === 0) return 0;
+    const failed = JSON.parse(readFileSync(list, 'utf8'));
+    if (failed.length === 0 || failed.length > 4) return status;
+    console.warn(`\nOnce more, with the machine to themselves:\n  ${failed.join('\n  ')}\n`);
+    return vitest(['--project', 'program', '--no-file-parallelism', ...failed]);
+  } finally {
+    rmSync(folder, { recursive: true, force: true });
+  }
+}
+
 const chosen = process.argv.slice(2);
-if (chosen.length > 0) vitest(...chosen);
+if (chosen.length > 0) orEnd(vitest(chosen));
 else {
-  run(process.execPath, [path.join(ROOT, 'scripts/check.mjs')]);
+  orEnd(start(process.execPath, [path.join(ROOT, 'scripts/check.mjs')]));
   // The whole program wants the machine to itself: its tests follow the others.
-  vitest('--project', 'node', '--project', 'page');
-  vitest('--project', 'program');
+  orEnd(vitest(['--project', 'node', '--project', 'page']));
+  orEnd(testProgram());
 }

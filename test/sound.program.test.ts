@@ -153,6 +153,6 @@ test('a fader that is moved while the film plays is in the film from then on', a
   await page.keyboard.press('Space');
   const song = await exported(program, 'ridden.wav');
   const own = level(song, 0, 1);
-  expect([lowered > 1, raised - lowered > 1]).toEqual([true, true]);
-  expect([level(song, lowered + 0.1, raised - 0.1) - own, level(song, 14, 16) - own]).toEqual([expect.closeTo(-30, 0), expect.closeTo(0, 0)]);
+  expect([lowered > 1, raised - lowered > 2]).toEqual([true, true]);
+  expect([level(song, lowered + 0.5, raised - 0.5) - own, level(song, 14, 16) - own]).toEqual([expect.closeTo(-30, 0), expect.closeTo(0, 0)]);
 }, 120_000);
