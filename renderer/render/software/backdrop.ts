@@ -4,6 +4,7 @@ import { FILLING, within } from '../placement';
 import { boxBlur } from './boxBlur';
 import type { Pixels } from './laid';
 import { laid, pixelsOf } from './laid';
+import { giveBack } from './memory';
 import type { Raster } from './raster';
 import { mapPixels } from './raster';
 
@@ -14,7 +15,7 @@ const DARKENED = 0.78;
 
 const WHITE: Pixels = { width: 1, height: 1, data: new Uint8Array(4).fill(255) };
 
-/** A picture that lies in the frame, with its own blurred copy where it leaves the frame bare. */
+/** A picture that lies in the frame, with its own blurred copy where it leaves the frame bare. It takes the picture's place. */
 export function onBackdrop(shown: Raster, picture: Pixels, placement: Placement, backdrop: Placement): Raster {
   const frame: Size = shown;
   const { window } = backdrop;
@@ -24,11 +25,13 @@ export function onBackdrop(shown: Raster, picture: Pixels, placement: Placement,
   const inPart: Placement = { ...FILLING, x: [1 / width, 0, -left / width], y: [0, 1 / height, -top / height] };
   const { data: blurred } = laid(pixelsOf(boxBlur(part, BLUR)), within(backdrop, inPart), frame);
   const { data: covered } = laid(WHITE, placement, frame);
-  return mapPixels(shown, (r, g, b, a, _u, _v, at) => {
+  const whole = mapPixels(shown, (r, g, b, a, _u, _v, at) => {
     const bare = blurred[at + 3]! * (1 - covered[at + 3]!);
     const alpha = a + bare;
     const share = bare / Math.max(1e-5, alpha);
     const joined = (value: number, k: number) => mix(value, blurred[at + k]! * DARKENED, share);
     return [joined(r, 0), joined(g, 1), joined(b, 2), alpha];
   });
+  for (const data of [shown.data, blurred, covered]) giveBack({ data });
+  return whole;
 }

@@ -1,5 +1,6 @@
+import { giveBack } from './memory';
 import type { Raster } from './raster';
-import { makeRaster } from './raster';
+import { copyOf, makeRaster } from './raster';
 
 /**
  * The means of each row, from `radius` pixels before to `radius` after, its end pixels standing for what lies beyond.
@@ -49,9 +50,11 @@ function weigh({ data }: Raster, weightOf: (alpha: number) => number): void {
 export function boxBlur(raster: Raster, across: number, down = across): Raster {
   const [columns, rows] = [Math.max(0, Math.round(across)), Math.max(0, Math.round(down))];
   if (columns === 0 && rows === 0) return raster;
-  const weighted = { ...raster, data: raster.data.slice() };
+  const weighted = copyOf(raster);
   weigh(weighted, (alpha) => alpha);
-  const blurred = turnedRowMeans(turnedRowMeans(weighted, columns), rows);
+  const halfway = turnedRowMeans(weighted, columns);
+  const blurred = turnedRowMeans(halfway, rows);
+  for (const picture of [weighted, halfway]) giveBack(picture);
   // Sums that have run over transparent pixels leave a trace of their rounding.
   weigh(blurred, (alpha) => (alpha > 1e-5 ? 1 / alpha : 0));
   return blurred;

@@ -1,6 +1,7 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
 import { isCanvas, isVideoFrame, turnOf } from '../gpu/pictures';
 import type { Pixels } from './laid';
+import { usedMemory } from './memory';
 
 /** A picture on its way to the worker. Whoever holds it last closes its frame. */
 export interface CarriedPicture {
@@ -42,7 +43,7 @@ function divideByAlpha(data: Uint8Array): void {
 
 export async function readPixels({ frame, isMultiplied }: CarriedPicture): Promise<Pixels> {
   const { width = 0, height = 0 } = frame.visibleRect ?? {};
-  const data = new Uint8Array(width * height * 4);
+  const data = new Uint8Array(usedMemory(width * height * 4));
   // What canvases hold is copied as it is: turned into RGBA by the browser, faint pixels would lose their colour.
   const isBlueFirst = frame.format === 'BGRA' || frame.format === 'BGRX';
   await frame.copyTo(data, isBlueFirst ? {} : { format: 'RGBA' });

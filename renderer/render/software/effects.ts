@@ -10,7 +10,7 @@ import { laid, pixelsOf } from './laid';
 import type { Measures, Settings } from './measures';
 import { settingsAt } from './measures';
 import type { Raster } from './raster';
-import { mapPixels, warpRaster } from './raster';
+import { copyOf, mapPixels, warpRaster } from './raster';
 import { applyRuzudodSoftware } from './ruzudod';
 import type { SoftwareEffect } from './softwareEffects';
 import { isDrawnInSoftware } from './softwareEffects';
@@ -26,12 +26,13 @@ type Draw = (raster: Raster, call: Call) => Raster;
 
 /** Changes each colour channel by itself. `luma` is the pixel's. */
 function recolored(raster: Raster, { luma }: Measures, change: (value: number, luma: number) => number): Raster {
-  const data = raster.data.slice();
+  const result = copyOf(raster);
+  const { data } = result;
   for (let at = 0; at < data.length; at += 4) {
     const l = luma(data[at]!, data[at + 1]!, data[at + 2]!);
     for (let k = at; k < at + 3; k++) data[k] = change(data[k]!, l);
   }
-  return { ...raster, data };
+  return result;
 }
 
 type Keep = (red: number, green: number, blue: number, u: number, v: number) => number;

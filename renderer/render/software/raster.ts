@@ -1,4 +1,5 @@
 import type { Size } from '../placement';
+import { usedMemory } from './memory';
 
 /** 0 to 1 each. Colours are not multiplied by alpha. */
 export type Rgba = readonly [red: number, green: number, blue: number, alpha: number];
@@ -11,12 +12,21 @@ export interface Raster extends Size {
 /** Fractions of the picture from its top left. Pixels lie at their centres, as in shaders. */
 export type Place = readonly [u: number, v: number];
 
+/** Room for as many values, which have yet to be set. */
+const valuesFor = (count: number) => new Float32Array(usedMemory(count * Float32Array.BYTES_PER_ELEMENT));
+
 export function makeRaster(width: number, height: number, fill: Rgba = [0, 0, 0, 0]): Raster {
-  const data = new Float32Array(width * height * 4);
+  const data = valuesFor(width * height * 4).fill(0);
   fill.forEach((value, k) => {
     if (value !== 0) for (let at = k; at < data.length; at += 4) data[at] = value;
   });
   return { width, height, data };
+}
+
+export function copyOf({ width, height, data }: Raster): Raster {
+  const copy = valuesFor(data.length);
+  copy.set(data);
+  return { width, height, data: copy };
 }
 
 export function rasterToRgba8({ data }: Raster): Uint8ClampedArray<ArrayBuffer> {
@@ -29,7 +39,7 @@ export function rasterToRgba8({ data }: Raster): Uint8ClampedArray<ArrayBuffer> 
 export const BYTE = 1 / 255;
 
 export function rgba8ToRaster(bytes: Uint8Array | Uint8ClampedArray, width: number, height: number): Raster {
-  const data = new Float32Array(bytes.length);
+  const data = valuesFor(bytes.length);
   for (let at = 0; at < data.length; at++) data[at] = bytes[at]! * BYTE;
   return { width, height, data };
 }
@@ -39,7 +49,7 @@ type PixelChange =
   (red: number, green: number, blue: number, alpha: number, u: number, v: number, at: number) => Rgba;
 
 export function mapPixels({ width, height, data }: Raster, change: PixelChange): Raster {
-  const result = new Float32Array(data.length);
+  const result = valuesFor(data.length);
   const [stepX, stepY] = [1 / width, 1 / height];
   for (let y = 0, at = 0; y < height; y++) {
     const v = (y + 0.5) * stepY;

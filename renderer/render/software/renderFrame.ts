@@ -1,3 +1,4 @@
+import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
 import { ownSide } from '../../model/frameGraph/sides';
 import { layoutOf } from '../layout';
@@ -10,6 +11,7 @@ import type { Pixels } from './laid';
 import { laid, pixelsOf } from './laid';
 import type { Measures } from './measures';
 import { softwareLuma } from './measures';
+import { giveBack } from './memory';
 import type { Raster, Rgba } from './raster';
 import { makeRaster, mapPixels } from './raster';
 import { isDrawnInSoftware } from './softwareEffects';
@@ -38,13 +40,28 @@ interface Scene extends Measures {
   options: SoftwareRenderOptions;
 }
 
+/** A picture's bytes, in place of the picture. */
+function bytesOf(raster: Raster): Pixels {
+  const pixels = pixelsOf(raster);
+  giveBack(raster);
+  return pixels;
+}
+
+/** The picture under effects, in place of the picture. */
+const drawnUnder = (scene: Scene, raster: Raster, effects: readonly EffectInstance[], clipTime: number): Raster =>
+  effects.reduce((before, effect) => {
+    const after = applySoftwareEffect(before, effect, clipTime, scene);
+    if (after.data !== before.data) giveBack(before);
+    return after;
+  }, raster);
+
 async function sourcePixels({ graph, pixelsFor, options }: Scene, source: FrameSource): Promise<Pixels | undefined> {
   if (source.nested) {
-    return pixelsOf(await renderFrameSoftware(source.nested, pixelsFor, { ...options, background: [0, 0, 0, 0] }));
+    return bytesOf(await renderFrameSoftware(source.nested, pixelsFor, { ...options, background: [0, 0, 0, 0] }));
   }
   const { width, height } = source.width && source.height ? insideFrame({ width: source.width, height: source.height }, graph) : graph;
   const generated = generatorRaster(source, width, height, source.sourceFrame, options.fps);
-  return generated ? pixelsOf(generated) : pixelsFor(source);
+  return generated ? bytesOf(generated) : pixelsFor(source);
 }
 
 /** One side of a layer in its place in the frame, under its own effects. Nothing without a picture. */
@@ -56,10 +73,9 @@ async function sideRaster(scene: Scene, side: LayerSide): Promise<Raster | undef
   const size = source.width && source.height ? { width: source.width, height: source.height } : uprightSize(picture);
   const effects = side.effects.filter(isDrawnInSoftware);
   const { placement, backdrop, onSource, onFrame } = layoutOf({ ...side, effects }, graph, size);
-  const under = (raster: Raster, some: typeof effects) =>
-    some.reduce((drawn, effect) => applySoftwareEffect(drawn, effect, clipTime, scene), raster);
+  const under = (raster: Raster, some: typeof effects) => drawnUnder(scene, raster, some, clipTime);
 
-  if (onSource.length > 0) picture = pixelsOf(under(laid(picture, FILLING, uprightSize(picture)), onSource));
+  if (onSource.length > 0) picture = bytesOf(under(laid(picture, FILLING, uprightSize(picture)), onSource));
   const shown = laid(picture, placement, graph);
   return under(backdrop ? onBackdrop(shown, picture, placement, backdrop) : shown, onFrame);
 }
@@ -79,13 +95,14 @@ async function joinedRaster(scene: Scene, transition: LayerTransition): Promise<
   const outgoing = await drawn(outgoingSide);
   const incoming = await drawn(incomingSide);
   if (!outgoing || !incoming) return outgoing ?? incoming;
-  return renderTransitionSoftware(outgoing, incoming, effectId, progress, { params, luma: scene.luma });
+  const joined = renderTransitionSoftware(outgoing, incoming, effectId, progress, { params, luma: scene.luma });
+  for (const side of [outgoing, incoming]) giveBack(side);
+  return joined;
 }
 
 async function layerRaster(scene: Scene, layer: FrameLayer): Promise<Raster | undefined> {
   const raster = await (layer.transition ? joinedRaster(scene, layer.transition) : sideRaster(scene, ownSide(layer)));
-  return raster && layer.adjustments.reduce((below, { effects, clipTime }) =>
-    effects.reduce((drawn, effect) => applySoftwareEffect(drawn, effect, clipTime, scene), below), raster);
+  return raster && layer.adjustments.reduce((below, { effects, clipTime }) => drawnUnder(scene, below, effects, clipTime), raster);
 }
 
 /** Draws a frame graph with the processor alone. A provider that fails ends the drawing with its error. */
@@ -98,8 +115,10 @@ export async function renderFrameSoftware(
   const result = makeRaster(width, height, background);
   for (const layer of layers) {
     const raster = await layerRaster(scene, layer);
+    if (!raster) continue;
     // A transition's sides have their own opacities.
-    if (raster) compositeRaster(result, raster, layer.transition ? 1 : layer.opacity, layer.blendMode, scene.luma);
+    compositeRaster(result, raster, layer.transition ? 1 : layer.opacity, layer.blendMode, scene.luma);
+    giveBack(raster);
   }
   return result;
 }

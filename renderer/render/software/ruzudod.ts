@@ -11,7 +11,7 @@ import { aspectOf } from '../layout';
 import type { Luma, Settings } from './measures';
 import { settingsAt } from './measures';
 import type { Raster } from './raster';
-import { makeRaster } from './raster';
+import { copyOf, makeRaster } from './raster';
 
 /**
  * A section of the grade: changes the colours of a picture, beyond 0 and 1 if need be. Each has a loop of its own, since
@@ -49,10 +49,9 @@ const SECTIONS: Record<string, (grade: Grade) => Section> = {
         // Both act on every channel alike: a factor, then an offset.
         const gain = (1 + highlights * brightness(l)) * whites * contrast;
         const offset = (shadows * darkness(l) * whites + blacks - 0.5) * contrast + 0.5;
-        const grey = l * gain + offset;
-        data[at] = mix(grey, r * gain + offset, saturation);
-        data[at + 1] = mix(grey, g * gain + offset, saturation);
-        data[at + 2] = mix(grey, b * gain + offset, saturation);
+        data[at] = mix(l, r, saturation) * gain + offset;
+        data[at + 1] = mix(l, g, saturation) * gain + offset;
+        data[at + 2] = mix(l, b, saturation) * gain + offset;
       }
     };
   },
@@ -120,8 +119,8 @@ function sectionsAt(instance: EffectInstance, time: number, luma: Luma): Section
  * secondary correction need the graphics card.
  */
 export function applyRuzudodSoftware(raster: Raster, instance: EffectInstance, clipTime: number, luma: Luma): Raster {
-  const data = raster.data.slice();
-  const picture = { ...raster, data };
+  const picture = copyOf(raster);
+  const { data } = picture;
   for (const section of sectionsAt(instance, clipTime, luma)) section(picture);
   for (let at = 0; at < data.length; at++) data[at] = clamp01(data[at]!);
   return picture;

@@ -181,6 +181,19 @@ test('a transparent background stays so where nothing lies', async () => {
   for (const x of [20, 40, 63]) pixel(x, 20).forEach((value, channel) => expect(Math.abs(value - (at(x, 20)[channel] ?? NaN))).toBeLessThanOrEqual(2));
 });
 
+test('frames that are drawn at the same time stay apart, and nothing of one is left in the next', async () => {
+  const frames = [
+    scene({ effects: [effect('gaussian-blur', { blurriness: 4 })] }, {}, 'field'),
+    scene({ effects: [effect('motion', { scale: 50 })] }, {}, 'mist'),
+    joined('cross-dissolve', 0.4, side('dawn'), side('large')),
+    graph(WIDTH, HEIGHT, [layer('lost')]),
+  ];
+  const drawing = (frame: FrameGraph) => software.render(frame, ({ itemId }) => pictures[itemId], { fps: 25, background: [0, 0, 0, 0] });
+  const alone = [];
+  for (const frame of frames) alone.push(await drawing(frame));
+  expect(await Promise.all(frames.map(drawing))).toEqual(alone);
+});
+
 test('a film that is stored lying down stands upright', async () => {
   const planes = new Uint8Array(48).fill(60, 0, 32).fill(128, 32).fill(235, 0, 2);
   const stored = new VideoFrame(planes, { format: 'I420', codedWidth: 8, codedHeight: 4, timestamp: 0 });

@@ -4,9 +4,10 @@ import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph
 import type { CarriedPicture } from './carriedPicture';
 import { closeAll, readPixels } from './carriedPicture';
 import { channelDisplayPixels } from './channelDisplay';
-import type { DrawnPixels } from './laid';
-import { pixelsOf } from './laid';
+import type { DrawnPixels, Pixels } from './laid';
 import { softwareLuma } from './measures';
+import { giveBack } from './memory';
+import { rasterToRgba8 } from './raster';
 import type { DisplayOptions } from './renderFrame';
 import { renderFrameSoftware } from './renderFrame';
 import { ruzudodLut } from './ruzudod';
@@ -28,14 +29,21 @@ export type SoftwareJob = FrameJob | LookJob;
 export type SoftwareAnswer = { done: DrawnPixels | CubeLut } | { error: string };
 
 async function drawFrame({ graph, pictures, options }: FrameJob): Promise<DrawnPixels> {
+  const read: Pixels[] = [];
   try {
     const { displayMode, workingColorSpace } = options;
-    const raster = await renderFrameSoftware(graph, (source) => {
+    const raster = await renderFrameSoftware(graph, async (source) => {
       const picture = pictures.get(source);
-      return picture && readPixels(picture);
+      if (!picture) return undefined;
+      const pixels = await readPixels(picture);
+      read.push(pixels);
+      return pixels;
     }, options);
-    return displayMode === undefined ? pixelsOf(raster) : { ...raster, data: channelDisplayPixels(raster, displayMode, workingColorSpace) };
+    const data = displayMode === undefined ? rasterToRgba8(raster) : channelDisplayPixels(raster, displayMode, workingColorSpace);
+    giveBack(raster);
+    return { width: raster.width, height: raster.height, data };
   } finally {
+    read.forEach(giveBack);
     closeAll(pictures);
   }
 }
