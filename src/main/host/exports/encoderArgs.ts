@@ -35,7 +35,10 @@ function filmArgs(settings: ExportSettings): string[] {
     ...rateArgs(settings),
     '-g', String(Math.max(1, keyframeDistance)), ...flagsOf(settings, closedGop),
     '-preset', useMaximumRenderQuality ? slowest : 'medium',
-    ...format === 'webm' ? [] : ['-movflags', '+faststart'],
+    // VP9 knows no presets, and uses one core unless it is told to share out its rows.
+    ...format === 'webm' ? ['-row-mt', '1', '-cpu-used', useMaximumRenderQuality ? '1' : '4'] : ['-movflags', '+faststart'],
+    // The usual mark of HEVC is one that Apple's players refuse.
+    ...format === 'hevc' ? ['-tag:v', 'hvc1'] : [],
   ];
 }
 
@@ -48,7 +51,8 @@ function ownArgs(settings: ExportSettings): string[] {
     ];
     case 'dnxhr': case 'mxf-op1a': return ['-profile:v', profile ?? 'dnxhr_hq'];
     case 'gif': return ['-loop', '0'];
-    case 'jpeg-sequence': return ['-q:v', String(Math.max(1, Math.round(quality / 4)))];
+    // Without it, films of JPEG pictures get 200 kb/s whatever their size.
+    case 'avi': case 'jpeg-sequence': return ['-q:v', String(Math.max(1, Math.round(quality / 4)))];
     default: return [];
   }
 }

@@ -33,6 +33,8 @@ test.each<[string, Partial<ExportSettings>, Partial<ExportInputs>, string[], str
   ['fields', { fieldOrder: 'upper-first', closedGop: true }, {}, ['setfield=tff', '-flags +ildct+ilme+cgop'], ['interlace']],
   ['256 colours', { format: 'gif' }, {}, ['-vf split[s0][s1];[s0]palettegen=max_colors=256[p];[s1][p]paletteuse=dither=sierra2_4a -map 0:v', '-loop 0'], ['setparams', '-c:a']],
   ['pictures', { format: 'png-sequence' }, {}, ['-map 0:v -c:v png', '-start_number 1'], ['setparams', '-vf', '-colorspace']],
+  ['films of JPEG pictures, whose rate would be that of a thumbnail', { format: 'avi' }, {}, ['-c:v mjpeg', '-q:v 5'], []],
+  ['HEVC that Apple plays', { format: 'hevc' }, {}, ['-tag:v hvc1'], []],
   ['ProRes with alpha', { format: 'prores', profile: '4' }, {}, ['-profile:v 4 -vendor apl0 -alpha_bits 16'], []],
   ['another size', { scaleMode: 'scale-to-fill' }, { rawWidth: 1440 }, [
     `-vf ${TAGS},scale=1920:1080:force_original_aspect_ratio=increase,crop=1920:1080,${TAGS} `,

@@ -221,6 +221,14 @@ test.concurrent.for(RATES)('a film of %o frames lasts as long at every other rat
   }
 });
 
+test('a fast GIF plays as fast, and the best quality is a film too', async (running) => {
+  const studio = new Studio(running);
+  const { error } = await studio.exported({ ...applyFormat(defaultExportSettings(), 'gif'), width: 256, height: 144, frameRate: rational(60) }, { timebase: rational(60), length: 60 });
+  const { format: { duration } } = await probed(studio.at('film.gif'));
+  expect([error, Number(duration)]).toEqual([undefined, expect.closeTo(1, 1)]);
+  expect(await studio.exported({ bitrateMode: 'CQ', quality: 0 })).toMatchObject({ status: 'done' });
+}, SLOW);
+
 test('names are drawn as they are written, and add nothing else', async (running) => {
   const studio = new Studio(running);
   const draws = async (text: string) => {

@@ -1,6 +1,7 @@
 import { formatById } from '../../../core/export/exportFormats';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { outputSize } from '../../../core/export/pictures';
+import { rational } from '../../../core/time/rational';
 
 /** Encoders of sound, by FFmpeg's names, that a kind of file holds. */
 const SOUND_IN: Readonly<Record<string, RegExp>> = {
@@ -67,8 +68,17 @@ function levelOf(settings: ExportSettings): string | undefined {
   return blocks <= frame && blocks * settings.frameRate.num / settings.frameRate.den <= second ? settings.level : undefined;
 }
 
+/** Frames a second of an animated GIF: players show pictures of less than 2/100 s for 10/100 s. */
+const FASTEST_GIF = rational(50);
+
 /** The settings as encoders take them: what they would refuse gives way to what is nearest to it. */
 export function workable(given: ExportSettings): ExportSettings {
   const settings = withWorkableSound({ ...given, ...encodable(given) });
-  return { ...settings, level: levelOf(settings), maximumBitrateMbps: Math.max(settings.maximumBitrateMbps, settings.targetBitrateMbps) };
+  const { format, frameRate, quality, targetBitrateMbps, maximumBitrateMbps } = settings;
+  return {
+    ...settings, level: levelOf(settings), maximumBitrateMbps: Math.max(maximumBitrateMbps, targetBitrateMbps),
+    frameRate: format === 'gif' && frameRate.num / frameRate.den > FASTEST_GIF.num ? FASTEST_GIF : frameRate,
+    // At 0, H.264 is lossless, which none of its profiles for people's players allows.
+    quality: format === 'h264' ? Math.max(1, quality) : quality,
+  };
 }
