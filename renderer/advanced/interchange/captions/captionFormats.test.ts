@@ -94,7 +94,7 @@ test.each([
 test.each([
   ['Hi', '9452 c849'], ['Hey', '9452 c845 d980'], ['→a→', '9452 20c1 2080'], ['a→', '9452 c180'], ['Žŕ', '9452 da52'],
   ['e\u0301', '9452 4580 92a1'],
-  ['x'.repeat(40), `94d0${' 5858'.repeat(16)}`],
+  ['x'.repeat(40), `1370${' 5858'.repeat(16)} 94d0${' 5858'.repeat(4)}`],
 ])('%s is sent as %s', (text, words) => expect(sccCaptionWords(text).join(' ')).toBe(`9420 94ae ${words} 942f`));
 
 test.each<[string, string, CaptionCue[]]>([

@@ -94,6 +94,16 @@ test.each(CHARACTERS)('a television shows %s', (text) => {
   expect(readScc(written, NTSC).map(placed)).toEqual([[300, 400, text.trim()]]);
 });
 
+test.each([
+  ['We left before sunrise,\nand the road was empty.', 'WE LEFT BEFORE SUNRISE,\nAND THE ROAD WAS EMPTY.'],
+  ['One line that is much longer than a row of thirty-two letters', 'ONE LINE THAT IS MUCH LONGER\nTHAN A ROW OF THIRTY-TWO LETTERS'],
+  ['a\nb\nc\nd\nthen all the lines run on as one', 'A B C D THEN ALL THE LINES RUN\nON AS ONE'],
+])('a television shows all of a long caption: %s', (text, rows) => {
+  const written = writeScc([cueOf([300, 400, text])], NTSC);
+  expect(strictScc(written)[0]!.text.split('\n').map((row) => row.trim()).join('\n')).toBe(rows);
+  expect(readScc(written, NTSC).map(placed)).toEqual([[300, 400, rows]]);
+});
+
 test.each([...RATES.filter((rate) => rate !== PAL), rational(30)])('FFmpeg sees captions for television on time, at %o', (rate) => {
   const hour = secondsToFrames(HOUR, rate);
   // The second begins before the first ends, and would be erased with it.

@@ -1,9 +1,12 @@
+import { wrapCaptionText } from './lineRules';
+
 /**
  * Line 21 of an analogue picture carries captions (CEA-608) as words of two bytes: seven bits each, and one of parity. Text
  * has codes from 0x20 on. Words that begin lower are commands, or characters that there was no room for.
  */
 
 const COLUMNS = 32;
+const ROW_PIECES = new RegExp(`.{1,${COLUMNS}}`, 'gu');
 const SPACE = 0x20;
 
 /** `load`: what follows is kept until it is shown. `paint`: it is shown as it comes. */
@@ -16,10 +19,10 @@ const COMMANDS: Readonly<Record<number, Command>> = {
 const BACKSPACE = 0x21;
 const CARRIAGE_RETURN = 0x2d;
 
-/** Row 14, from its fifth column on or from its first. */
-const INDENTED_ROW = '9452';
-const INDENT = 4;
-const WHOLE_ROW = '94d0';
+/** The codes of rows 11 to 14, from their first column on. */
+const ROWS: readonly (readonly [first: number, second: number])[] = [[0x10, 0x50], [0x13, 0x50], [0x13, 0x70], [0x14, 0x50]];
+/** Columns that stay free where there is room for them, and what says so in a row's code. */
+const INDENT = { columns: 4, code: 2 };
 
 /** Characters from 0x20 on: ASCII, but for ten of them. */
 const BASIC = ' !"#$%&\'()á+,-./0123456789:;<=>?@ABCDEFGHIJKLMNOPQRSTUVWXYZ[é]íóúabcdefghijklmnopqrstuvwxyzç÷Ññ█';
@@ -72,12 +75,28 @@ function textCodes(characters: readonly string[]): number[] {
   return codes;
 }
 
-/** Loads a caption of one row in capitals, and shows it. Each word is written as four hexadecimal digits. */
-export function sccCaptionWords(text: string): string[] {
+/** What is written to each row: all in one where it fits, else the caption's own lines, each wrapped between its words. */
+function rowsFor(text: string): string[][] {
   // Every receiver has the plain apostrophe.
-  const row = [...text.normalize().replaceAll('\n', ' ').replaceAll('’', "'").toUpperCase()].slice(0, COLUMNS);
-  const bytes = textCodes(row).map((code) => sccOddParity(code).toString(16).padStart(2, '0')).join('');
-  return ['9420', '94ae', row.length > COLUMNS - INDENT ? WHOLE_ROW : INDENTED_ROW, ...bytes.match(/..../g) ?? [], '942f'];
+  const capitals = text.normalize().replaceAll('’', "'").toUpperCase();
+  const whole = [...capitals.replaceAll('\n', ' ')];
+  if (whole.length <= COLUMNS) return [whole];
+  const wrapped = (lines: readonly string[]) => lines.flatMap((line) => wrapCaptionText(line, COLUMNS, Infinity).split('\n'))
+    .flatMap((row) => row.match(ROW_PIECES) ?? []);
+  const own = wrapped(capitals.split('\n'));
+  return (own.length > ROWS.length ? wrapped([whole.join('')]) : own).slice(0, ROWS.length).map((row) => [...row]);
+}
+
+/** Loads a caption in capitals, and shows it. Each word is written as four hexadecimal digits. */
+export function sccCaptionWords(text: string): string[] {
+  const rows = rowsFor(text);
+  const indent = rows.every(({ length }) => length <= COLUMNS - INDENT.columns) ? INDENT.code : 0;
+  const codes = rows.flatMap((row, i) => {
+    const [first, second] = ROWS.at(i - rows.length)!;
+    return [first, second + indent, ...textCodes(row)];
+  });
+  const bytes = codes.map((code) => sccOddParity(code).toString(16).padStart(2, '0')).join('');
+  return ['9420', '94ae', ...bytes.match(/..../g) ?? [], '942f'];
 }
 
 export interface Received {
