@@ -35,3 +35,18 @@ test.each<[Partial<Preferences['mediaCache']>, string[]]>([
   await tidyMediaCache(context.folders.userData);
   expect(readdirSync(folder).sort()).toEqual(Object.keys(FILES).filter((name) => !gone.includes(name)).sort());
 });
+
+test('rendered previews go when nobody has used them for long, and not for their size', async () => {
+  const folder = context.at('data/Scratch/Previews');
+  mkdirSync(folder, { recursive: true });
+  const now = Date.now() / 1000;
+  const preferences = { ...defaultPreferences().mediaCache, automaticCacheManagement: 'limit-size', maximumCacheSizeGb: 1 };
+  writeFileSync(context.at('data/preferences.json'), JSON.stringify({ mediaCache: preferences }));
+  for (const [name, days] of Object.entries({ 'seq_a-0-90-0123abcd.mov': 80, 'seq_a-90-95-0123abcd.mov': 100, 'holiday.mov': 999 })) {
+    writeFileSync(path.join(folder, name), '');
+    truncateSync(path.join(folder, name), 2 * 2 ** 30);
+    utimesSync(path.join(folder, name), now - days * DAY, now - days * DAY);
+  }
+  await tidyMediaCache(context.folders.userData);
+  expect(readdirSync(folder).sort()).toEqual(['holiday.mov', 'seq_a-0-90-0123abcd.mov']);
+});

@@ -7,6 +7,9 @@ import { storedPreferences } from '../host/preferences';
 /** Folders of the program's own in the media cache, and the ends of the names of its files. Other files there are somebody's. */
 const FOLDERS = ['Cameras', 'Peaks', 'Thumbnails'];
 const OWN = /[0-9a-f]{8}-\d+\.(mp4|peaks|jpg)$/;
+/** Rendered previews of sequences. */
+const PREVIEWS = 'Previews';
+const PREVIEW = /^\w+-\d+-\d+-[0-9a-f]{8}\.(mp4|mov|mxf)$/;
 
 const DAY_MS = 86_400_000;
 const GB = 2 ** 30;
@@ -18,8 +21,8 @@ interface CachedFile {
   usedAt: number;
 }
 
-async function filesIn(folder: string): Promise<CachedFile[]> {
-  const names = (await readdir(folder).catch(() => [])).filter((name) => OWN.test(name));
+async function filesIn(folder: string, own = OWN): Promise<CachedFile[]> {
+  const names = (await readdir(folder).catch(() => [])).filter((name) => own.test(name));
   return Promise.all(names.map(async (name) => {
     const file = path.join(folder, name);
     const { size, atimeMs, mtimeMs } = await stat(file);
@@ -39,6 +42,12 @@ function superfluous(files: readonly CachedFile[], { automaticCacheManagement, r
 export async function tidyMediaCache(userData: string): Promise<void> {
   const { mediaCache: preferences } = await storedPreferences(userData);
   const folders = [scratchIn(userData), preferences.cacheLocation].flatMap((place) => FOLDERS.map((name) => path.join(place, name)));
-  const files = (await Promise.all(folders.map(filesIn))).flat();
-  await Promise.all(superfluous(files, preferences).map(({ file }) => rm(file, { force: true })));
+  const files = (await Promise.all(folders.map((folder) => filesIn(folder)))).flat();
+  // Previews of one long film may be larger than the whole cache: they go only when they are old.
+  const { automaticCacheManagement: wish } = preferences;
+  const previews = superfluous(
+    await filesIn(path.join(scratchIn(userData), PREVIEWS), PREVIEW),
+    { ...preferences, automaticCacheManagement: wish === 'off' ? wish : 'remove-older-than-days' },
+  );
+  await Promise.all([...superfluous(files, preferences), ...previews].map(({ file }) => rm(file, { force: true })));
 }

@@ -19,7 +19,7 @@ afterEach(() => {
 test.each([false, true])('what was rendered plays: %s', async (playAfterRenderingPreviews) => {
   const prefs = defaultPreferences();
   set({ prefs: { ...prefs, timeline: { ...prefs.timeline, playAfterRenderingPreviews } } });
-  openSampleFilm();
+  openSampleFilm({ 'sx:media.exists': () => true });
   touchProject((_, sequence) => { sequence!.renderedRanges = [{ start: 0, end: 300, file: '/scratch/Previews/0.mov' }]; });
   show(<main data-density="compact"><DialogHost /></main>);
   openDialog('render-previews');

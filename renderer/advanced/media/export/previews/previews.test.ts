@@ -28,10 +28,12 @@ let started: ExportJobRequest[];
 let deleted: unknown[];
 /** Those that lie among the previews. */
 let files: Partial<DirectoryEntry>[];
+/** Those that somebody has deleted. */
+let missing: string[];
 let tell: (jobs: Partial<ExportJob>[]) => void;
 
 beforeEach(() => {
-  [started, deleted, files] = [[], [], []];
+  [started, deleted, files, missing] = [[], [], [], []];
   const { project, sequence } = testTimeline({
     V1: [testClip(0, 100, { id: 'a' }), testClip(100, 200, { id: 'b' })], A1: [testClip(0, 200, { id: 'sound', kind: 'audio' })],
   });
@@ -44,6 +46,7 @@ beforeEach(() => {
       queueMicrotask(() => tell([{ id: request.id, status: request.startFrame === 150 ? 'failed' : 'done', error: 'no room' }]));
     },
     'sx:media.listDirectory': () => files,
+    'sx:media.exists': ([file]: [string]) => !missing.includes(file),
     'sx:media.deleteFile': ([file]: [string]) => !file.includes('busy') && deleted.push(file) > 0,
   });
   Object.assign((globalThis as unknown as { movri: Bridge }).movri, {
@@ -127,6 +130,23 @@ test('a range is rendered once, shown from its file, and again as soon as it loo
   // Rendered anew in another state, it has another file, and takes the place of what it overlaps.
   change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.blendMode = 'screen'; });
   expect([await renderPreviewsInRange(film().id, 50, 120), ranges(), started[1]!.settings.outputPath === first!.file]).toEqual([70, [[50, 120]], false]);
+});
+
+test('what takes the place of a preview takes its file away, as deleting does', async () => {
+  const id = film().id;
+  const name = (from: number, to: number, owner = id) => ({ name: `${owner}-${from}-${to}-0badf00d.mov`, modifiedAt: 0 });
+  files = [name(0, 30), name(60, 90), name(0, 30, 'another')];
+  await renderPreviewsInRange(id, 20, 60);
+  expect(deleted).toEqual([`/scratch/Previews/${id}-0-30-0badf00d.mov`]);
+  files = files.slice(1);
+  await deleteRenderFiles(id);
+  expect(deleted.slice(1)).toEqual([started[0]!.settings.outputPath, `/scratch/Previews/${id}-60-90-0badf00d.mov`]);
+});
+
+test('a range whose file is gone is rendered again', async () => {
+  await renderPreviewsInRange(film().id, 20, 60);
+  missing = [started[0]!.settings.outputPath];
+  expect([await renderPreviewsInRange(film().id, 20, 60), ranges()]).toEqual([40, [[20, 60]]]);
 });
 
 test('previews have sound unless somebody renders without', async () => {

@@ -22,6 +22,25 @@ const previewFolder = (info = getState().info): string => `${info?.paths.scratch
 const nameOf = (sequenceId: string): string => sequenceId.replace(/\W/g, '_');
 const FILE_NAME = /^(\w+)-(\d+)-(\d+)-([\da-f]{8})\.\w+$/;
 
+interface PreviewFile extends Required<RenderedRange> {
+  /** The sequence, as {@link nameOf} writes it. */
+  owner: string;
+}
+
+/** The files of all previews, the latest first; none where the folder can't be read, as before the first. */
+async function previewFiles(): Promise<PreviewFile[]> {
+  try {
+    const folder = previewFolder(getState().info ?? await host.info());
+    const files = await host.media.listDirectory(folder);
+    return files.sort((a, b) => b.modifiedAt - a.modifiedAt).flatMap(({ name }) => {
+      const [, owner, start, end, hash] = FILE_NAME.exec(name) ?? [];
+      return owner && hash ? { owner, start: Number(start), end: Number(end), hash, file: `${folder}/${name}` } : [];
+    });
+  } catch {
+    return [];
+  }
+}
+
 interface PreviewEncoding {
   /** Id of an export format. */
   format: string;
@@ -64,6 +83,15 @@ function keepRange(sequenceId: string, range: RenderedRange): void {
   });
 }
 
+/** Deletes the files of a sequence that showed a range as it looked before. Answers whether all of them are gone. */
+async function deleteOutdated(sequenceId: string, from: number, to: number): Promise<boolean> {
+  const shown = currentProject().sequences[sequenceId]?.renderedRanges.map(({ file }) => file) ?? [];
+  const outdated = (await previewFiles())
+    .filter(({ owner, start, end, file }) => owner === nameOf(sequenceId) && end > from && start < to && !shown.includes(file));
+  const gone = await Promise.all(outdated.map(({ file }) => host.media.deleteFile(file)));
+  return gone.every(Boolean);
+}
+
 /** Renders a range of a sequence to a file that monitors show in its place. False when that failed, which is told. */
 export async function renderPreviews(sequenceId: string, from: number, to: number): Promise<boolean> {
   const project = currentProject();
@@ -87,11 +115,21 @@ export async function renderPreviews(sequenceId: string, from: number, to: numbe
   // Its file may have been missed before.
   projectFrames.forgiveBroken();
   keepRange(sequenceId, { start: from, end: to, file, hash });
+  await deleteOutdated(sequenceId, from, to);
   return true;
+}
+
+/** Lets go of the ranges of a sequence whose files are gone. */
+async function forgetMissing(sequenceId: string): Promise<void> {
+  const ranges = currentProject().sequences[sequenceId]?.renderedRanges.filter(({ file }) => file !== '') ?? [];
+  const present = await Promise.all(ranges.map(({ file }) => host.media.exists(file)));
+  const missing = ranges.filter((_, i) => !present[i]);
+  if (missing.length > 0) forget(sequenceId, missing);
 }
 
 /** Renders what has to be of a range, by default from the in point to the out point. Answers how many frames were. */
 export async function renderPreviewsInRange(sequenceId: string, from?: number, to?: number): Promise<number> {
+  await forgetMissing(sequenceId);
   const project = currentProject();
   const sequence = project.sequences[sequenceId];
   if (!sequence) return 0;
@@ -112,8 +150,8 @@ function forget(sequenceId: string, ranges: readonly RenderedRange[]): void {
 }
 
 /**
- * Deletes the files of a sequence's rendered ranges: all, or those that reach into [from, to]. Others than previews stay. Answers
- * whether it could: the ranges whose files are in use are kept.
+ * Deletes the files of a sequence's rendered ranges, also of those that look different by now: all, or those that reach into
+ * [from, to]. Others than previews stay. Answers whether it could: the ranges whose files are in use are kept.
  */
 export async function deleteRenderFiles(sequenceId: string, [from, to]: readonly [number, number] = [-Infinity, Infinity]): Promise<boolean> {
   const ranges = currentProject().sequences[sequenceId]?.renderedRanges.filter(({ start, end }) => end > from && start < to) ?? [];
@@ -124,37 +162,25 @@ export async function deleteRenderFiles(sequenceId: string, [from, to]: readonly
     if (!isPreview || await host.media.deleteFile(range.file)) gone.push(range);
   }
   forget(sequenceId, gone);
-  return gone.length === ranges.length;
+  return await deleteOutdated(sequenceId, from, to) && gone.length === ranges.length;
 }
 
-/** Lets go of the ranges that look different by now. Their files stay: another project may show them. */
+/** Lets go of the ranges that look different by now. Their files stay until the range is rendered again, or long unused. */
 export function prunePreviews(): void {
   const sequence = activeSequence();
   const outdated = sequence?.renderedRanges.filter((range) => !isCurrent(currentProject(), sequence, range)) ?? [];
   if (outdated.length > 0) forget(sequence!.id, outdated);
 }
 
-/** The files of all previews, the latest first; none where the folder can't be read, as before the first. */
-async function previewFiles(): Promise<string[]> {
-  try {
-    const folder = previewFolder(getState().info ?? await host.info());
-    const files = await host.media.listDirectory(folder);
-    return files.sort((a, b) => b.modifiedAt - a.modifiedAt).map(({ name }) => `${folder}/${name}`);
-  } catch {
-    return [];
-  }
-}
-
 /** Takes up what was rendered of the open project after it was last saved: rendering leaves a project as saved as it was. */
 async function recallPreviews(): Promise<void> {
   const opening = projectCheckpoint().session;
+  for (const id of Object.keys(currentProject().sequences)) await forgetMissing(id);
   const files = await previewFiles();
   if (projectCheckpoint().session !== opening) return;
-  for (const file of files) {
-    const [, owner, from, to, hash] = FILE_NAME.exec(baseName(file)) ?? [];
+  for (const { owner, start, end, hash, file } of files) {
     const project = currentProject();
     const sequence = Object.values(project.sequences).find(({ id }) => nameOf(id) === owner);
-    const [start, end] = [Number(from), Number(to)];
     if (!sequence || rangeRenderHash(project, sequence, start, end) !== hash) continue;
     const isCovered = currentRanges(project, sequence).some((range) => range.end > start && range.start < end);
     if (!isCovered) keepRange(sequence.id, { start, end, file, hash });
