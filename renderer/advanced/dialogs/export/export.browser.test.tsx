@@ -86,6 +86,26 @@ test('the name follows the format, a preset brings its choices, and the next exp
   expect(field('Frame width').element()).toHaveProperty('value', '1920');
 });
 
+test('each format begins with the quality that people expect of it, and a film has the ending of what it is', async () => {
+  const profile = () => (field('Profile').element() as HTMLSelectElement).selectedOptions[0]!.label;
+  await choose('Format', 'QuickTime (Apple ProRes)');
+  expect(profile()).toBe('ProRes 422');
+  await choose('Preset', '720p');
+  expect([profile(), (field('Frame width').element() as HTMLInputElement).value]).toEqual(['High', '1280']);
+  await choose('Preset', 'Match Source – High bitrate');
+  expect(field('Frame width').element()).toHaveProperty('value', '1920');
+  await type('Output', '/films/Day 1.mp4');
+  await choose('Multiplexer', 'QuickTime');
+  expect(output()).toBe('/films/Day 1.mov');
+  await choose('Format', 'Avid DNxHR / DNxHD');
+  const typed: [name: string, written: string][] = [['a.mp4', 'a.mov'], ['b', 'b.mov'], ['c.MOV', 'c.MOV'], ['d 1.2', 'd 1.2.mov']];
+  for (const [i, [name, written]] of typed.entries()) {
+    await type('Output', `/films/${name}`);
+    await press('Queue');
+    await expect.poll(() => started[i]?.settings.outputPath).toBe(`/films/${written}`);
+  }
+});
+
 test('an older film is replaced only after a question, and what fails is told with its reason', async () => {
   present = ['/films/film.mp4'];
   await type('Output', '');

@@ -1,29 +1,31 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { applyFormat, EXPORT_FORMATS, formatById } from '../../../../src/core/export/exportFormats';
-import { applyPreset, presetGroups } from '../../../../src/core/export/exportPresets';
+import { EXPORT_FORMATS, formatById } from '../../../../src/core/export/exportFormats';
+import { presetGroups } from '../../../../src/core/export/exportPresets';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { TimecodeField } from '../../controls';
 import type { FormRows } from '../../controls';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
-import { withEnding } from './outputPath';
+import { withFormat, withPreset } from './formatChoice';
+import { endingOf } from './outputPath';
 
 const FORMATS = EXPORT_FORMATS.map(({ id, label }) => ({ value: id, label }));
 const PRESETS = presetGroups().flatMap(({ group, presets }) => presets.map(({ id, name }) => ({ value: id, label: name, group })));
 
 /** What is exported, as what and where to. `onChosen` hears of a file that the person agreed to replace. */
 export function mediaRows(
-  { format }: ExportSettings, { timebase }: SequenceSettings, duration: number, onChosen: (path: string) => void,
+  settings: ExportSettings, sequence: SequenceSettings, duration: number, onChosen: (path: string) => void,
 ): FormRows<ExportSettings> {
-  const { label, extension } = formatById(format);
+  const { label } = formatById(settings.format);
+  const { timebase } = sequence;
   return [
-    { control: 'choice', field: 'format', label: t('Format'), options: FORMATS, also: (values) => withEnding(applyFormat(values, values.format)) },
+    { control: 'choice', field: 'format', label: t('Format'), options: FORMATS, also: (values) => withFormat(values, values.format) },
     {
       control: 'choice', field: 'presetId', label: t('Preset'), options: [{ value: undefined, label: t('Custom') }, ...PRESETS],
-      also: (values) => (values.presetId === undefined ? {} : withEnding(applyPreset(values, values.presetId))),
+      also: (values) => (values.presetId === undefined ? {} : withPreset(values, values.presetId, sequence)),
     },
     {
       control: 'path', field: 'outputPath', label: t('Output'),
-      browse: { kind: 'save', title: t('Export to'), filters: [{ name: label, extensions: [extension.slice(1)] }], onChosen },
+      browse: { kind: 'save', title: t('Export to'), filters: [{ name: label, extensions: [endingOf(settings).slice(1)] }], onChosen },
     },
     {
       control: 'choice', field: 'sourceRange', label: t('Range'),

@@ -8,13 +8,31 @@ import { captionFormat } from '../../interchange/captions/captionFormats';
 export const nameFor = (sequence: string, format: string): string =>
   stripExtension(sequence.replace(/[^\w.-]+/g, '_')) + formatById(format).extension;
 
+/** Endings of films whose format leaves the choice, by FFmpeg's names. */
+const MUXER_ENDINGS: Readonly<Record<string, string>> = { mp4: '.mp4', mov: '.mov', mpegts: '.ts' };
+
+/** The ending by which players and editors know the film. */
+export function endingOf({ format, muxer }: ExportSettings): string {
+  const { muxers, extension } = formatById(format);
+  return muxers && muxer !== undefined ? MUXER_ENDINGS[muxer] ?? extension : extension;
+}
+
 /** The settings with the ending of their format. */
 export const withEnding = (settings: ExportSettings): ExportSettings =>
-  ({ ...settings, outputPath: stripExtension(settings.outputPath) + formatById(settings.format).extension });
+  ({ ...settings, outputPath: stripExtension(settings.outputPath) + endingOf(settings) });
 
-/** The path as it was typed. One without an ending gets that of the format, by which encoders know it. */
-export const named = ({ outputPath, format }: ExportSettings): string =>
-  (stripExtension(outputPath) === outputPath ? outputPath + formatById(format).extension : outputPath);
+/** Other endings that say the same. */
+const SAME: Readonly<Record<string, RegExp>> = {
+  '.mp4': /\.(mp4|m4v|mov)$/i, '.ts': /\.(ts|mts|m2ts)$/i, '.tif': /\.tiff?$/i, '.jpg': /\.jpe?g$/i, '.m4a': /\.(m4a|mp4)$/i,
+};
+
+/** The path as it was typed, with the ending of its film where it has none or that of another kind: encoders go by it. */
+export function named(settings: ExportSettings): string {
+  const { outputPath } = settings;
+  const ending = endingOf(settings);
+  const isRight = SAME[ending]?.test(outputPath) ?? outputPath.toLowerCase().endsWith(ending);
+  return isRight ? outputPath : withEnding(settings).outputPath;
+}
 
 const ABSOLUTE = /^([a-z]:)?[\\/]/i;
 
@@ -27,7 +45,7 @@ export async function fullPath(outputPath: string, projectPath: string | null): 
 
 /** What an export writes, as far as it may be there already: the film or its first picture, and captions beside it. */
 export function writtenFiles({ outputPath, format, captions }: ExportSettings): string[] {
-  const [stem, extension] = [stripExtension(outputPath), formatById(format).extension];
-  const film = formatById(format).kind === 'image-sequence' ? `${stem}_00001${extension}` : outputPath;
+  const stem = stripExtension(outputPath);
+  const film = formatById(format).kind === 'image-sequence' ? `${stem}_00001${outputPath.slice(stem.length)}` : outputPath;
   return captions.mode === 'sidecar' ? [film, stem + captionFormat(captions.format).extension] : [film];
 }

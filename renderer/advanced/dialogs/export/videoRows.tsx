@@ -4,6 +4,7 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import { rational } from '../../../../src/core/time/rational';
 import { Button, NumberField } from '../../../ui';
 import type { FormRows } from '../../controls';
+import { withEnding } from './outputPath';
 
 const RATES = [
   { value: rational(24_000, 1001), label: '23.976' }, { value: rational(24), label: '24' }, { value: rational(25), label: '25' },
@@ -61,7 +62,7 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
     { control: 'number', field: 'keyframeDistance', label: t('Keyframe distance'), min: 1, max: 600, shown: hasRates },
     { control: 'checkbox', field: 'closedGop', label: t('Closed GOP'), shown: hasRates },
     null,
-    { control: 'choice', field: 'muxer', label: t('Multiplexer'), options: muxers ?? [], shown: () => muxers !== undefined },
+    { control: 'choice', field: 'muxer', label: t('Multiplexer'), options: muxers ?? [], shown: () => muxers !== undefined, also: withEnding },
     {
       control: 'choice', field: 'scaleMode', label: t('Scaling'),
       options: [
