@@ -31,6 +31,17 @@ function checkCrop({ crop }: ExportSettings, { renderWidth, renderHeight }: Expo
   }
 }
 
+/** Pixels that DNxHR pictures have at least. */
+const LEAST_DNXHR = { width: 256, height: 120 };
+
+function checkPicture(settings: ExportSettings): void {
+  const { format, width, height } = settings;
+  if (format === 'mxf-op1a' && !hasPicture(settings)) throw new Error(t('An MXF film needs a picture. Export the sound alone as WAV.'));
+  if ((format === 'dnxhr' || format === 'mxf-op1a') && (width < LEAST_DNXHR.width || height < LEAST_DNXHR.height)) {
+    throw new Error(t('DNxHR pictures have at least {width} × {height} pixels. Choose a larger frame size.', LEAST_DNXHR));
+  }
+}
+
 /** No film takes the place of what the project is made of. */
 async function checkTarget({ settings: { outputPath, format }, reads }: ExportJobRequest): Promise<void> {
   const target = await identityOf(outputPath);
@@ -49,6 +60,7 @@ export async function checkRequest(request: ExportJobRequest): Promise<void> {
   absolutePath(settings.outputPath);
   if (endFrame <= startFrame) throw new Error(t('That range holds no frames. Choose another one.'));
   if (!hasPicture(settings) && !hasSound(settings)) throw new Error(t('This export has neither picture nor sound. Switch one of them on.'));
+  checkPicture(settings);
   checkTimecode(settings);
   checkCrop(settings, request);
   if (settings.captions.mode === 'embed' && !captionCodecOf(settings)) {

@@ -260,7 +260,7 @@ test('a picture in another shape is fitted, cropped and covered by others in its
     await studio.exported({ pixelFormat, crop: { left: 3, top: 30, right: 0, bottom: 5 }, effects: { imageOverlay: image } }, { size: [144, 144], length: 2 });
     // Beside an upright picture lies black.
     near(await yuvAt(0.5, 0.5), red);
-    near(await yuvAt(0.02, 0.02), red);
+    near(await yuvAt(0.95, 0.02), red);
     near(await yuvAt(0.02, 0.9), [16, 128, 128]);
     for (const effects of [{}, { sdrConform: { enabled: true, brightness: 0, contrast: 0, softness: 0 } }]) {
       await studio.exported({ pixelFormat, scaleMode: 'scale-to-fill', effects }, { size: [144, 144], length: 2 });
@@ -268,6 +268,19 @@ test('a picture in another shape is fitted, cropped and covered by others in its
     }
   }
 }, SLOW);
+
+test('oblong pixels stay as they are, and become square in a film of another shape, which they fill', async (running) => {
+  const studio = new Studio(running);
+  const pixelAspect = rational(4, 3);
+  const found = async (width: number, height: number) => {
+    await studio.exported({ width, height, pixelAspect }, { size: [192, 144], length: 2 });
+    const { video } = await probed(studio.at('film.mp4'));
+    return [video!.width, video!.height, video!.sample_aspect_ratio ?? '1:1', await colorAt(studio.at('film.mp4'), 0.01, 0.5)];
+  };
+  const red = [expect.closeTo(255, -1), expect.closeTo(0, -1), expect.closeTo(0, -1)];
+  expect(await found(192, 144)).toEqual([192, 144, '4:3', red]);
+  expect(await found(256, 144)).toEqual([256, 144, '1:1', red]);
+});
 
 test('what could never become a film is refused with the reason', async (running) => {
   const studio = new Studio(running);
@@ -279,6 +292,8 @@ test('what could never become a film is refused with the reason', async (running
     [{}, { length: 0 }, /holds no frames/],
     [{}, { length: -5 }, /holds no frames/],
     [{ format: 'wav', exportAudio: false }, {}, /neither picture nor sound/],
+    [{ format: 'mxf-op1a', exportVideo: false }, {}, /needs a picture/],
+    [{ format: 'dnxhr', width: 254 }, {}, /at least 256 × 120/],
     [{ setStartTimecode: 'ten o’clock' }, {}, /start timecode/],
     [{ setStartTimecode: '01:00:00:25' }, {}, /start timecode/],
     [{ setStartTimecode: '01:00:00;10' }, {}, /start timecode/],
@@ -306,6 +321,16 @@ test('what fails tells why, leaves nothing, and the next film is made', async (r
   expect([studio.files, readFileSync(studio.at('film.mp4'), 'utf8'), readdirSync(studio.context.at('data/Scratch/Exports'))]).toEqual([['film.mp4'], 'older', []]);
   expect([await studio.exported({}), studio.files]).toMatchObject([{ status: 'done' }, ['film.mp4']]);
 }, SLOW);
+
+test('an encoder that somebody kills fails its film, and leaves nothing', async (running) => {
+  const studio = new Studio(running);
+  await studio.start({ exportAudio: false }, { length: 100_000 });
+  await studio.until(() => studio.jobs[0]!.progress > 0);
+  const { stdout } = await execute('pgrep', ['-f', `ffmpeg.*${studio.at('film')}`]);
+  for (const pid of stdout.trim().split('\n')) process.kill(Number(pid), 'SIGKILL');
+  await studio.until(() => studio.jobs[0]!.finishedAt !== undefined);
+  expect([studio.jobs[0], studio.files]).toMatchObject([{ status: 'failed', error: 'FFmpeg ended unexpectedly' }, []]);
+});
 
 test('exports wait for each other, and end when the person or the page wants no more', async (running) => {
   const studio = new Studio(running);

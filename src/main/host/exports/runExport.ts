@@ -103,7 +103,8 @@ class ExportRun {
   private async encode(outputPath: string, inputs: ExportInputs): Promise<void> {
     const { args, usesStdin } = buildFfmpegArgs({ ...this.settings, outputPath }, inputs);
     this.signal.throwIfAborted();
-    const encoder = this.spawn(withLocalEncoders(args));
+    // Without its account of what it reads and writes, the reason is left when it fails.
+    const encoder = this.spawn(['-loglevel', 'warning', '-stats', ...withLocalEncoders(args)]);
     this.signal.addEventListener('abort', encoder.kill);
     encoder.onStderr((line) => this.hear(line));
     try {
