@@ -11,7 +11,7 @@ export interface ExportEffects {
   /** Positions are stored in English, such as "Bottom Center". */
   timecodeOverlay?: { enabled: boolean; position: string; size: number; opacity: number; source: string };
   nameOverlay?: { enabled: boolean; text: string; prefix?: string; position: string; size: number; opacity: number };
-  /** Offsets in pixels from the upper left corner. */
+  /** Offsets in pixels from the edges that its position names. */
   imageOverlay?: {
     enabled: boolean; path: string; position: string; offsetX: number; offsetY: number; size: number; opacity: number;
   };

@@ -8,6 +8,7 @@ import { Questions } from '../../../ui';
 import { clearPage, show } from '../../../ui/testing';
 import { createHostAdapter } from '../../core/host/hostAdapter';
 import { dispatch } from '../../core/registry/commands';
+import { activeSequence } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import '../../found';
 import { followExports } from '../../media/export/frameServer';
@@ -146,6 +147,8 @@ test('no film takes the place of one that waits in the queue, or was just made, 
 
 test('captions go into the film or beside it, counted from its first frame', async () => {
   await page.getByRole('radio', { name: 'Captions' }).click();
+  // The track that is taken, whether or not somebody chose it.
+  expect((field('Caption track').element() as HTMLSelectElement).selectedOptions[0]!.label).toBe(activeSequence()!.captionTracks[0]!.name);
   await choose('Range', 'Sequence In/Out');
   for (const [i, where] of ['Embed in Output File', 'Create Sidecar File'].entries()) {
     await choose('Export options', where);

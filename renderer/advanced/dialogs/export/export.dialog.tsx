@@ -7,6 +7,7 @@ import { EditorDialog, Form } from '../../controls';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
+import { exportedCaptions } from '../../media/export/captionFile';
 import { captionRows } from './captionRows';
 import { EffectSection } from './EffectSection';
 import { EffectsTab } from './EffectsTab';
@@ -42,6 +43,7 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
   const changeEffects = (effects: ExportSettings['effects']) => change({ effects: { ...settings.effects, ...effects } });
   const facts = rangeFacts(sequence);
   const { frameWidth, frameHeight } = sequence.settings;
+  const { id: trackId } = exportedCaptions({ sequence, settings }) ?? sequence.captionTracks[0] ?? {};
 
   const start = async (queue: boolean) => {
     if (isBusy) return;
@@ -80,7 +82,7 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
             )}
             {tab === 'Effects' && <EffectsTab effects={settings.effects} sequenceName={sequence.name} onChange={changeEffects} />}
             {tab === 'Captions' && (
-              <Form rows={captionRows(sequence.captionTracks)} values={settings.captions} onChange={(captions) => change({ captions })} />
+              <Form rows={captionRows(sequence.captionTracks)} values={{ ...settings.captions, trackId }} onChange={(captions) => change({ captions })} />
             )}
             {tab === 'Metadata' && <MetadataTab settings={settings} onChange={change} />}
           </div>

@@ -6,7 +6,7 @@ import type { SentPixels } from '../../../core/export/pictures';
 import { colorFilter } from './colorTags';
 import { buildPictureArgs, buildSoundArgs, fps } from './encoderArgs';
 import type { SentPictures } from './videoFilters';
-import { buildVideoFilters } from './videoFilters';
+import { buildVideoFilters, placeOf } from './videoFilters';
 
 /** What was gathered for one run of FFmpeg. */
 export interface ExportInputs extends SentPictures {
@@ -47,11 +47,12 @@ function pictureRoad(settings: ExportSettings, inputs: ExportInputs, { id, kind 
   const ends = [...isTagged ? [tags] : [], ...id === 'gif' ? [PALETTE] : []];
   const chain = filters.length > 0 || image !== undefined ? [tags, ...filters] : [];
   if (image === undefined) return chain.length + ends.length > 0 ? ['-vf', [...chain, ...ends].join(), '-map', '0:v'] : ['-map', '0:v'];
-  const { offsetX, offsetY, size, opacity } = settings.effects.imageOverlay!;
+  const { position, offsetX, offsetY, size, opacity } = settings.effects.imageOverlay!;
+  const place = placeOf(position, { own: 'w', frame: 'W', margin: offsetX }, { own: 'h', frame: 'H', margin: offsetY });
   const graph = [
     `[0:v]${chain.join()}[vf]`,
     `[${image}:v]${tags},scale=iw*${(size / 100).toFixed(3)}:-1,format=rgba,colorchannelmixer=aa=${(opacity / 100).toFixed(2)}[ovl]`,
-    `[vf][ovl]overlay=${offsetX}:${offsetY}:format=auto[vo]`,
+    `[vf][ovl]overlay=${place.join(':')}:format=auto[vo]`,
     ...ends.length > 0 ? [`[vo]${ends.join()}[tagged]`] : [],
   ];
   return ['-filter_complex', graph.join(';'), '-map', ends.length > 0 ? '[tagged]' : '[vo]'];

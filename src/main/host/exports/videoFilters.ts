@@ -16,10 +16,24 @@ export interface SentPictures {
 /** Pixels between an overlay and the edge. */
 const MARGIN = 20;
 
-/** Where a text stands, by the name of its place. */
-function placeOf(position: string): string {
-  const x = position.endsWith('Left') ? `${MARGIN}` : position.endsWith('Right') ? `w-text_w-${MARGIN}` : '(w-text_w)/2';
-  const y = position.startsWith('Top') ? `${MARGIN}` : position.startsWith('Bottom') ? `h-text_h-${MARGIN}` : '(h-text_h)/2';
+/** One side of something that stands in a frame, in FFmpeg's names, and pixels that stay free beside it. */
+interface Side {
+  own: string;
+  frame: string;
+  margin: number;
+}
+
+const edgeOf = ({ own, frame, margin }: Side, isFirst: boolean, isLast: boolean): string =>
+  (isFirst ? `${margin}` : isLast ? `${frame}-${own}-${margin}` : `(${frame}-${own})/2`);
+
+/** Where something stands, by the name of its place: its left and its upper edge. */
+export const placeOf = (position: string, across: Side, down: Side): [x: string, y: string] => [
+  edgeOf(across, position.endsWith('Left'), position.endsWith('Right')),
+  edgeOf(down, position.startsWith('Top'), position.startsWith('Bottom')),
+];
+
+function placeOfText(position: string): string {
+  const [x, y] = placeOf(position, { own: 'text_w', frame: 'w', margin: MARGIN }, { own: 'text_h', frame: 'h', margin: MARGIN });
   return `x=${x}:y=${y}`;
 }
 
@@ -50,7 +64,11 @@ export function buildVideoFilters(settings: ExportSettings, { rawWidth, rawHeigh
   const { effects: { ruzudodLook, sdrConform, timecodeOverlay, nameOverlay }, fieldOrder, pixelAspect, frameRate } = settings;
   const { width, height } = outputSize(settings);
   const filters = cropFilters(settings);
-  if (filters.length > 0 || rawWidth !== width || rawHeight !== height) filters.push(...fitFilters(settings, `${width}:${height}`));
+  const isOblong = pixelAspect.num !== pixelAspect.den;
+  const isReshaped = rawWidth !== width || rawHeight !== height;
+  // A film in another shape than the sequence's has square pixels, whatever those of the sequence are.
+  if (isReshaped && isOblong) filters.push(`scale=iw*${pixelAspect.num}/${pixelAspect.den}:ih`);
+  if (filters.length > 0 || isReshaped) filters.push(...fitFilters(settings, `${width}:${height}`));
   // The encoder's own conversion makes films a few frames too long.
   if (sent.num * frameRate.den !== frameRate.num * sent.den) filters.unshift(`fps=${frameRate.num}/${frameRate.den}`);
   if (ruzudodLook?.enabled && lutPath !== undefined) filters.push(`lut3d=file=${quoted(lutPath)}`);
@@ -59,18 +77,18 @@ export function buildVideoFilters(settings: ExportSettings, { rawWidth, rawHeigh
     filters.push(`eq=brightness=${(brightness / 100).toFixed(3)}:contrast=${(1 + contrast / 100).toFixed(3)}`, ...rollOff(softness));
   }
   if (fieldOrder !== 'progressive') filters.push(`setfield=${fieldOrder === 'upper-first' ? 'tff' : 'bff'}`);
-  if (pixelAspect.num !== pixelAspect.den) filters.push(`setsar=${pixelAspect.num}/${pixelAspect.den}`);
+  if (isOblong && !isReshaped) filters.push(`setsar=${pixelAspect.num}/${pixelAspect.den}`);
 
   const look = ({ size, opacity }: { size: number; opacity: number }) => (
     `fontsize=${Math.max(8, Math.round(size / 100 * height * 0.08))}:fontcolor=white@${(opacity / 100).toFixed(2)}:box=1:boxcolor=black@0.5`
   );
   if (timecodeOverlay?.enabled) {
     const rate = (frameRate.num / frameRate.den).toFixed(3);
-    filters.push(`drawtext=timecode='00\\:00\\:00\\:00':rate=${rate}:${look(timecodeOverlay)}:${placeOf(timecodeOverlay.position)}`);
+    filters.push(`drawtext=timecode='00\\:00\\:00\\:00':rate=${rate}:${look(timecodeOverlay)}:${placeOfText(timecodeOverlay.position)}`);
   }
   if (nameOverlay?.enabled) {
     const { prefix, text } = nameOverlay;
-    filters.push(`drawtext=text=${drawn(prefix ? `${prefix} ${text}` : text)}:${look(nameOverlay)}:${placeOf(nameOverlay.position)}`);
+    filters.push(`drawtext=text=${drawn(prefix ? `${prefix} ${text}` : text)}:${look(nameOverlay)}:${placeOfText(nameOverlay.position)}`);
   }
   return filters;
 }
