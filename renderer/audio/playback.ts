@@ -154,6 +154,8 @@ export class SoundPlayback {
       if (isBackwards(course)) for (const samples of sound?.channels ?? []) samples.reverse();
       return sound;
     } catch (error) {
+      // Another project was opened: nobody waits for this one's sound.
+      if (error instanceof DOMException && error.name === 'AbortError') return null;
       reportFault('The sound of the film', error);
       this.onFailed?.(error);
       return null;

@@ -1,12 +1,16 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { ProjectFileError } from './projectFileError';
 import type { Shape } from './shape';
-import { each, flag, isRecord, list, mapOf, maybe, number, positive, record, text } from './shape';
+import { between, each, flag, id, isRecord, isTooDeep, list, mapOf, maybe, number, positive, record, text } from './shape';
 
 /**
  * The shapes of everything in a stored project that the editors read. Needed is what they can't do without; files of other
  * versions may lack or have more.
  */
+
+/** Frames on a timeline: a month at a thousand a second. Nobody finds the end of anything longer, and no ruler can be drawn for it. */
+const MOST_FRAMES = 30 * 24 * 3600 * 1000;
+const frames = between(-MOST_FRAMES, MOST_FRAMES);
 
 const ratio = record({ num: positive, den: positive });
 
@@ -25,11 +29,11 @@ const effect = record({ id: text, effectId: text, params }, { name: text, enable
 export const effects = list(effect);
 const inserts = list(maybe(effect));
 
-const marker = record({ start: number }, { ...each(text, 'id kind name comment color'), duration: number });
+const marker = record({ start: frames }, { ...each(text, 'id kind name comment color'), duration: frames });
 const markers = list(marker);
 
-const clip = record({ id: text, name: text, ...each(number, 'start duration inPoint') }, {
-  ...each(text, 'blendMode itemId kind nestedSequenceId linkId groupId label frameScaling renderedFrom movriSound'),
+const clip = record({ id: text, name: text, ...each(frames, 'start duration inPoint') }, {
+  ...each(text, 'blendMode kind linkId groupId label frameScaling renderedFrom movriSound'), ...each(id, 'itemId nestedSequenceId'),
   ...each(number, 'inFraction gainDb sourceDuration renderedShift'), ...each(flag, 'enabled movriDuck'),
   speed: record({ rate: number }, { ...each(flag, 'reverse maintainAudioPitch'), interpolation: text }),
   effects, markers, channelMap: list(number), rampPart: record(each(number, 'from to end')),
@@ -40,7 +44,7 @@ const clip = record({ id: text, name: text, ...each(number, 'start duration inPo
   movriFades: record({}, each(number, 'fadeIn fadeOut')),
 });
 
-const transition = record({ id: text, effectId: text, ...each(number, 'start duration') }, {
+const transition = record({ id: text, effectId: text, ...each(frames, 'start duration') }, {
   ...each(text, 'trackId kind alignment side borderColor antiAliasQuality movriOut'),
   ...each(number, 'cutAt startSlider endSlider borderWidth'), ...each(flag, 'showActualSources reverse'), params,
 });
@@ -53,8 +57,8 @@ const track = record({ id: text, clips: list(clip) }, {
   ...each(flag, 'targeted locked syncLock muted solo hidden recordArm'), transitions: list(transition), inserts,
 });
 
-const cue = record({ text, ...each(number, 'start duration') }, {
-  ...each(text, 'id speaker align styleId'), ...each(number, 'x y'), words: list(record({ text, ...each(number, 'start duration') })),
+const cue = record({ text, ...each(frames, 'start duration') }, {
+  ...each(text, 'id speaker align'), styleId: id, ...each(number, 'x y'), words: list(record({ text, ...each(number, 'start duration') })),
 });
 
 /** Fewer frames a second make a film without end, more one that nobody can step through. */
@@ -65,26 +69,29 @@ const timebase: Shape = (stored) => {
   return num / den >= 1 && num / den <= 1000 ? null : '';
 };
 
+/** Samples a second that Chromium plays. */
+const audioSampleRate = between(3000, 768_000);
+
 const sequence = record({
   id: text, name: text,
-  settings: record({ timebase, pixelAspect: ratio, ...each(positive, 'frameWidth frameHeight') }, {
+  settings: record({ timebase, pixelAspect: ratio, ...each(between(1, 2 ** 16), 'frameWidth frameHeight') }, {
     ...each(text, 'editingMode fieldOrder displayFormat audioDisplayFormat previewFileFormat previewCodec workingColorSpace'),
-    ...each(positive, 'audioSampleRate previewWidth previewHeight'),
+    ...each(positive, 'previewWidth previewHeight'), audioSampleRate,
   }),
   ...each(list(track), 'videoTracks audioTracks'),
   master: record({ inserts }, bus),
 }, {
-  submixes: list(record({ id: text }, { ...bus, name: text, inserts })), markers,
+  submixes: list(record({ id: text, inserts }, { ...bus, name: text })), markers,
   captionTracks: list(record({ cues: list(cue) }, {
-    ...each(text, 'id name format stream language styleId'), ...each(number, 'maxLineLength minDurationSeconds gapFrames lines'),
+    ...each(text, 'id name format stream language'), styleId: id, ...each(number, 'maxLineLength minDurationSeconds gapFrames lines'),
   })),
   renderedRanges: list(record({ file: text, ...each(number, 'start end') }, { hash: text })),
-  ...each(number, 'playhead inPoint outPoint zoom scroll workAreaStart workAreaEnd'),
+  ...each(frames, 'playhead inPoint outPoint workAreaStart workAreaEnd'), ...each(number, 'zoom scroll'),
   display: record({}, { videoThumbnails: text }), splitMarks: record({}, each(number, 'videoIn videoOut audioIn audioOut')),
 });
 
 const stream = { ...each(text, 'codec'), ...each(number, 'index durationSeconds') };
-const media = record({ path: text, audio: list(record({}, { ...stream, layout: text, ...each(number, 'channels sampleRate') })) }, {
+const media = record({ path: text, audio: list(record({}, { ...stream, layout: text, channels: between(0, 1024), sampleRate: number })) }, {
   ...each(text, 'fileName container startTimecode createdAt fingerprint'), ...each(number, 'sizeBytes durationSeconds'),
   ...each(flag, 'still decodable'),
   video: record({}, {
@@ -94,8 +101,8 @@ const media = record({ path: text, audio: list(record({}, { ...stream, layout: t
 });
 
 const item = record({ id: text, name: text, kind: text }, {
-  ...each(text, 'parentId searchQuery sequenceId sourceItemId graphicId tapeName color label comment proxyPath'),
-  ...each(text, 'logNote scene shot description'), ...each(list(text), 'children mergedFrom'),
+  ...each(text, 'searchQuery tapeName color label comment proxyPath logNote scene shot description'),
+  ...each(id, 'parentId sequenceId sourceItemId graphicId'), ...each(list(id), 'children mergedFrom'),
   ...each(number, 'createdAt durationFrames subclipIn subclipOut rating'), ...each(flag, 'subclipHardBoundaries offline'),
   ...each(positive, 'width height'), frameRate: ratio, media, markers, masterEffects: effects,
   interpret: record({}, {
@@ -113,7 +120,7 @@ export const appearance = record({}, {
 });
 const layer: Shape = (stored) => layerShape(stored);
 const layerShape = record({ kind: text, appearance, ...each(pair, 'position anchor scale size') }, {
-  ...each(text, 'id name text styleId pathData filePath clipItemId'), ...each(number, 'rotation opacity cornerRadius polygonSides'),
+  ...each(text, 'id name text pathData filePath'), ...each(id, 'styleId clipItemId'), ...each(number, 'rotation opacity cornerRadius polygonSides'),
   textStyle, responsive: record({}, { pinTo: text }), children: list(layer), keyframes: mapOf(keyframes),
 });
 export const graphic = record({ layers: list(layer) }, {
@@ -147,7 +154,7 @@ function lostPlace({ items, rootBinId, sequences }: Readonly<Record<string, unkn
 
 /** Refuses a stored project that could be opened only in part, or that would fail while somebody works on it. */
 export function refuseDamaged(stored: unknown): void {
-  const fault = project(stored) ?? lostPlace(stored as Readonly<Record<string, unknown>>);
+  const fault = isTooDeep(stored) ? '' : project(stored) ?? lostPlace(stored as Readonly<Record<string, unknown>>);
   if (fault === null) return;
   throw new ProjectFileError(t('This project file is damaged: {place} can’t be read. Open an earlier version of it, or a backup.', {
     place: fault || 'project',

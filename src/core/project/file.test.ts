@@ -76,6 +76,13 @@ test.each<[string, (project: Project) => void]>([
   ['a clip\'s name that is no text', (project) => { Object.assign(firstTrack(project).clips[0]!, { name: 5 }); }],
   ['a name that is no text', (project) => { Object.assign(project, { name: {} }); }],
   ['a frame in thirty years', (project) => { Object.values(project.sequences)[0]!.settings.timebase = { num: 1, den: 1e9 }; }],
+  ['a clip for longer than anybody lives', (project) => { firstTrack(project).clips[0]!.duration = 1e300; }],
+  ['a clip of what every object has', (project) => { firstTrack(project).clips[0]!.itemId = 'constructor'; }],
+  ['a picture that no memory holds', (project) => { Object.values(project.sequences)[0]!.settings.frameWidth = 1e9; }],
+  ['sound that nothing plays', (project) => { Object.values(project.sequences)[0]!.settings.audioSampleRate = 1e12; }],
+  ['records in records without end', (project) => {
+    for (let i = 0, inside: object = project; i < 1000; i++) inside = Object.assign(inside, { more: {} }).more;
+  }],
   ['no frame rate', (project) => { Object.values(project.sequences)[0]!.settings.timebase = { num: 0, den: 1 }; }],
 ])('a file with %s is refused whole', (_, damage) => {
   expect(() => parseProjectFile(fileWith((file) => damage(file.project)))).toThrow('This project file is damaged');
@@ -106,6 +113,21 @@ test('what old files lack is filled in, and clips are put in order', () => {
   expect(track.transitions).toEqual([]);
   expect(project).toMatchObject({ graphics: {}, textStyles: {}, captionStyles: {}, transcripts: {}, effectPresets: {} });
   expect(stored).toEqual(before);
+});
+
+test('a bin that lies in itself is found once, and everything in it', () => {
+  const stored = film();
+  const bin = (id: string, ...children: string[]) => { stored.items[id] = { id, kind: 'bin', name: id, parentId: 'inner', children, createdAt: 0 }; };
+  bin('outer', 'inner', 'take');
+  bin('inner', 'outer', 'take');
+  bin('lost', 'lost');
+  stored.items.lost!.parentId = 'lost';
+  stored.items[stored.rootBinId]!.children = ['outer'];
+  stored.items.take = { id: 'take', kind: 'media', name: 'take', parentId: 'take', createdAt: 0 };
+  const { items } = migrateProject(stored, 1);
+  expect(['outer', 'inner', 'take', 'lost'].map((id) => [items[id]!.parentId, items[id]!.children])).toEqual([
+    [stored.rootBinId, ['inner', 'take']], ['outer', []], ['outer', undefined], [null, ['lost']],
+  ]);
 });
 
 test('a copy under another name has no file of its own', () => {

@@ -4,6 +4,7 @@ import { deepCopy } from '../model/copy';
 import type { Project } from '../model/project';
 import { defaultProjectSettings } from '../model/project';
 import type { Sequence, Track } from '../model/sequence';
+import { rational } from '../time/rational';
 import { refuseDamaged } from './damage';
 import { ProjectFileError } from './projectFileError';
 
@@ -22,6 +23,12 @@ export function migrateInPlace(project: Project, fileVersion: number): Project {
   if (fileVersion < 1) project.version = 1;
   project.settings = { ...defaultProjectSettings(), ...project.settings };
   for (const sequence of Object.values(project.sequences)) completeSequence(sequence);
+  for (const { media, frameRate } of Object.values(project.items)) {
+    if (!media?.video) continue;
+    media.video.frameRate ??= frameRate ?? rational(25);
+    media.video.pixelAspect ??= rational(1);
+  }
+  untangleBins(project);
   project.graphics ??= {};
   project.textStyles ??= {};
   project.captionStyles ??= {};
@@ -29,6 +36,20 @@ export function migrateInPlace(project: Project, fileVersion: number): Project {
   project.effectPresets ??= {};
   project.dirty = false;
   return project;
+}
+
+/** A bin that lies in itself, on whatever way, would have no end. Each item stays where it is found first. */
+function untangleBins({ items, rootBinId }: Project): void {
+  const found = new Set([rootBinId]);
+  for (const binId of found) {
+    const bin = items[binId];
+    if (!bin?.children) continue;
+    const isNew = (id: string) => !found.has(id) && Boolean(found.add(id));
+    const children = bin.children.filter(isNew);
+    if (children.length < bin.children.length) bin.children = children;
+    for (const id of children) if (items[id]) items[id].parentId = binId;
+  }
+  for (const [id, item] of Object.entries(items)) if (!found.has(id) && !found.has(item.parentId ?? '')) item.parentId = null;
 }
 
 function completeSequence(sequence: Sequence): void {

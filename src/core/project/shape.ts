@@ -14,6 +14,9 @@ const where = (fits: (value: unknown) => boolean): Shape => (value) => (fits(val
 export const text = where((value) => typeof value === 'string');
 export const flag = where((value) => typeof value === 'boolean');
 export const number = where(Number.isFinite);
+export const between = (least: number, most: number): Shape => where((value) => Number.isFinite(value) && Number(value) >= least && Number(value) <= most);
+/** A text under which a record can be looked up: what every object has, such as "constructor", would be found without being there. */
+export const id = where((value) => typeof value === 'string' && !(value in Object.prototype));
 export const positive = where((value) => Number.isFinite(value) && (value as number) > 0);
 
 /** The first fault among named values. */
@@ -34,7 +37,7 @@ export const list = (entry: Shape): Shape => (value) => {
 
 /** A record whose keys are ids or names, such as parameters by their ids. */
 export const mapOf = (entry: Shape): Shape => (value) =>
-  (isRecord(value) ? faultIn(Object.keys(value).map((key) => [key, entry(value[key])])) : '');
+  (isRecord(value) ? faultIn(Object.keys(value).map((key) => [key, id(key) ?? entry(value[key])])) : '');
 
 /** Nothing, or a value of the shape. JSON has null for numbers that are none. */
 export const maybe = (shape: Shape): Shape => (value) => (value == null ? null : shape(value));
@@ -54,3 +57,14 @@ export function record(needed: Shapes, further: Shapes = {}): Shape {
 
 /** The same shape for several fields. */
 export const each = (shape: Shape, names: string): Shapes => Object.fromEntries(names.split(' ').map((name) => [name, shape]));
+
+/** Levels of records in records that files may have. Groups within groups make the deepest that people do. */
+const DEEPEST = 200;
+
+/** Whether records lie so far down in each other that whoever goes through them would run out of room. */
+export function isTooDeep(value: unknown, levels = DEEPEST): boolean {
+  if (typeof value !== 'object' || value === null) return false;
+  if (levels === 0) return true;
+  for (const key in value) if (isTooDeep((value as Fields)[key], levels - 1)) return true;
+  return false;
+}

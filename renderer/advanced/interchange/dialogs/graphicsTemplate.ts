@@ -3,7 +3,7 @@ import type { Graphic, SavedTextStyle } from '../../../../src/core/model/graphic
 import { newId } from '../../../../src/core/model/ids';
 import type { Project } from '../../../../src/core/model/project';
 import { appearance, graphic, textStyle } from '../../../../src/core/project/damage';
-import { isRecord, mapOf, record, text } from '../../../../src/core/project/shape';
+import { isRecord, isTooDeep, mapOf, record, text } from '../../../../src/core/project/shape';
 import { addItemToBin } from '../../../model/timeline/items';
 
 /** Ending of the files, without its point. */
@@ -35,7 +35,7 @@ export type StoredTemplate = Pick<GraphicsTemplateFile, 'document'> & Partial<Gr
 export function parseGraphicsTemplate(contents: string): StoredTemplate | undefined {
   const stored: unknown = JSON.parse(contents);
   if (!isRecord(stored) || stored.kind !== KIND || !stored.document) return undefined;
-  const fault = template(stored);
+  const fault = isTooDeep(stored) ? 'document' : template(stored);
   if (fault !== null) throw new Error(t('The template is damaged: {place} can’t be read.', { place: fault }));
   return stored as unknown as StoredTemplate;
 }

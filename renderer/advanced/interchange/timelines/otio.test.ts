@@ -80,6 +80,7 @@ test.each([
   ['a clip long before its media', timelineOf(clipOf(range(-1e6, 10), { name: 'Take 1' })), 'The clip “Take 1” begins before its media.'],
   ['a clip without a length', timelineOf(clipOf(null)), 'children.0.source_range'],
   ['effects of another shape', timelineOf(clipOf(range(0, 5), { metadata: { movri: { effects: [unread] } } })), 'movri.effects.0.params.radius'],
+  ['a timeline within itself, over and over', timelineOf().replace('[]', `[${'{"OTIO_SCHEMA":"Stack.1","children":['.repeat(5000)}${']}'.repeat(5000)}]`), 'tracks can’t be read'],
   ['a track without its clips', '{"OTIO_SCHEMA":"Timeline.1","tracks":{"children":[{"OTIO_SCHEMA":"Track.1"}]}}', 'tracks.children.0.children'],
 ])('%s is refused with the reason and leaves the project as it was', (_what, text, reason) => {
   const project = createProject();

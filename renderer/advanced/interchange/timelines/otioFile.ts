@@ -3,7 +3,7 @@ import type { EffectInstance } from '../../../../src/core/model/effects';
 import type { Transition } from '../../../../src/core/model/transitions';
 import { effects, params } from '../../../../src/core/project/damage';
 import type { Shape } from '../../../../src/core/project/shape';
-import { each, flag, isRecord, list, mapOf, maybe, number, positive, record, text } from '../../../../src/core/project/shape';
+import { each, flag, isRecord, isTooDeep, list, mapOf, maybe, number, positive, record, text } from '../../../../src/core/project/shape';
 import { LONGEST_SECONDS } from '../shared/limits';
 
 /** The objects of an OpenTimelineIO file that are read here. Files leave out what they like, or write null. */
@@ -125,7 +125,7 @@ export function parseOtio(contents: string): OtioTimeline {
   if (!isRecord(stored) || typeof stored.OTIO_SCHEMA !== 'string' || !isA(stored as { OTIO_SCHEMA: string }, 'Timeline')) {
     throw new OtioFormatError(t('Not an OTIO timeline (expected a Timeline at the top).'));
   }
-  const fault = timeline(stored);
+  const fault = isTooDeep(stored) ? 'tracks' : timeline(stored);
   if (fault !== null) throw new OtioFormatError(t('This timeline is damaged: {place} can’t be read.', { place: fault }));
   return stored as OtioTimeline;
 }
