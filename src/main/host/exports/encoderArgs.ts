@@ -49,7 +49,8 @@ function ownArgs(settings: ExportSettings): string[] {
     case 'prores': return [
       '-profile:v', profile ?? '2', '-vendor', 'apl0', ...profile === '4' || profile === '5' ? ['-alpha_bits', '16'] : [], ...flagsOf(settings),
     ];
-    case 'dnxhr': case 'mxf-op1a': return ['-profile:v', profile ?? 'dnxhr_hq'];
+    // MXF has rates such as 15 frames a second only where that is asked for.
+    case 'dnxhr': case 'mxf-op1a': return ['-profile:v', profile ?? 'dnxhr_hq', '-strict', 'unofficial'];
     case 'gif': return ['-loop', '0'];
     // Without it, films of JPEG pictures get 200 kb/s whatever their size.
     case 'avi': case 'jpeg-sequence': return ['-q:v', String(Math.max(1, Math.round(quality / 4)))];

@@ -229,6 +229,14 @@ test('a fast GIF plays as fast, and the best quality is a film too', async (runn
   expect(await studio.exported({ bitrateMode: 'CQ', quality: 0 })).toMatchObject({ status: 'done' });
 }, SLOW);
 
+test.for([[44_100, 25], [96_000, 15], [48_000, 12]])('DNxHR lies in MXF at %i Hz and %i frames a second', async ([audioSampleRate, fps], running) => {
+  const studio = new Studio(running);
+  const outputPath = studio.at('film.mxf');
+  const settings = { ...applyFormat(defaultExportSettings(), 'dnxhr'), width: 256, height: 144, outputPath, audioSampleRate, frameRate: rational(fps!) };
+  const job = await studio.exported(settings, { timebase: rational(fps!), length: fps });
+  expect([job.error, Number((await probed(outputPath)).format.duration)]).toEqual([undefined, expect.closeTo(1, 1)]);
+});
+
 test('names are drawn as they are written, and add nothing else', async (running) => {
   const studio = new Studio(running);
   const draws = async (text: string) => {

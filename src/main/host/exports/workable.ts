@@ -21,9 +21,16 @@ const OPUS_RATES: readonly number[] = [48_000, 24_000, 16_000, 12_000, 8000];
 const MOST_OPUS = 256;
 const TELEVISION_RATE = 48_000;
 
+/** The kind of file, as {@link SOUND_IN} names it. DNxHR lies in QuickTime or in MXF, as its name says. */
+function fileKind({ format: id, muxer, outputPath }: ExportSettings): string {
+  const { kind, extension } = formatById(id);
+  if (outputPath.endsWith('.mxf')) return 'mxf';
+  return muxer && kind === 'video' ? muxer : extension.slice(1);
+}
+
 function withWorkableSound(settings: ExportSettings): ExportSettings {
   const format = formatById(settings.format);
-  const file = settings.muxer && format.kind === 'video' ? settings.muxer : format.extension.slice(1);
+  const file = fileKind(settings);
   const { audioCodec: chosen = format.audioCodec ?? '', audioSampleRate: rate, audioChannels: channels } = settings;
   const audioCodec = SOUND_IN[file]?.test(chosen) ? chosen : format.audioCodec;
   const [isMp3, isOpus] = [audioCodec === 'libmp3lame', audioCodec === 'libopus'];
