@@ -1,3 +1,4 @@
+import { memo } from 'react';
 import type { ScopeOptions } from '../../core/state/color';
 import type { ScopePart } from './layout';
 import { vectorscopeTargets } from './vectorscope';
@@ -44,10 +45,10 @@ function Wheel({ part: { x, y, width, targets }, options: { colorspace } }: { pa
 }
 
 /** What lies under the traces, to read them by. */
-export const ScopeLines = ({ parts, options }: { parts: readonly ScopePart[]; options: ScopeOptions }) => (
+export const ScopeLines = memo(({ parts, options }: { parts: readonly ScopePart[]; options: ScopeOptions }) => (
   <svg className="scope-lines" aria-hidden="true">
     {parts.map((part, index) => part.lines && (part.kind === 'vectorscope'
       ? <Wheel key={index} part={part} options={options} />
       : <Levels key={index} part={part} options={options} />))}
   </svg>
-);
+));

@@ -48,21 +48,32 @@ function drawHistogram(context: OffscreenCanvasRenderingContext2D, { x, y, width
   }
 }
 
-/** An even colour is a single point: its glow makes it seen. */
-function drawGlow(context: OffscreenCanvasRenderingContext2D, trace: OffscreenCanvas, { x, y, width, height }: ScopePart): void {
-  context.save();
-  context.globalCompositeOperation = 'destination-over';
-  context.filter = 'blur(1px)';
-  for (let layer = 0; layer < 3; layer++) context.drawImage(trace, x, y, width, height);
-  context.restore();
-}
-
-/** The traces of a preset's scopes, to be laid over their lines, and how bright the frame is. */
-export function plotScopes(pixels: MeasuredPixels, { preset, options, width, height, density }: ScopeView): ScopePlot {
+/** What the scopes of a view are drawn on. */
+function surfaceOf({ width, height, density }: ScopeView): OffscreenCanvasRenderingContext2D {
   const surface = new OffscreenCanvas(Math.max(1, Math.round(width * density)), Math.max(1, Math.round(height * density)));
   const context = surface.getContext('2d', { willReadFrequently: true })!;
   context.scale(density, density);
   context.imageSmoothingQuality = 'high';
+  return context;
+}
+
+/** An even colour is a single point: its glow makes it seen. */
+function drawGlow(context: OffscreenCanvasRenderingContext2D, trace: OffscreenCanvas, { x, y, width, height }: ScopePart, view: ScopeView): void {
+  // Blurring takes longer than all other drawing: once is enough for the three layers.
+  const glow = surfaceOf(view);
+  glow.filter = 'blur(1px)';
+  glow.drawImage(trace, x, y, width, height);
+  context.save();
+  context.resetTransform();
+  context.globalCompositeOperation = 'destination-over';
+  for (let layer = 0; layer < 3; layer++) context.drawImage(glow.canvas, 0, 0);
+  context.restore();
+}
+
+/** The traces of a preset's scopes, to be laid over their lines, and how bright the frame is. */
+export function plotScopes(pixels: MeasuredPixels, view: ScopeView): ScopePlot {
+  const { preset, options, width, height } = view;
+  const context = surfaceOf(view);
   for (const part of scopeParts(preset, width, height)) {
     if (part.kind === 'histogram') {
       drawHistogram(context, part, pixels, options);
@@ -71,8 +82,9 @@ export function plotScopes(pixels: MeasuredPixels, { preset, options, width, hei
       const drawn = new OffscreenCanvas(trace.width, trace.height);
       drawn.getContext('2d', { willReadFrequently: true })!.putImageData(new ImageData(trace.data, trace.width, trace.height), 0, 0);
       context.drawImage(drawn, part.x, part.y, part.width, part.height);
-      if (part.kind === 'vectorscope') drawGlow(context, drawn, part);
+      if (part.kind === 'vectorscope') drawGlow(context, drawn, part, view);
     }
   }
-  return { picture: context.getImageData(0, 0, surface.width, surface.height), stats: lumaStats(pixels, options.colorspace) };
+  const { canvas } = context;
+  return { picture: context.getImageData(0, 0, canvas.width, canvas.height), stats: lumaStats(pixels, options.colorspace) };
 }

@@ -6,8 +6,8 @@ import { playerOf } from '../../media/playback/players';
 import type { ScopePlot, ScopeView } from './plot';
 import type { ScopeJob } from './scopes.worker';
 
-/** Milliseconds from one plot to the next while the film plays. */
-const PLAYING_MS = 100;
+/** Milliseconds from one plot to the next while the film plays: two frames of most films. */
+const PLAYING_MS = 80;
 
 const pause = (milliseconds: number) => new Promise((resolve) => { setTimeout(resolve, milliseconds); });
 
@@ -34,6 +34,8 @@ export class ScopeFeed {
   private isNewView = false;
   private isRunning = false;
   private isOpen = true;
+  /** When the next plot may begin. */
+  private due = 0;
   private followed: readonly unknown[] = [];
 
   constructor(private readonly onPlot: (plot: ScopePlot) => void) {
@@ -72,14 +74,13 @@ export class ScopeFeed {
     this.isRunning = true;
     try {
       while (this.isOpen && this.view && (this.isNewPicture || this.isNewView)) {
-        const begun = performance.now();
         if (this.isNewPicture) {
           this.isNewPicture = false;
           this.measured = (this.player.isSeen ? await this.player.measure(MEASURED_WIDTH) : await unseenFrame()) ?? this.measured;
         }
         this.isNewView = false;
         if (this.measured) this.onPlot(await this.plot({ pixels: this.measured, view: this.view }));
-        if (getState().playback.playing) await pause(PLAYING_MS - (performance.now() - begun));
+        if (getState().playback.playing) await this.pace();
       }
     } catch (error) {
       // A lost graphics card is told by the monitor.
@@ -87,6 +88,13 @@ export class ScopeFeed {
     } finally {
       this.isRunning = false;
     }
+  }
+
+  /** Keeps plots apart. Timers end late: counted from the plot before, each would put off all that follow. */
+  private async pace(): Promise<void> {
+    const now = performance.now();
+    this.due = Math.max(this.due + PLAYING_MS, now);
+    if (this.due > now) await pause(this.due - now);
   }
 
   private plot(job: ScopeJob): Promise<ScopePlot> {
