@@ -5,7 +5,7 @@ import { alignLayers, distributeLayers } from '../../model/titles/alignment';
 import type { Arrangement } from '../../model/titles/layerTree';
 import { adjacentLayerId, arrangeLayer } from '../../model/titles/layerTree';
 import { seenTitle } from '../../render/overlay/itemBox';
-import { editedTitle, titleTime } from '../core/commands/subjects';
+import { editedTitle, isTitleLocked, titleTime } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { mutate } from '../core/store/edits';
@@ -13,13 +13,13 @@ import { toast } from '../core/store/notices';
 import { setSelection } from '../core/store/selection';
 import { getState } from '../core/store/store';
 
-/** One step on that title, with the ids of its selected layers. */
+/** One step on that title, with the ids of its selected layers. A locked one stays as it is. */
 const edits = (label: string, edit: (graphic: Graphic, layerIds: readonly string[], seen: SeenTitle) => void): CommandHandler => ({
   run: () => {
     const { selection: { layerIds }, project } = getState();
     const id = editedTitle();
     const shown = project.graphics[id];
-    if (!shown || layerIds.length === 0) return;
+    if (!shown || layerIds.length === 0 || isTitleLocked()) return;
     const seen = seenTitle(shown, titleTime());
     mutate(label, ({ graphics }) => edit(graphics[id]!, layerIds, seen));
   },

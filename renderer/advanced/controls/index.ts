@@ -16,6 +16,7 @@ export type { FormRow, FormRows, Option, Options, ValueRow } from './form/rows';
 export { useFormValues } from './form/useFormValues';
 export { KeyCapture } from './KeyCapture';
 export type { KeyCaptureProps } from './KeyCapture';
+export { Lockable, useLocked } from './Lockable';
 export { TimecodeField } from './TimecodeField';
 export type { TimecodeFieldProps } from './TimecodeField';
 export { toolbarChoice } from './toolbarChoice';

@@ -1,8 +1,8 @@
 import type { CSSProperties, ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../src/core/model/sequence';
-import { Button, classes, SliderRow } from '../../../ui';
 import type { LiveValueProps } from '../../../ui';
+import { Button, classes, SliderRow } from '../../../ui';
 import { adjustProject } from '../../core/store/edits';
 import { LiveMeter, PeakMeterBars } from './meters';
 import { trackEdit } from './mixerEdits';
@@ -14,8 +14,8 @@ const REST = [-RANGE, -RANGE];
 /** The engine meters the whole mix, and no track by itself. */
 export const StripMeter = ({ isLive }: { isLive: boolean }) => (isLive ? <LiveMeter range={RANGE} /> : <PeakMeterBars peaks={REST} range={RANGE} />);
 
-export const Pan = (live: LiveValueProps<number>) => (
-  <SliderRow label={t('Pan')} hideLabel center min={-100} max={100} reset={0} field={{ precision: 0, width: 36 }} {...live} />
+export const Pan = (props: LiveValueProps<number> & { disabled?: boolean }) => (
+  <SliderRow label={t('Pan')} hideLabel center min={-100} max={100} reset={0} field={{ precision: 0, width: 36 }} {...props} />
 );
 
 type Switch = 'muted' | 'solo' | 'recordArm';

@@ -2,16 +2,17 @@ import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { AutomationMode, Sequence, Track } from '../../../../src/core/model/sequence';
-import { setOwnFades } from '../../../model/simple/fades';
 import { animated, newEffect } from '../../../model/effects/effects';
-import { addTracks } from '../../../model/timeline/tracks';
+import { setOwnFades } from '../../../model/simple/fades';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { addTracks } from '../../../model/timeline/tracks';
 import { clearPage, drag } from '../../../ui/testing';
-import { activeSequence, adjustProject, setPlayhead, undo } from '../../core/store/edits';
+import { activeSequence, adjustProject, mutate, setPlayhead, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { audioEngine } from '../../media/playback/audioEngine';
 import { expectUsable, showPanel } from '../../showPanel';
+import { balanceEdit } from './clipEdits';
 
 function open(change?: (sequence: Sequence) => void): void {
   const sound = (start: number) => testClip(start, start + 100, { kind: 'audio', id: `talk ${start}`, name: 'talk.wav' });
@@ -196,4 +197,13 @@ test('without a sequence the mixers say so', async () => {
     await expect.element(page.getByText('No sequence open')).toBeVisible();
     clearPage();
   }
+});
+
+test('a clip on a locked track keeps its level and its balance', async () => {
+  open(({ audioTracks: [first] }) => { first!.locked = true; });
+  await showPanel('audio-clip-mixer', 500, 500);
+  const clipStrip = page.getByRole('group', { name: 'A1' });
+  for (const name of ['A1 clip volume', 'Pan']) await expect.element(clipStrip.getByRole('slider', { name, exact: true })).toBeDisabled();
+  await ride('A1 clip volume', 0, -6);
+  expect([steps(), mutate('Clip Pan', balanceEdit(track().id, false)(40))]).toEqual([0, false]);
 });

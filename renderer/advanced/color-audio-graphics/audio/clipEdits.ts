@@ -20,12 +20,12 @@ function moved(stored: StoredParam | undefined, value: number, time?: number, si
     : withStillValue(stored, value);
 }
 
-/** The clip of a track under the playhead, and the playhead from its start on. */
+/** The clip of a track under the playhead, and the playhead from its start on. Nothing while the track is locked. */
 function clipHere(trackId: string): { clip: Clip; time: number } | undefined {
   const sequence = activeSequence();
   const track = sequence && trackById(sequence, trackId);
   const { playhead } = getState();
-  const clip = track && clipAt(track, playhead);
+  const clip = track && !track.locked ? clipAt(track, playhead) : undefined;
   return clip ? { clip, time: playhead - clip.start } : undefined;
 }
 

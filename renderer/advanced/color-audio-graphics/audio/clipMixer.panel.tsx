@@ -19,18 +19,18 @@ interface ClipStripProps {
 }
 
 const ClipStrip = memo(({ track, isLive, isRecording }: ClipStripProps) => {
-  const { id, name } = track;
+  const { id, name, locked } = track;
   const clip = useApp(({ playhead }) => clipAt(track, playhead));
   const ride = useMemo(() => new LevelRide(id), [id]);
   return (
     <Strip name={name} kind="clip">
-      <span className="mixer-clip mv-cut" dir="auto">{clip?.name ?? '—'}</span>
+      <span className="mixer-clip mv-cut" dir="auto" data-tip={locked ? t('This track is locked. Unlock it first.') : undefined}>{clip?.name ?? '—'}</span>
       <VerticalFader
         label={t('{name} clip volume', { name })} value={clip ? stillValue(clipLevel(clip)) : 0}
-        onChange={(level) => ride.move(level, isRecording)} onRelease={(isKept) => ride.end(isKept)}
+        disabled={locked} onChange={(level) => ride.move(level, isRecording)} onRelease={(isKept) => ride.end(isKept)}
       />
       <StripMeter isLive={isLive} />
-      <Pan value={stillValue(clipBalance(clip))} {...followed(t('Clip Pan'), (value: number) => balanceEdit(id, isRecording)(value))} />
+      <Pan disabled={locked} value={stillValue(clipBalance(clip))} {...followed(t('Clip Pan'), (value: number) => balanceEdit(id, isRecording)(value))} />
       <TrackSwitches track={track} />
     </Strip>
   );

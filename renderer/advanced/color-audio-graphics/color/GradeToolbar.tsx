@@ -11,6 +11,8 @@ import { addRuzudodPass } from './target';
 interface GradeToolbarProps {
   scope: RuzudodTarget['scope'];
   grades: readonly EffectInstance[];
+  /** No grade can be added. */
+  isLocked: boolean;
   onScope(scope: RuzudodTarget['scope']): void;
   onIndex(index: number): void;
 }
@@ -18,7 +20,7 @@ interface GradeToolbarProps {
 const SCOPES = [{ value: 'clip', label: t('This Clip') }, { value: 'master', label: t('Master Clip') }] as const;
 
 /** What is graded: the clip or all clips of its item, and which of several grades. */
-export function GradeToolbar({ scope, grades, onScope, onIndex }: GradeToolbarProps) {
+export function GradeToolbar({ scope, grades, isLocked, onScope, onIndex }: GradeToolbarProps) {
   const { clip, target, grade } = useShownGrade();
   const add = () => { if (target && addRuzudodPass(target)) onIndex(grades.length); };
   const addTip = t('Add another Ruzudod pass to this clip');
@@ -38,7 +40,10 @@ export function GradeToolbar({ scope, grades, onScope, onIndex }: GradeToolbarPr
             // Those that nobody named are told apart by their places.
             options: grades.map(({ id, name }, at) => ({ value: id, label: name && name !== RUZUDOD_EFFECT.name ? translateValue(name) : t('Ruzudod {value}', { value: at + 1 }) })),
           })] : [],
-          { key: 'add', control: <Button variant="ghost" size="sm" aria-label={addTip} tip={addTip} onClick={add}>+</Button>, menu: [{ label: addTip, run: add }] },
+          {
+            key: 'add', menu: [{ label: addTip, disabled: isLocked, run: add }],
+            control: <Button variant="ghost" size="sm" aria-label={addTip} tip={addTip} disabled={isLocked} onClick={add}>+</Button>,
+          },
           exportButton('look', t('Export .look')),
           exportButton('cube', t('Export .cube')),
         ]}

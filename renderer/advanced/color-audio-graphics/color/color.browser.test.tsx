@@ -1,20 +1,21 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { evalParam } from '../../../../src/core/model/keyframes';
+import type { Answers } from '../../../bridge/testing';
 import { addressOf, filmOf, middleOf, testCache } from '../../../media/testing/files';
 import { newEffect } from '../../../model/effects/effects';
 import { findClip } from '../../../model/timeline/lookup';
 import { addTestItem, testClip } from '../../../model/timeline/testTimeline';
 import { clearPage, mouse, show } from '../../../ui/testing';
-import type { Answers } from '../../../bridge/testing';
-import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
+import { panelRegistry } from '../../core/registry/panels';
+import { activeSequence, followed, mutate, setPlayhead } from '../../core/store/edits';
 import { clearSelection, selectClips } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
-import { panelRegistry } from '../../core/registry/panels';
 import { openForTest } from '../../core/testing';
 import '../../found';
 import { expectUsable, showPanel } from '../../showPanel';
 import { whiteBalanceFromPixel } from './picks/whiteBalance';
+import { addRuzudodPass, focusedRuzudodTarget, ruzudodEdit, updateRuzudod } from './target';
 
 const clip = (id = 'card') => findClip(activeSequence()!, id)!;
 const grades = () => clip().effects.filter(({ effectId }) => effectId === 'ruzudod');
@@ -208,4 +209,21 @@ test('everybody can use it, in both themes', async () => {
   await showPanel('ruzudod-color', 380, 1500);
   for (const name of ['Creative', 'Curves', 'Color Wheels & Match', 'HSL Secondary', 'Vignette']) await button(`Expand ${name}`).click();
   await expectUsable('ruzudod-color');
+});
+
+test('a clip on a locked track keeps its grades, but for the one that all clips of its item share', async () => {
+  await openCard('#808080');
+  await showPanel('ruzudod-color', 400, 700);
+  const [target, exposure] = [focusedRuzudodTarget()!, page.getByRole('spinbutton', { name: 'Exposure' })];
+  const preview = followed('Exposure', (value: number) => ruzudodEdit(target, ({ params }) => { params.exposure = value; }));
+  mutate('Lock', (_, sequence) => { sequence!.videoTracks[0]!.locked = true; });
+  await expect.element(page.getByText('This track is locked.')).toBeVisible();
+  // What waited meanwhile, such as an eyedropper, comes too late.
+  preview.onCommit(2);
+  expect([updateRuzudod(target, 'Exposure', ({ params }) => { params.exposure = 1; }), addRuzudodPass(target), grades()]).toEqual([false, false, []]);
+  await expect.element(button('Add another Ruzudod pass to this clip')).toBeDisabled();
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Apply to' }), 'Master Clip');
+  await userEvent.fill(exposure, '1');
+  await userEvent.keyboard('{Enter}');
+  expect(getState().project.items.card!.masterEffects).toMatchObject([{ params: { exposure: { value: 1 } } }]);
 });

@@ -3,6 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { EmptyState } from '../../../ui';
+import { Lockable, useLocked } from '../../controls';
 import { focusedClip } from '../../core/commands/subjects';
 import type { PanelViews } from '../../core/registry/panels';
 import type { RuzudodTarget } from '../../core/state/color';
@@ -35,6 +36,9 @@ function Grade({ clip, sequence }: { clip: Clip; sequence: Sequence }) {
   const grades = item ? gradesOf({ clip, item }, scope) : [];
   const targetKey = JSON.stringify(ruzudodTargetFor(project, sequence.id, clip.id, scope, index));
   const target = useMemo(() => JSON.parse(targetKey) as RuzudodTarget | null, [targetKey]);
+  /** What all clips of an item share can be changed whatever lies on a locked track. */
+  const lockedWith = scope === 'clip' ? clip.id : undefined;
+  const isLocked = useLocked(lockedWith);
   const grade = grades.find(({ id }) => id === target?.effectId);
   const shown = useMemo(() => ({ clip, target, grade }), [clip, target, grade]);
   useEffect(() => {
@@ -45,15 +49,15 @@ function Grade({ clip, sequence }: { clip: Clip; sequence: Sequence }) {
   return (
     <ShownGradeProvider value={shown}>
       <div className="grade">
-        <GradeToolbar grades={grades} onScope={(next) => { setScope(next); setIndex(0); }} onIndex={setIndex} scope={scope} />
-        <div className="grade-list">
+        <GradeToolbar isLocked={isLocked} grades={grades} onScope={(next) => { setScope(next); setIndex(0); }} onIndex={setIndex} scope={scope} />
+        <Lockable id={lockedWith} className="grade-list">
           <BasicCorrection targetKey={targetKey} />
           <Creative />
           <Curves />
           <Wheels />
           <HslSecondary />
           <Vignette />
-        </div>
+        </Lockable>
       </div>
     </ShownGradeProvider>
   );

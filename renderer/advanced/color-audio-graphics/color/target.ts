@@ -1,14 +1,14 @@
-import type { EffectInstance } from '../../../../src/core/model/effects';
+import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
+import type { EffectInstance } from '../../../../src/core/model/effects';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import { newEffect } from '../../../model/effects/effects';
-import { findClip } from '../../../model/timeline/lookup';
+import { findClip, openClips } from '../../../model/timeline/lookup';
 import { focusedClip } from '../../core/commands/subjects';
 import type { RuzudodTarget } from '../../core/state/color';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeOf, mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
-import { t } from '../../../../packages/app-core/i18n/translator';
 
 /**
  * Where an edit of colours goes: one of a clip's grades, or one that all clips of its item share. It is looked up before each
@@ -71,6 +71,13 @@ export const isRuzudodTargetCurrent = (target: RuzudodTarget): boolean =>
   activeOf(getState().project)?.id === target.sequenceId && focusedClip()?.id === target.clipId
   && resolveRuzudodTarget(getState().project, target) !== null;
 
+/** The same for an edit. Null also for a clip on a locked track; a grade that all clips of the item share isn't that track's. */
+function editedRuzudodTarget(project: Project, target: RuzudodTarget): ResolvedTarget | null {
+  const found = resolveRuzudodTarget(project, target);
+  const isOpen = target.scope === 'master' || (found && openClips(project.sequences[target.sequenceId]!, [target.clipId]).length > 0);
+  return isOpen ? found : null;
+}
+
 export const newRuzudodInstance = (): EffectInstance => newEffect('ruzudod');
 
 function addGrade({ clip, item }: Graded, scope: RuzudodTarget['scope'], grade: EffectInstance): void {
@@ -88,7 +95,7 @@ export const timeIn = ({ start, duration }: Pick<Clip, 'start' | 'duration'>, pl
 export function ruzudodEdit(target: RuzudodTarget, edit: GradeEdit): ProjectEdit {
   const { playhead } = getState();
   return (project) => {
-    const found = resolveRuzudodTarget(project, target);
+    const found = editedRuzudodTarget(project, target);
     if (!found) return false;
     const grade = found.effect ?? newRuzudodInstance();
     const before = JSON.stringify(grade);
@@ -106,7 +113,7 @@ export const updateRuzudod = (target: RuzudodTarget, label: string, edit: GradeE
 /** Adds a further grade after the others. */
 export const addRuzudodPass = (target: RuzudodTarget): boolean =>
   isRuzudodTargetCurrent(target) && mutate(t('Add Ruzudod Color'), (project) => {
-    const found = resolveRuzudodTarget(project, target);
+    const found = editedRuzudodTarget(project, target);
     if (!found) return false;
     addGrade(found, target.scope, newRuzudodInstance());
     return true;

@@ -2,7 +2,9 @@ import { useMemo } from 'react';
 import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import { isTextKind } from '../../../model/titles/graphic';
 import { flattenLayers } from '../../../model/titles/layerTree';
+import { Lockable } from '../../controls';
 import { useDeleteLayers } from '../../core/commands/deleteLayers';
+import { editedTitleClip } from '../../core/commands/subjects';
 import { useApp } from '../../core/store/useApp';
 import { AppearanceSection } from './AppearanceSection';
 import { LayerList } from './LayerList';
@@ -36,11 +38,12 @@ function LayerSections({ doc: { id: graphicId }, layer, fonts }: { doc: Graphic;
 /** Everything that a title is made of. The sections below the list edit the first selected layer, else the front one. */
 export function GraphicLayerEditor({ doc, fonts }: { doc: Graphic; fonts: readonly string[] }) {
   const layerIds = useApp(({ selection }) => selection.layerIds);
+  const clipId = useApp((state) => editedTitleClip(state)?.id);
   useDeleteLayers('essential-graphics');
   const layers = flattenLayers(doc.layers);
   const layer = layers.find(({ id }) => layerIds.includes(id)) ?? layers[0];
   return (
-    <div className="gfx-editor">
+    <Lockable id={clipId} className="gfx-editor">
       <LayerList graphicId={doc.id} layers={doc.layers} edited={layer} />
       {layer && (
         <>
@@ -49,6 +52,6 @@ export function GraphicLayerEditor({ doc, fonts }: { doc: Graphic; fonts: readon
           <RollSection graphicId={doc.id} roll={doc.roll} />
         </>
       )}
-    </div>
+    </Lockable>
   );
 }

@@ -11,7 +11,8 @@ import { placeTitle } from '../../../model/titles/placeTitle';
 import { loadFonts } from '../../../render/overlay/fonts';
 import { itemBox } from '../../../render/overlay/itemBox';
 import { clearPage } from '../../../ui/testing';
-import { activeSequence, setPlayhead } from '../../core/store/edits';
+import { dispatch } from '../../core/registry/commands';
+import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
 import { clearSelection, selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
@@ -150,4 +151,15 @@ test('titles begin with a template or a line of text, above the film, and those 
   await expect.element(button('Headline')).toBeVisible();
   clearSelection();
   expect(findClip(activeSequence()!, clip!.id)).toBeDefined();
+});
+
+test('a title on a locked track is shown, and stays as it is', async () => {
+  await open([createLayer('text', { id: 'name', name: 'Name' }), createLayer('rectangle', { id: 'rule', name: 'Rule' })]);
+  mutate('Lock', (_, sequence) => { sequence!.videoTracks[1]!.locked = true; });
+  await expect.element(page.getByText('This track is locked.')).toBeVisible();
+  setSelection({ layerIds: ['rule'] });
+  set({ focusedPanel: 'essential-graphics' });
+  await userEvent.keyboard('{Delete}');
+  dispatch('graphics.align.left');
+  expect([names(), label()]).toEqual([['Name', 'Rule'], 'Lock']);
 });

@@ -2,6 +2,7 @@ import { useMemo } from 'react';
 import type { CSSProperties } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, Card, EmptyState } from '../../../ui';
+import { Lockable, useLocked } from '../../controls';
 import { focusedClip } from '../../core/commands/subjects';
 import type { PanelViews } from '../../core/registry/panels';
 import type { EssentialSoundState } from '../../core/state/sound';
@@ -40,6 +41,7 @@ function TypePanel({ clipId, state: { type, dialogue, music, sfx, ambience } }: 
 
 function EssentialSoundPanel() {
   const clip = useApp(focusedClip);
+  const isLocked = useLocked(clip?.id);
   const said = useApp(({ essentialSound }) => essentialSound[clip?.id ?? '']);
   const state = useMemo(() => clip && currentSound(clip, said), [said, clip]);
   if (clip?.kind !== 'audio') {
@@ -56,11 +58,11 @@ function EssentialSoundPanel() {
       <header className="sound-head">
         <strong className="mv-cut" dir="auto">{clip.name}</strong>
         {type && <span>{type.name}</span>}
-        {type && <Button variant="ghost" size="sm" onClick={() => assignAudioType(clip.id, null)}>{t('Clear Audio Type')}</Button>}
+        {type && <Button variant="ghost" size="sm" disabled={isLocked} onClick={() => assignAudioType(clip.id, null)}>{t('Clear Audio Type')}</Button>}
       </header>
-      <div className="sound-list">
+      <Lockable id={clip.id} className="sound-list">
         {state && type ? <TypePanel key={type.type} clipId={clip.id} state={state} /> : <TypeChoice clipId={clip.id} />}
-      </div>
+      </Lockable>
     </div>
   );
 }

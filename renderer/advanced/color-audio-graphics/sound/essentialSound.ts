@@ -1,13 +1,13 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
-import { createSequence } from '../../../../src/core/model/sequence';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { createSequence } from '../../../../src/core/model/sequence';
 import { measureFilm } from '../../../audio/exportSound';
 import { loudnessNormalizeGain } from '../../../audio/loudness/meters';
 import type { LoudnessReading } from '../../../audio/types';
 import { isSame } from '../../../model/effects/effects';
-import { clipEnd, clipNeighbours, findClip, placedClip } from '../../../model/timeline/lookup';
+import { clipEnd, clipNeighbours, findClip, openClips, placedClip } from '../../../model/timeline/lookup';
 import { setClipSpeed } from '../../../model/timeline/speed';
 import { editSequence } from '../../core/commands/editSequence';
 import type { AudioType, DuckingSettings, EssentialSoundState } from '../../core/state/sound';
@@ -28,6 +28,9 @@ export function activeClip(clipId: string): Clip | undefined {
   return sequence ? findClip(sequence, clipId) : undefined;
 }
 
+/** The same in an edit's sequence, unless it is locked. */
+const openClip = (sequence: Sequence | null | undefined, clipId: string): Clip | undefined => (sequence ? openClips(sequence, [clipId])[0]?.clip : undefined);
+
 /** Effects where the last described ones stood, or at the end. What stays as it was keeps its identity. */
 function withChain(effects: readonly EffectInstance[], chain: readonly EffectInstance[]): EffectInstance[] {
   const described = effects.filter(isDescribed);
@@ -40,7 +43,7 @@ function withChain(effects: readonly EffectInstance[], chain: readonly EffectIns
 
 /** Gives a clip its type, and the effects that its description asks for in place of those of the last one. */
 export const soundEdit = (clipId: string, state: EssentialSoundState): ProjectEdit => (_, sequence) => {
-  const clip = sequence && findClip(sequence, clipId);
+  const clip = openClip(sequence, clipId);
   if (!clip) return false;
   const effects = withChain(clip.effects, buildEssentialSoundChain(state));
   if (isSame(effects, clip.effects) && (clip.movriSound ?? null) === state.type) return false;
@@ -119,14 +122,14 @@ export function stretchMusicToDuration(clipId: string, targetSeconds: number): v
 
 const typeOf = ({ movriSound }: Clip): AudioType | null => movriSound ?? null;
 
-/** Lowers a clip under the others of the types that are wanted. Answers the number of keyframes; 0 when there are no others. */
+/** Lowers a clip under the others of the types that are wanted. Answers the number of keyframes; 0 when there are no others, or it is locked. */
 export function duckClip(clipId: string, ducking: DuckingSettings): number {
   const sequence = activeSequence();
-  const keyframes = sequence ? generateDuckingKeyframes(sequence, clipId, ducking, typeOf, fpsOf(sequence)) : [];
+  const keyframes = sequence && openClip(sequence, clipId) ? generateDuckingKeyframes(sequence, clipId, ducking, typeOf, fpsOf(sequence)) : [];
   if (keyframes.length > 0) {
     mutate(t('Generate Ducking Keyframes'), (_, draft) => {
-      const clip = draft && findClip(draft, clipId);
-      if (!clip) return false;
+      const clip = openClip(draft, clipId);
+      if (!draft || !clip) return false;
       setDuckedLevels(draft, clip, keyframes);
       noteDucking(clip, ducking);
       return true;
@@ -145,7 +148,7 @@ export function writeDuckingKeyframes(clipId: string, ducking: DuckingSettings):
 /** Lets a clip keep its own level. */
 export function removeDuckingKeyframes(clipId: string): void {
   mutate(t('Remove Ducking Keyframes'), (_, draft) => {
-    const clip = draft && findClip(draft, clipId);
-    return clip && isDucked(clip) ? setDuckedLevels(draft, clip, []) : false;
+    const clip = openClip(draft, clipId);
+    return draft && clip && isDucked(clip) ? setDuckedLevels(draft, clip, []) : false;
   });
 }

@@ -12,7 +12,7 @@ import { clearSelection, selectClips } from '../../core/store/selection';
 import { getState, set, subscribe } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { expectUsable, showPanel } from '../../showPanel';
-import { assignAudioType, duckClip } from './essentialSound';
+import { assignAudioType, duckClip, removeDuckingKeyframes, stretchMusicToDuration } from './essentialSound';
 import { defaultDucking } from './settings';
 
 async function open(selected: string, change?: (sequence: Sequence) => void): Promise<void> {
@@ -137,4 +137,20 @@ test('music is stretched at its pitch, up to the next clip', async () => {
   await userEvent.fill(page.getByRole('spinbutton', { name: 'Target Duration' }), '70');
   await userEvent.keyboard('{Enter}');
   expect([clip('song').duration, clip('next song').start, getState().toasts.at(-1)!.text]).toEqual([1500, 1500, 'The music ends where the next clip begins.']);
+});
+
+test('sounds on a locked track are shown, and stay as they are', async () => {
+  await open('song');
+  assignAudioType('talk', 'dialogue');
+  assignAudioType('song', 'music');
+  const duck = (duckAmount: number) => duckClip('song', { ...defaultDucking(), duckAmount, duckAgainst: ['dialogue'] });
+  expect(duck(-9)).toBe(4);
+  mutate('Lock', (_, sequence) => { for (const track of sequence!.audioTracks) track.locked = true; });
+  await expect.element(page.getByText('This track is locked.')).toBeVisible();
+  await expect.element(button('Clear Audio Type')).toBeDisabled();
+  const before = clip('song');
+  assignAudioType('song', 'sfx');
+  removeDuckingKeyframes('song');
+  stretchMusicToDuration('song', 5);
+  expect([duck(-12), clip('song')]).toEqual([0, before]);
 });

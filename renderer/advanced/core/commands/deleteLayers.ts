@@ -5,10 +5,11 @@ import { mutate } from '../store/edits';
 import { selectClips } from '../store/selection';
 import { getState } from '../store/store';
 import type { PanelId } from '../workspace/panels';
-import { editedTitle, editedTitleClip } from './subjects';
+import { editedTitle, editedTitleClip, isTitleLocked } from './subjects';
 
-/** Takes the selected layers out of the title that is edited. */
+/** Takes the selected layers out of the title that is edited, unless that is locked. */
 export function deleteLayers(): void {
+  if (isTitleLocked()) return;
   const { layerIds } = getState().selection;
   const id = editedTitle();
   mutate(t('Delete Layer'), ({ graphics }) => (graphics[id] ? removeLayers(graphics[id], layerIds) : false));

@@ -4,7 +4,7 @@ import type { ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { SourceRequest } from '../../../model/editing/sourceEdit';
 import { itemDurationFrames } from '../../../model/timeline/items';
-import { allTracks, editedTracks, findClip } from '../../../model/timeline/lookup';
+import { allTracks, editedTracks, findClip, openClips } from '../../../model/timeline/lookup';
 import { keyframeTime } from '../../../model/titles/responsive';
 import { usualScaling } from '../project/usualScaling';
 import type { AppState } from '../store/appState';
@@ -95,6 +95,12 @@ export function editedTitleClip(state = getState()): Clip | undefined {
   const { project: { items }, graphicsTarget } = state;
   const graphicId = editedTitle(state);
   return [focusedClip(state), clipOf(state, graphicsTarget?.clipId ?? '')].find((clip) => clip && items[clip.itemId ?? '']?.graphicId === graphicId);
+}
+
+/** Whether that clip lies on a locked track: the title stays as it is. */
+export function isTitleLocked(): boolean {
+  const [clip, sequence] = [editedTitleClip(), activeSequence()];
+  return clip !== undefined && sequence !== null && openClips(sequence, [clip.id]).length === 0;
 }
 
 /** The time by which a title's keyframes are read at the playhead. 0 for one that no clip shows. */

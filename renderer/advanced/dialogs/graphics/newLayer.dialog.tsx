@@ -6,7 +6,7 @@ import { formDialog } from '../../controls';
 import { addTitle } from '../../core/commands/addTitle';
 import { workOn } from '../../core/commands/laterWork';
 import { pictureLayer } from '../../core/commands/pictureLayer';
-import { editedTitle } from '../../core/commands/subjects';
+import { editedTitle, isTitleLocked } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
@@ -48,6 +48,7 @@ export default {
     values({ kind: wanted }) {
       const settings = activeSequence()?.settings;
       if (!settings) return t('Open a sequence first.');
+      if (isTitleLocked()) return t('This track is locked. Unlock it first.');
       const [kind, name] = KINDS[String(wanted)] ?? KINDS.text!;
       const { frameWidth: width, frameHeight: height } = settings;
       return { kind, name, text: t('New Text Layer'), polygonSides: 5, filePath: '', frame: { width, height } };

@@ -5,11 +5,10 @@ import { allTracks } from '../../../model/timeline/lookup';
 import { setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
 import { Button, Section } from '../../../ui';
 import type { FormRows } from '../../controls';
-import { Form } from '../../controls';
+import { Form, Lockable } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed } from '../../core/store/edits';
 import { set } from '../../core/store/store';
-import { Lockable } from './Lockable';
 
 /** What a person sets. Old files may lack some of it. */
 const USUAL = {
@@ -71,7 +70,7 @@ export function TransitionControls({ transition }: { transition: Transition }) {
   }));
   return (
     <div className="fx">
-      <Lockable id={id}>
+      <Lockable id={id} className="fx-list">
         <Section title={definition?.name ?? effectId}>
           {definition?.unavailable && <p className="fx-note is-warning">{definition.note}</p>}
           <Form

@@ -6,6 +6,7 @@ import { clipEffects } from '../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../model/effects/effects';
 import { allTracks } from '../../../model/timeline/lookup';
 import { Button, EmptyState, useStore } from '../../../ui';
+import { Lockable, useLocked } from '../../controls';
 import { editSequence } from '../../core/commands/editSequence';
 import { focusedClip } from '../../core/commands/subjects';
 import type { DraggedEffect } from '../../core/dragData';
@@ -18,7 +19,6 @@ import { analysis, stopAnalysis } from '../../media/tracking/analysis';
 import { trackTitle } from '../../media/tracking/trackTitle';
 import './effects.css';
 import { EffectSection } from './EffectSection';
-import { Lockable, useLocked } from './Lockable';
 import { TransitionControls } from './TransitionControls';
 
 function shownTransition({ project, selection }: AppState) {
@@ -69,7 +69,7 @@ function ClipControls({ clip }: { clip: Clip }) {
         <ClipTime clip={clip} />
         {isTitle && <FollowButton clipId={clip.id} />}
       </header>
-      <Lockable id={clip.id}>
+      <Lockable id={clip.id} className="fx-list">
         {fixed.map(({ effectId, stored }) => <EffectSection key={effectId} clip={clip} effectId={effectId} effect={stored} isFixed />)}
         {added.map((effect) => <EffectSection key={effect.id} clip={clip} effectId={effect.effectId} effect={effect} />)}
         {added.length === 0 && <p className="fx-note">{t('Drag an effect from the Effects panel, or double-click it, to add it here.')}</p>}

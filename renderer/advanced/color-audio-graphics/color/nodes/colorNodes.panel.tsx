@@ -5,6 +5,7 @@ import { addParallel, addSerial, graphOf, removeNode } from '../../../../../src/
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
 import { Button, Checkbox, EmptyState, Toolbar, useKeys } from '../../../../ui';
+import { Lockable, useLocked } from '../../../controls';
 import { focusedClip } from '../../../core/commands/subjects';
 import type { PanelViews } from '../../../core/registry/panels';
 import { mutate } from '../../../core/store/edits';
@@ -31,6 +32,7 @@ function Nodes({ clip, grade }: { clip: Clip; grade: EffectInstance }) {
   const selected = graph.nodes.find(({ id }) => id === selectedId) ?? graph.nodes.find(isGrade)!;
   const write = (label: string, next: NodeGraph) => mutate(label, nodeGraphEdit(clip.id, next));
   const add = (label: string, added: NodeAdded) => { if (write(label, added.graph)) select(added.id); };
+  const isLocked = useLocked(clip.id);
   const isLastGrade = isGrade(selected) && graph.nodes.filter(isGrade).length === 1;
   const remove = () => {
     write(t('Delete Node'), removeNode(graph, selected.id));
@@ -39,10 +41,10 @@ function Nodes({ clip, grade }: { clip: Clip; grade: EffectInstance }) {
   // The clip is selected, too: here the node is meant.
   useKeys('panel', ({ key }) => {
     const isMeant = ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'color-nodes';
-    if (isMeant && !isLastGrade) remove();
+    if (isMeant && !isLastGrade && !isLocked) remove();
     return isMeant;
   });
-  const tool = (label: string, tip: string | undefined, run: () => void, disabled = false) => ({
+  const tool = (label: string, tip: string | undefined, run: () => void, disabled = isLocked) => ({
     key: label, control: <Button variant="ghost" size="sm" tip={tip} disabled={disabled} onClick={run}>{label}</Button>, menu: [{ label, tip, disabled, run }],
   });
   return (
@@ -52,11 +54,11 @@ function Nodes({ clip, grade }: { clip: Clip; grade: EffectInstance }) {
           tool(t('Add Serial'), t('A node after the output'), () => add(t('Add Serial Node'), addSerial(graph))),
           tool(t('Add Parallel'), t('A node beside the output; their corrections add up'), () => add(t('Add Parallel Node'), addParallel(graph, 'parallel'))),
           tool(t('Add Layer'), t('A node over the output, inside its key'), () => add(t('Add Layer Node'), addParallel(graph, 'layer'))),
-          tool(t('Delete Node'), undefined, remove, isLastGrade),
+          tool(t('Delete Node'), undefined, remove, isLocked || isLastGrade),
         ]}
       />
       <NodeGraphView graph={graph} selectedId={selected.id} onSelect={select} />
-      <div className="grade-list">
+      <Lockable id={clip.id} className="grade-list">
         {selected.kind === 'grade' ? (
           <>
             <header className="nodes-head">
@@ -66,7 +68,7 @@ function Nodes({ clip, grade }: { clip: Clip; grade: EffectInstance }) {
             <NodeControls key={selected.id} clip={clip} grade={grade} node={selected} />
           </>
         ) : <p className="nodes-words">{MIXER_WORDS[selected.kind]}</p>}
-      </div>
+      </Lockable>
     </div>
   );
 }
@@ -74,12 +76,16 @@ function Nodes({ clip, grade }: { clip: Clip; grade: EffectInstance }) {
 /** Grades the focused clip by a graph of corrections. */
 function ColorNodesPanel() {
   const clip = useApp(focusedClip);
+  const isLocked = useLocked(clip?.id);
   if (!clip || clip.kind === 'audio') return <EmptyState title={t('Select a video clip')} text={t('Its colour nodes show here.')} />;
   const grade = findNodeGrade(clip);
   if (grade) return <Nodes key={clip.id} clip={clip} grade={grade} />;
   return (
-    <EmptyState title={t('No colour nodes on this clip')} text={t('Grade with nodes: serial corrections, parallel mixes and keyed layers.')}>
-      <Button variant="primary" onClick={() => mutate(t('Add Color Nodes'), nodeGradeEdit(clip.id, () => undefined))}>{t('Add Color Nodes')}</Button>
+    <EmptyState
+      title={t('No colour nodes on this clip')}
+      text={isLocked ? t('This track is locked. Unlock it first.') : t('Grade with nodes: serial corrections, parallel mixes and keyed layers.')}
+    >
+      <Button variant="primary" disabled={isLocked} onClick={() => mutate(t('Add Color Nodes'), nodeGradeEdit(clip.id, () => undefined))}>{t('Add Color Nodes')}</Button>
     </EmptyState>
   );
 }

@@ -4,7 +4,7 @@ import { graphOf } from '../../../../../src/core/catalogue/nodeGraph';
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
 import { findEffect, newEffect } from '../../../../model/effects/effects';
-import { findClip } from '../../../../model/timeline/lookup';
+import { openClips } from '../../../../model/timeline/lookup';
 import type { ProjectEdit } from '../../../core/store/edits';
 import { getState } from '../../../core/store/store';
 import type { GradeEdit } from '../target';
@@ -12,12 +12,13 @@ import { timeIn } from '../target';
 
 export const findNodeGrade = (clip: Clip): EffectInstance | undefined => findEffect(clip, 'node-grade');
 
-/** An edit of a clip's graph of colour nodes, which is made where there is none. */
+/** An edit of a clip's graph of colour nodes, which is made where there is none. Locked clips stay as they are. */
 export function nodeGradeEdit(clipId: string, change: GradeEdit): ProjectEdit {
   const { playhead } = getState();
   return (_, sequence) => {
-    const clip = sequence && findClip(sequence, clipId);
-    if (!clip) return false;
+    const [placed] = sequence ? openClips(sequence, [clipId]) : [];
+    if (!placed) return false;
+    const { clip } = placed;
     if (!findNodeGrade(clip)) clip.effects.push(newEffect('node-grade'));
     change(findNodeGrade(clip)!, timeIn(clip, playhead));
     return true;

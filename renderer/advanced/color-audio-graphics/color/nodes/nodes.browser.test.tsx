@@ -11,6 +11,7 @@ import '../../../found';
 import { openSampleFilm } from '../../../sampleFilm';
 import { expectUsable, showPanel } from '../../../showPanel';
 import { layoutNodeGraph } from './layoutNodeGraph';
+import { nodeGradeEdit } from './nodeEdits';
 
 const CLIP = 'V1 0';
 const grade = () => findClip(activeSequence()!, CLIP)!.effects.find(({ effectId }) => effectId === 'node-grade')!;
@@ -91,4 +92,21 @@ test('everybody can use it, in both themes', async () => {
   await button('Add Parallel').click();
   for (const name of ['Qualifier', 'Window']) await button(`Expand ${name}`).click();
   await expectUsable('color-nodes');
+});
+
+test('on a locked track nodes are shown, and stay as they are', async () => {
+  const lock = (locked: boolean) => mutate('Lock', (_, sequence) => { sequence!.videoTracks[0]!.locked = locked; });
+  lock(true);
+  await expect.element(button('Add Color Nodes')).toBeDisabled();
+  lock(false);
+  await button('Add Color Nodes').click();
+  await button('Add Serial').click();
+  lock(true);
+  for (const name of ['Add Serial', 'Delete Node']) await expect.element(button(name)).toBeDisabled();
+  const before = grade();
+  await button('Node 2').click();
+  set({ focusedPanel: 'color-nodes' });
+  await userEvent.keyboard('{Delete}');
+  expect(mutate('Late', nodeGradeEdit(CLIP, ({ params }) => { params.n2_exposure = 1; }))).toBe(false);
+  expect(grade()).toBe(before);
 });
