@@ -1,6 +1,6 @@
 import { STILL } from './motion';
 import type { MotionFrame } from './pictures';
-import { meanAbsDiff } from './pictures';
+import { halved, meanAbsDiff } from './pictures';
 import { refinedMotion } from './refinedMotion';
 
 /** Pixels. */
@@ -16,19 +16,6 @@ const LEVELS = 3;
 const SMALLEST = 16;
 /** Of the average difference at all places tried; what differs as much at its best place shows something else. */
 const LIKE = 0.8;
-
-/** The picture at half its size. */
-function halved({ width, height, data }: MotionFrame): MotionFrame {
-  const [w, h] = [width >> 1, height >> 1];
-  const result = new Float32Array(w * h);
-  for (let y = 0; y < h; y++) {
-    for (let x = 0; x < w; x++) {
-      const at = 2 * y * width + 2 * x;
-      result[y * w + x] = (data[at]! + data[at + 1]! + data[at + width]! + data[at + width + 1]!) / 4;
-    }
-  }
-  return { width: w, height: h, data: result };
-}
 
 /** The best whole shift up to `reach` pixels from a guess, which wins when no other is better. */
 function nearestMatch(a: MotionFrame, b: MotionFrame, guess: Shift, reach: number, step: number, margin: number) {

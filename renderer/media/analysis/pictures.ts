@@ -66,6 +66,19 @@ export function cropFloat(picture: Picture, x: number, y: number, width: number,
   return { width, height, data };
 }
 
+/** The picture at half its size. */
+export function halved({ width, height, data }: MotionFrame): MotionFrame {
+  const [w, h] = [width >> 1, height >> 1];
+  const result = new Float32Array(w * h);
+  for (let y = 0; y < h; y++) {
+    for (let x = 0; x < w; x++) {
+      const at = 2 * y * width + 2 * x;
+      result[y * w + x] = (data[at]! + data[at + 1]! + data[at + width]! + data[at + width + 1]!) / 4;
+    }
+  }
+  return { width: w, height: h, data: result };
+}
+
 /**
  * How much `a` differs on average from `b` moved back by (dx, dy) whole pixels, looking at every `step`-th pixel that
  * is at least `margin` away from the edges. Infinite when there is none.
