@@ -56,6 +56,14 @@ test('a ripple trim moves the sync-locked tracks by the same amount, as far as a
   expect([layout(alone, 'V1'), layout(alone, 'A1')]).toEqual([['0-90@10', '90-140@0'], ['0-100@0', '104-150@0']]);
 });
 
+test('a ripple shortens the first clip at its head under music that begins with it, and titles stay over their pictures', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100), clip('b', 100, 150)], V2: [clip('title', 120, 130)], A2: [clip('music', 0, 500), clip('next', 540, 600)],
+  });
+  expect(trim(context, 'a', 'in', 10, 'ripple')).toBe('Ripple Trim');
+  expect(['V1', 'V2', 'A2'].map((name) => layout(context, name))).toEqual([['0-90@10', '90-140@0'], ['110-120@0'], ['0-500@0', '530-590@0']]);
+});
+
 test('linked clips are ripple trimmed as one, and others follow once', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 200, { linkId: 'm' })],

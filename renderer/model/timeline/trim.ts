@@ -4,7 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { shiftTrack, sortClips, trimTo } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { NO_LIMIT } from './gaps';
+import { closingStart, NO_LIMIT } from './gaps';
 import { headHandle, tailHandle } from './handles';
 import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
@@ -110,7 +110,12 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   const own = new Set(edges.map(({ track }) => track));
   // With its head cut off, a clip moves like those after it, and is where it was.
   const starts = edges.map((edge) => ({ track: edge.track, frame: frameOf(edge), fixed: true }));
-  const moving = withLinked(sequence, withSyncLocked(sequence, starts, followers)) ?? [];
+  const closesBehindHead = shift < 0 && edges.every(({ side }) => side === 'in');
+  const following = withSyncLocked(sequence, starts, followers).map((start) => (
+    // Music that begins with the shortened clip, and can't begin earlier, stays.
+    closesBehindHead && !own.has(start.track) ? { ...start, frame: closingStart(start.track, [start.frame, start.frame - shift]) } : start
+  ));
+  const moving = withLinked(sequence, following) ?? [];
   shift = moving.length ? rippleLimit(moving.filter(({ track }) => !own.has(track)), shift) : 0;
   if (shift === 0) return 0;
   const trim = () => {
