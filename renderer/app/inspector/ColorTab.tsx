@@ -1,5 +1,6 @@
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import { useThumbnail } from '../../media/strips/thumbnails';
+import { pictureSeconds } from '../../model/media/media';
 import type { AdjustSliders } from '../../model/simple/adjust';
 import { getAdjust, NO_ADJUST, setAdjust } from '../../model/simple/adjust';
 import { seconds } from '../../model/simple/clips';
@@ -31,7 +32,8 @@ const SLIDERS: readonly { id: keyof AdjustSliders; label: string }[] = [
 function LookGroup({ project, clip }: TabProps) {
   const look = getLook(clip);
   // The very first picture is often black.
-  const picture = useThumbnail(fileOf(itemOf(project, clip.itemId)), seconds(seqOf(project), clip.inPoint) + 0.5);
+  const item = itemOf(project, clip.itemId);
+  const picture = useThumbnail(fileOf(item), pictureSeconds(item, seconds(seqOf(project), clip.inPoint) + 0.5));
   const applyToAll = () => editClip(clip, t('Apply to all clips'), (_, draft) => {
     for (const other of mainTrack(seqOf(draft)).clips) {
       if (other.id === clip.id) continue;

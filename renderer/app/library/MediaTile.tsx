@@ -2,6 +2,7 @@ import { memo } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { useThumbnail } from '../../media/strips/thumbnails';
+import { pictureSeconds } from '../../model/media/media';
 import { fileOf } from '../../model/time/shownClip';
 import { classes, Icon, Tile } from '../../ui';
 import type { MediaItem } from './mediaItems';
@@ -22,7 +23,7 @@ export const MediaTile = memo(({ item, used, missing }: MediaTileProps) => {
   const length = kind === 'photo' ? undefined : formatTime(durationSeconds || 0);
   const trouble = missing ? t('Missing') : decodable === false && t('Not prepared yet');
   // The very first picture is often black.
-  const picture = useThumbnail(hasPicture && !missing ? fileOf(item) : null, Math.min(1, (durationSeconds || 2) / 2));
+  const picture = useThumbnail(hasPicture && !missing ? fileOf(item) : null, pictureSeconds(item, Math.min(1, (durationSeconds || 2) / 2)));
   const spoken = [length ?? t('photo'), trouble, used && t('in the timeline')].filter(Boolean);
   return (
     <Tile

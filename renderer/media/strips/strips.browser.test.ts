@@ -28,6 +28,13 @@ test('files have thumbnails at any time, and sounds have none', async () => {
   expect(await Promise.all(['voice.webm', 'foreign.mp4', 'gone.mp4'].map((path) => thumbnailAt(path)))).toEqual([null, null, null]);
 });
 
+test('a GIF that moves has a thumbnail for each time', async () => {
+  pretendMain({ 'media:url': () => addressOf('numbered.mp4') });
+  const [early, late] = [await thumbnailAt('Moving.gif', 0.2), await thumbnailAt('Moving.gif', 1.7)];
+  expect(early).not.toBe(late);
+  expect(await Promise.all([early, late].map(sizeOf))).toEqual([[192, 108], [192, 108]]);
+});
+
 test('where a strip has no picture of its own yet, the nearest known one stands', async () => {
   const [early, late] = [await thumbnailAt('numbered.mp4', 0.2), await thumbnailAt('numbered.mp4', 1.7)];
   const clip = createClip({ kind: 'video', duration: 60 });

@@ -53,12 +53,17 @@ async function filmThumbnail(path: string, seconds: number): Promise<string | nu
   return thumbnail;
 }
 
-const keyOf = (path: string, seconds: number): string => (kindOf(path) === 'photo' ? path : `${path}@${seconds.toFixed(2)}`);
+const MOVING_PHOTO = /\.gif$/i;
+
+/** Whether the file's one picture is asked for, or the first of a moving one. */
+const isPhoto = (path: string, seconds: number): boolean => kindOf(path) === 'photo' && (seconds === 0 || !MOVING_PHOTO.test(path));
+
+const keyOf = (path: string, seconds: number): string => (isPhoto(path, seconds) ? path : `${path}@${seconds.toFixed(2)}`);
 
 const made = new Moments((path, seconds) => queue.known(keyOf(path, seconds)));
 
 async function make(path: string, seconds: number): Promise<string | null> {
-  const picture = kindOf(path) === 'photo' ? await photoThumbnail(path) : await filmThumbnail(path, seconds);
+  const picture = isPhoto(path, seconds) ? await photoThumbnail(path) : await filmThumbnail(path, seconds);
   if (picture !== null) made.add(path, seconds);
   return picture;
 }

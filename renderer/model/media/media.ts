@@ -63,6 +63,9 @@ export const isForeignPhoto = (path: string): boolean => FOREIGN_PHOTO.test(path
 export const isStill = (item: ProjectItem | undefined): boolean =>
   !!item?.media && (item.media.still ?? kindOf(item.media.path) === 'photo');
 
+/** The seconds of an item's file at which its picture is looked for: a moving picture may stand still in a film. */
+export const pictureSeconds = (item: ProjectItem | undefined, seconds: number): number => (isStill(item) ? 0 : seconds);
+
 const PHOTO_SECONDS = 5;
 const STREAM = { pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false } as const;
 

@@ -67,7 +67,7 @@ function placePictures(pixels: Pixels, { view: { project, sequence, scale }, rat
     const source = clipFrameSource(project, sequence, clip, frame);
     const path = source?.proxyPath ?? source?.path;
     if (source?.sourceSeconds === undefined || !path) return null;
-    const request: StripRequest = { path, seconds: source.sourceSeconds, height, ground, opacity, place };
+    const request: StripRequest = { path, seconds: source.still ? 0 : source.sourceSeconds, height, ground, opacity, place };
     const known = knownStripSprite(request);
     if (known !== undefined) return known;
     lacks.set(`${place} ${request.seconds} ${height} ${ground} ${path}`, () => requestStripSprite(request));
