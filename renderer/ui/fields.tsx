@@ -3,6 +3,7 @@ import type { ComponentProps, CSSProperties, ReactNode } from 'react';
 import { classes } from './classes';
 import { Icon } from './Icon';
 import type { IconName } from './iconNames';
+import './typingSteps';
 
 interface Labelled {
   label: string;

@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Button, NumberField, ProgressBar, SegmentedControl, SliderRow, TextField } from './index';
+import { Button, NumberField, ProgressBar, SegmentedControl, SliderRow, TextArea, TextField } from './index';
 import { clearPage, drag, mouse, pointOn, show } from './testing';
 
 beforeEach(() => page.viewport(1280, 720));
@@ -57,6 +57,24 @@ function tracked(start: number, draw: (props: { value: number; onPreview(value: 
   show(<Page />);
   return seen;
 }
+
+test.each([['a line', TextField], ['an area', TextArea]])('undo in %s of text takes back a word, or what was typed before a pause', async (_, Field) => {
+  function Page() {
+    const [text, setText] = useState('');
+    return <Field label="Words" value={text} onChange={({ target }: { target: { value: string } }) => setText(target.value)} />;
+  }
+  show(<Page />);
+  await userEvent.tab();
+  await userEvent.keyboard('over the  mo');
+  await new Promise((typed) => { setTimeout(typed, 1100); });
+  await userEvent.keyboard('on');
+  const seen: string[] = [];
+  for (const key of ['z', 'z', 'z', 'z', 'y']) {
+    await userEvent.keyboard(`{Control>}${key}{/Control}`);
+    seen.push(document.querySelector<HTMLInputElement | HTMLTextAreaElement>('input, textarea')!.value);
+  }
+  expect(seen).toEqual(['over the  mo', 'over the', 'over', '', 'over']);
+});
 
 test('a slider follows the hand and commits once; a double-click restores, Escape drops', async () => {
   const seen = tracked(20, (props) => <SliderRow label="Warmth" center min={-100} max={100} reset={0} {...props} />);
