@@ -74,6 +74,21 @@ function sharpestBend(sound: Float32Array): number {
 
 const OWN_BEND = 0.5 * (2 * Math.PI * 440 / 48_000) ** 2;
 
+test('nobody is told that a film fell silent because its mixer was closed', async () => {
+  const film = filmOf([[{ duration: 300 }]]);
+  const closed = new SoundMixer(() => new Promise(() => undefined));
+  const context = new AudioContext({ sampleRate: 48_000 });
+  const playback = new SoundPlayback(closed, () => film, { start: 0, end: 10 }, context);
+  const told: unknown[] = [];
+  playback.onFailed = (error) => told.push(error);
+  const playing = playback.play();
+  closed.dispose();
+  await playing;
+  playback.stop();
+  await context.close();
+  expect(told).toEqual([]);
+});
+
 test('a tone plays on without a click, at the pace of its film', async () => {
   const film = filmOf([[{ duration: 300 }]]);
   const sound = await play(() => film);

@@ -1,4 +1,4 @@
-import { reportFault } from '../bridge/faults';
+import { reportFault, wasEnded } from '../bridge/faults';
 import { soundRevision } from '../model/frameGraph/revisions';
 import type { Course } from '../model/time/course';
 import { courseLength, frameAfter, isBackwards, straightFrames } from '../model/time/course';
@@ -157,7 +157,7 @@ export class SoundPlayback {
       // Another project was opened: nobody waits for this one's sound.
       if (error instanceof DOMException && error.name === 'AbortError') return null;
       reportFault('The sound of the film', error);
-      this.onFailed?.(error);
+      if (!wasEnded(error)) this.onFailed?.(error);
       return null;
     } finally {
       this.lead = Math.max(LEAD, (performance.now() - begun) / 1000 * 1.5);

@@ -1,12 +1,14 @@
 const reported = new Set<string>();
 
+/** Whether work failed because somebody ended it on purpose: nobody needs to hear of that. */
+export const wasEnded = (error: unknown): boolean => error instanceof DOMException && error.name === 'AbortError';
+
 /**
  * Reports a mistake of the program's own: the window goes on, and the console and the tests hear of it, once. `what` names
  * what failed, such as an effect. What a person's files or computer cause is no fault: tell the person.
  */
 export function reportFault(what: string, error: unknown): void {
-  // Somebody ended it on purpose.
-  if (error instanceof DOMException && error.name === 'AbortError') return;
+  if (wasEnded(error)) return;
   const text = `${what}: ${error instanceof Error ? error.message : String(error)}`;
   if (reported.has(text)) return;
   reported.add(text);

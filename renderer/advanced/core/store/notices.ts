@@ -1,3 +1,4 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
 import { reportMistake } from '../../../bridge/faults';
 import { hostErrorMessage } from '../../../bridge/host';
 import type { Toast } from '../state/notices';
@@ -6,6 +7,7 @@ import { set } from './store';
 const MOST_TOASTS = 5;
 const TOAST_MS = 4500;
 const ERROR_MS = 9000;
+const STATUS_MS = 9000;
 
 let count = 0;
 
@@ -24,5 +26,11 @@ export function tellFailure(what: string, error: unknown): void {
   toast('error', hostErrorMessage(error));
 }
 
-/** The status bar's words. `busy`: something goes on. */
-export const setStatus = (statusText: string, busy = false): void => set({ statusText, busy });
+let passing: ReturnType<typeof setTimeout> | undefined;
+
+/** The status bar's words. `busy`: something goes on; what is over is told for a few seconds. */
+export function setStatus(statusText: string, busy = false): void {
+  clearTimeout(passing);
+  set({ statusText, busy });
+  if (!busy) passing = setTimeout(() => set({ statusText: t('Ready') }), STATUS_MS);
+}

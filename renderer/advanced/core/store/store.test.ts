@@ -1,5 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
-import { toast } from './notices';
+import { setStatus, toast } from './notices';
 import { selectClips } from './selection';
 import { getState, subscribe } from './store';
 import { closeDialog, enterTrimMode, exitTrimMode, openContextMenu, openDialog, updateTrimMode } from './windows';
@@ -17,6 +17,19 @@ test('five notices at most, errors twice as long as others', () => {
   expect(texts()).toBe('seven');
   vi.advanceTimersByTime(4500);
   expect(texts()).toBe('');
+});
+
+test('the status bar tells what is over for a few seconds, and what goes on until it ends', () => {
+  setStatus('Undo Trim');
+  vi.advanceTimersByTime(8000);
+  expect(getState().statusText).toBe('Undo Trim');
+  vi.advanceTimersByTime(2000);
+  expect(getState().statusText).toBe('Ready');
+  setStatus('Copied');
+  setStatus('Rendering', true);
+  vi.advanceTimersByTime(60_000);
+  expect(getState()).toMatchObject({ statusText: 'Rendering', busy: true });
+  setStatus('Ready');
 });
 
 test('the clip selected last has the focus, also when it was selected before', () => {
