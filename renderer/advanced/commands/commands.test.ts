@@ -10,15 +10,21 @@ import { addTestItem, layout, testClip, testTimeline } from '../../model/timelin
 import { addGraphicsTemplate } from '../core/commands/addTitle';
 import { COMMANDS } from '../core/commands/catalogue/catalogue';
 import { editedTitle, editedTitleClip } from '../core/commands/subjects';
+import { performContextAction } from '../core/menus/contextActions';
+import { actionRegistry } from '../core/registry/actions';
+import type { ContextActions } from '../core/registry/actions';
 import type { Commands } from '../core/registry/commands';
 import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
 import { activeSequence, currentProject, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
 import { selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
+import { openDialog } from '../core/store/windows';
 import { openForTest } from '../core/testing';
+import { allFrames } from '../core/workspace/layout';
 
 commandRegistry.add(import.meta.glob<Commands>(['./*.commands.ts', '../panels/timeline/*.commands.ts'], { eager: true, import: 'default' }));
+actionRegistry.add(import.meta.glob<ContextActions>('./actions/*.actions.ts', { eager: true, import: 'default' }));
 vi.useFakeTimers();
 let now = 1_000_000;
 vi.spyOn(Date, 'now').mockImplementation(() => now += 1000);
@@ -44,7 +50,7 @@ beforeEach(() => {
   set({ toasts: [], clipboard: null, focusedPanel: 'timeline', dialogs: [] });
 });
 
-test('every command is in the catalogue, and what isn’t there waits for its own issue', () => {
+test('every command is in the catalogue and does something; only lists of recent files have nothing to run', () => {
   const ids = new Set(COMMANDS.map(({ id }) => id));
   expect(commandRegistry.ids.filter((id) => !ids.has(id))).toEqual([]);
   const missing = [...ids].filter((id) => !commandRegistry.get(id) && !id.startsWith('playback.'));
@@ -81,6 +87,20 @@ test('the clipboard outlives its project, and says what another one can’t show
   const depth = steps();
   await dispatch('edit.paste');
   expect([told(), steps() - depth]).toEqual(['1 clip was left out: this project can’t show it here.', 0]);
+});
+
+test('Close closes a dialog, then the panel in use; one that has its frame to itself stays', async () => {
+  const panels = () => allFrames(getState().layout).flatMap((frame) => frame.panels);
+  openDialog('find');
+  await dispatch('file.close');
+  expect([getState().dialogs, panels().includes('project'), commandEnabled('file.close')]).toEqual([[], true, false]);
+  set({ focusedPanel: 'project' });
+  expect(commandEnabled('file.close')).toBe(true);
+  await dispatch('file.close');
+  expect([panels().includes('project'), getState().focusedPanel]).toEqual([false, 'timeline']);
+  // Behind another tab, too.
+  performContextAction('@panel-close', { panel: 'history' });
+  expect(panels()).not.toContain('history');
 });
 
 test('with the Project panel focused, Clear, Duplicate and Select All act on its items', async () => {

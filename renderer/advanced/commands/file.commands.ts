@@ -15,6 +15,8 @@ import { currentProject, replaceProject } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { closeDialog, openDialog } from '../core/store/windows';
+import { dockPanels } from '../core/workspace/dockPanels';
+import { withoutPanel } from '../core/workspace/layout';
 import { revealPanel } from '../core/workspace/revealPanel';
 import { importFiles } from '../media/ingest/importFiles';
 
@@ -31,6 +33,13 @@ async function closeProject(): Promise<void> {
   if (!await confirmSaveChanges(guard.current) || !guard.unchanged()) return;
   replaceProject(emptyProject());
   updateWindowTitle();
+}
+
+/** What lies in front: a dialog, else the panel in use. */
+function close(): void {
+  const { dialogs, focusedPanel } = getState();
+  if (dialogs.length > 0) closeDialog();
+  else dockPanels((layout) => withoutPanel(layout, focusedPanel));
 }
 
 /** Writes the project as it is into another file. What is open stays what and where it is. */
@@ -66,7 +75,7 @@ async function revert(): Promise<void> {
 export default {
   'file.openProject': { run: openProject },
   'file.closeProject': { run: closeProject },
-  'file.close': { run: () => { if (getState().dialogs.length) closeDialog(); } },
+  'file.close': { run: close },
   'file.closeAllProjects': { run: closeProject },
   'file.closeAllOtherProjects': { run: () => toast('info', t('Movri Video Editor keeps one project open at a time.')) },
   'file.save': { run: () => saveProject() },

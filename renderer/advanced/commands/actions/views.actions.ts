@@ -6,7 +6,7 @@ import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { dockPanels } from '../../core/workspace/dockPanels';
-import { togglePanel } from '../../core/workspace/layout';
+import { withoutPanel } from '../../core/workspace/layout';
 import type { PanelId } from '../../core/workspace/panels';
 
 /** One of several views; the menu ticks the one that is chosen. */
@@ -66,8 +66,9 @@ export default {
   'panel-close': {
     run(subject) {
       const panel = subject.id('panel');
-      if (panel !== undefined) dockPanels((layout) => togglePanel(layout, panel as PanelId));
+      if (panel !== undefined) dockPanels((layout) => withoutPanel(layout, panel as PanelId));
     },
+    isEnabled: ({ layout }, subject) => withoutPanel(layout, subject.id('panel') as PanelId) !== layout,
   },
   'panel-float': { run: () => toast('info', t('Floating windows are not available; panels dock inside the main window.')) },
   'history-clear': {

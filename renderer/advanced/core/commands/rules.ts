@@ -3,7 +3,7 @@ import { hasSpeedRamp } from '../../../model/time/speedRamp';
 import { allTracks } from '../../../model/timeline/lookup';
 import type { AppState } from '../store/appState';
 import { activeOf } from '../store/edits';
-import { findFrame } from '../workspace/layout';
+import { findFrame, withoutPanel } from '../workspace/layout';
 import type { PanelId } from '../workspace/panels';
 import { editedTitle, focusedClip, selectedClips } from './subjects';
 
@@ -31,8 +31,7 @@ const hasClipWith = (what: (clip: Clip) => boolean): Rule => () => selectedClips
 
 /** What commands need before they can run. The first that fits an id counts; "*" stands for any ending. */
 const NEEDS: readonly [ids: string, rule: Rule][] = [
-  // The menus can't be reached before a dialog is closed.
-  ['file.close', ({ dialogs }) => dialogs.length > 0],
+  ['file.close', ({ dialogs, layout, focusedPanel }) => dialogs.length > 0 || withoutPanel(layout, focusedPanel) !== layout],
   ['file.export.omf file.export.aaf file.export.otio file.export.frame', hasSequence],
   ['edit.selectAll', (state) => state.focusedPanel === 'project' || hasFilm(state)],
   ['edit.deselectAll', ({ selection }) => Object.values(selection).some((chosen) => chosen?.length)],

@@ -60,6 +60,12 @@ export const closePanel = (layout: WorkspaceLayout, frameId: string, panel: Pane
     return first ? { ...frame, panels, active: frame.active === panel ? first : frame.active } : frame;
   });
 
+/** The layout without the panel. One that has its frame to itself stays. */
+export function withoutPanel(layout: WorkspaceLayout, panel: PanelId): WorkspaceLayout {
+  const frame = findFrame(layout, panel);
+  return frame && frame.panels.length > 1 ? closePanel(layout, frame.id, panel) : layout;
+}
+
 /** Shows the panel, or closes it where it was shown already. A new one joins the frame "left", else the first. */
 export function togglePanel(layout: WorkspaceLayout, panel: PanelId): WorkspaceLayout {
   const frame = findFrame(layout, panel);
