@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { fixed, setLanguage } from '../../packages/app-core/i18n/translator';
 import { numberText, typedNumber } from './numbers';
 
 test.each([
@@ -8,9 +9,15 @@ test.each([
   expect(numberText(value, decimals, unit)).toBe(text);
 });
 
+test('numbers are written as in the person’s country', () => {
+  setLanguage('de', new Map(), 'de');
+  expect([numberText(-12.5, 2, ' dB'), numberText(1080, 0), fixed(1234.5, 2)]).toEqual(['−12,5 dB', '1080', '1234,50']);
+  setLanguage('en', new Map());
+});
+
 test.each([
   ['−3 dB', 1, ' dB', -3], ['-3', 1, ' dB', -3], ['120 frames', 0, ' frames', 120], ['1,5', 1, '', 1.5], ['1,080', 0, '', 1080],
-  ['1 200.5', 1, '', 1200.5], ['+4', 0, '%', 4], ['', 0, '', null], ['wide', 0, '', null], ['1e9', 0, '', null],
+  ['1 200.5', 1, '', 1200.5], ['1.080', 0, '', 1080], ['1,200.5', 1, '', 1200.5], ['1.200,5', 1, '', 1200.5], ['.5', 1, '', 0.5], ['+4', 0, '%', 4], ['', 0, '', null], ['wide', 0, '', null], ['1e9', 0, '', null],
 ])('"%s" typed into a field with %s decimals and the unit "%s" is %s', (text, decimals, unit, value) => {
   expect(typedNumber(text, decimals, unit)).toBe(value);
 });

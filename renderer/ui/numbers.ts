@@ -1,19 +1,23 @@
+import { fixed } from '../../packages/app-core/i18n/translator';
+
 /** The number with at most `decimals` decimals, followed by its unit; "—" for what is no number. */
 export function numberText(value: number, decimals: number, unit = ''): string {
   if (!Number.isFinite(value)) return '—';
-  const fixed = value.toFixed(decimals);
-  const short = fixed.includes('.') ? fixed.replace(/\.?0+$/, '') : fixed;
-  return `${short === '-0' ? '0' : short.replace('-', '−')}${unit}`;
+  return fixed(value, decimals, 0).replace('-', '−') + unit;
 }
 
+/** A whole number whose thousands are parted, by points in half of Europe. */
+const PARTED = /^[+-]?\d{1,3}([.,]\d{3})+$/;
+
 /**
- * The number that a person typed, or null. The unit may stand behind it; a comma is a decimal comma where the field
- * has decimals, else it parts thousands.
+ * The number that a person typed, or null. The unit may stand behind it. The last comma or point begins the decimals, unless
+ * the field has none and it parts thousands.
  */
 export function typedNumber(text: string, decimals: number, unit = ''): number | null {
   const bare = text.trim().replace(/[−–]/g, '-');
   const own = unit.trim();
   const digits = (own && bare.endsWith(own) ? bare.slice(0, -own.length) : bare).replace(/\s/g, '');
-  const plain = decimals > 0 && !digits.includes('.') ? digits.replace(',', '.') : digits.replaceAll(',', '');
+  const [whole = '', rest] = decimals === 0 && PARTED.test(digits) ? [digits] : digits.split(/[.,](?=[^.,]*$)/);
+  const plain = whole.replace(/[.,]/g, '') + (rest === undefined ? '' : `.${rest}`);
   return /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null;
 }

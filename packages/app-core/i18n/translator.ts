@@ -72,6 +72,7 @@ export class I18n {
   readonly grammar: string;
   private readonly plural: Intl.PluralRules;
   private readonly number: Intl.NumberFormat;
+  private readonly decimals = new Map<string, Intl.NumberFormat>();
   private english?: I18n;
 
   constructor(locale: string, messages: Catalogue, fallback: Catalogue = EMPTY, grammar = locale) {
@@ -81,6 +82,15 @@ export class I18n {
     this.grammar = grammar;
     this.plural = new Intl.PluralRules(safeLocale(grammar));
     this.number = new Intl.NumberFormat(this.locale, { maximumFractionDigits: 3 });
+  }
+
+  fixed(value: number, most: number, least: number): string {
+    const key = `${least}-${most}`;
+    const form = this.decimals.get(key) ?? new Intl.NumberFormat(this.locale, {
+      minimumFractionDigits: least, maximumFractionDigits: most, useGrouping: false, signDisplay: 'negative',
+    });
+    this.decimals.set(key, form);
+    return form.format(value);
   }
 
   t(key: string, values: MessageValues = NO_VALUES): string {
@@ -177,6 +187,11 @@ export function setLanguage(code: string, catalogue: Catalogue, formats?: string
 
 export function t(message: string, values: MessageValues = NO_VALUES): string {
   return current.t(message, values);
+}
+
+/** A number with so many decimals, or from `least` to `most` of them, as the person writes it: "1,5" in German. */
+export function fixed(value: number, most: number, least = most): string {
+  return current.fixed(value, most, least);
 }
 
 /** Translates a message that comes out of a data table. */

@@ -1,4 +1,4 @@
-import { t } from '../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { ExportJob } from '../../../src/core/export/exportJob';
 import type { HostInfo } from '../../../src/core/host/hostInfo';
 import { classes } from '../../ui';
@@ -9,7 +9,7 @@ export function exportText(jobs: readonly ExportJob[]): string {
   const job = jobs.find(({ status }) => status === 'rendering' || status === 'encoding');
   if (!job) return '';
   const word = job.status === 'encoding' ? t('Encoding') : t('Rendering');
-  return `${word} ${Math.round(job.progress * 100)}%${job.fps ? ` · ${t('{fps} fps', { fps: job.fps.toFixed(1) })}` : ''}`;
+  return `${word} ${Math.round(job.progress * 100)}%${job.fps ? ` · ${t('{fps} fps', { fps: fixed(job.fps, 1) })}` : ''}`;
 }
 
 /** "FFmpeg 5.1.6 (GPL)" */

@@ -1,6 +1,6 @@
 import { useEffect, useState } from 'react';
 import type { ReactNode } from 'react';
-import { t } from '../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import { madeLabel } from '../../bridge/dates';
 import { faultIn } from '../../bridge/faults';
 import { formatTime } from '../../bridge/formatTime';
@@ -22,13 +22,11 @@ interface StoredExport {
 
 const FPS = 30;
 
-const oneDecimal = (value: number) => value.toLocaleString(undefined, { minimumFractionDigits: 1, maximumFractionDigits: 1 });
-
 /** How far an export is. Sound and GIFs aren't counted in pictures a second, so they show their share alone. */
 function progressLabel({ frame, total, fps }: SimpleExportJob): string {
   if (!fps) return t('{pct}%', { pct: Math.round(frame / Math.max(1, total) * 100) });
   return t('{done} of {total}, {speed}× real time', {
-    done: formatTime(frame / FPS), total: formatTime(total / FPS), speed: oneDecimal(fps / FPS),
+    done: formatTime(frame / FPS), total: formatTime(total / FPS), speed: fixed(fps / FPS, 1),
   });
 }
 
@@ -70,7 +68,7 @@ function EarlierExport({ name, preset, bytes, at, path }: EarlierExportProps) {
     <tr>
       <td className="is-name"><div className="mv-cut" dir="auto">{name}</div></td>
       <td>{preset}</td>
-      <td className="is-end">{bytes !== undefined && t('{size} MB', { size: oneDecimal(bytes / 1e6) })}</td>
+      <td className="is-end">{bytes !== undefined && t('{size} MB', { size: fixed(bytes / 1e6, 1) })}</td>
       <td>{at !== undefined && madeLabel(at)}</td>
       <td className="is-end">{path && <>{action('shell:open', t('Play'))}{action('shell:show', t('Show in folder'))}</>}</td>
     </tr>

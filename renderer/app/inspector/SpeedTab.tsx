@@ -1,4 +1,4 @@
-import { t } from '../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { seconds } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
@@ -27,7 +27,7 @@ export function SpeedTab({ project, clip }: TabProps) {
       />
       <SliderRow
         label={t('Exact speed')} min={-1} max={1} step={0.01} reset={0} value={Math.log10(rate)}
-        format={(power) => `${(10 ** power).toFixed(2)}×`}
+        format={(power) => `${fixed(10 ** power, 2)}×`}
         {...liveEdit<number>(clip, t('Speed'), ({ id }, power, draft) => setSpeed(draft, id, rateAt(power)))}
       />
       <ToggleRow

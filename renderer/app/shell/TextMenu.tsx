@@ -32,11 +32,11 @@ export function TextMenu() {
     <PopupMenu
       x={opened.x} y={opened.y} label={t('Text')} onClose={() => setOpened(null)}
       items={[
-        { label: t('Cut'), keys: 'Ctrl+X', disabled: !opened.hasSelection, run: edit('cut') },
-        { label: t('Copy'), keys: 'Ctrl+C', disabled: !opened.hasSelection, run: edit('copy') },
-        { label: t('Paste'), keys: 'Ctrl+V', run: edit('paste') },
+        { label: t('Cut'), keys: t('Ctrl+X'), disabled: !opened.hasSelection, run: edit('cut') },
+        { label: t('Copy'), keys: t('Ctrl+C'), disabled: !opened.hasSelection, run: edit('copy') },
+        { label: t('Paste'), keys: t('Ctrl+V'), run: edit('paste') },
         null,
-        { label: t('Select all'), keys: 'Ctrl+A', run: edit('selectAll') },
+        { label: t('Select all'), keys: t('Ctrl+A'), run: edit('selectAll') },
       ]}
     />
   );

@@ -1,4 +1,4 @@
-import { t } from '../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { hostErrorMessage } from '../../bridge/host';
@@ -85,7 +85,7 @@ export async function removeSilences(
   });
   if (!isDone) return;
   keepSelected(found.clip);
-  const seconds = framesToSeconds(frames, found.sequence.settings.timebase).toFixed(1);
+  const seconds = fixed(framesToSeconds(frames, found.sequence.settings.timebase), 1);
   simpleStore.toast('info', t('{n, plural, one {# pause} other {# pauses}} removed, {s} s shorter.', {
     n: pauses.length, s: seconds,
   }));

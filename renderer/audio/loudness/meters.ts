@@ -1,3 +1,4 @@
+import { fixed } from '../../../packages/app-core/i18n/translator';
 import { gainToDb, peakOf } from '../kernels/levels';
 import type { ChannelBuffer, LoudnessRadarSettings, LoudnessReading, LoudnessUnit, MeterReading } from '../types';
 import { meanSquare } from './loudness';
@@ -57,7 +58,7 @@ export function radarRange(scale: LoudnessRadarSettings['scale'], target: number
 /** One decimal and the unit. LU count from the target. */
 export function formatLoudness(value: number, unit: LoudnessUnit, target = -23): string {
   if (!Number.isFinite(value)) return '−∞';
-  return `${(unit === 'LU' ? value - target : value).toFixed(1)} ${unit}`;
+  return `${fixed(unit === 'LU' ? value - target : value, 1)} ${unit}`;
 }
 
 /** dB that bring a mix to the target loudness, or as near as its peaks allow. Silence stays as it is. */

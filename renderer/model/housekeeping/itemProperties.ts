@@ -1,4 +1,4 @@
-import { t } from '../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { AudioStreamInfo } from '../../../src/core/model/media';
 import type { ItemKind, Project } from '../../../src/core/model/project';
 
@@ -36,13 +36,13 @@ export function itemProperties(project: Project, itemId: string): ItemProperties
     type: KINDS[item.kind],
     fileSize: media?.sizeBytes,
     imageSize: video && `${video.width} x ${video.height}`,
-    frameRate: video && (video.frameRate.num / video.frameRate.den).toFixed(3),
+    frameRate: video && fixed(video.frameRate.num / video.frameRate.den, 3),
     sourceAudio: sound && `${sound.sampleRate} Hz - ${channelsOf(sound)} - ${sound.codec}`,
     pixelAspectRatio: video && `${video.pixelAspect.num}/${video.pixelAspect.den}`,
     alphaChannel: video?.hasAlpha ? t('Straight (Unmatted)') : t('None'),
-    totalDuration: media && `${media.durationSeconds.toFixed(2)} s`,
+    totalDuration: media && `${fixed(media.durationSeconds, 2)} s`,
     averageDataRate: media && media.durationSeconds > 0
-      ? `${(media.sizeBytes / media.durationSeconds / 1024).toFixed(0)} KB/s` : undefined,
+      ? t('{value} KB/s', { value: fixed(media.sizeBytes / media.durationSeconds / 1024, 0) }) : undefined,
   };
 }
 

@@ -1,3 +1,4 @@
+import { fixed } from '../../../packages/app-core/i18n/translator';
 import type { Rational } from './rational';
 import { framesToSeconds, nominalFps, secondsToFrames } from './rational';
 
@@ -124,7 +125,4 @@ export function parseFramesAs(text: string, rate: Rational, format: TimeDisplayF
 }
 
 /** A fraction for display: "1.0", "1.094", "0.909". */
-export function formatRatio(ratio: Rational): string {
-  const value = ratio.num / ratio.den;
-  return Number.isInteger(value) ? value.toFixed(1) : String(Number(value.toFixed(4)));
-}
+export const formatRatio = ({ num, den }: Rational): string => fixed(num / den, 4, 1);

@@ -1,6 +1,6 @@
 import { useRef } from 'react';
 import type { KeyboardEvent } from 'react';
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { classes, NumberField } from '../../../ui';
 import { FADER_MAX, FADER_MIN } from '../../core/state/sound';
 import type { HeldValueProps } from './useHeld';
@@ -30,7 +30,7 @@ export function VerticalFader({ label, disabled, ...held }: VerticalFaderProps) 
     <>
       <div className={classes('fader', disabled && 'mv-off')}>
         <input
-          type="range" aria-label={label} aria-orientation="vertical" aria-valuetext={t('{value} dB', { value: shown.toFixed(1).replace('-', '−') })}
+          type="range" aria-label={label} aria-orientation="vertical" aria-valuetext={t('{value} dB', { value: fixed(shown, 1).replace('-', '−') })}
           min={FADER_MIN} max={FADER_MAX} step={0.1} value={shown} disabled={disabled}
           onPointerDown={(event) => { if (event.button === 0) hold(); }}
           onPointerUp={() => { dropped.current = false; letGo(); }} onPointerCancel={drop} onBlur={letGo}

@@ -1,6 +1,6 @@
 import { useState } from 'react';
 import type { CSSProperties } from 'react';
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { defaultRadarSettings, formatLoudness, METER_RANGES, radarRange } from '../../../audio/loudness/meters';
 import type { LoudnessRadarSettings, LoudnessReading, LoudnessUnit } from '../../../audio/types';
 import { Button, Checkbox, classes, Icon, NumberField, Section, SelectField } from '../../../ui';
@@ -42,10 +42,10 @@ function Results({ loudness, settings }: { loudness: LoudnessReading; settings: 
       <p>{t('Integrated {value}', { value: written(loudness.integrated) })}</p>
       <p>{t('Short-term max {value}', { value: written(loudness.shortTermMax) })}</p>
       <p>{t('Momentary max {value}', { value: written(loudness.momentaryMax) })}</p>
-      <p>{t('LRA {range} LU', { range: loudness.range.toFixed(1) })}</p>
+      <p>{t('LRA {range} LU', { range: fixed(loudness.range, 1) })}</p>
       <p className={classes(isOver && 'is-over')} data-tip={isOver ? t('Above the maximum true peak') : undefined}>
         {isOver && <Icon name="warning" size={12} />}
-        {t('True peak {truePeak} dBTP', { truePeak: loudness.truePeak.toFixed(1) })}
+        {t('True peak {truePeak} dBTP', { truePeak: fixed(loudness.truePeak, 1) })}
       </p>
       <p className="mv-hint">{t('scale {low}…{high}', { low, high })}</p>
     </div>

@@ -1,4 +1,5 @@
 import { memo } from 'react';
+import { fixed } from '../../../../packages/app-core/i18n/translator';
 import type { ScopeOptions } from '../../core/state/color';
 import type { ScopePart } from './layout';
 import { vectorscopeTargets } from './vectorscope';
@@ -13,7 +14,7 @@ const HIGHEST: Record<ScopeOptions['bitDepth'], number> = { 8: 255, 10: 1023, fl
 /** What a line stands for: percent, or code values of the chosen depth. */
 export function levelLabel(share: number, { percentageScale, bitDepth }: Pick<ScopeOptions, 'percentageScale' | 'bitDepth'>): string {
   const highest = percentageScale ? 100 : HIGHEST[bitDepth];
-  return highest === 1 ? share.toFixed(1) : String(Math.round(share * highest));
+  return highest === 1 ? fixed(share, 1) : String(Math.round(share * highest));
 }
 
 function Levels({ part: { x, y, width, height, lines }, options }: { part: ScopePart; options: ScopeOptions }) {

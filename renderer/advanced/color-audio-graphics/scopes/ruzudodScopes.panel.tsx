@@ -1,5 +1,5 @@
 import { memo, useState } from 'react';
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { ToolbarControl } from '../../../ui';
 import { Checkbox, SliderRow, Toolbar } from '../../../ui';
 import { toolbarChoice } from '../../controls';
@@ -70,7 +70,7 @@ const ScopeToolbar = memo(() => {
   );
 });
 
-const percent = (share: number) => ({ value: (share * 100).toFixed(1) });
+const percent = (share: number) => ({ value: fixed(share * 100, 1) });
 
 function Figures({ stats: { minLuma, maxLuma, avgLuma, clippedHigh } }: { stats: LumaStats }) {
   return (

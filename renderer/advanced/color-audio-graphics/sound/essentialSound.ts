@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import type { Sequence } from '../../../../src/core/model/sequence';
@@ -76,7 +76,7 @@ function aloneIn({ settings }: Sequence, clip: Clip): Sequence {
   return alone;
 }
 
-const oneDecimal = (value: number): string => (Number.isFinite(value) ? value.toFixed(1) : '−∞');
+const oneDecimal = (value: number): string => (Number.isFinite(value) ? fixed(value, 1) : '−∞');
 
 /** Measures a clip and answers by how many dB it should be louder; nothing when there is nothing to change. */
 export async function measureClip(clipId: string): Promise<number | undefined> {
@@ -96,7 +96,7 @@ export async function measureClip(clipId: string): Promise<number | undefined> {
     if (!isThere()) return undefined;
     const gainDb = Number(autoMatchGain(measurement).toFixed(1));
     toast(
-      'success', t('Auto-match: {value}{gainDb} dB', { value: gainDb >= 0 ? '+' : '', gainDb: gainDb.toFixed(1) }),
+      'success', t('Auto-match: {value}{gainDb} dB', { value: gainDb >= 0 ? '+' : '', gainDb: fixed(gainDb, 1) }),
       t('Measured {integrated} LUFS, true peak {truePeak} dBTP', { integrated: oneDecimal(measurement.integrated), truePeak: oneDecimal(measurement.truePeak) }),
     );
     return gainDb;

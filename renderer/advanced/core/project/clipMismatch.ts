@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Rational } from '../../../../src/core/time/rational';
@@ -9,7 +9,7 @@ import { getState, subscribe } from '../store/store';
 const hasPictures = ({ videoTracks }: Sequence) => videoTracks.some(({ clips }) => clips.length > 0);
 
 const shapeOf = (width: number, height: number, { num, den }: Rational) =>
-  t('{width} × {height} at {rate} fps', { width: String(width), height: String(height), rate: Number((num / den).toFixed(3)) });
+  t('{width} × {height} at {rate} fps', { width: String(width), height: String(height), rate: fixed(num / den, 3, 0) });
 
 /** What the first film in a sequence is, and what the sequence is, where they differ. */
 export function clipMismatch({ items }: Project, { videoTracks, settings }: Sequence): { clip: string; sequence: string } | undefined {

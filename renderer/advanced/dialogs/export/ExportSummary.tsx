@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { estimateFileSize } from '../../../../src/core/export/fileSize';
@@ -9,7 +9,7 @@ import { formatFramesAs } from '../../../../src/core/time/timecode';
 const GIGABYTE = 1e9;
 
 const sizeText = (bytes: number): string => (bytes > GIGABYTE
-  ? t('{value} GB', { value: (bytes / GIGABYTE).toFixed(2) }) : t('{value} MB', { value: (bytes / 1e6).toFixed(1) }));
+  ? t('{value} GB', { value: fixed(bytes / GIGABYTE, 2) }) : t('{value} MB', { value: fixed(bytes / 1e6, 1) }));
 
 function soundText({ exportAudio, audioChannels, audioSampleRate }: ExportSettings): string {
   const layout = audioChannels === 1 ? t('Mono') : audioChannels === 6 ? '5.1' : t('Stereo');
@@ -32,11 +32,11 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
       <h3>{t('Summary')}</h3>
       <p>{formatById(settings.format).label}</p>
       <p>{`${settings.width} × ${settings.height}`}</p>
-      <p>{t('{value} fps', { value: (settings.frameRate.num / settings.frameRate.den).toFixed(3) })}</p>
+      <p>{t('{value} fps', { value: fixed(settings.frameRate.num / settings.frameRate.den, 3) })}</p>
       <p>{soundText(settings)}</p>
       <h3>{t('Range')}</h3>
       <p>{timeOf(start)} → {timeOf(end)}</p>
-      <p>{t('{durationSeconds} s · {value} frames', { durationSeconds: seconds.toFixed(2), value: String(end - start) })}</p>
+      <p>{t('{durationSeconds} s · {value} frames', { durationSeconds: fixed(seconds, 2), value: String(end - start) })}</p>
       <h3>{t('Estimated file size')}</h3>
       <p className="export-size">{sizeText(estimateFileSize(settings, seconds))}</p>
       <p className="export-note">{t('The engine renders each frame and pipes it to ffmpeg; the queue shows live progress in the Progress panel.')}</p>

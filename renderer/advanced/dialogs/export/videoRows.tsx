@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { rational } from '../../../../src/core/time/rational';
@@ -37,7 +37,7 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
         <Button key="match" variant="ghost" size="sm" onClick={matchSource}>{t('Match source')}</Button>,
       ],
     },
-    { control: 'choice', field: 'frameRate', label: t('Frame rate'), options: RATES, nameOf: ({ num, den }) => String(Number((num / den).toFixed(3))) },
+    { control: 'choice', field: 'frameRate', label: t('Frame rate'), options: RATES, nameOf: ({ num, den }) => fixed(num / den, 3, 0) },
     {
       control: 'choice', field: 'fieldOrder', label: t('Field order'),
       options: [

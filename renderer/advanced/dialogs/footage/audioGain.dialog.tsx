@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { peakNormalizeGain } from '../../../audio/loudness/meters';
 import { setGain } from '../../../model/editing/clipSound';
 import { sequenceDuration } from '../../../model/timeline/lookup';
@@ -28,7 +28,7 @@ const SILENCE = 1e-5;
 const isNormalizing = ({ mode }: Gain): boolean => mode === 'normalize-max' || mode === 'normalize-all';
 
 /** "+3.0 dB" */
-const signed = (gain: number): string => `${gain >= 0 ? '+' : ''}${gain.toFixed(1)}`;
+const signed = (gain: number): string => `${gain >= 0 ? '+' : ''}${fixed(gain, 1)}`;
 
 /** The gain that brings the peaks of the open sequence to the value. Nothing, which is told, where nothing sounds. */
 async function measure({ mode, value }: Gain): Promise<number | null> {

@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { FieldOrder } from '../../../../src/core/model/media';
 import type { ItemInterpretation, ProjectItem } from '../../../../src/core/model/project';
 import type { Rational } from '../../../../src/core/time/rational';
@@ -24,7 +24,7 @@ const OTHER_RATE = rational(25);
 const perSecond = ({ num, den }: Rational): number => num / den;
 
 const fileRateText = ({ media }: ProjectItem): string =>
-  (media?.video ? t('Use frame rate from file ({rate} fps)', { rate: perSecond(media.video.frameRate).toFixed(3) }) : t('Use frame rate from file'));
+  (media?.video ? t('Use frame rate from file ({rate} fps)', { rate: fixed(perSecond(media.video.frameRate), 3) }) : t('Use frame rate from file'));
 
 export default {
   'interpret-footage': formDialog<Reading>({

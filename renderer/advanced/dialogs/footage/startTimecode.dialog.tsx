@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { rational } from '../../../../src/core/time/rational';
 import { isTimecode } from '../../../../src/core/time/timecode';
@@ -35,7 +35,7 @@ export default {
       {
         note: ({ item }) => {
           const { num, den } = rateOf(item);
-          return t('{name} — file timecode {value} at {value2} fps', { name: item.name, value: item.media?.startTimecode ?? ZERO, value2: (num / den).toFixed(3) });
+          return t('{name} — file timecode {value} at {value2} fps', { name: item.name, value: item.media?.startTimecode ?? ZERO, value2: fixed(num / den, 3) });
         },
       },
     ],

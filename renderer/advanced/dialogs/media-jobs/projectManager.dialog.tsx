@@ -1,5 +1,5 @@
 import { useMemo } from 'react';
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectManagerOptions } from '../../../model/housekeeping/projectManager';
 import { defaultProjectManagerOptions, planProjectManager } from '../../../model/housekeeping/projectManager';
 import { formDialog } from '../../controls';
@@ -18,7 +18,7 @@ function PlanSummary({ excludeUnusedClips }: Pick<ProjectManagerOptions, 'exclud
   );
   return (
     <div className="mv-hint">
-      <p>{t('{count} file(s), {value} GB of source media.', { count: jobs.length, value: (totalSourceBytes / 1e9).toFixed(2) })}</p>
+      <p>{t('{count} file(s), {value} GB of source media.', { count: jobs.length, value: fixed(totalSourceBytes / 1e9, 2) })}</p>
       <p>{t('{count} unused item(s) excluded.', { count: excludedItemIds.length })}</p>
     </div>
   );

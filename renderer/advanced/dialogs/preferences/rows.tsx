@@ -140,7 +140,7 @@ export const GRAPHICS_ROWS: Rows<'graphics'> = [
     control: 'choice', field: 'renderer', label: t('Renderer'),
     options: named(LIMITS.graphics.renderer, { gpu: t('Playback engine — graphics card'), software: t('Playback engine — processor only') }),
   },
-  { control: 'slider', field: 'vramBudgetMb', label: t('Preview VRAM budget'), ...LIMITS.graphics.vramBudgetMb, ...WHOLE, step: 128, unit: ' MB', reset: 2048 },
+  { control: 'slider', field: 'vramBudgetMb', label: t('Preview VRAM budget'), ...LIMITS.graphics.vramBudgetMb, ...WHOLE, step: 128, unit: t(' MB'), reset: 2048 },
   null,
   { control: 'checkbox', field: 'enableHardwareDecoding', label: t('Enable hardware accelerated decoding') },
   {
@@ -182,14 +182,14 @@ export const MEDIA_CACHE_ROWS: Rows<'mediaCache'> = [
     }),
   },
   { control: 'number', field: 'removeOlderThanDays', label: t('Delete after'), ...LIMITS.mediaCache.removeOlderThanDays, ...WHOLE, unit: ` ${t('days')}` },
-  { control: 'number', field: 'maximumCacheSizeGb', label: t('Maximum size'), ...LIMITS.mediaCache.maximumCacheSizeGb, ...WHOLE, unit: ' GB' },
+  { control: 'number', field: 'maximumCacheSizeGb', label: t('Maximum size'), ...LIMITS.mediaCache.maximumCacheSizeGb, ...WHOLE, unit: t(' GB') },
 ];
 
 export const MEMORY_ROWS: Rows<'memory'> = [
   INSTALLED_MEMORY,
   {
     control: 'number', field: 'ramReservedForOtherApplicationsGb', label: t('RAM reserved for other apps'),
-    ...LIMITS.memory.ramReservedForOtherApplicationsGb, ...WHOLE, unit: ' GB',
+    ...LIMITS.memory.ramReservedForOtherApplicationsGb, ...WHOLE, unit: t(' GB'),
   },
   {
     control: 'choice', field: 'optimizeRenderingFor', label: t('Optimise rendering for'),

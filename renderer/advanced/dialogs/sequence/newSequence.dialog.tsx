@@ -1,5 +1,5 @@
 import { useState } from 'react';
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { ChannelLayout } from '../../../../src/core/model/sequence';
 import { formatRatio } from '../../../../src/core/time/timecode';
 import { ChoiceGroup } from '../../../ui';
@@ -80,7 +80,7 @@ const NewSequenceDialog: DialogView = ({ onClose }) => {
               <dt>{preset.name}</dt>
               <dd>{preset.description}</dd>
               <dd>{frameWidth} × {frameHeight}</dd>
-              <dd>{t('{value} fps', { value: (timebase.num / timebase.den).toFixed(3) })}</dd>
+              <dd>{t('{value} fps', { value: fixed(timebase.num / timebase.den, 3) })}</dd>
               <dd>{t('PAR {value}', { value: formatRatio(pixelAspect) })}</dd>
               <dd>{hertz(audioSampleRate)}</dd>
             </dl>

@@ -1,4 +1,4 @@
-import { t, translateValue } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t, translateValue } from '../../../../packages/app-core/i18n/translator';
 import type { SequenceSettings, SequenceVrSettings } from '../../../../src/core/model/sequence';
 import { FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
@@ -37,7 +37,7 @@ export function sequenceRows({ pixelAspect, previewFileFormat, vr }: SequenceSet
     { control: 'choice', field: 'editingMode', label: t('Editing mode'), options: editingModes.map(({ id: value, label }) => ({ value, label })) },
     {
       control: 'choice', field: 'timebase', label: t('Timebase'), options: FRAME_RATE_PRESETS.map(({ rate: value, label }) => ({ value, label })),
-      nameOf: ({ num, den }) => t('{value} fps', { value: Number((num / den).toFixed(3)) }), disabled: () => fixedTimebase ?? false,
+      nameOf: ({ num, den }) => t('{value} fps', { value: fixed(num / den, 3, 0) }), disabled: () => fixedTimebase ?? false,
     },
     null,
     {

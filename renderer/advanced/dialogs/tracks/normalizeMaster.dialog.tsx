@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import { measureFilm } from '../../../audio/exportSound';
 import { withOriginals } from '../../../media/export/editingCopies';
 import { sequenceDuration } from '../../../model/timeline/lookup';
@@ -36,7 +36,7 @@ const normalize = (target: number) => workOn('normalize-master', async (place) =
     const volumeDb = Math.min(FADER_MAX, Math.max(FADER_MIN, Number((before + target - truePeak).toFixed(2))));
     const gain = volumeDb - before;
     const isTrimmed = gain === 0 || place.mutate(t('Normalize Master Track'), (_, measured) => measured !== null && Object.assign(measured.master, { volumeDb }));
-    if (isTrimmed) toast('success', t('Master trimmed by {value}{gain} dB.', { value: gain >= 0 ? '+' : '', gain: gain.toFixed(1) }));
+    if (isTrimmed) toast('success', t('Master trimmed by {value}{gain} dB.', { value: gain >= 0 ? '+' : '', gain: fixed(gain, 1) }));
   } catch (error) {
     if (place.isOpen()) throw error;
   } finally {

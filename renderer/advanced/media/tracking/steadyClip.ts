@@ -1,5 +1,5 @@
 import { freeze } from 'immer';
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { evalParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
@@ -69,7 +69,7 @@ export async function analyseWarpStabilizer(clipId: string): Promise<void> {
       return undefined;
     }
     return t('Warp Stabilizer: {frames} frames, largest correction {maxShift} px, crop {value}%', {
-      frames: found.corrections.length, maxShift: (found.maxShift * film.size.width / WIDTH).toFixed(1), value: ((found.autoScale - 1) * 100).toFixed(1),
+      frames: found.corrections.length, maxShift: fixed(found.maxShift * film.size.width / WIDTH, 1), value: fixed((found.autoScale - 1) * 100, 1),
     });
   });
 }

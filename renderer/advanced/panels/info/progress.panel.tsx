@@ -1,4 +1,4 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportJob } from '../../../../src/core/export/exportJob';
 import { faultIn } from '../../../bridge/faults';
 import { Button, classes, EmptyState, ProgressBar } from '../../../ui';
@@ -31,7 +31,7 @@ function ProgressPanel() {
               <td>{STATUSES[status]}</td>
               <td className={classes(status === 'failed' && 'is-failed')}>
                 <ProgressBar label={label} value={progress} />
-                {fps ? <small>{t('{fps} fps', { fps: fps.toFixed(1) })}</small> : null}
+                {fps ? <small>{t('{fps} fps', { fps: fixed(fps, 1) })}</small> : null}
               </td>
               <td>
                 {RUNNING.has(status) && (
