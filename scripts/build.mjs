@@ -30,6 +30,24 @@ function removeOldFiles(folder) {
   }
 }
 
+/** The page learns its language before it runs the application, whose code travels and is read meanwhile. */
+const loadApplicationEarly = {
+  name: 'load-application-early',
+  transformIndexHtml: {
+    order: 'post',
+    handler: (html, { bundle }) => {
+      const application = Object.values(bundle).find(({ facadeModuleId }) => facadeModuleId?.endsWith('/app/mount.tsx'));
+      const chunks = [application, ...application.imports.map((name) => bundle[name])].filter(({ fileName }) => !html.includes(fileName));
+      const styles = new Set(chunks.flatMap(({ viteMetadata }) => [...viteMetadata.importedCss]));
+      const link = (file, attrs) => ({ tag: 'link', attrs: { ...attrs, crossorigin: true, href: `/${file}` }, injectTo: 'head' });
+      return [
+        ...chunks.map(({ fileName }) => link(fileName, { rel: 'modulepreload' })),
+        ...[...styles].map((file) => link(file, { rel: 'preload', as: 'style' })),
+      ];
+    },
+  },
+};
+
 export async function build({ force = false } = {}) {
   const now = fingerprint();
   if (!force && existsSync(STAMP) && readFileSync(STAMP, 'utf8') === now) return;
@@ -45,7 +63,7 @@ export async function build({ force = false } = {}) {
     bundle({
       ...common,
       root: path.join(ROOT, 'renderer'),
-      plugins: [react()],
+      plugins: [react(), loadApplicationEarly],
       worker: { format: 'es' },
       build: {
         outDir: path.join(ROOT, 'dist', 'pages'), emptyOutDir: false, target: 'chrome120', modulePreload: { polyfill: false },

@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { chromium } from 'playwright-core';
@@ -8,7 +8,7 @@ import { until } from './program';
 import { openScreen } from './screen';
 
 const ROOT = path.resolve(import.meta.dirname, '..');
-const RUNS = 7;
+const RUNS = 11;
 
 /** When the largest part of the first screen was painted, in milliseconds since the epoch. */
 const PAINTED = `new Promise((painted) => {
@@ -37,17 +37,28 @@ async function startOnce(display: string, userData: string): Promise<number> {
   return painted - begun;
 }
 
-/** How long a person waits for the program, built and started before. */
+const middle = (times: readonly number[]): number => times.toSorted((a, b) => a - b)[times.length >> 1]!;
+
+/** How long a person waits for the program, built and started before, and how much longer for one that is translated. */
 export async function startFigures(): Promise<{ name: string; ms: number; target: number }[]> {
   const { display, process: screen } = await openScreen(1448, 908);
-  const userData = mkdtempSync(path.join(tmpdir(), 'movri-start-'));
+  const people = ['en', 'de'].map((language) => {
+    const userData = mkdtempSync(path.join(tmpdir(), 'movri-start-'));
+    writeFileSync(path.join(userData, 'settings.json'), JSON.stringify({ language }));
+    return { userData, times: [] as number[] };
+  });
   try {
-    await startOnce(display, userData);
-    const times: number[] = [];
-    while (times.length < RUNS) times.push(await startOnce(display, userData));
-    return [{ name: 'from "npm start" to the drawn home screen', ms: times.sort((a, b) => a - b)[RUNS >> 1]!, target: 1500 }];
+    for (const { userData } of people) await startOnce(display, userData);
+    for (let run = 0; run < RUNS; run++) {
+      for (const { userData, times } of run % 2 ? people : people.toReversed()) times.push(await startOnce(display, userData));
+    }
+    const [english, german] = people.map(({ times }) => times) as [number[], number[]];
+    return [
+      { name: 'from "npm start" to the drawn home screen', ms: middle(english), target: 1500 },
+      { name: 'longer by that in German', ms: middle(german.map((time, run) => time - english[run]!)), target: 20 },
+    ];
   } finally {
     screen.kill();
-    rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
+    for (const { userData } of people) rmSync(userData, { recursive: true, force: true, maxRetries: 5 });
   }
 }

@@ -33,7 +33,7 @@ export class Languages {
   }
 
   offers(code: unknown): boolean {
-    return this.languages().some((language) => language.code === code);
+    return code === 'en' || this.catalogues.has(String(code)) || (this.development && PSEUDO_LANGUAGES.some((language) => language.code === code));
   }
 
   /** English unless the chosen code itself is offered: a region never selects the language without it. */

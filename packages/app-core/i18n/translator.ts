@@ -16,9 +16,9 @@ export type MessageValues = Readonly<Record<string, MessageValue | undefined>>;
 const EMPTY: Catalogue = new Map<string, string>();
 const NO_VALUES: MessageValues = {};
 
-/** Makes a catalogue from the plain record that travels over the bridge. A Map, so that "constructor" finds nothing. */
+/** Makes a catalogue from the plain record that travels over the bridge, in which "constructor" finds nothing. */
 export function catalogueOf(messages: Readonly<Record<string, string>>): Catalogue {
-  return new Map(Object.entries(messages));
+  return { get: (message) => (Object.hasOwn(messages, message) ? messages[message] : undefined) };
 }
 
 /** A canonical BCP 47 tag for a locale as systems write it ("nl_NL.UTF-8"), or "en". */
