@@ -26,8 +26,15 @@ export interface Shot {
   darkFrom?: number;
   /** Seconds of picture before the sound begins. */
   silence?: number;
+  /** What several cameras film, from that second on: they hear the same, and number and beep by the scene's time instead of their own. */
+  scene?: { name: string; from: number };
+  /** Of the first frame, such as "10:00:00:00". */
+  timecode?: string;
   codec: readonly string[];
 }
+
+/** A shot of which there is only the sound. */
+export type Recording = Pick<Shot, 'file' | 'seconds' | 'scene' | 'codec'>;
 
 const H264 = ['-c:v', 'libx264', '-preset', 'veryfast', '-crf', '20', '-pix_fmt', 'yuv420p'];
 const VP9 = ['-c:v', 'libvpx-vp9', '-deadline', 'realtime', '-cpu-used', '8', '-b:v', '3M'];
@@ -103,26 +110,41 @@ async function make(folder: string, name: string, how: (file: string) => Promise
   return file;
 }
 
+/** What a shot hears, as a source of FFmpeg's: beeps over hiss, and in a scene over what is said there. */
+function soundOf({ file, seconds, scene }: Recording): string {
+  const from = scene?.from ?? 0;
+  const beep = `if(between(mod(t,1),${BEEP.from},${BEEP.from + BEEP.seconds}),0.4*sin(2*PI*${BEEP.hertz}*t),0)`;
+  const seedOf = (text: string) => Array.from(text).reduce((seed, letter) => (seed * 31 + letter.codePointAt(0)!) % 2 ** 31, 7);
+  const hiss = `anoisesrc=a=0.004:c=pink:r=48000:seed=${seedOf(file)}`;
+  if (!scene) return `${hiss},aeval='val(0)+${beep}':c=same`;
+  return `anoisesrc=a=0.1:c=brown:r=48000:seed=${seedOf(scene.name)},aeval='val(0)+${beep}':c=same,atrim=${from}:${from + seconds},asetpts=PTS-STARTPTS[said];`
+    + `${hiss}[hiss];[said][hiss]amix=normalize=0:duration=shortest`;
+}
+
+/** Records one sound. */
+export const makeRecording = (folder: string, recording: Recording): Promise<string> => make(folder, recording.file, (file) => ffmpeg(
+  '-f', 'lavfi', '-i', soundOf(recording), '-ac', '2', '-t', String(recording.seconds), ...recording.codec, file));
+
 /** Films one shot. `scene` is a film whose pictures it shows; without one, colours that flow. */
 export function makeShot(folder: string, shot: Shot, scene?: string): Promise<string> {
-  const { rate, size: [width, height], seconds, turn = 0, darkFrom, silence } = shot;
+  const { rate, size: [width, height], seconds, turn = 0, darkFrom, silence, scene: filmed, timecode } = shot;
+  const first = Math.round((filmed?.from ?? 0) * rateOf(shot));
   const picture = scene
     ? ['-stream_loop', '-1', '-i', scene]
     : ['-f', 'lavfi', '-i', `gradients=s=${width / 4}x${height / 4}:r=${rate}:n=5:speed=0.02:seed=${shot.file.length}`];
   const stored = { 0: '', 90: ',transpose=cclock', 180: ',hflip,vflip', 270: ',transpose=clock' }[turn];
   const uneven = darkFrom === undefined ? '' : `,select='eq(n,0)+mod(n,23)*(lt(t,${darkFrom})+mod(n,2))',setpts='PTS+gt(N,0)*0.4*random(0)/(${rate}*TB)'`;
-  const beep = `if(between(mod(t,1),${BEEP.from},${BEEP.from + BEEP.seconds}),0.4*sin(2*PI*${BEEP.hertz}*t),0)`;
   return make(folder, shot.file, async (file) => {
     await ffmpeg(
       ...picture,
-      '-f', 'lavfi', '-i', `color=black:s=${BITS}x1:r=${rate}:d=${seconds},format=gray,geq=lum='if(mod(floor(N/pow(2,X)),2),235,16)'`,
-      '-f', 'lavfi', '-i', `anoisesrc=a=0.004:c=pink:r=48000,aeval='val(0)+${beep}':c=same`,
+      '-f', 'lavfi', '-i', `color=black:s=${BITS}x1:r=${rate}:d=${seconds},format=gray,geq=lum='if(mod(floor((N+${first})/pow(2,X)),2),235,16)'`,
+      '-f', 'lavfi', '-i', soundOf(shot),
       '-filter_complex', `[0:v]fps=${rate},scale=${width}:${height}:force_original_aspect_ratio=increase,crop=${width}:${height},setsar=1,format=yuv420p[picture];`
         + `[1:v]scale=${width}:${2 * Math.round(height * STRIP / 2)}:flags=neighbor,format=yuv420p[strip];`
         + `[picture][strip]overlay=format=yuv420:shortest=1,settb=1/90000${stored}${uneven}[film]`,
       '-map', '[film]', '-map', '2:a', '-ac', '2', '-t', String(seconds),
       ...uneven ? ['-fps_mode', 'vfr', '-enc_time_base', '1:90000', '-video_track_timescale', '90000'] : ['-r', rate],
-      ...silence ? ['-af', `atrim=start=${silence}`] : [], ...shot.codec, file,
+      ...silence ? ['-af', `atrim=start=${silence}`] : [], ...timecode ? ['-timecode', timecode] : [], ...shot.codec, file,
     );
     turnFilm(file, shot);
   });

@@ -14,7 +14,7 @@ import { planExtractAudio } from './extractAudio';
 import type { FitMode } from './fitClip';
 import { fitClipEdit } from './fitClip';
 import { mergeClips } from './mergeClips';
-import { duplicateItems, removeItems } from './projectItems';
+import { duplicateItems, moveItems, removeItems } from './projectItems';
 import { replaceClips, restoreUnrendered } from './replaceClips';
 import { setItemMedia } from './setItemMedia';
 import { overwriteEdit } from './sourceEdit';
@@ -169,6 +169,17 @@ test('items go with all that is in them, but what clips show stays, in its bin',
   expect([copy.name, copy.videoTracks[0]!.clips[0]!.itemId, copy.videoTracks[0]!.clips[0]!.id === 'n']).toEqual(['nested item Copy', 'free', false]);
   expect(removeItems(project, ['bin', 'nested item', copyId!])).toEqual({ removed: expect.arrayContaining(['free', 'nested item', copyId]), kept: ['used'] });
   expect([Object.keys(project.sequences), project.items.bin!.children]).toEqual([[context.sequence.id], ['used']]);
+});
+
+test('items move into a bin in their order, and no bin into itself or what lies in it', () => {
+  const context = testTimeline({ V1: [] });
+  const { project } = context;
+  for (const id of ['day', 'scene']) addTestItem(context, { id, kind: 'bin', children: [] });
+  for (const id of ['a', 'b', 'c']) addTestItem(context, { id });
+  expect(moveItems(project, ['scene', 'c', 'a'], 'day')).toEqual(['scene', 'c', 'a']);
+  expect([moveItems(project, ['day', 'b'], 'scene'), moveItems(project, ['a'], 'day'), moveItems(project, ['a'], 'b')]).toEqual([['b'], [], []]);
+  expect([project.items.day!.children, project.items.scene!.children, project.items.a!.parentId]).toEqual([['scene', 'c', 'a'], ['b'], 'day']);
+  expect(project.items[project.rootBinId]!.children).toEqual(['day']);
 });
 
 test('the edit point to trim is looked for on targeted tracks, and a locked one hides the others', () => {

@@ -43,6 +43,23 @@ export function removeItems(project: Project, itemIds: readonly string[]): { rem
   return { removed: [...removed], kept: [...kept].map((id) => now.items[id]!.name) };
 }
 
+/** Moves items into a bin, behind what is there. A bin doesn't go into itself or into what lies in it. Answers what moved. */
+export function moveItems(project: Project, itemIds: readonly string[], binId: string): string[] {
+  const now = forReading(project);
+  const inside = new Set<string>();
+  for (let at = now.items[binId]; at && !inside.has(at.id); at = now.items[at.parentId ?? '']) inside.add(at.id);
+  const moved = itemIds.filter((id) => now.items[id] && !inside.has(id) && now.items[id].parentId !== binId);
+  if (now.items[binId]?.kind !== 'bin') return [];
+  for (const id of moved) {
+    const item = project.items[id]!;
+    const siblings = project.items[item.parentId ?? '']?.children;
+    siblings?.splice(siblings.indexOf(id), 1);
+    item.parentId = binId;
+    (project.items[binId]!.children ??= []).push(id);
+  }
+  return moved;
+}
+
 /** A copy whose records all have ids of their own, also where they name each other. */
 function copyWithNewIds<T extends object>(record: T): T {
   const ids = new Map<string, string>();

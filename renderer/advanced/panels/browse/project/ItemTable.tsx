@@ -10,6 +10,7 @@ import type { TableColumn } from '../table/DataTable';
 import { DataTable } from '../table/DataTable';
 import type { ItemFacts } from './columns';
 import { projectListColumns } from './columns';
+import { dropOnBin } from './dropOnBin';
 import { openItem } from './openItem';
 
 /** Narrow panels keep room for the columns beside the name. */
@@ -28,6 +29,7 @@ export function ItemTable({ items, facts }: { items: readonly ProjectItem[]; fac
       selected={selected} onSelect={(itemIds) => setSelection({ itemIds })} onOpen={openItem}
       onMenu={({ id }, place) => openContextMenu('project-item', place, { itemId: id })}
       onDrag={({ id }, event) => setDragData(event, 'item', id)}
+      dropOn={({ id }, event) => dropOnBin(id, event)}
       sort={sort} onSort={(projectSort) => set({ projectSort })}
     />
   );

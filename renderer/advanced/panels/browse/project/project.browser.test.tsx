@@ -116,6 +116,20 @@ test('a row can be dragged away with its item, and files from the media browser 
   expect([dropped, ids()]).toEqual([[{ kind: 'item', value: 'gone' }, 'gone'], ['gone']]);
 });
 
+test('selected rows are dragged into a bin, and out of it onto the way that leads there', async () => {
+  await userEvent.click(nameOf('Fine cut'));
+  await userEvent.click(nameOf('Second take.mov'), { modifiers: ['Shift'] });
+  expect(ids()).toEqual(['film', 'gone', 'take', 'other film', 'second take']);
+  await userEvent.click(nameOf('Rough cut'), { modifiers: ['Control'] });
+  await userEvent.dragAndDrop(nameOf('Night.mov'), nameOf('Days'));
+  expect([names(), getState().history.undoLabel]).toEqual([['Days', 'Rough cut'], t('Move to Bin')]);
+  await userEvent.dblClick(nameOf('Days'));
+  expect(names()).toEqual(['Day 1', 'Fine cut', 'Night.mov', 'Ridge walk.mov', 'Second take.mov']);
+  await userEvent.click(nameOf('Day 1'));
+  await userEvent.dragAndDrop(nameOf('Night.mov'), page.getByRole('navigation').getByRole('button').first());
+  expect(getState().project.items.gone!.parentId).toBe(getState().project.rootBinId);
+});
+
 test('a right press opens the menu of the row, the tile or the bin', async () => {
   for (const projectView of ['list', 'icon'] as const) {
     set({ projectView });

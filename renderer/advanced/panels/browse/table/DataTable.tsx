@@ -6,6 +6,7 @@ import { useApp } from '../../../core/store/useApp';
 import type { PanelId } from '../../../core/workspace/panels';
 import { isWithMore, pick } from './picking';
 import './table.css';
+import { useDropTarget } from './useDropTarget';
 import type { ColumnsInSight } from './useColumnsInSight';
 import { useColumnsInSight } from './useColumnsInSight';
 
@@ -42,6 +43,8 @@ export interface DataTableProps<Row> {
   /** The place is the pointer's, or the row's lower left corner. */
   onMenu?(row: Row, place: Pick<MouseEvent, 'clientX' | 'clientY' | 'preventDefault'>): void;
   onDrag?(row: Row, event: DragEvent): void;
+  /** What a row does with what is dragged onto it, if it takes it. */
+  dropOn?(row: Row, event: DragEvent): (() => void) | undefined;
   /** With `onSort`, the headings are buttons. */
   sort?: TableSort;
   onSort?(sort: TableSort): void;
@@ -55,11 +58,13 @@ interface TableRowProps<Row> extends Pick<DataTableProps<Row>, 'columns'>, Colum
   isSelected: boolean;
   isAt: boolean;
   isDraggable: boolean;
+  isTaking: boolean;
 }
 
-const TableRow = memo(<Row,>({ id, row, columns, first, end, place, isSelected, isAt, isDraggable }: TableRowProps<Row>) => (
+const TableRow = memo(<Row,>({ id, row, columns, first, end, place, isSelected, isAt, isDraggable, isTaking }: TableRowProps<Row>) => (
   <div
-    id={id} role="row" aria-rowindex={place} aria-selected={isSelected} className={classes('data-table__row', isAt && 'is-at')} draggable={isDraggable}
+    id={id} role="row" aria-rowindex={place} aria-selected={isSelected} draggable={isDraggable}
+    className={classes('data-table__row', isAt && 'is-at', isTaking && 'is-taking')}
   >
     {columns.map((column, index) => (index >= first && index < end) && (
       <div
@@ -75,7 +80,7 @@ const isOnControl = ({ target }: SyntheticEvent): boolean => target instanceof E
 
 /** Facts in columns, thousands of rows of them. It draws only what is in sight. */
 export function DataTable<Row>({
-  label, panel, columns, rows, keyOf, selected, onSelect, onOpen, onMenu, onDrag, sort, onSort,
+  label, panel, columns, rows, keyOf, selected, onSelect, onOpen, onMenu, onDrag, dropOn, sort, onSort,
 }: DataTableProps<Row>) {
   const id = useId();
   const list = useRef<VirtualListHandle>(null);
@@ -94,11 +99,16 @@ export function DataTable<Row>({
     const place = target instanceof Element ? target.closest('.data-table__row')?.ariaRowIndex : null;
     return place ? rows[Number(place) - 2] : undefined;
   };
+  const [taking, dropHandlers] = useDropTarget((event) => {
+    const row = rowUnder(event);
+    const drop = row === undefined ? undefined : dropOn?.(row, event);
+    return drop && { key: keyOf(row!), drop };
+  });
   const press = (event: MouseEvent) => {
     const row = rowUnder(event);
     if (row === undefined) return;
     const key = keyOf(row);
-    if (event.button === 0 && (isWithMore(event) || !chosen.has(key))) onSelect(pick(selected, key, event));
+    if (event.button === 0 && (isWithMore(event) || !chosen.has(key))) onSelect(pick(selected, key, event, rows.map(keyOf)));
     else if (!chosen.has(key)) onSelect([key]);
   };
   // A press on something selected may begin to drag it all. Only one that doesn't selects the row alone.
@@ -157,6 +167,7 @@ export function DataTable<Row>({
         event.stopPropagation();
         onMenu(row, event);
       }}
+      {...dropHandlers}
       onDragStart={(event) => {
         const row = rowUnder(event);
         if (row !== undefined) onDrag?.(row, event);
@@ -167,7 +178,7 @@ export function DataTable<Row>({
         return row !== undefined && (
           <TableRow
             key={keyOf(row)} id={`${id}-${index}`} row={row} columns={columns} place={index + 2} isSelected={chosen.has(keyOf(row))} isAt={index === at}
-            isDraggable={onDrag !== undefined}
+            isDraggable={onDrag !== undefined} isTaking={keyOf(row) === taking}
             // Tab leads into all cells of the row that has the keyboard.
             {...index === at ? { first: 0, end: columns.length } : inSight}
           />

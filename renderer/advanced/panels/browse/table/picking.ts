@@ -3,9 +3,15 @@ type Keys = Pick<MouseEvent, 'shiftKey' | 'ctrlKey' | 'metaKey'>;
 /** Whether a press leaves what is selected besides. */
 export const isWithMore = ({ shiftKey, ctrlKey, metaKey }: Keys): boolean => shiftKey || ctrlKey || metaKey;
 
-/** What a press on an entry of a list selects: it alone, or with Shift or Ctrl one more. Ctrl lets go of a selected one. */
-export function pick(selected: readonly string[], key: string, keys: Keys): string[] {
-  const others = selected.filter((other) => other !== key);
+/**
+ * What a press on an entry of a list selects: it alone, with Ctrl one more or less, with Shift all from the one selected last to it.
+ * `order`: the keys as they are listed.
+ */
+export function pick(selected: readonly string[], key: string, keys: Keys, order: readonly string[]): string[] {
   if (!isWithMore(keys)) return [key];
-  return !keys.shiftKey && others.length < selected.length ? others : [...others, key];
+  const others = selected.filter((other) => other !== key);
+  if (!keys.shiftKey) return others.length < selected.length ? others : [...others, key];
+  const [at, from] = [order.indexOf(key), order.indexOf(selected.at(-1) ?? key)];
+  const between = from < 0 ? [] : order.slice(Math.min(at, from), Math.max(at, from) + 1).filter((other) => other !== key);
+  return [...new Set([...others, ...between]), key];
 }
