@@ -78,7 +78,7 @@ function replaceWithSource(fromPlayhead = false): void {
 export default {
   'clip.rename': {
     dialog: 'rename-clip',
-    run: () => { if (focusedItems()?.length || requireSelection()) openDialog('rename-clip'); },
+    run: (clicked) => { if (focusedItems()?.length || requireSelection()) opensDialog('rename-clip').run(clicked); },
     isEnabled: ({ selection: { clipIds } }) => clipIds.length > 0 || Boolean(focusedItems()?.length),
   },
   'clip.makeSubclip': opensDialog('make-subclip'),

@@ -5,6 +5,7 @@ import { createProject } from '../../../src/core/model/project';
 import { createGraphic, createLayer } from '../../model/titles/graphic';
 import { placeTitle } from '../../model/titles/placeTitle';
 import type { EditContext } from '../../model/timeline/edit';
+import { addItemToBin } from '../../model/timeline/items';
 import type { TestClip } from '../../model/timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { addGraphicsTemplate } from '../core/commands/addTitle';
@@ -16,7 +17,7 @@ import type { ContextActions } from '../core/registry/actions';
 import type { Commands } from '../core/registry/commands';
 import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
-import { activeSequence, currentProject, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
+import { activeSequence, currentProject, mutate, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
 import { selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
@@ -68,6 +69,19 @@ test.each<[command: string, warning: string]>([
   expect([told(), getState().project === project]).toEqual([warning, true]);
 });
 
+test('in the Project panel, all that it lists is selected, and nothing that its search hides', () => {
+  mutate('Import', (project) => {
+    for (const name of ['A1', 'A2', 'B1']) addItemToBin({ project }, { id: name, kind: 'media', name, parentId: null, createdAt: 0 });
+    addItemToBin({ project }, { id: 'found', kind: 'search-bin', name: 'Found', searchQuery: '1', parentId: null, createdAt: 0 });
+  });
+  for (const [currentBinId, projectSearch, listed] of [['', 'a', ['A1', 'A2']], ['found', '', ['A1', 'B1']]] as const) {
+    set({ focusedPanel: 'project', currentBinId, projectSearch });
+    void dispatch('edit.selectAll');
+    expect(getState().selection.itemIds.filter((id) => id !== 'take')).toEqual(listed);
+  }
+  set({ projectSearch: '' });
+});
+
 test('cut closes its gap, clear leaves it; a pasted clip is selected and the playhead stays', async () => {
   selectClips(['b']);
   await dispatch('edit.cut');
@@ -112,7 +126,7 @@ test('with the Project panel focused, Clear, Duplicate and Select All act on its
   set({ focusedPanel: 'project' });
   selectClips(['a']);
   await dispatch('edit.selectAll');
-  expect(getState().selection.itemIds.sort()).toEqual(['free', 'take']);
+  expect(getState().selection.itemIds.sort()).toEqual(['free', `item_${sequence.id}`, 'take']);
   setSelection({ itemIds: ['free'] });
   await dispatch('edit.duplicate');
   expect(getState().selection.itemIds.map((id) => getState().project.items[id]!.name)).toEqual(['Free Copy']);

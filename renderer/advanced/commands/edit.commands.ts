@@ -2,6 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { clipboardFromSelection, pasteIntoSequence } from '../../model/editing/clipboard';
 import { findClips } from '../../model/editing/findClips';
 import { duplicateItems, removeItems } from '../../model/editing/projectItems';
+import { listedItems } from '../../model/housekeeping/listedItems';
 import { removeUnusedItems } from '../../model/housekeeping/usedItems';
 import { allTracks, clipEnd } from '../../model/timeline/lookup';
 import { deleteClips } from '../../model/timeline/removal';
@@ -72,10 +73,10 @@ function duplicateClips(): void {
 }
 
 function selectAll(): void {
-  const { focusedPanel, currentBinId, project } = getState();
+  const { focusedPanel, currentBinId, projectSearch, project } = getState();
   const sequence = activeSequence();
   if (focusedPanel === 'project') {
-    setSelection({ itemIds: Object.values(project.items).filter(({ parentId }) => parentId === currentBinId).map(({ id }) => id) });
+    setSelection({ itemIds: listedItems(project, currentBinId, projectSearch).map(({ id }) => id) });
   } else if (sequence) {
     selectClips(allTracks(sequence).flatMap(({ clips }) => clips.map(({ id }) => id)));
   }

@@ -60,6 +60,17 @@ export function addSequence(context: EditContext, sequence: Sequence, durationFr
   return item;
 }
 
+/** Files an item for each sequence that has none, such as the film of the simple editor: without one nobody gets back to it. */
+export function fileSequences(project: Project): void {
+  const filed = new Set(Object.values(project.items).map(({ sequenceId }) => sequenceId));
+  for (const { id, name, settings } of Object.values(project.sequences)) {
+    if (filed.has(id)) continue;
+    addItemToBin({ project }, {
+      id: `item_${id}`, kind: 'sequence', name, parentId: project.rootBinId, sequenceId: id, createdAt: project.createdAt, frameRate: settings.timebase,
+    });
+  }
+}
+
 /** The ids of a sequence and of all that it shows, directly or through others. */
 export function shownSequences(project: Project, sequenceId: string): Set<string> {
   const seen = new Set([sequenceId]);

@@ -79,6 +79,8 @@ export interface AppState {
   effectsAcceleratedOnly: boolean;
   projectView: 'list' | 'icon' | 'freeform';
   projectSort: { column: string; ascending: boolean };
+  /** Narrows what the Project panel lists, as long as that is open. */
+  projectSearch: string;
   /** May be a search bin, or gone: what adds items asks `targetBin()`. */
   currentBinId: string;
   mediaBrowserPath: string | null;
@@ -149,6 +151,7 @@ export function initialAppState(): AppState {
     effectsAcceleratedOnly: false,
     projectView: 'list',
     projectSort: { column: 'name', ascending: true },
+    projectSearch: '',
     currentBinId: project.rootBinId,
     mediaBrowserPath: null,
     graphicsTarget: null,

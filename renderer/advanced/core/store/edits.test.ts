@@ -29,6 +29,15 @@ const addClip = (sequence: Sequence | null, start: number) => { sequence!.videoT
 
 beforeEach(() => replaceProject(film()));
 
+test('a sequence that no bin lists, as in films of the simple editor, gets an item when its project is opened', () => {
+  const project = film();
+  replaceProject(project);
+  const sequences = () => Object.values(getState().project.items).filter(({ kind }) => kind === 'sequence').map(({ sequenceId }) => sequenceId);
+  expect(sequences()).toEqual([project.activeSequenceId]);
+  replaceProject(getState().project);
+  expect([sequences().length, getState().dirty]).toEqual([1, false]);
+});
+
 test('an edit is one step; one that is cancelled, fails or changes nothing leaves no trace', () => {
   rename('A');
   undo();

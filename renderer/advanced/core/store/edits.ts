@@ -9,7 +9,7 @@ import type { HistoryEntry } from '../../../model/history/undoHistory';
 import type { Edit } from '../../../model/store/edit';
 import { applyEdit } from '../../../model/store/edit';
 import { applyHeldEdits } from '../../../model/store/heldEdits';
-import { addItemToBin } from '../../../model/timeline/items';
+import { addItemToBin, fileSequences } from '../../../model/timeline/items';
 import { emptySelection } from '../state/selection';
 import type { AppState } from './appState';
 import { getState, set } from './store';
@@ -162,7 +162,8 @@ const keyOf = ({ path, id }: Project): string => (path ? journalKey(path) : unsa
 
 /** Opens another project in place of the present one. From now on it opens in this editor. */
 export function replaceProject(given: Project, { dirty = false, clearHistory = true, recoveryKey = keyOf(given) }: ReplaceOptions = {}): void {
-  const project: Project = { ...given, movri: { ...given.movri, mode: 'advanced', advancedEdited: true } };
+  const marked: Project = { ...given, movri: { ...given.movri, mode: 'advanced', advancedEdited: true } };
+  const project = applyEdit(marked, fileSequences)!;
   session++;
   edits++;
   const { history, playback, source } = getState();

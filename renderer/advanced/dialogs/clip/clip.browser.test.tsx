@@ -69,10 +69,14 @@ test('a label goes to clips and items at once, while its dialog stays', async ()
   expect(getState().dialogs).toEqual([]);
 });
 
-test('a rename meant for the Project panel leaves clips alone', async () => {
-  await showDialog('clip.rename', () => set({ focusedPanel: 'project' }));
+test('a rename meant for the Project panel leaves clips alone, and all items but one', async () => {
+  await showDialog('clip.rename', () => {
+    set({ focusedPanel: 'project' });
+    setSelection({ itemIds: ['take', 'second take'] });
+  });
   await userEvent.keyboard('Sunrise{Enter}');
-  expect([getState().project.items.take!.name, clips()['V1 0']!.name]).toEqual(['Sunrise', 'Ridge walk.mov']);
+  const { take, 'second take': second } = getState().project.items;
+  expect([take!.name, second!.name, clips()['V1 0']!.name]).toEqual(['Sunrise', 'Ridge walk.mov', 'Ridge walk.mov']);
 });
 
 test('a hold is changed where it was, also when the sound was selected last', async () => {

@@ -1,28 +1,29 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formDialog } from '../../controls';
-import { focusedClip, focusedItems, selectedItems } from '../../core/commands/subjects';
+import { focusedClip, focusedItems } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
+import { getState } from '../../core/store/store';
 import { changeSelectedClips } from './selectedClips';
 
 interface Renaming {
-  /** Items of the project, which are renamed in place of clips. */
-  itemIds: readonly string[];
+  /** An item of the project, which is renamed in place of clips: takes of one name couldn't be told apart any more. */
+  itemId: string | undefined;
   name: string;
 }
 
 export default {
   'rename-clip': formDialog<Renaming>({
     title: t('Rename'),
-    values() {
+    values({ itemId: clicked }) {
       const itemIds = focusedItems() ?? [];
-      const [first] = itemIds.length > 0 ? selectedItems() : [focusedClip()];
-      return { itemIds, name: first?.name ?? '' };
+      const itemId = itemIds.find((id) => id === clicked) ?? itemIds[0];
+      return { itemId, name: (itemId === undefined ? focusedClip() : getState().project.items[itemId])?.name ?? '' };
     },
     rows: [{ control: 'text', field: 'name', label: t('Clip name') }],
     undo: t('Rename'),
-    edit({ items }, sequence, { itemIds, name }) {
-      for (const id of itemIds) if (items[id]) items[id].name = name;
-      if (itemIds.length === 0) changeSelectedClips(sequence, (clip) => { clip.name = name; });
+    edit({ items }, sequence, { itemId, name }) {
+      if (itemId === undefined) changeSelectedClips(sequence, (clip) => { clip.name = name; });
+      else if (items[itemId]) items[itemId].name = name;
     },
   }),
 } satisfies DialogViews;

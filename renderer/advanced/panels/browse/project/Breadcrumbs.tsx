@@ -1,10 +1,10 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem } from '../../../../../src/core/model/project';
+import { binPath } from '../../../../model/housekeeping/listedItems';
 import { classes } from '../../../../ui';
 import { set } from '../../../core/store/store';
 import { useDropTarget } from '../table/useDropTarget';
 import { dropOnBin } from './dropOnBin';
-import { binPath } from './listedItems';
 
 /** The way to the shown bin. The outermost one is the project itself. */
 export function Breadcrumbs({ project, bin }: { project: Project; bin: ProjectItem | undefined }) {

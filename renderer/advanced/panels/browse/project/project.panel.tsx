@@ -1,6 +1,7 @@
-import { useMemo, useState } from 'react';
+import { useEffect, useMemo } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import { rational } from '../../../../../src/core/time/rational';
+import { contentsOf, foundItems, itemsByName, shownBin, sortItems } from '../../../../model/housekeeping/listedItems';
 import { Button, EmptyState, SearchField, SelectField } from '../../../../ui';
 import { dragDataOf } from '../../../core/dragData';
 import { dispatch } from '../../../core/registry/commands';
@@ -17,7 +18,6 @@ import { Breadcrumbs } from './Breadcrumbs';
 import { projectListColumns } from './columns';
 import { ItemTable } from './ItemTable';
 import { ItemTiles } from './ItemTiles';
-import { contentsOf, foundItems, itemsByName, shownBin, sortItems } from './listedItems';
 import './project.css';
 import { StatusLine } from './StatusLine';
 
@@ -39,7 +39,9 @@ function ProjectPanel() {
   const { column, ascending } = useApp((state) => state.projectSort);
   const timebase = useApp((state) => activeOf(state.project)?.settings.timebase) ?? UNKNOWN_RATE;
   const selected = useApp((state) => state.selection.itemIds);
-  const [search, setSearch] = useState('');
+  const search = useApp((state) => state.projectSearch);
+  const setSearch = (projectSearch: string) => set({ projectSearch });
+  useEffect(() => () => set({ projectSearch: '' }), []);
 
   const bin = shownBin(project, binId);
   const facts = useMemo(() => ({ project, timebase }), [project, timebase]);

@@ -123,7 +123,7 @@ export function DataTable<Row>({
     const target = rows[entryAfter(event.key, at, rows.length) ?? -1];
     if (target) {
       const key = keyOf(target);
-      onSelect(event.shiftKey ? [...selected.filter((other) => other !== key), key] : [key]);
+      onSelect(pick(selected, key, event, rows.map(keyOf)));
     } else if (row && event.key === 'Enter') onOpen(row);
     else if (row && (event.key === 'ContextMenu' || (event.key === 'F10' && event.shiftKey))) {
       const { left = 0, bottom = 0 } = document.getElementById(`${id}-${at}`)?.getBoundingClientRect() ?? {};

@@ -1,4 +1,4 @@
-import type { Project, ProjectItem } from '../../../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
 
 /** The bin that is shown; the root bin once the chosen one has gone. */
 export const shownBin = ({ items, rootBinId }: Project, binId: string): ProjectItem | undefined => items[binId] ?? items[rootBinId];
@@ -24,6 +24,12 @@ export function contentsOf({ items, settings }: Project, { kind, searchQuery, ch
 export function foundItems(items: readonly ProjectItem[], text: string): readonly ProjectItem[] {
   const wanted = text.toLowerCase();
   return wanted ? items.filter(({ name, comment = '' }) => name.toLowerCase().includes(wanted) || comment.toLowerCase().includes(wanted)) : items;
+}
+
+/** What the Project panel lists of a bin under a search text, in no order. */
+export function listedItems(project: Project, binId: string, search: string): readonly ProjectItem[] {
+  const bin = shownBin(project, binId);
+  return bin ? foundItems(contentsOf(project, bin), search) : [];
 }
 
 /** Takes "Take 2" before "Take 10". */

@@ -1,7 +1,7 @@
 import { expect, test } from 'vitest';
-import type { ProjectItem } from '../../../../../src/core/model/project';
-import { createProject } from '../../../../../src/core/model/project';
-import { addItemToBin } from '../../../../model/timeline/items';
+import type { ProjectItem } from '../../../src/core/model/project';
+import { createProject } from '../../../src/core/model/project';
+import { addItemToBin } from '../timeline/items';
 import { binPath, contentsOf, foundItems, itemsByName, shownBin, sortItems } from './listedItems';
 
 const project = createProject('Film');
