@@ -69,6 +69,19 @@ test.each<[command: string, warning: string]>([
   expect([told(), getState().project === project]).toEqual([warning, true]);
 });
 
+test('items that are cut go into the bin in which they are pasted', async () => {
+  mutate('Bin', (project) => addItemToBin({ project }, { id: 'day', kind: 'bin', name: 'Day', children: [], parentId: null, createdAt: 0 }));
+  set({ focusedPanel: 'project' });
+  setSelection({ itemIds: [] });
+  expect(commandEnabled('edit.cut')).toBe(false);
+  setSelection({ itemIds: ['take'] });
+  await dispatch('edit.cut');
+  set({ currentBinId: 'day' });
+  expect(commandEnabled('edit.paste')).toBe(true);
+  await dispatch('edit.paste');
+  expect([getState().project.items.day!.children, getState().selection.itemIds, track('V1').length]).toEqual([['take'], ['take'], 3]);
+});
+
 test('in the Project panel, all that it lists is selected, and nothing that its search hides', () => {
   mutate('Import', (project) => {
     for (const name of ['A1', 'A2', 'B1']) addItemToBin({ project }, { id: name, kind: 'media', name, parentId: null, createdAt: 0 });
@@ -131,7 +144,6 @@ test('with the Project panel focused, Clear, Duplicate and Select All act on its
   await dispatch('edit.duplicate');
   expect(getState().selection.itemIds.map((id) => getState().project.items[id]!.name)).toEqual(['Free Copy']);
   setSelection({ itemIds: ['free', 'take'] });
-  expect(commandEnabled('edit.cut')).toBe(false);
   await dispatch('edit.rippleDelete');
   expect(['free', 'take'].map((id) => id in getState().project.items)).toEqual([false, true]);
   expect([told(), track('V1').length]).toEqual(['Clips still use take.', 3]);

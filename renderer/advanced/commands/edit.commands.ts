@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { clipboardFromSelection, pasteIntoSequence } from '../../model/editing/clipboard';
 import { findClips } from '../../model/editing/findClips';
-import { duplicateItems, removeItems } from '../../model/editing/projectItems';
+import { duplicateItems, moveItems, removeItems } from '../../model/editing/projectItems';
 import { listedItems } from '../../model/housekeeping/listedItems';
 import { removeUnusedItems } from '../../model/housekeeping/usedItems';
 import { allTracks, clipEnd } from '../../model/timeline/lookup';
@@ -14,6 +14,7 @@ import { focusedClip, focusedItems, requireSelection, requireSequence } from '..
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
 import { dispatch, opensDialog } from '../core/registry/commands';
+import { targetBin } from '../core/project/targetBin';
 import { activeSequence, mutate, redo, setPlayhead, undo } from '../core/store/edits';
 import { setStatus, toast } from '../core/store/notices';
 import { clearSelection, selectClips, setSelection } from '../core/store/selection';
@@ -24,7 +25,7 @@ function copyClips(): number {
   const sequence = activeSequence();
   if (!sequence || !requireSelection()) return 0;
   const { project, selection: { clipIds } } = getState();
-  set({ clipboard: clipboardFromSelection({ project, sequence }, clipIds) });
+  set({ clipboard: clipboardFromSelection({ project, sequence }, clipIds), cutItemIds: [] });
   return clipIds.length;
 }
 
@@ -56,9 +57,21 @@ function clear(label: string, ripple: boolean): void {
   else deleteSelected(label, ripple);
 }
 
+/** Moves the items that were cut into the bin that is shown. */
+function pasteItems(cutItemIds: readonly string[]): void {
+  let itemIds: string[] = [];
+  mutate(t('Move to Bin'), (project) => {
+    itemIds = moveItems(project, cutItemIds, targetBin(project));
+    return itemIds.length > 0;
+  });
+  set({ cutItemIds: [] });
+  if (itemIds.length > 0) setSelection({ itemIds });
+}
+
 function paste(label: string, mode: 'overwrite' | 'insert'): void {
-  const { clipboard } = getState();
-  if (!clipboard) toast('warning', t('The clipboard is empty.'));
+  const { clipboard, cutItemIds } = getState();
+  if (focusedItems() && cutItemIds.length > 0) pasteItems(cutItemIds);
+  else if (!clipboard) toast('warning', t('The clipboard is empty.'));
   else if (requireSequence()) editAndSelect(label, (context) => pasteIntoSequence(context, clipboard, context.sequence.playhead, mode));
 }
 
@@ -117,9 +130,15 @@ export default {
     isEnabled: ({ history }) => history.redoLabel !== undefined,
   },
   'edit.cut': {
-    run: () => { if (requireSequence() && copyClips()) deleteSelected(t('Cut'), true); },
-    // Items aren't cut, and clips elsewhere aren't meant.
-    isEnabled: ({ focusedPanel }) => focusedPanel !== 'project',
+    run() {
+      const cutItemIds = focusedItems();
+      if (cutItemIds) {
+        set({ cutItemIds });
+        setStatus(t('To move what you cut, paste it in another bin.'));
+      } else if (requireSequence() && copyClips()) deleteSelected(t('Cut'), true);
+    },
+    // In the Project panel, clips elsewhere aren't meant.
+    isEnabled: () => focusedItems()?.length !== 0,
   },
   'edit.copy': {
     run() {

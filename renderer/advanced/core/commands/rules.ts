@@ -36,7 +36,7 @@ const NEEDS: readonly [ids: string, rule: Rule][] = [
   ['edit.selectAll', (state) => state.focusedPanel === 'project' || hasFilm(state)],
   ['edit.deselectAll', ({ selection }) => Object.values(selection).some((chosen) => chosen?.length)],
   ['edit.findFaces', hasFilm],
-  ['edit.paste edit.pasteInsert', ({ clipboard }) => clipboard !== null],
+  ['edit.paste edit.pasteInsert', ({ clipboard, cutItemIds }) => clipboard !== null || cutItemIds.length > 0],
   ['edit.pasteAttributes', (state) => state.clipboard?.attributes !== undefined && hasClips(state)],
   ['sequence.lift sequence.extract', hasRange],
   ['clip.insert clip.overwrite', (state) => hasSource(state) && hasSequence(state)],

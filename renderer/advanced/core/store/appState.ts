@@ -62,6 +62,8 @@ export interface AppState {
   tool: ToolId;
   selection: Selection;
   clipboard: ClipboardContent | null;
+  /** Items that Cut took, which Paste moves into the bin that is shown. */
+  cutItemIds: readonly string[];
   transitionDefaults: TransitionDefaults;
   trimMode: TrimModeState | null;
   timelineView: TimelineViewState;
@@ -137,6 +139,7 @@ export function initialAppState(): AppState {
     tool: 'selection',
     selection: emptySelection(),
     clipboard: null,
+    cutItemIds: [],
     transitionDefaults: defaultTransitionSettings(),
     trimMode: null,
     timelineView: { scale: 2, scroll: 0, snapIndicator: null },
