@@ -44,7 +44,7 @@ function Modal({
     const first = controls.find(({ dataset }) => 'safe' in dataset)
       ?? controls.find((control) => onConfirm || !control.matches('select, textarea'));
     (first ?? within).focus({ preventScroll: true });
-    if (onConfirm && first instanceof HTMLInputElement) first.select();
+    if (first instanceof HTMLInputElement) first.select();
   });
 
   useLayoutEffect(() => {

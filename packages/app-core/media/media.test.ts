@@ -51,6 +51,11 @@ test('a song with a sleeve has no film', async () => {
   expect([info.video, info.audio.length]).toEqual([undefined, 1]);
 });
 
+test('a recorder tells by the clock when its sound began', async () => {
+  await make('-f', 'lavfi', '-i', 'anullsrc=r=48000', '-t', '0.1', '-write_bext', '1', '-metadata', `time_reference=${48_000 * 36_300.48}`, at('take.wav'));
+  expect((await probeMedia(at('take.wav'))).startTimecode).toBe('10:05:00.480');
+});
+
 test('odd reports are read by their defaults', async () => {
   const tools = probeThatSays({
     streams: [

@@ -107,6 +107,12 @@ function audioInfo(stream: ProbedStream, fileSeconds: number): AudioStreamInfo {
   };
 }
 
+/** The clock at which a sound recorder began, which counts samples since midnight: "10:05:00.480". */
+function recordedAt({ time_reference: samples }: Record<string, string>, rate: string | undefined): string | undefined {
+  const seconds = Number(samples) / Number(rate);
+  return seconds > 0 && seconds < 86_400 ? new Date(seconds * 1000).toISOString().slice(11, -1) : undefined;
+}
+
 /** What a media file holds, as ffprobe reports it. Fails with a sentence for the person when it can't be read. */
 export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<MediaInfo> {
   const facts = await stat(file).catch(() => null);
@@ -122,7 +128,7 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
   const picture = streams.find(isPicture);
   const sound = streams.filter((stream) => stream.codec_type === 'audio');
   const durationSeconds = numberOf(format.duration) ?? numberOf(picture?.duration) ?? numberOf(sound[0]?.duration) ?? 0;
-  const startTimecode = picture?.tags?.timecode ?? format.tags?.timecode;
+  const startTimecode = picture?.tags?.timecode ?? format.tags?.timecode ?? recordedAt(format.tags ?? {}, sound[0]?.sample_rate);
   return {
     path: file,
     fileName,

@@ -6,7 +6,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, secondsToFrames } from '../../../src/core/time/rational';
-import { framesToTimecode, parseTimecode } from '../../../src/core/time/timecode';
+import { framesToTimecode } from '../../../src/core/time/timecode';
 import { isStill } from '../media/media';
 import { cutShift, fileCut, sourceFrames } from '../time/fileCut';
 import { fileSeconds, sourceRate } from '../time/itemTime';
@@ -15,6 +15,7 @@ import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
 import { allTracks, openClips } from '../timeline/lookup';
+import { parseStart } from '../timeline/multicamSequence';
 import { createMediaItem } from './createMediaItem';
 import { showItem } from './replaceClips';
 import { setItemMedia } from './setItemMedia';
@@ -61,7 +62,7 @@ function timecodeAt(item: ProjectItem, frame: number, rate: Rational): string {
   const start = item.interpret?.startTimecode ?? item.media?.startTimecode ?? '';
   const isDrop = start.includes(';');
   try {
-    return framesToTimecode((start ? parseTimecode(start, rate) : 0) + frame, rate, isDrop);
+    return framesToTimecode((start ? parseStart(start, rate) : 0) + frame, rate, isDrop);
   } catch {
     return start;
   }

@@ -6,7 +6,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames } from '../../../src/core/time/rational';
-import { parseTimecode } from '../../../src/core/time/timecode';
+import { parseFramesAs, parseTimecode } from '../../../src/core/time/timecode';
 import { itemOf } from '../time/shownClip';
 import { sourceRate } from '../time/itemTime';
 import type { EditContext } from './edit';
@@ -29,13 +29,17 @@ export interface MulticamOptions {
 /** The timecode at which an item begins, as it is written; empty without one. */
 export const startText = ({ interpret, media }: ProjectItem): string => interpret?.startTimecode ?? media?.startTimecode ?? '';
 
+/** Frames of a start that is written as timecode or, as of sound recorders, with thousandths of a second. */
+export const parseStart = (text: string, rate: Rational): number =>
+  (/:\d+\.\d{3}$/.test(text) ? parseFramesAs(text, rate, 'ms') : parseTimecode(text, rate));
+
 /** Where the item's timecode begins, in frames of the timebase; 0 without a readable one. */
 export function startTimecode(item: ProjectItem, timebase: Rational, ignoreHours = false): number {
   const text = startText(item);
   const read = ignoreHours ? text.replace(/^\d+(?=([:;.]\d+){3}$)/, '00') : text;
   const rate = sourceRate(item, timebase);
   try {
-    return convertFrames(parseTimecode(read, rate), rate, timebase);
+    return convertFrames(parseStart(read, rate), rate, timebase);
   } catch {
     return 0;
   }
@@ -59,7 +63,13 @@ function cameraName(item: ProjectItem, number: number, after: NonNullable<Multic
   return name || t('Camera {n}', { n: number });
 }
 
-/** Stacks items as the cameras of one event, each on a track of its own, lined up in time. */
+/** Such as a recorder's take. */
+const isSoundAlone = ({ media }: ProjectItem): boolean => media !== undefined && !media.video;
+
+/**
+ * Stacks items as the cameras of one event, each on a track of its own, lined up in time. What has no picture is no camera to
+ * switch to: its sound lies below theirs.
+ */
 export function createMulticamSequence(
   context: EditContext,
   itemIds: readonly string[],
@@ -69,23 +79,22 @@ export function createMulticamSequence(
   const { project } = context;
   const timebase = sequenceTimebase(context);
   const first = itemOf(project, itemIds[0])?.name ?? t('Camera');
+  const items = itemIds.flatMap((id) => itemOf(project, id) ?? []).sort((a, b) => Number(isSoundAlone(a)) - Number(isSoundAlone(b)));
   const sequence = createSequence(
     name ?? t('{name} Multicam', { name: first }),
     deepCopy(context.sequence.settings),
-    itemIds.length,
-    itemIds.length,
+    items.filter((item) => !isSoundAlone(item)).length,
+    items.length,
   );
-  const cameras = itemIds.flatMap((id, track) => {
-    const item = itemOf(project, id);
-    return item ? [{ item, track, position: syncPosition(project, item, timebase, options) }] : [];
-  });
+  const cameras = items.map((item, track) => ({ item, track, position: syncPosition(project, item, timebase, options) }));
   const earliest = Math.min(...cameras.map((camera) => camera.position));
   for (const { item, track, position } of cameras) {
     const duration = itemDurationFrames(project, item, timebase);
     const inPoint = itemStartFrame(item, timebase);
     const fields = { itemId: item.id, name: item.name, start: position - earliest, duration, inPoint, sourceDuration: inPoint + duration };
-    for (const camera of [sequence.videoTracks[track]!, sequence.audioTracks[track]!]) {
-      camera.clips.push(createClip({ ...fields, kind: camera.kind }));
+    for (const camera of [sequence.videoTracks[track], sequence.audioTracks[track]!]) {
+      if (!camera) continue;
+      if (camera.kind === 'video' || item.media?.audio.length !== 0) camera.clips.push(createClip({ ...fields, kind: camera.kind }));
       if (options.cameraNames) camera.name = cameraName(item, track + 1, options.cameraNames);
     }
   }

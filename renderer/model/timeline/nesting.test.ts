@@ -91,6 +91,14 @@ test('a multi-camera sequence knows itself and can be heard through its first ca
   expect(Object.values(project.items).at(-1)).toMatchObject({ kind: 'sequence', sequenceId: sequence.id, durationFrames: 100 });
 });
 
+test('a recorder is heard below the cameras, in step by its clock, and is none to switch to', () => {
+  const recorder = { media: { audio: [{ channels: 2 }], startTimecode: '01:00:08.480' } };
+  const camera = { media: { video: { frameRate: rational(25) }, audio: [], startTimecode: '01:00:10:00' } };
+  const { sequence } = cameras({ syncPoint: 'timecode' }, recorder, camera, timecode('01:00:09:00'));
+  const starts = [...sequence.videoTracks, ...sequence.audioTracks].map(({ clips }) => clips.map(({ itemId, start }) => [itemId, start]));
+  expect(starts).toEqual([[['camera 1', 38]], [['camera 2', 13]], [], [['camera 2', 13]], [['camera 0', 0]]]);
+});
+
 test('a flattened multi-camera clip shows what it showed', () => {
   const { project, sequence: source } = cameras({ syncPoint: 'audio', audioOffsets: { 'camera 1': 7 } }, {}, {}, {});
   const context = { project, sequence: testTimeline({ V1: [] }).sequence };

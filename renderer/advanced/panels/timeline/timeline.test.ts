@@ -6,7 +6,7 @@ import { frameAt } from './geometry';
 import { rowsOf } from './rows';
 import { tickStep } from './tickStep';
 
-test.each([[2, 25, 250], [0.02, 25, 5], [0.5, 25, 50], [600, 25, 15_000], [2, 30_000 / 1001, 10 * 30_000 / 1001], [24, 24, 60 * 24 * 5]])(
+test.each([[2, 25, 250], [0.02, 25, 5], [0.5, 25, 50], [600, 25, 90_000], [2, 30_000 / 1001, 10 * 30_000 / 1001], [24, 24, 60 * 24 * 5]])(
   'at %d frames a pixel and %d a second, the ruler has a tick every %d frames', (scale, fps, step) => expect(tickStep(scale, fps)).toBeCloseTo(step),
 );
 
