@@ -110,6 +110,9 @@ async function make(folder: string, name: string, how: (file: string) => Promise
   return file;
 }
 
+/** Syllables a second of what is said in a scene. */
+const PACE = 6;
+
 /** What a shot hears, as a source of FFmpeg's: beeps over hiss, and in a scene over what is said there. */
 function soundOf({ file, seconds, scene }: Recording): string {
   const from = scene?.from ?? 0;
@@ -117,7 +120,9 @@ function soundOf({ file, seconds, scene }: Recording): string {
   const seedOf = (text: string) => Array.from(text).reduce((seed, letter) => (seed * 31 + letter.codePointAt(0)!) % 2 ** 31, 7);
   const hiss = `anoisesrc=a=0.004:c=pink:r=48000:seed=${seedOf(file)}`;
   if (!scene) return `${hiss},aeval='val(0)+${beep}':c=same`;
-  return `anoisesrc=a=0.1:c=brown:r=48000:seed=${seedOf(scene.name)},aeval='val(0)+${beep}':c=same,atrim=${from}:${from + seconds},asetpts=PTS-STARTPTS[said];`
+  const seed = seedOf(scene.name);
+  const said = `val(0)*pow(mod(abs(sin((floor(t*${PACE})+${seed % 997})*12.9898))*43758.5453,1),3)`;
+  return `anoisesrc=a=0.9:c=brown:r=48000:seed=${seed},aeval='${said}+${beep}':c=same,atrim=${from}:${from + seconds},asetpts=PTS-STARTPTS[said];`
     + `${hiss}[hiss];[said][hiss]amix=normalize=0:duration=shortest`;
 }
 

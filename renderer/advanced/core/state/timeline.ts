@@ -22,6 +22,20 @@ export interface TrimModeState {
   delta: number;
 }
 
+/** A frame of an item, counted as in the source monitor, and what stands below it. */
+export interface CutFrame {
+  label: string;
+  name: string;
+  picture: { itemId: string; frame: number } | undefined;
+}
+
+/** What a hand that trims makes of a cut: the program monitor shows it until the hand lets go. */
+export interface HeldCut {
+  frames: readonly CutFrame[];
+  /** Frames that the edit has moved by now. */
+  moved: number;
+}
+
 export type ToolId =
   | 'selection' | 'track-select-forward' | 'track-select-backward' | 'ripple-edit' | 'rolling-edit' | 'rate-stretch' | 'razor' | 'slip'
   | 'slide' | 'pen' | 'rectangle' | 'ellipse' | 'hand' | 'zoom' | 'type' | 'vertical-type';

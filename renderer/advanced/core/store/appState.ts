@@ -25,7 +25,7 @@ import type { DialogEntry, Toast } from '../state/notices';
 import type { Selection } from '../state/selection';
 import { emptySelection } from '../state/selection';
 import type { EssentialSoundState } from '../state/sound';
-import type { TimelineViewState, ToolId, TrimModeState } from '../state/timeline';
+import type { HeldCut, TimelineViewState, ToolId, TrimModeState } from '../state/timeline';
 import { WORKSPACE_LAYOUTS } from '../workspace/builtIn';
 import type { WorkspaceLayout } from '../workspace/layout';
 import type { PanelId } from '../workspace/panels';
@@ -66,6 +66,7 @@ export interface AppState {
   cutItemIds: readonly string[];
   transitionDefaults: TransitionDefaults;
   trimMode: TrimModeState | null;
+  heldCut: HeldCut | null;
   timelineView: TimelineViewState;
 
   source: SourceMonitorState;
@@ -142,6 +143,7 @@ export function initialAppState(): AppState {
     cutItemIds: [],
     transitionDefaults: defaultTransitionSettings(),
     trimMode: null,
+    heldCut: null,
     timelineView: { scale: 2, scroll: 0, snapIndicator: null },
     source: initialSource(),
     monitor: initialMonitor(),

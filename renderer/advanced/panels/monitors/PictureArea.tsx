@@ -13,7 +13,7 @@ import { ComparisonView } from './ComparisonView';
 import type { MonitorKind } from './kinds';
 import { targetOf } from './kinds';
 import { pictureSize } from './pictureSize';
-import { TrimMonitor } from './TrimMonitor';
+import { HeldCut, TrimMonitor } from './TrimMonitor';
 
 /** What the monitor has to say about its picture. */
 function PictureWords({ kind }: { kind: MonitorKind }) {
@@ -127,6 +127,7 @@ export function PictureArea({ kind }: { kind: MonitorKind }) {
       )}
       <PickerHint />
       {kind === 'program' && <TrimMonitor />}
+      {kind === 'program' && <HeldCut />}
     </div>
   );
 }

@@ -6,7 +6,7 @@ import { findClip, trackById } from '../../../model/timeline/lookup';
 import type { SegmentOption } from '../../../ui';
 import { Button, SegmentedControl, useKeys } from '../../../ui';
 import { editSequence } from '../../core/commands/editSequence';
-import type { TrimModeState } from '../../core/state/timeline';
+import type { CutFrame, TrimModeState } from '../../core/state/timeline';
 import { activeSequence } from '../../core/store/edits';
 import { setStatus } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
@@ -69,18 +69,24 @@ function takeKey({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): bo
   }
 }
 
-interface TrimSideProps {
-  label: string;
-  name: string | undefined;
-  picture: { itemId: string; frame: number } | undefined;
-}
-
-function TrimSideView({ label, name, picture }: TrimSideProps) {
+function TrimSideView({ label, name, picture }: CutFrame) {
   return (
     <figure>
       <div>{picture && <ItemPicture label={label} {...picture} width={TRIM_VIEW_WIDTH} height={TRIM_VIEW_HEIGHT} />}</div>
-      <figcaption><b>{label}</b> <span className="mv-cut" dir="auto">{name ?? '—'}</span></figcaption>
+      <figcaption><b>{label}</b> <span className="mv-cut" dir="auto">{name || '—'}</span></figcaption>
     </figure>
+  );
+}
+
+/** What a hand that trims in the timeline makes of a cut, and how far it has moved it. */
+export function HeldCut() {
+  const cut = useApp((state) => state.heldCut);
+  const settings = useSequence()?.settings;
+  return cut && settings && (
+    <div className="monitor-trim is-held" aria-hidden>
+      <div className="monitor-trim__sides">{cut.frames.map((frame) => <TrimSideView key={frame.label} {...frame} />)}</div>
+      <output>{cut.moved > 0 && '+'}{formatFramesAs(cut.moved, settings.timebase, settings.displayFormat)}</output>
+    </div>
   );
 }
 
@@ -99,7 +105,7 @@ export function TrimMonitor() {
   );
   if (!trim || !sequence) return null;
   const { timebase, displayFormat } = sequence.settings;
-  const nameOf = (id: string | undefined) => findClip(sequence, id ?? '')?.name;
+  const nameOf = (id: string | undefined) => findClip(sequence, id ?? '')?.name ?? '';
   return (
     <section className="monitor-trim" aria-label={t('Trim Edit')}>
       <div className="monitor-trim__sides">

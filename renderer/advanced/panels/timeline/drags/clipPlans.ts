@@ -3,7 +3,7 @@ import type { Clip } from '../../../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
 import { moveClips } from '../../../../model/editing/moveClips';
-import { allTracks } from '../../../../model/timeline/lookup';
+import { allTracks, clipEnd, placedClip } from '../../../../model/timeline/lookup';
 import { slideClip, slipClip } from '../../../../model/timeline/slipAndSlide';
 import { snapPoint } from '../../../../model/timeline/snap';
 import { rateStretch } from '../../../../model/timeline/speed';
@@ -19,13 +19,33 @@ export const SNAP_PIXELS = 8;
 /** What a hand does with what it pressed: the frames that it went, and the way to the plan. */
 export type PlanOf = (frames: number) => Plan;
 
-export const planTrim = ({ id }: Clip, side: TrimSide, kind: TrimKind): PlanOf => (delta) => (
-  { label: t('Trim'), key: `${delta}`, edit: (context) => trimLinkedClips(context, { clipId: id, side, delta, kind }) }
-);
+const lastBefore = ({ clips }: Track, cut: number) => ({ label: t('Outgoing'), clip: clips.find((clip) => clipEnd(clip) === cut), frame: cut - 1 });
+const firstAfter = ({ clips }: Track, cut: number) => ({ label: t('Incoming'), clip: clips.find(({ start }) => start === cut), frame: cut });
 
-export const planSlip = ({ id }: Clip): PlanOf => (delta) => ({ label: t('Slip'), key: `${delta}`, edit: (context) => slipClip(context, id, delta) });
+export const planTrim = ({ id, duration }: Clip, side: TrimSide, kind: TrimKind): PlanOf => (delta) => ({
+  label: t('Trim'), key: `${delta}`, edit: (context) => trimLinkedClips(context, { clipId: id, side, delta, kind }),
+  seen(after) {
+    const { track, clip } = placedClip(after, id)!;
+    const cut = side === 'in' ? clip.start : clipEnd(clip);
+    return { frames: [lastBefore(track, cut), firstAfter(track, cut)], moved: side === 'in' ? duration - clip.duration : clip.duration - duration };
+  },
+});
 
-export const planSlide = ({ id }: Clip): PlanOf => (delta) => ({ label: t('Slide'), key: `${delta}`, edit: (context) => slideClip(context, id, delta) });
+export const planSlip = ({ id, inPoint }: Clip): PlanOf => (delta) => ({
+  label: t('Slip'), key: `${delta}`, edit: (context) => slipClip(context, id, delta),
+  seen(after) {
+    const { clip } = placedClip(after, id)!;
+    return { frames: [{ label: t('In'), clip, frame: clip.start }, { label: t('Out'), clip, frame: clipEnd(clip) - 1 }], moved: clip.inPoint - inPoint };
+  },
+});
+
+export const planSlide = ({ id, start }: Clip): PlanOf => (delta) => ({
+  label: t('Slide'), key: `${delta}`, edit: (context) => slideClip(context, id, delta),
+  seen(after) {
+    const { track, clip } = placedClip(after, id)!;
+    return { frames: [lastBefore(track, clip.start), firstAfter(track, clipEnd(clip))], moved: clip.start - start };
+  },
+});
 
 /** The pressed end moves. */
 export const planStretch = ({ id, duration }: Clip, side: TrimSide): PlanOf => (delta) => ({

@@ -1,6 +1,8 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { Clip } from '../../../../../src/core/model/clip';
+import { testItem } from '../../../../model/simple/testFilm';
+import { allTracks } from '../../../../model/timeline/lookup';
 import { applyTransition } from '../../../../model/timeline/transitions';
 import type { Point } from '../../../../ui/testing';
 import { clearPage, drag, mouse } from '../../../../ui/testing';
@@ -69,6 +71,25 @@ test('several clips are moved as one, those below darken meanwhile, and Escape l
   expect(stage.get()).toMatchObject({ drag: null, carried: null });
   undo();
   expect(film().audioTracks[0]!.clips.length).toBe(4);
+});
+
+test.each([
+  ['ripple-edit', 97, 90, [['Outgoing', 192], ['Incoming', 100]], -7],
+  ['rolling-edit', 97, 90, [['Outgoing', 192], ['Incoming', 93]], -7],
+  ['slip', 50, 40, [['In', 90], ['Out', 189]], -10],
+  ['slide', 150, 140, [['Outgoing', 189], ['Incoming', undefined]], -10],
+] as const)('a hand with the tool %s sees the frames at the cut', async (tool, from, to, frames, moved) => {
+  const opened = testCut(100, 100);
+  testItem(opened.project, 'take', { length: 1000, fps: 25 });
+  for (const clip of allTracks(opened.sequence).flatMap(({ clips }) => clips)) clip.itemId = 'take';
+  openTimeline(opened);
+  set({ tool });
+  await mouse('mousePressed', at(from, 'V1'));
+  await mouse('mouseMoved', at(to, 'V1'));
+  const { heldCut } = getState();
+  expect([heldCut?.frames.map(({ label, picture }) => [label, picture?.frame]), heldCut?.moved]).toEqual([frames, moved]);
+  await mouse('mouseReleased', at(to, 'V1'));
+  expect(getState().heldCut).toBeNull();
 });
 
 /** Drags something from another panel over a point and lets it go there. Answers what was shown before. */

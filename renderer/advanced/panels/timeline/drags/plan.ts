@@ -1,9 +1,17 @@
+import type { Clip } from '../../../../../src/core/model/clip';
+import type { Sequence } from '../../../../../src/core/model/sequence';
 import type { EditContext, EditResult } from '../../../../model/timeline/edit';
 import type { FrameRange } from '../../../../model/timeline/gaps';
 import { allTracks, clipEnd } from '../../../../model/timeline/lookup';
 import type { Scene } from '../scene';
 import type { DragView } from '../stage';
 import { tryOut } from './tryOut';
+
+/** Frames of clips that tell whether a cut is right, and how far it has moved. */
+export interface SeenCut {
+  frames: readonly { label: string; clip: Clip | undefined; frame: number }[];
+  moved: number;
+}
 
 /** What a drag would do if it ended now. */
 export interface Plan {
@@ -20,6 +28,8 @@ export interface Plan {
   snapped?: number;
   /** Clips that are in the hand. */
   lifts?: ReadonlySet<string>;
+  /** What is seen at the cut that it moves, in the sequence as it leaves it. */
+  seen?(after: Sequence): SeenCut;
   /** The clip that gets something, all that there is to show. */
   takes?: string;
 }

@@ -16,6 +16,7 @@ import type { PlanOf } from './clipPlans';
 import { planMove, SNAP_PIXELS, tracksTo } from './clipPlans';
 import type { Plan } from './plan';
 import { preview } from './plan';
+import { showCut } from './showCut';
 
 /** Pixels that the pointer travels before a press becomes a drag. */
 const THRESHOLD = 3;
@@ -48,10 +49,12 @@ export function useClipDrag() {
       if (!plan) {
         shown = undefined;
         stage.set({ drag: null });
+        showCut();
       } else if (shown?.key !== plan.key || shown.on !== project) {
         const { view, placed } = preview(scene, plan);
         shown = { on: project, key: plan.key, placed };
         stage.set({ drag: view });
+        showCut(view.sequence, plan.seen?.(view.sequence));
       }
       showSnap(plan?.snapped ?? null);
       if (carries) stage.set({ carried: { ...carries, x: last!.dx, y: last!.dy, isRefused: shown?.placed.length === 0 } });
@@ -69,6 +72,7 @@ export function useClipDrag() {
         edge.stop();
         stage.set({ drag: null, carried: null });
         showSnap(null);
+        showCut();
         if (!movement) return;
         if (!last && !isDrag(movement)) {
           onClick?.();
