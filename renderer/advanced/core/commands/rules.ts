@@ -78,7 +78,7 @@ const CHECKED: Readonly<Record<string, Rule>> = {
   'playback.toggleMulticamView': ({ monitor }) => monitor.multicamView,
   'clip.enable': () => focusedClip()?.enabled ?? false,
   'clip.video.frameBlend': () => focusedClip()?.speed.interpolation === 'frame-blending',
-  'clip.multiCamera.enable': () => focusedClip()?.multicam !== undefined,
+  'clip.multiCamera.enable': () => selectedClips().some(({ multicam }) => multicam),
 };
 
 /** Whether a command's menu item has a check mark. */

@@ -3,7 +3,7 @@ import { flattenMulticam } from '../../../model/timeline/flattenMulticam';
 import { openClips } from '../../../model/timeline/lookup';
 import { enableMulticam } from '../../../model/timeline/multicamAngles';
 import { formDialog } from '../../controls';
-import { focusedClip } from '../../core/commands/subjects';
+import { focusedClip, selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
 
@@ -38,7 +38,7 @@ export default {
   'multicam-flatten': formDialog<{ switches: number }>({
     title: t('Flatten Multi-Camera Clip'),
     values() {
-      const multicam = focusedClip()?.multicam;
+      const multicam = selectedClips().find((clip) => clip.multicam)?.multicam;
       return multicam ? { switches: multicam.switches.length } : t('Select a multi-camera clip first.');
     },
     rows: ({ switches }) => [

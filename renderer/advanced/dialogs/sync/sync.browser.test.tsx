@@ -55,7 +55,10 @@ test('a multi-camera clip is switched, and becomes a clip for each switch', asyn
   await confirm();
   const enabled = () => [...cut().videoTracks, ...cut().audioTracks].flatMap(({ clips }) => clips.filter(({ multicam }) => multicam).map(({ id }) => id));
   expect(enabled()).toEqual(['V1 0']);
+  // As after a press on its sound, which is linked to it.
+  setSelection({ clipIds: ['V1 0', 'A1 0'], focusedClipId: 'A1 0' });
   await dispatch('multicam.selectCamera2');
+  expect(cut().videoTracks[0]!.clips[0]!.multicam!.switches.at(-1)!.angle).toBe(1);
   await dispatch('clip.multiCamera.flatten');
   await confirm();
   expect(enabled()).toEqual([]);

@@ -1,11 +1,10 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
-import type { Sequence } from '../../../../src/core/model/sequence';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { clipFrameSource } from '../../../model/frameGraph/frameSource';
-import { clipAt } from '../../../model/timeline/lookup';
 import { multicamAngleAt } from '../../../model/timeline/multicamAngles';
+import { cameraClipAt } from '../../core/commands/subjects';
 import { switchCamera } from '../../core/commands/switchCamera';
 import { activeOf, activeSequence } from '../../core/store/edits';
 import { selectClips } from '../../core/store/selection';
@@ -14,9 +13,6 @@ import { useApp } from '../../core/store/useApp';
 import { CameraScreen } from '../../media/playback/cameraScreen';
 
 const MULTICAM_TILE_WIDTH = 160;
-
-const cameraClipAt = (sequence: Sequence | null, frame: number): Clip | undefined =>
-  sequence?.videoTracks.flatMap((track) => clipAt(track, frame) ?? []).find(({ multicam }) => multicam);
 
 /** What the clip shows at a frame with this camera chosen throughout. */
 function cameraSource(clip: Clip, angle: number, frame: number) {

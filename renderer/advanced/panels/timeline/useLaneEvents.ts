@@ -100,7 +100,11 @@ export function useLaneEvents() {
       default:
         if (near) dragClip(event, dragAlong(planTrim(clip, near, 'normal'), frame));
         else {
-          const drag = dragClips(thing, getState().selection.clipIds, frame, () => { if (isOneOfSeveral) selectClips(partners); });
+          const drag = dragClips(thing, getState().selection.clipIds, frame, () => {
+            if (!isOneOfSeveral) return;
+            selectClips(partners);
+            setSelection({ focusedClipId: clip.id });
+          });
           if (drag) dragClip(event, drag);
         }
     }

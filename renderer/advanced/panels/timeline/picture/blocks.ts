@@ -65,6 +65,18 @@ export const landingsOf = (lane: Lane): Box[] => (lane.view.landing.get(lane.row
   return { left, right, ...between(lane, CLIP_GAP) };
 });
 
+/** A multi-camera clip in parts, one for each time that a camera is seen. Any other block stays whole. */
+export function cameraTakes({ view, ratio }: Lane, block: Block): Block[] {
+  const { clip, box } = block;
+  const switches = clip?.multicam?.switches ?? [];
+  if (!clip || switches.length < 2) return [block];
+  const edgeAt = (time: number) => Math.max(box.left, Math.min(box.right, Math.round(placeOf(view, clip.start + time) * ratio)));
+  return switches.flatMap(({ time, angle }, at) => {
+    const [left, right] = [edgeAt(time), edgeAt(switches[at + 1]?.time ?? clip.duration)];
+    return right > left ? { ...block, box: { ...box, left, right }, words: at === 0 ? block.words : `MC ${angle + 1}` } : [];
+  });
+}
+
 /** The clips or captions of a row, then what lies over them. `only`: the clips that are wanted. */
 export function blocksOf(lane: Lane, only?: ReadonlySet<string>): [things: Block[], transitions: Block[]] {
   const { view: { project, sequence: { display } }, palette, row, color: below, ratio, top } = lane;
