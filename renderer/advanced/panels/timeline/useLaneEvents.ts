@@ -81,7 +81,7 @@ export function useLaneEvents() {
     const { tool, selection } = getState();
     const { clip, track, near } = thing;
     const frame = new Lanes(event.currentTarget).frame(event.clientX);
-    const partners = withPartners(clip);
+    const partners = event.altKey ? [clip.id] : withPartners(clip);
     const isOneOfSeveral = !event.shiftKey && selection.clipIds.includes(clip.id);
     if (!isOneOfSeveral) selectClips(partners, event.shiftKey);
     setSelection({ focusedClipId: clip.id, transitionIds: [], cueIds: [] });
@@ -92,13 +92,13 @@ export function useLaneEvents() {
         break;
       case 'track-select-forward': selectFrom(thing, true, event.shiftKey); break;
       case 'track-select-backward': selectFrom(thing, false, event.shiftKey); break;
-      case 'ripple-edit': dragClip(event, dragAlong(planTrim(clip, near ?? 'out', 'ripple'), frame)); break;
-      case 'rolling-edit': dragClip(event, dragAlong(planTrim(clip, near ?? 'out', 'rolling'), frame)); break;
+      case 'ripple-edit': dragClip(event, dragAlong(planTrim(clip, near ?? 'out', 'ripple', event.altKey), frame)); break;
+      case 'rolling-edit': dragClip(event, dragAlong(planTrim(clip, near ?? 'out', 'rolling', event.altKey), frame)); break;
       case 'slip': dragClip(event, dragAlong(planSlip(clip), frame)); break;
       case 'slide': dragClip(event, dragAlong(planSlide(clip), frame)); break;
       case 'rate-stretch': dragClip(event, dragAlong(planStretch(clip, near ?? 'out'), frame)); break;
       default:
-        if (near) dragClip(event, dragAlong(planTrim(clip, near, 'normal'), frame));
+        if (near) dragClip(event, dragAlong(planTrim(clip, near, 'normal', event.altKey), frame));
         else {
           const drag = dragClips(thing, getState().selection.clipIds, frame, () => {
             if (!isOneOfSeveral) return;

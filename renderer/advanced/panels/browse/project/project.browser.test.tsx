@@ -122,7 +122,7 @@ test('selected rows are dragged into a bin, and out of it onto the way that lead
   expect(ids()).toEqual(['film', 'gone', 'take', 'other film', 'second take']);
   await userEvent.click(nameOf('Rough cut'), { modifiers: ['Control'] });
   await userEvent.dragAndDrop(nameOf('Night.mov'), nameOf('Days'));
-  expect([names(), getState().history.undoLabel]).toEqual([['Days', 'Rough cut'], t('Move to Bin')]);
+  expect([names(), getState().history.undoLabel]).toEqual([['Days', 'Film', 'Rough cut'], t('Move to Bin')]);
   await userEvent.dblClick(nameOf('Days'));
   expect(names()).toEqual(['Day 1', 'Fine cut', 'Night.mov', 'Ridge walk.mov', 'Second take.mov']);
   await userEvent.click(nameOf('Day 1'));

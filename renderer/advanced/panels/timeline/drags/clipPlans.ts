@@ -9,7 +9,7 @@ import { snapPoint } from '../../../../model/timeline/snap';
 import { rateStretch } from '../../../../model/timeline/speed';
 import { setTransitionDuration, shareBeforeCut } from '../../../../model/timeline/transitions';
 import type { TrimKind, TrimSide } from '../../../../model/timeline/trim';
-import { trimLinkedClips } from '../../../../model/timeline/trim';
+import { trimClip, trimLinkedClips } from '../../../../model/timeline/trim';
 import type { Row } from '../rows';
 import type { Plan } from './plan';
 
@@ -22,8 +22,9 @@ export type PlanOf = (frames: number) => Plan;
 const lastBefore = ({ clips }: Track, cut: number) => ({ label: t('Outgoing'), clip: clips.find((clip) => clipEnd(clip) === cut), frame: cut - 1 });
 const firstAfter = ({ clips }: Track, cut: number) => ({ label: t('Incoming'), clip: clips.find(({ start }) => start === cut), frame: cut });
 
-export const planTrim = ({ id, duration }: Clip, side: TrimSide, kind: TrimKind): PlanOf => (delta) => ({
-  label: t('Trim'), key: `${delta}`, edit: (context) => trimLinkedClips(context, { clipId: id, side, delta, kind }),
+/** `isAlone`: clips linked to it stay, which splits the edit. */
+export const planTrim = ({ id, duration }: Clip, side: TrimSide, kind: TrimKind, isAlone: boolean): PlanOf => (delta) => ({
+  label: t('Trim'), key: `${delta}`, edit: (context) => (isAlone ? trimClip : trimLinkedClips)(context, { clipId: id, side, delta, kind }),
   seen(after) {
     const { track, clip } = placedClip(after, id)!;
     const cut = side === 'in' ? clip.start : clipEnd(clip);

@@ -5,7 +5,7 @@ import { testItem } from '../../../../model/simple/testFilm';
 import { allTracks } from '../../../../model/timeline/lookup';
 import { applyTransition } from '../../../../model/timeline/transitions';
 import type { Point } from '../../../../ui/testing';
-import { clearPage, drag, mouse } from '../../../../ui/testing';
+import { clearPage, drag, HELD, mouse } from '../../../../ui/testing';
 import type { DragValues } from '../../../core/dragData';
 import { setDragData } from '../../../core/dragData';
 import { undo } from '../../../core/store/edits';
@@ -54,6 +54,15 @@ test('a clip at the film\'s beginning is slipped and gets frames back further th
   set({ tool: 'ripple-edit' });
   await drag(at(0, 'V1'), farLeft);
   expect(film().audioTracks[0]!.clips).toMatchObject([{ start: 0, duration: 130, inPoint: 30 }]);
+});
+
+test('with Alt, the sound of a cut is trimmed alone: an edit is split by hand', async () => {
+  openTimeline(testCut(100, 100));
+  set({ tool: 'rolling-edit' });
+  await mouse('mousePressed', at(97, 'A1'), HELD.alt);
+  await mouse('mouseMoved', at(77, 'A1'), HELD.alt);
+  await mouse('mouseReleased', at(77, 'A1'), HELD.alt);
+  expect([film().videoTracks[0]!, film().audioTracks[0]!].map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 100], [0, 80]]);
 });
 
 test('several clips are moved as one, those below darken meanwhile, and Escape leaves no trace', async () => {
