@@ -59,8 +59,8 @@ function Text<Values>({ row, disabled, ...value }: Edited<string> & { row: Omit<
 
 function Path<Values>({ row, ...edited }: Edited<string> & { row: PathRow<Values> }) {
   const browse = async () => {
-    const { kind, title, filters } = row.browse;
-    const options = { title, filters, defaultPath: edited.value || undefined };
+    const { kind, title, filters, proposal } = row.browse;
+    const options = { title, filters, defaultPath: edited.value || proposal };
     const chosen = kind === 'save' ? await host.dialog.save(options) : (await host.dialog.open({ ...options, directory: kind === 'folder' }))[0];
     if (!chosen) return;
     row.browse.onChosen?.(chosen);

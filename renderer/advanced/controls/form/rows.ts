@@ -70,6 +70,8 @@ export interface PathRow<Values> extends Editing<Values> {
     kind: 'folder' | 'file' | 'save';
     title: string;
     filters?: readonly FileFilter[];
+    /** Proposed while the field is empty. */
+    proposal?: string;
     /** Hears what was chosen there. Whoever saves has been asked about a file that is there already. */
     onChosen?(path: string): void;
   };

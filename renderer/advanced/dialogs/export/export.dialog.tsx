@@ -64,7 +64,7 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
     >
       <div className="export-media">
         <div>
-          <Form rows={mediaRows(settings, sequence.settings, facts.duration, setAgreedPath)} {...form} />
+          <Form rows={mediaRows(settings, sequence, facts.duration, setAgreedPath)} {...form} />
           <SegmentedControl
             label={t('Settings')} value={tab} onChange={setTab} options={exportTabs.map((value) => ({ value, label: translateValue(value) }))}
           />

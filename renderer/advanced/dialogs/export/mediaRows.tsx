@@ -2,9 +2,10 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { EXPORT_FORMATS, formatById } from '../../../../src/core/export/exportFormats';
 import { presetGroups } from '../../../../src/core/export/exportPresets';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import { TimecodeField } from '../../controls';
 import type { FormRows } from '../../controls';
-import type { SequenceSettings } from '../../../../src/core/model/sequence';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { withFormat, withPreset } from './formatChoice';
 import { endingOf } from './outputPath';
 
@@ -13,19 +14,19 @@ const PRESETS = presetGroups().flatMap(({ group, presets }) => presets.map(({ id
 
 /** What is exported, as what and where to. `onChosen` hears of a file that the person agreed to replace. */
 export function mediaRows(
-  settings: ExportSettings, sequence: SequenceSettings, duration: number, onChosen: (path: string) => void,
+  settings: ExportSettings, { name, settings: source }: Sequence, duration: number, onChosen: (path: string) => void,
 ): FormRows<ExportSettings> {
   const { label } = formatById(settings.format);
-  const { timebase } = sequence;
+  const ending = endingOf(settings);
   return [
     { control: 'choice', field: 'format', label: t('Format'), options: FORMATS, also: (values) => withFormat(values, values.format) },
     {
       control: 'choice', field: 'presetId', label: t('Preset'), options: [{ value: undefined, label: t('Custom') }, ...PRESETS],
-      also: (values) => (values.presetId === undefined ? {} : withPreset(values, values.presetId, sequence)),
+      also: (values) => (values.presetId === undefined ? {} : withPreset(values, values.presetId, source)),
     },
     {
       control: 'path', field: 'outputPath', label: t('Output'),
-      browse: { kind: 'save', title: t('Export to'), filters: [{ name: label, extensions: [endingOf(settings).slice(1)] }], onChosen },
+      browse: { kind: 'save', title: t('Export to'), filters: [{ name: label, extensions: [ending.slice(1)] }], proposal: stripExtension(name) + ending, onChosen },
     },
     {
       control: 'choice', field: 'sourceRange', label: t('Range'),
@@ -38,9 +39,9 @@ export function mediaRows(
       shown: ({ sourceRange }) => sourceRange === 'custom',
       draw: ({ customStartFrame = 0, customEndFrame = duration }, change) => (
         <>
-          <TimecodeField label={t('Custom start')} rate={timebase} value={customStartFrame} onCommit={(frame) => change({ customStartFrame: frame })} />
+          <TimecodeField label={t('Custom start')} rate={source.timebase} value={customStartFrame} onCommit={(frame) => change({ customStartFrame: frame })} />
           {' → '}
-          <TimecodeField label={t('Custom end')} rate={timebase} value={customEndFrame} onCommit={(frame) => change({ customEndFrame: frame })} />
+          <TimecodeField label={t('Custom end')} rate={source.timebase} value={customEndFrame} onCommit={(frame) => change({ customEndFrame: frame })} />
         </>
       ),
     },

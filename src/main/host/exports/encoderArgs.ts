@@ -31,7 +31,7 @@ function filmArgs(settings: ExportSettings): string[] {
   const slowest = format === 'hevc' ? 'slow' : 'slower';
   return [
     ...profile && format !== 'webm' ? ['-profile:v', profile] : [],
-    ...level && format === 'h264' ? ['-level:v', level] : [],
+    ...level && format !== 'webm' ? ['-level:v', level] : [],
     ...rateArgs(settings),
     '-g', String(Math.max(1, keyframeDistance)), ...flagsOf(settings, closedGop),
     '-preset', useMaximumRenderQuality ? slowest : 'medium',

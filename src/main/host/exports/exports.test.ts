@@ -237,6 +237,17 @@ test.for([[44_100, 25], [96_000, 15], [48_000, 12]])('DNxHR lies in MXF at %i Hz
   expect([job.error, Number((await probed(outputPath)).format.duration)]).toEqual([undefined, expect.closeTo(1, 1)]);
 });
 
+test('the level that was chosen is the film’s, where it is large enough', async (running) => {
+  const studio = new Studio(running);
+  const found: unknown[] = [];
+  for (const [format, level] of [['hevc', '5.1'], ['hevc', '4.2'], ['h264', '5.1']]) {
+    await studio.exported({ ...applyFormat(defaultExportSettings(), format!), width: 256, height: 144, level }, { length: 3 });
+    found.push((await probed(studio.at('film.mp4'))).video?.level);
+  }
+  // HEVC multiplies it by 30. It has no 4.2, and finds its own.
+  expect(found).toEqual([153, 120, 51]);
+}, SLOW);
+
 test('names are drawn as they are written, and add nothing else', async (running) => {
   const studio = new Studio(running);
   const draws = async (text: string) => {

@@ -61,18 +61,25 @@ function encodable({ format, profile, pixelFormat }: ExportSettings): Partial<Ex
   }
 }
 
-/** Macroblocks of 16 × 16 pixels that H.264 levels allow: in a frame, and in a second. */
-const LEVELS: Readonly<Record<string, readonly [frame: number, second: number]>> = {
-  '3.0': [1620, 40_500], '3.1': [3600, 108_000], '4.0': [8192, 245_760], '4.1': [8192, 245_760], '4.2': [8704, 522_240],
-  '5.0': [22_080, 589_824], '5.1': [36_864, 983_040], '5.2': [36_864, 2_073_600],
+/** Pixels that levels allow: in a frame, and in a second. H.264 counts whole blocks of 16 × 16. */
+const LEVELS: Readonly<Record<string, Readonly<Record<string, readonly [frame: number, second: number]>>>> = {
+  h264: {
+    '3.0': [414_720, 10_368_000], '3.1': [921_600, 27_648_000], '4.0': [2_097_152, 62_914_560], '4.1': [2_097_152, 62_914_560],
+    '4.2': [2_228_224, 133_693_440], '5.0': [5_652_480, 150_994_944], '5.1': [9_437_184, 251_658_240], '5.2': [9_437_184, 530_841_600],
+  },
+  hevc: {
+    '4.0': [2_228_224, 66_846_720], '4.1': [2_228_224, 133_693_440], '5.0': [8_912_896, 267_386_880], '5.1': [8_912_896, 534_773_760],
+    '6.0': [35_651_584, 1_069_547_520],
+  },
 };
 
 /** The level, if the film keeps within it. */
 function levelOf(settings: ExportSettings): string | undefined {
+  const { format, level = '', frameRate } = settings;
   const { width, height } = outputSize(settings);
-  const blocks = Math.ceil(width / 16) * Math.ceil(height / 16);
-  const [frame, second] = LEVELS[settings.level ?? ''] ?? [0, 0];
-  return blocks <= frame && blocks * settings.frameRate.num / settings.frameRate.den <= second ? settings.level : undefined;
+  const pixels = format === 'h264' ? Math.ceil(width / 16) * Math.ceil(height / 16) * 256 : width * height;
+  const [frame, second] = LEVELS[format]?.[level] ?? [0, 0];
+  return pixels <= frame && pixels * frameRate.num / frameRate.den <= second ? level : undefined;
 }
 
 /** Frames a second of an animated GIF: players show pictures of less than 2/100 s for 10/100 s. */
