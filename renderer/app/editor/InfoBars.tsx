@@ -6,6 +6,7 @@ import { Button, InfoBar, ProgressBar } from '../../ui';
 import { useStore } from '../store/useStore';
 import type { FileToPrepare } from './prepareProxy';
 import { filesToPrepare, preparing, prepareProxy } from './prepareProxy';
+import { damagedFiles } from './useMissingFiles';
 
 /** What there is to prepare: the first of so many files. */
 function wordsFor({ name, reason }: FileToPrepare, n: number): string {
@@ -20,6 +21,7 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
   const items = useStore((state) => state.project?.items);
   const wasAdvanced = useStore((state) => state.project !== null && advancedEdited(state.project));
   const missing = useStore((state) => state.missing);
+  const { paths: [damaged] } = useSyncExternalStore(damagedFiles.subscribe, damagedFiles.get);
   const { paths: underWay, done } = useSyncExternalStore(preparing.subscribe, preparing.get);
   const waiting = useMemo(
     () => filesToPrepare(items ?? {}).filter(({ path }) => !underWay.includes(path) && !missing.includes(path)),
@@ -40,6 +42,9 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
         <InfoBar tone="danger" role="alert" actions={<Button size="sm" onClick={onFindMissing}>{t('Find files…')}</Button>}>
           {t('{n, plural, one {# file is missing} other {# files are missing}}. It was moved, renamed or is on a drive that is not connected.', { n: missing.length })}
         </InfoBar>
+      )}
+      {damaged !== undefined && (
+        <InfoBar tone="danger" role="alert">{t('{file} gives no picture. Replace it, or take it out of the film.', { file: baseName(damaged) })}</InfoBar>
       )}
       {making && (
         <InfoBar role="status" actions={<div className="editor-preparing"><ProgressBar label={making} value={done} /></div>}>{making}</InfoBar>

@@ -1,11 +1,19 @@
 import { useEffect, useMemo } from 'react';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
+import { createStore } from '../../model/store/store';
+import { getPreview, unreadFiles } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import { forgetLostCopies } from './lostCopies';
 
-/** Looks for the project's files and their editing copies whenever their paths change and whenever the window comes forward. */
+/** Files that are there, but give the picture nothing. */
+export const damagedFiles = createStore<{ paths: readonly string[] }>({ paths: [] });
+
+/**
+ * Looks for the project's files and their editing copies whenever their paths change, whenever the window comes forward, and
+ * when the picture lacks one.
+ */
 export function useMissingFiles(): void {
   const items = useStore((state) => state.project?.items);
   const list = useMemo(
@@ -20,14 +28,22 @@ export function useMissingFiles(): void {
       const originals = new Set(Object.values(simpleStore.get().project?.items ?? {}).map(({ media }) => media?.path));
       const missing = absent.filter((path) => originals.has(path));
       if (missing.join('|') !== simpleStore.get().missing.join('|')) simpleStore.set({ missing });
+      damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => !absent.includes(path)) });
       await forgetLostCopies(new Set(absent));
     };
     const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
     lookQuietly();
-    window.addEventListener('focus', lookQuietly);
+    const end = unreadFiles.subscribe(lookQuietly);
+    const comeForward = () => {
+      lookQuietly();
+      // Somebody may have mended them.
+      if (damagedFiles.get().paths.length > 0) getPreview()?.lookAgain();
+    };
+    window.addEventListener('focus', comeForward);
     return () => {
       shown = false;
-      window.removeEventListener('focus', lookQuietly);
+      end();
+      window.removeEventListener('focus', comeForward);
     };
   }, [list]);
 }

@@ -1,11 +1,13 @@
 import { useSyncExternalStore } from 'react';
+import type { FrameSource } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
 import { PreviewEngine } from '../../media/frames/previewEngine';
-import { GpuCompositor } from '../../render/compositor';
+import { SourceFrameCache } from '../../media/frames/sourceFrameCache';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import type { Edit } from '../../model/store/edit';
 import { applyEdit } from '../../model/store/edit';
 import { createStore } from '../../model/store/store';
+import { GpuCompositor } from '../../render/compositor';
 import { simpleStore } from '../store/simpleStore';
 import { croppedClip, withWholePicture } from './croppedClip';
 import { filmFrames, filmMixer } from './filmMedia';
@@ -23,6 +25,14 @@ let open: OpenPreview | undefined;
 let volume = 1;
 /** The film with an edit that isn't made yet, the film that it was tried on, and the frame to show if not the playhead's. */
 const trial = createStore<{ on?: Project; shown?: Project; frame?: number }>({});
+
+/** Files that should be seen in the picture, but can't be read. */
+export const unreadFiles = createStore<{ paths: readonly string[] }>({ paths: [] });
+
+function tellUnread(missing: readonly FrameSource[]): void {
+  const paths = [...new Set(missing.flatMap((source) => SourceFrameCache.pathOf(source) ?? []))];
+  if (paths.join('\n') !== unreadFiles.get().paths.join('\n')) unreadFiles.set({ paths });
+}
 
 /** The one preview, while there is a player with a picture. */
 export const getPreview = (): PreviewEngine | undefined => open?.engine;
@@ -44,7 +54,7 @@ function draw(): void {
   if (on && on !== project) trial.set({ on: undefined, shown: undefined, frame: undefined });
   const film = on === project && tried ? tried : project;
   const length = filmLength(seqOf(film));
-  if (length === 0) return;
+  if (length === 0) return tellUnread([]);
   const cropped = croppedClip(state);
   const shown = cropped ? withWholePicture(film, cropped) : film;
   open.engine.setProject(shown, seqOf(shown), open.width, open.height);
@@ -64,6 +74,7 @@ export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: strin
     return () => undefined;
   }
   engine.setVolume(volume);
+  engine.onState = ({ pending, missing: lacking }) => { if (pending === 0) tellUnread(lacking); };
   let last = followed();
   let { missing } = simpleStore.get();
   const end = simpleStore.subscribe(() => {
@@ -85,6 +96,7 @@ export function openPreview(canvas: HTMLCanvasElement, onFailure: (reason: strin
     if (engine.isPlaying) simpleStore.set({ playing: false });
     engine.dispose();
     if (open === own) open = undefined;
+    tellUnread([]);
   };
 }
 

@@ -1,4 +1,5 @@
 import { reportMistake } from '../../bridge/faults';
+import { isDamage } from '../reading/damage';
 import type { Detail, FilmFrames, Way } from '../reading/forwardFrames';
 import type { MediaReader } from '../reading/mediaReader';
 
@@ -37,7 +38,7 @@ export class FrameRequestStream {
   private runs: Run[] = [];
   private scheduled: ReturnType<typeof setTimeout> | undefined;
   private sweeping: ReturnType<typeof setTimeout> | undefined;
-  /** A copy of the frame answered last. It stands in for one that can't be decoded. */
+  /** A copy of the frame answered last. It stands in for a damaged one. */
   private last: VideoFrame | undefined;
   private isClosed = false;
 
@@ -45,8 +46,8 @@ export class FrameRequestStream {
   constructor(readonly reader: Pick<MediaReader, 'forwardFrames'>, private readonly onPassed?: Way['onPassed']) {}
 
   /**
-   * The frame on screen at a time, in seconds, or the one answered before when that can't be decoded. The caller closes
-   * it. Nothing from a closed stream, or when the file gave no frame yet.
+   * The frame on screen at a time, in seconds, or the one answered before when that is damaged. The caller closes it.
+   * Nothing from a closed stream, from a file that can't be read any more, or when it gave no frame yet.
    */
   request(timestamp: number, detail?: Detail): Promise<VideoFrame | undefined> {
     const time = Math.max(0, timestamp);
@@ -115,7 +116,11 @@ export class FrameRequestStream {
     run.at = time;
     this.served.add(time);
     const way = { detail: this.wishes.get(time)?.detail, isWanted: () => this.wishes.has(time), onPassed: this.onPassed };
-    const frame = await run.frames.at(time, way).catch((error: unknown) => reportMistake('Decoding a frame', error));
+    let isRead = true;
+    const frame = await run.frames.at(time, way).catch((error: unknown) => {
+      reportMistake('Decoding a frame', error);
+      isRead = isDamage(error);
+    });
     run.isBusy = false;
     run.at = run.frames.position ?? time;
     run.lastUsed = performance.now();
@@ -129,7 +134,7 @@ export class FrameRequestStream {
       this.last?.close();
       this.last = frame.clone();
     }
-    this.answer(time, frame ?? this.last?.clone());
+    this.answer(time, frame ?? (isRead ? this.last?.clone() : undefined));
     this.serve();
     this.sweeping ??= setTimeout(() => this.closeIdle(), IDLE_MS);
   }

@@ -69,13 +69,14 @@ test('requests are answered in any order, at any number of places, by few decode
   expect([await waiting, await ask(0.1)]).toEqual([[null], [null]]);
 });
 
-test('a frame that can\'t be decoded is the one before', async () => {
+test('a damaged frame is the one before, but a file that is gone has none', async () => {
   const frame = videoFrame();
-  const at = vi.fn().mockResolvedValueOnce(frame.clone()).mockRejectedValue(new Error('damaged'));
+  const at = vi.fn().mockResolvedValueOnce(frame.clone()).mockRejectedValueOnce(new DOMException('damaged', 'EncodingError')).mockRejectedValue(new Error('404'));
   const stream = new FrameRequestStream({ forwardFrames: () => ({ at, position: 0, close: () => undefined }) as never });
   const first = await stream.request(0);
   const second = await stream.request(0.04);
   expect(second?.codedWidth).toBe(WIDTH);
+  expect(await stream.request(0.08)).toBeUndefined();
   for (const one of [frame, first, second]) one?.close();
   stream.close();
 });

@@ -39,7 +39,8 @@ export class ForeignFrames implements FilmFrames {
     const frame = Math.max(0, Math.min(last, Math.floor(seconds * num / den + SLACK)));
     const { width, height } = sizeFor(this.video, detail);
     this.frame = frame;
-    const answer = await askForeign(this.url, { frame, num, den, width, height, run: this.run, ...hasAlpha && { alpha: '' } });
+    const question = { frame, num, den, width, height, run: this.run, ...hasAlpha && { alpha: '' } };
+    const answer = await askForeign(this.url, question).catch((error: unknown) => this.explain(error));
     const data = await answer.arrayBuffer();
     // The types don't know yet that a frame can take over its bytes.
     const init: VideoFrameBufferInit & { transfer: ArrayBuffer[] } = {
@@ -47,6 +48,12 @@ export class ForeignFrames implements FilmFrames {
       ...hasAlpha ? { format: 'RGBA' } : { format: 'I420', colorSpace: FILM_COLORS },
     };
     return new VideoFrame(data, init);
+  }
+
+  /** Fails as decoders do where the file is there: then this frame of it is damaged. */
+  private async explain(error: unknown): Promise<never> {
+    const { ok } = await fetch(this.url, { method: 'HEAD' });
+    throw ok ? new DOMException(error instanceof Error ? error.message : String(error), 'EncodingError') : error;
   }
 
   close(): void {

@@ -97,6 +97,8 @@ export class ForwardFrames implements FilmFrames {
       return this.current && uprightFrame(this.current);
     } catch (error) {
       this.close();
+      // It may be another file by now: what is known of it would lead astray.
+      this.file.close();
       throw error;
     }
   }

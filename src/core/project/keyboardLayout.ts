@@ -19,8 +19,8 @@ const isText = (value: unknown): value is string => typeof value === 'string';
 
 /** Whether what a file held can be used as a layout: every binding names a command and a chord. */
 export function isKeyboardLayout(value: unknown): value is KeyboardLayout {
-  const { bindings } = (value ?? {}) as Partial<Record<keyof KeyboardLayout, unknown>>;
-  return Array.isArray(bindings) && (bindings as Partial<Record<keyof KeyBinding, unknown>>[]).every(
+  const { name, bindings } = (value ?? {}) as Partial<Record<keyof KeyboardLayout, unknown>>;
+  return (name === undefined || isText(name)) && Array.isArray(bindings) && (bindings as Partial<Record<keyof KeyBinding, unknown>>[]).every(
     (binding) => isText(binding?.commandId) && isText(binding.keys) && (binding.scope === undefined || isText(binding.scope)),
   );
 }

@@ -62,7 +62,7 @@ class TimelineReader {
   private readonly timebase: Rational;
 
   constructor(project: Project, private readonly timeline: OtioTimeline) {
-    this.tracks = (timeline.tracks?.children ?? []).filter(({ children }) => children);
+    this.tracks = (timeline.tracks?.children ?? []).filter((track) => isA(track, 'Track') || isA(track, 'Stack'));
     this.rate = rateOf(this.tracks);
     this.timebase = timebaseOf(this.rate);
     this.files = new FileItems(project, this.timebase);

@@ -54,6 +54,8 @@ export class TargetPlayer {
   private readonly widths = new Map<HTMLCanvasElement, number>();
   private followed: readonly unknown[] = [];
   private shownFrame = 0;
+  /** The file that the message over the picture names. */
+  private toldFile: string | undefined;
   private shownProject: string | undefined;
   /** What is shown from rendered files, and ranges whose files can't be read. */
   private rendered: readonly RenderedRange[] = [];
@@ -187,9 +189,13 @@ export class TargetPlayer {
       for (const watcher of this.watchers) watcher();
     }
     const skipped = chosenRenderer(getState()) === 'software' ? leftOutInSoftware(graph) : [];
-    const error = missing[0] ? undecoded(missing[0]) : null;
     const { status } = this;
     const now = status.get();
+    const lacking = missing[0] && SourceFrameCache.pathOf(missing[0]);
+    // While the film plays, a file is named once, not again with every frame of it.
+    const isTold = now.error !== null && this.engine.isPlaying && lacking === this.toldFile;
+    const error = isTold ? now.error : missing[0] ? undecoded(missing[0]) : null;
+    this.toldFile = lacking;
     if (now.error !== error || now.pending !== pending || now.skipped.join() !== skipped.join()) status.set({ error, pending, skipped });
   }
 }

@@ -1,0 +1,38 @@
+import { execFileSync } from 'node:child_process';
+import { copyFileSync, mkdtempSync, readdirSync, rmSync } from 'node:fs';
+import { tmpdir } from 'node:os';
+import path from 'node:path';
+import { afterAll, afterEach, expect, test } from 'vitest';
+import { closePrograms, startProgram } from './program';
+
+/** Media that goes while its film is open. */
+
+const folder = mkdtempSync(path.join(tmpdir(), 'movri-lost-'));
+const at = (name: string) => path.join(folder, name);
+afterEach(closePrograms);
+afterAll(() => rmSync(folder, { recursive: true, force: true }));
+
+test('a film that goes meanwhile is missed at once, is back when it comes back, and fails an export', async () => {
+  // Without sound, and more than the window keeps of a file.
+  execFileSync('ffmpeg', ['-loglevel', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=1920x1080:r=30:d=40', '-c:v', 'libx264', '-preset', 'ultrafast',
+    '-b:v', '12M', '-pix_fmt', 'yuv420p', at('kept.mp4')]);
+  copyFileSync(at('kept.mp4'), at('film.mp4'));
+  const { page, home } = await startProgram({ args: [at('film.mp4')], settings: { onboardingDone: true } });
+  const clip = page.locator('[data-clip]').first();
+  await clip.waitFor();
+  const missing = page.getByText('1 file is missing.');
+
+  rmSync(at('film.mp4'));
+  await page.keyboard.press('End');
+  await missing.waitFor();
+  copyFileSync(at('kept.mp4'), at('film.mp4'));
+  await page.keyboard.press('Home');
+  await missing.waitFor({ state: 'detached' });
+
+  await page.getByRole('button', { name: 'Export video…' }).click();
+  await page.getByRole('button', { name: 'Export', exact: true }).click();
+  await page.getByText(/^Exporting .* [1-9]\d?%/).waitFor();
+  rmSync(at('film.mp4'));
+  await page.getByText('The export stopped: film.mp4 gives no picture.').waitFor();
+  expect(readdirSync(home, { recursive: true, encoding: 'utf8' }).filter((name) => name.includes('.mp4'))).toEqual([]);
+});
