@@ -81,7 +81,7 @@ export async function editFigures(): Promise<DocumentFigure[]> {
     const workspace = await pressToDrawn(page, 'Alt+Shift+5', 'Alt+Shift+6');
     return [
       { name: 'open an hour of 2,000 clips from the file manager', ms: opened, limit: 2000 },
-      { name: 'split a clip of 2,000, from press to drawn', ms: split, limit: 50 },
+      { name: 'split a clip of 2,000, from press to drawn', ms: split, limit: 25 },
       { name: 'take an hour of 2,000 clips to the advanced editor', ms: toAdvanced, limit: 1000 },
       { name: 'and back to the simple one', ms: toSimple, limit: 1000 },
       { name: 'open a menu there, from press to drawn', ms: menu, limit: 50 },

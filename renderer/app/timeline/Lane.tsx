@@ -1,4 +1,5 @@
-import { memo } from 'react';
+import { memo, useMemo } from 'react';
+import type { ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
@@ -20,6 +21,18 @@ function clipsIn(clips: readonly Clip[], start: number, end: number): Clip[] {
   const before = clips.findLastIndex((clip) => clipEnd(clip) <= start);
   const after = clips.findIndex((clip) => clip.start >= end);
   return clips.filter((clip, at) => (clipEnd(clip) > start && clip.start < end) || at === before || at === after);
+}
+
+/**
+ * Makes each clip's box once. What an edit left alone then isn't even compared with how it was drawn: a whole film in sight
+ * has thousands of clips.
+ */
+function drawnOnce(draw: (clip: Clip) => ReactNode): (clip: Clip) => ReactNode {
+  const drawn = new WeakMap<Clip, ReactNode>();
+  return (clip) => {
+    if (!drawn.has(clip)) drawn.set(clip, draw(clip));
+    return drawn.get(clip);
+  };
 }
 
 export interface LaneProps extends LaneView, Pick<Project, 'items' | 'graphics'>, Pick<DragView, 'landing' | 'takesClip'> {
@@ -47,26 +60,27 @@ export const Lane = memo(({
   track, kind, name, icon, top, height, items, graphics, zoom, fps, from, to, edge, selection, missing, landing, takesClip, origin,
   cut = null, takesCut, mark,
 }: LaneProps) => {
-  const { id, clips, hidden, muted, locked } = track;
+  const { id, kind: medium, index, clips, hidden, muted, locked } = track;
   const perFrame = zoom / fps;
+  const boxOf = useMemo(() => drawnOnce((clip) => {
+    const item = items[clip.itemId ?? ''];
+    const left = clip.start * perFrame;
+    const width = Math.max(LEAST_WIDTH, clip.duration * perFrame);
+    return (
+      <TimelineClip
+        key={clip.id} clip={clip} item={item} role={roleOnTrack({ items, graphics }, { kind: medium, index }, clip)}
+        missing={missing.has(item?.media?.path ?? '')} left={left} width={width} zoom={zoom} fps={fps}
+        from={Math.max(0, from - left)} to={Math.min(width, to - left)} crossing={left < edge + STEP && left + width > edge}
+        selected={selection.has(clip.id)} locked={locked} landing={landing.has(clip.id)} taking={takesClip === clip.id}
+      />
+    );
+  }), [medium, index, locked, items, graphics, zoom, fps, perFrame, from, to, edge, selection, missing, landing, takesClip]);
   return (
     <div className="timeline-lane" style={{ top, height }}>
       <LaneHead {...{ id, kind, icon, hidden, muted, locked }} lane={name} />
-      <div className={classes('timeline-body', (hidden || (muted && track.kind === 'audio')) && 'is-off')} role="group" aria-label={name}>
+      <div className={classes('timeline-body', (hidden || (muted && medium === 'audio')) && 'is-off')} role="group" aria-label={name}>
         {origin && <span className="timeline-origin" style={{ left: origin.start * perFrame, width: origin.duration * perFrame }} />}
-        {clipsIn(clips, from / perFrame, to / perFrame).map((clip) => {
-          const item = items[clip.itemId ?? ''];
-          const left = clip.start * perFrame;
-          const width = Math.max(LEAST_WIDTH, clip.duration * perFrame);
-          return (
-            <TimelineClip
-              key={clip.id} clip={clip} item={item} role={roleOnTrack({ items, graphics }, track, clip)}
-              missing={missing.has(item?.media?.path ?? '')} left={left} width={width} zoom={zoom} fps={fps}
-              from={Math.max(0, from - left)} to={Math.min(width, to - left)} crossing={left < edge + STEP && left + width > edge}
-              selected={selection.has(clip.id)} locked={locked} landing={landing.has(clip.id)} taking={takesClip === clip.id}
-            />
-          );
-        })}
+        {clipsIn(clips, from / perFrame, to / perFrame).map(boxOf)}
         {kind === 'main' && <CutMarkers {...{ track, perFrame, fps, from, to }} selected={cut} taking={takesCut} />}
         {mark !== undefined && <span className="timeline-mark" style={{ left: mark * perFrame }} />}
         {kind === 'main' && clips.length === 0 && (

@@ -108,13 +108,14 @@ export const TimelineClip = memo(({ left, crossing, selected, locked, landing, t
   const { id, name, start } = clip;
   const label = t('{name}, {start} to {end}', { name, start: formatTime(start / fps), end: formatTime(clipEnd(clip) / fps) });
   const words = wordsOn(face);
+  const isBare = width < LEAST_FACE;
   return (
     <button
       type="button" data-clip={id} aria-pressed={selected} aria-label={label} aria-description={words === name ? undefined : words} style={{ left, width }}
-      className={classes(clipClass(clip, role, missing), width < LEAST_FACE && 'is-bare', crossing && 'is-crossing', landing && 'is-landing', taking && 'is-taking')}
+      className={classes(clipClass(clip, role, missing), isBare && 'is-bare', crossing && 'is-crossing', landing && 'is-landing', taking && 'is-taking')}
     >
       <ClipFace {...face} />
-      {!locked && <><span className="timeline-edge" data-side="start" /><span className="timeline-edge" data-side="end" /></>}
+      {!locked && (!isBare || selected) && <><span className="timeline-edge" data-side="start" /><span className="timeline-edge" data-side="end" /></>}
     </button>
   );
 });

@@ -34,7 +34,7 @@ export function linked(sequence: Sequence, clip: Clip): Clip[] {
 }
 
 /** The role of a clip on a track of the simple editor's film. */
-export function roleOnTrack(project: Pick<Project, 'items' | 'graphics'>, track: Track | undefined, clip: Clip): SimpleRole {
+export function roleOnTrack(project: Pick<Project, 'items' | 'graphics'>, track: Pick<Track, 'kind' | 'index'> | undefined, clip: Clip): SimpleRole {
   const item = project.items[clip.itemId ?? ''];
   if (item?.kind === 'graphic') {
     const layer = project.graphics[item.graphicId ?? '']?.layers[0];

@@ -65,7 +65,7 @@ export function split(project: Project, frame: number, ids?: readonly string[]):
   const chosen = ids ?? forReading(mainTrack(sequence).clips).filter((clip) => holds(clip, frame)).map(({ id }) => id);
   const halves = cutClips(project, withLinked(sequence, chosen), [frame]);
   // Nothing moved, but a short half shortens the transition at its other end.
-  if (halves.length) arrange(project, () => {});
+  if (halves.length && allTracks(sequence).some(({ transitions }) => transitions.length)) arrange(project, () => {});
   return halves;
 }
 
