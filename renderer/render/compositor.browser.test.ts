@@ -88,6 +88,22 @@ test('what lies over the picture keeps its soft edges, in every mode', () => {
   expect(drawn(compositor, graph(8, 8, [layer('a')]), options(pictures, { overlay }))(3, 1)).toEqual([100, 0, 0, 255]);
 });
 
+test('a canvas that is drawn on again is shown anew, also at another size, and takes no more memory', () => {
+  const canvas = new OffscreenCanvas(8, 8);
+  const context = canvas.getContext('2d')!;
+  const shown = (color: string, side = 8) => {
+    if (canvas.width !== side) Object.assign(canvas, { width: side, height: side });
+    context.fillStyle = color;
+    context.fillRect(0, 0, side, side);
+    const title = { data: new Uint8Array(0), image: canvas, width: side, height: side, at: 0 };
+    return drawn(compositor, graph(8, 8, [layer('a', { placement: 'fill-frame' })]), options({ a: title }))(4, 4);
+  };
+  expect(shown('#f00')).toEqual([255, 0, 0, 255]);
+  const { memory } = compositor;
+  expect([shown('#0f0'), shown('#00f'), compositor.memory]).toEqual([[0, 255, 0, 255], [0, 0, 255, 255], memory]);
+  expect([shown('#fff', 4), shown('#f00', 4)]).toEqual([[255, 255, 255, 255], [255, 0, 0, 255]]);
+});
+
 test('a frame that fails leaves the one before on the canvas and says why, there and on the console', () => {
   const report = vi.spyOn(globalThis, 'reportError').mockImplementation(() => undefined);
   const frame = graph(8, 8, [layer('a'), layer('b')]);

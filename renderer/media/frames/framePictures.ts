@@ -19,6 +19,7 @@ export interface FramePicturesOfGraph {
 /** The pictures of one drawer: titles, captions and guides, drawn and kept while they stand still, beside decoded ones. */
 export class FramePictures {
   private readonly titles = new TitlePictures();
+  private readonly surface = new OffscreenCanvas(1, 1);
   private overlay: { text: string; styles: Project['captionStyles']; picture: DecodedFrame } | undefined;
 
   /** Call for each frame when it is drawn: the pictures of the one before may be drawn over. */
@@ -42,7 +43,7 @@ export class FramePictures {
     const text = JSON.stringify([captions, width, height, safeMargins]);
     const styles = project.captionStyles;
     if (this.overlay?.text !== text || this.overlay.styles !== styles) {
-      const image = new OffscreenCanvas(width, height);
+      const { surface: image } = this;
       const context = prepareCanvas(image, width, height);
       drawCaptions(context, captions, styles, width, height);
       drawGuides(context, { width, height, safeMargins });

@@ -67,6 +67,7 @@ export class PictureTextures {
   /** Least recently used first. */
   private readonly entries = new Set<Entry>();
   private byRecord = new WeakMap<DecodedFrame, Entry>();
+  private readonly byCanvas = new WeakMap<Surface, Entry>();
   private liveTexture: WebGLTexture | undefined;
   private heldBytes = 0;
   private draw = 0;
@@ -85,7 +86,7 @@ export class PictureTextures {
   }
 
   get(record: DecodedFrame): PictureTexture {
-    const known = this.find(record);
+    const known = this.find(record) ?? this.refilled(record);
     if (known) return this.use(known);
     const { side } = this.limits;
     if (!record.image) {
@@ -145,6 +146,20 @@ export class PictureTextures {
     return entry && this.entries.has(entry) ? entry : undefined;
   }
 
+  /** A canvas that was drawn on again keeps its texture: to make one takes longer than to fill it. */
+  private refilled(record: DecodedFrame): Entry | undefined {
+    const { image } = record;
+    const entry = image && isCanvas(image) ? this.byCanvas.get(image) : undefined;
+    if (!image || !entry || !this.entries.has(entry) || entry.usedIn === this.draw) return undefined;
+    const [width, height] = sizeOf(image);
+    if (width !== entry.width || height !== entry.height) return undefined;
+    this.gl.activeTexture(this.gl.TEXTURE0);
+    this.gl.bindTexture(this.gl.TEXTURE_2D, entry.texture);
+    this.uploadImage(image, false);
+    this.byRecord.set(record, entry);
+    return entry;
+  }
+
   private use(entry: Entry): Entry {
     entry.usedIn = this.draw;
     this.entries.delete(entry);
@@ -171,10 +186,11 @@ export class PictureTextures {
   }
 
   /** A canvas holds its colours multiplied by alpha and hands them over so; bitmaps and frames come as they are. */
-  private uploadImage(image: Pixels): void {
+  private uploadImage(image: Pixels, isFirst = true): void {
     const { gl } = this;
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, isCanvas(image));
-    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, image);
+    if (isFirst) gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, image);
+    else gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, gl.RGBA, gl.UNSIGNED_BYTE, image);
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
   }
 
@@ -189,6 +205,7 @@ export class PictureTextures {
     const entry: Entry = { ...facts, texture, usedIn: this.draw };
     this.entries.add(entry);
     this.byRecord.set(record, entry);
+    if (record.image && isCanvas(record.image)) this.byCanvas.set(record.image, entry);
     this.heldBytes += bytes;
     return entry;
   }

@@ -6,7 +6,8 @@ async function finished(gl: WebGL2RenderingContext): Promise<void> {
   if (!fence) return;
   gl.flush();
   while (!gl.isContextLost() && gl.getSyncParameter(fence, gl.SYNC_STATUS) === gl.UNSIGNALED) {
-    await new Promise((resolve) => { setTimeout(resolve, 1); });
+    // Timers that follow one another would soon take four times as long.
+    await scheduler.postTask(() => undefined, { delay: 1 });
   }
   gl.deleteSync(fence);
 }
