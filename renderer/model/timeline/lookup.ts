@@ -19,9 +19,19 @@ export interface PlacedClip {
   track: Track;
 }
 
+/** Where clips stand in frozen lists, which don't change, by their ids. */
+const placesById = new WeakMap<readonly Clip[], Map<string, number>>();
+
+function placeOf(clips: readonly Clip[], id: string): number {
+  if (!Object.isFrozen(clips)) return clips.findIndex((clip) => clip.id === id);
+  const known = placesById.get(clips) ?? new Map(clips.map((clip, i) => [clip.id, i]));
+  placesById.set(clips, known);
+  return known.get(id) ?? -1;
+}
+
 export function placedClip(sequence: Sequence, id: string): PlacedClip | undefined {
   for (const track of allTracks(sequence)) {
-    const at = forReading(track.clips).findIndex((clip) => clip.id === id);
+    const at = placeOf(forReading(track.clips), id);
     if (at >= 0) return { clip: track.clips[at]!, track };
   }
   return undefined;

@@ -13,7 +13,7 @@ export const isLayerAnimated = ({ keyframes }: Pick<GraphicLayer, 'keyframes'>, 
   (keyframes?.[property]?.length ?? 0) > 0;
 
 /** The value at a time, in frames of the title. Scales are stored as one number, too. */
-export function layerValueAt<P extends LayerProperty>(layer: Pick<GraphicLayer, LayerProperty | 'keyframes'>, property: P, time: number): LayerValue<P> {
+export function layerValueAt<P extends LayerProperty>(layer: Pick<GraphicLayer, P | 'keyframes'>, property: P, time: number): LayerValue<P> {
   const value = interpolateKeyframes(layer.keyframes?.[property] ?? [], time) ?? layer[property];
   return (property === 'scale' && !Array.isArray(value) ? [value, value] : value) as LayerValue<P>;
 }

@@ -26,13 +26,9 @@ const EDGES: readonly { edge: LayerEdge; icon: EditorIconName; label: string }[]
   { edge: 'bottom', icon: 'align-bottom', label: t('Align bottom') },
 ];
 
-/** Where a layer is and how it lies. */
-type Lying = Pick<GraphicLayer, LayerProperty | 'keyframes'>;
-
-interface TransformProps extends Lying, Pick<GraphicLayer, 'anchor' | 'lockAspect'> {
+interface TransformProps extends Pick<GraphicLayer, LayerProperty | 'keyframes' | 'anchor' | 'lockAspect'> {
   place: LayerPlace;
   isGroup: boolean;
-  /** A text that runs across stands at its position by its alignment, not by its anchor. */
   isAligned: boolean;
 }
 
@@ -41,8 +37,8 @@ const PROPERTIES: Readonly<Record<LayerProperty, string>> = {
 };
 
 /** Starts a property's keyframes at the playhead, or removes them. */
-export function LayerKeyframeToggle({ place, layer, property }: { place: LayerPlace; layer: Pick<GraphicLayer, 'keyframes'>; property: LayerProperty }) {
-  const isAnimated = isLayerAnimated(layer, property);
+export const LayerKeyframeToggle = memo(({ place, keyframes, property }: { place: LayerPlace; property: LayerProperty } & Pick<GraphicLayer, 'keyframes'>) => {
+  const isAnimated = isLayerAnimated({ keyframes }, property);
   const named = { property: PROPERTIES[property] };
   const tip = isAnimated ? t('{property} is animated — click to remove its keyframes', named) : t('Animate {property} from this frame', named);
   const toggle = () => (isAnimated
@@ -53,62 +49,91 @@ export function LayerKeyframeToggle({ place, layer, property }: { place: LayerPl
       <EditorIcon name={isAnimated ? 'keyframe' : 'keyframe-hollow'} size={13} />
     </button>
   );
-}
+});
+
+/** What the row of a property is drawn for. It isn't drawn again for the others: a hand on the picture changes one with every frame. */
+type ValueProps<P extends LayerProperty> = Pick<GraphicLayer, P | 'keyframes'> & { place: LayerPlace };
 
 /** A value as it is at the playhead. Only what is animated follows it. */
-function useLayerValue<P extends LayerProperty>(layer: Lying, property: P): GraphicLayer[P] {
+function useLayerValue<P extends LayerProperty>(layer: Pick<GraphicLayer, P | 'keyframes'>, property: P): GraphicLayer[P] {
   const time = useApp((state) => (isLayerAnimated(layer, property) ? titleTime(state) : 0));
   return layerValueAt(layer, property, time);
 }
+
+/** Sets a property to what a control's value makes of it. */
+const setting = <P extends LayerProperty>(place: LayerPlace, property: P, label: string, valueFor: (value: number) => GraphicLayer[P]) =>
+  followed(label, (value: number): ProjectEdit => layerEdit(place, (now, time) => setLayerValue(now, property, valueFor(value), time)));
 
 const POSITION = { step: 0.002, precision: 4, width: 60 };
 const ANCHOR = { step: 0.01, precision: 3, width: 60 };
 const SCALE = { min: 1, max: 1000, precision: 1, width: 60 };
 
-/** Where a layer stands, how large it is, and how it lies. A group has no place of its own: it lends its layers its opacity. */
-function Transform({ place, isGroup, isAligned, anchor, lockAspect, ...layer }: TransformProps) {
-  const watch = (property: LayerProperty) => <LayerKeyframeToggle place={place} layer={layer} property={property} />;
-  const setting = <P extends LayerProperty, Value>(property: P, label: string, valueFor: (value: Value) => GraphicLayer[P]) =>
-    followed(label, (value: Value): ProjectEdit => layerEdit(place, (now, time) => setLayerValue(now, property, valueFor(value), time)));
+const PositionRow = memo(({ place, ...layer }: ValueProps<'position'>) => {
   const [x, y] = useLayerValue(layer, 'position');
-  const [scaleX, scaleY] = useLayerValue(layer, 'scale');
-  const rotation = useLayerValue(layer, 'rotation');
-  const opacity = useLayerValue(layer, 'opacity');
+  const set = (valueFor: (value: number) => GraphicLayer['position']) => setting(place, 'position', t('Position'), valueFor);
+  return (
+    <Row label={t('Position')} isFollowing leading={<LayerKeyframeToggle place={place} keyframes={layer.keyframes} property="position" />}>
+      <NumberField label={t('Position X')} value={x} {...POSITION} {...set((value) => [value, y])} />
+      <NumberField label={t('Position Y')} value={y} {...POSITION} {...set((value) => [x, value])} />
+    </Row>
+  );
+});
+
+/** A text that runs across stands at its position by its alignment, not by its anchor. */
+const AnchorRow = memo(({ place, anchor, isAligned }: { place: LayerPlace; isAligned: boolean } & Pick<GraphicLayer, 'anchor'>) => {
   const anchorAt = (axis: 0 | 1) => followed(t('Anchor Point'), (value: number) => layerEdit(place, (now) => { now.anchor[axis] = value; }));
   return (
-    <>
-      {!isGroup && (
-        <>
-          <Row label={t('Position')} leading={watch('position')}>
-            <NumberField label={t('Position X')} value={x} {...POSITION} {...setting('position', t('Position'), (value: number) => [value, y])} />
-            <NumberField label={t('Position Y')} value={y} {...POSITION} {...setting('position', t('Position'), (value: number) => [x, value])} />
-          </Row>
-          <Row label={t('Anchor')}>
-            <NumberField label={t('Anchor X')} value={anchor[0]} disabled={isAligned} {...ANCHOR} {...anchorAt(0)} />
-            <NumberField label={t('Anchor Y')} value={anchor[1]} {...ANCHOR} {...anchorAt(1)} />
-          </Row>
-          <Row label={t('Scale')} leading={watch('scale')}>
-            <Checkbox label={t('lock')} checked={lockAspect} onChange={(isLocked) => mutate(t('Lock Aspect'), layerEdit(place, (now) => { now.lockAspect = isLocked; }))} />
-            <NumberField label={t('Scale X')} value={scaleX} {...SCALE} {...setting('scale', t('Scale'), (value: number) => [value, lockAspect ? value : scaleY])} />
-            <NumberField label={t('Scale Y')} value={scaleY} {...SCALE} disabled={lockAspect} {...setting('scale', t('Scale'), (value: number) => [scaleX, value])} />
-          </Row>
-          <Row label={t('Rotation')} leading={watch('rotation')}>
-            <SliderRow
-              hideLabel label={t('Rotation')} min={-360} max={360} reset={0} center field={{ precision: 1, unit: '°', width: 60 }} value={rotation}
-              {...setting('rotation', t('Rotation'), (value: number) => value)}
-            />
-          </Row>
-        </>
-      )}
-      <Row label={t('Opacity')} leading={isGroup ? undefined : watch('opacity')}>
-        <SliderRow
-          hideLabel label={t('Opacity')} min={0} max={100} reset={100} field={{ precision: 1, unit: '%', width: 60 }} value={opacity}
-          {...setting('opacity', t('Opacity'), (value: number) => value)}
-        />
-      </Row>
-    </>
+    <Row label={t('Anchor')}>
+      <NumberField label={t('Anchor X')} value={anchor[0]} disabled={isAligned} {...ANCHOR} {...anchorAt(0)} />
+      <NumberField label={t('Anchor Y')} value={anchor[1]} {...ANCHOR} {...anchorAt(1)} />
+    </Row>
   );
-}
+});
+
+const ScaleRow = memo(({ place, lockAspect, ...layer }: ValueProps<'scale'> & Pick<GraphicLayer, 'lockAspect'>) => {
+  const [x, y] = useLayerValue(layer, 'scale');
+  const set = (valueFor: (value: number) => GraphicLayer['scale']) => setting(place, 'scale', t('Scale'), valueFor);
+  return (
+    <Row label={t('Scale')} isFollowing leading={<LayerKeyframeToggle place={place} keyframes={layer.keyframes} property="scale" />}>
+      <Checkbox label={t('lock')} checked={lockAspect} onChange={(isLocked) => mutate(t('Lock Aspect'), layerEdit(place, (now) => { now.lockAspect = isLocked; }))} />
+      <NumberField label={t('Scale X')} value={x} {...SCALE} {...set((value) => [value, lockAspect ? value : y])} />
+      <NumberField label={t('Scale Y')} value={y} {...SCALE} disabled={lockAspect} {...set((value) => [x, value])} />
+    </Row>
+  );
+});
+
+const RotationRow = memo(({ place, ...layer }: ValueProps<'rotation'>) => (
+  <Row label={t('Rotation')} leading={<LayerKeyframeToggle place={place} keyframes={layer.keyframes} property="rotation" />}>
+    <SliderRow
+      hideLabel label={t('Rotation')} min={-360} max={360} reset={0} center field={{ precision: 1, unit: '°', width: 60 }}
+      value={useLayerValue(layer, 'rotation')} {...setting(place, 'rotation', t('Rotation'), (value) => value)}
+    />
+  </Row>
+));
+
+const OpacityRow = memo(({ place, isGroup, ...layer }: ValueProps<'opacity'> & { isGroup: boolean }) => (
+  <Row label={t('Opacity')} leading={!isGroup && <LayerKeyframeToggle place={place} keyframes={layer.keyframes} property="opacity" />}>
+    <SliderRow
+      hideLabel label={t('Opacity')} min={0} max={100} reset={100} field={{ precision: 1, unit: '%', width: 60 }}
+      value={useLayerValue(layer, 'opacity')} {...setting(place, 'opacity', t('Opacity'), (value) => value)}
+    />
+  </Row>
+));
+
+/** Where a layer stands, how large it is, and how it lies. A group has no place of its own: it lends its layers its opacity. */
+const Transform = ({ place, isGroup, isAligned, anchor, lockAspect, keyframes, position, scale, rotation, opacity }: TransformProps) => (
+  <>
+    {!isGroup && (
+      <>
+        <PositionRow {...{ place, position, keyframes }} />
+        <AnchorRow {...{ place, anchor, isAligned }} />
+        <ScaleRow {...{ place, scale, lockAspect, keyframes }} />
+        <RotationRow {...{ place, rotation, keyframes }} />
+      </>
+    )}
+    <OpacityRow {...{ place, isGroup, opacity, keyframes }} />
+  </>
+);
 
 /** Aligns the edited layer to the frame, and spaces several selected ones evenly. */
 const AlignTools = memo(({ graphicId, layerId }: LayerPlace) => {

@@ -13,13 +13,15 @@ interface RowProps {
   leading?: ReactNode;
   /** The name is the control's own, such as a checkbox. */
   isNamed?: boolean;
+  /** Its numbers follow a hand on the picture, frame by frame. Such a row has one line. */
+  isFollowing?: boolean;
   children: ReactNode;
 }
 
 /** A name and its controls, in the columns that the whole panel shares. */
-export const Row = ({ label, leading, children, isNamed = true }: RowProps) => (
-  <div className={classes('gfx-row', !isNamed && 'is-nameless')}>
-    {leading ?? <i />}
+export const Row = ({ label, leading, children, isNamed = true, isFollowing }: RowProps) => (
+  <div className={classes('gfx-row', !isNamed && 'is-nameless', isFollowing && 'is-following')}>
+    {leading || <i />}
     {isNamed && <span className="mv-row__name">{label}</span>}
     <div className="gfx-row__control">{children}</div>
   </div>

@@ -47,16 +47,9 @@ export function selectedClips(): Clip[] {
   return sequence && ids.size > 0 ? allTracks(sequence).flatMap(({ clips }) => clips.filter(({ id }) => ids.has(id))) : [];
 }
 
-/** Components ask for the same clips with every change of the state; sequences in it don't change. */
-const found = new WeakMap<Sequence, Map<string, Clip | undefined>>();
-
 function clipOf({ project }: AppState, id: string): Clip | undefined {
   const sequence = activeOf(project);
-  if (!sequence || !id) return undefined;
-  const known = found.get(sequence) ?? new Map<string, Clip | undefined>();
-  found.set(sequence, known);
-  if (!known.has(id)) known.set(id, findClip(sequence, id));
-  return known.get(id);
+  return sequence && id ? findClip(sequence, id) : undefined;
 }
 
 /** The clip that commands for a single one take. */
