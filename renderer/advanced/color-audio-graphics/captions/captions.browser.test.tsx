@@ -44,7 +44,8 @@ test('captions are timed, typed, split, joined, found and removed in one table',
   await userEvent.fill(page.getByRole('spinbutton', { name: 'Out' }).first(), '00:00:00:00');
   await userEvent.keyboard('{Enter}');
   expect(cues()[0]).toMatchObject({ start: 10, duration: 1 });
-  undo();
+  // One step, or two when the typing took long.
+  while (label() === 'Caption Timing') undo();
   expect(cues()[0]).toMatchObject({ start: 0, duration: 50 });
 
   setPlayhead(25);
