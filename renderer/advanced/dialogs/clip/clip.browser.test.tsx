@@ -2,6 +2,7 @@ import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Project } from '../../../../src/core/model/project';
+import { fileSequences } from '../../../model/timeline/items';
 import { allTracks } from '../../../model/timeline/lookup';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
@@ -77,6 +78,16 @@ test('a rename meant for the Project panel leaves clips alone, and all items but
   await userEvent.keyboard('Sunrise{Enter}');
   const { take, 'second take': second } = getState().project.items;
   expect([take!.name, second!.name, clips()['V1 0']!.name]).toEqual(['Sunrise', 'Ridge walk.mov', 'Ridge walk.mov']);
+});
+
+test('a sequence is called as its item is', async () => {
+  await showDialog('clip.rename', (film) => {
+    fileSequences(film);
+    set({ focusedPanel: 'project' });
+    setSelection({ itemIds: [`item_${film.activeSequenceId}`] });
+  });
+  await userEvent.keyboard('Fine cut{Enter}');
+  expect(activeOf(getState().project)!.name).toBe('Fine cut');
 });
 
 test('a hold is changed where it was, also when the sound was selected last', async () => {

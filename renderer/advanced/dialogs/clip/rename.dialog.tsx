@@ -21,9 +21,14 @@ export default {
     },
     rows: [{ control: 'text', field: 'name', label: t('Clip name') }],
     undo: t('Rename'),
-    edit({ items }, sequence, { itemId, name }) {
-      if (itemId === undefined) changeSelectedClips(sequence, (clip) => { clip.name = name; });
-      else if (items[itemId]) items[itemId].name = name;
+    edit({ items, sequences }, sequence, { itemId, name }) {
+      if (itemId === undefined) {
+        changeSelectedClips(sequence, (clip) => { clip.name = name; });
+        return;
+      }
+      const item = items[itemId];
+      // Monitors show the sequence's own name.
+      for (const renamed of [item, sequences[item?.sequenceId ?? '']]) if (renamed) renamed.name = name;
     },
   }),
 } satisfies DialogViews;
