@@ -32,6 +32,7 @@ test.each<[string, Partial<ExportSettings>, Partial<ExportInputs>, string[], str
   ['two passes, of which a stream allows one', { bitrateMode: 'VBR, 2 pass' }, {}, ['-maxrate 24000k'], ['-pass']],
   ['fields', { fieldOrder: 'upper-first', closedGop: true }, {}, ['setfield=tff', '-flags +ildct+ilme+cgop'], ['interlace']],
   ['256 colours', { format: 'gif' }, {}, ['-vf split[s0][s1];[s0]palettegen=max_colors=256[p];[s1][p]paletteuse=dither=sierra2_4a -map 0:v', '-loop 0'], ['setparams', '-c:a']],
+  ['256 colours in a long film, whose pictures can’t all wait', { format: 'gif' }, { pictures: 1500 }, ['stats_mode=single[p]', 'sierra2_4a:new=1'], []],
   ['pictures', { format: 'png-sequence' }, {}, ['-map 0:v -c:v png', '-start_number 1'], ['setparams', '-vf', '-colorspace']],
   ['films of JPEG pictures, whose rate would be that of a thumbnail', { format: 'avi' }, {}, ['-c:v mjpeg', '-q:v 5'], []],
   ['HEVC that Apple plays', { format: 'hevc' }, {}, ['-tag:v hvc1'], []],

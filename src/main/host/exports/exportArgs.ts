@@ -3,6 +3,7 @@ import type { ExportFormat } from '../../../core/export/exportFormats';
 import { formatById, hasPicture, hasSound } from '../../../core/export/exportFormats';
 import type { ExportEffects, ExportSettings } from '../../../core/export/exportSettings';
 import type { SentPixels } from '../../../core/export/pictures';
+import { outputSize } from '../../../core/export/pictures';
 import { colorFilter } from './colorTags';
 import { buildPictureArgs, buildSoundArgs, fps } from './encoderArgs';
 import type { SentPictures } from './videoFilters';
@@ -12,6 +13,8 @@ import { buildVideoFilters, placeOf } from './videoFilters';
 export interface ExportInputs extends SentPictures {
   /** How the pictures come. Absent: "rgba". */
   pixels?: SentPixels;
+  /** How many the film has. */
+  pictures?: number;
   /** The mixed sound of the range. */
   audioPath?: string;
   /** Captions to embed. */
@@ -36,15 +39,22 @@ export function buildAudioFilters({ audioChannels, effects: { loudnessNormalizat
   ];
 }
 
-/** A film of 256 colours chooses them last, when all is drawn. */
-const PALETTE = 'split[s0][s1];[s0]palettegen=max_colors=256[p];[s1][p]paletteuse=dither=sierra2_4a';
+/** Bytes of pictures that may wait in memory. */
+const MOST_WAITING = 2 ** 30;
+
+/** A film of 256 colours chooses them last, when all is drawn: once for all pictures, which wait for that, or for each of them. */
+function paletteFilter(settings: ExportSettings, pictures: number): string {
+  const { width, height } = outputSize(settings);
+  const [each, anew] = pictures * width * height * 4 > MOST_WAITING ? [':stats_mode=single', ':new=1'] : ['', ''];
+  return `split[s0][s1];[s0]palettegen=max_colors=256${each}[p];[s1][p]paletteuse=dither=sierra2_4a${anew}`;
+}
 
 /** What is done to the picture, from the pictures that come in to the encoder. `image`: the input of the image that lies over them. */
 function pictureRoad(settings: ExportSettings, inputs: ExportInputs, { id, kind }: ExportFormat, image?: number): string[] {
   const filters = buildVideoFilters(settings, inputs);
   const isTagged = kind === 'video' && id !== 'gif';
   const tags = colorFilter(settings.colorSpace);
-  const ends = [...isTagged ? [tags] : [], ...id === 'gif' ? [PALETTE] : []];
+  const ends = [...isTagged ? [tags] : [], ...id === 'gif' ? [paletteFilter(settings, inputs.pictures ?? 0)] : []];
   const chain = filters.length > 0 || image !== undefined ? [tags, ...filters] : [];
   if (image === undefined) return chain.length + ends.length > 0 ? ['-vf', [...chain, ...ends].join(), '-map', '0:v'] : ['-map', '0:v'];
   const { position, offsetX, offsetY, size, opacity } = settings.effects.imageOverlay!;

@@ -49,6 +49,8 @@ export const runExport = (
 
 class ExportRun {
   private readonly settings: ExportSettings;
+  /** Pictures of the film. */
+  private readonly pictures: number;
   /** The last lines of FFmpeg that count no frames. */
   private readonly said: string[] = [];
 
@@ -57,6 +59,7 @@ class ExportRun {
     private readonly film: DrawnFilm, private readonly signal: AbortSignal,
   ) {
     this.settings = workable(job.settings);
+    this.pictures = convertFrames(job.endFrame - job.startFrame, film.timebase, this.settings.frameRate);
   }
 
   async run(): Promise<void> {
@@ -93,7 +96,7 @@ class ExportRun {
     // Those that are burnt in stand in the pictures.
     const captionFile = captions.mode === 'sidecar' || captions.mode === 'embed' ? await hooks.writeCaptions(at('captions')) : undefined;
     return {
-      rawWidth: film.width, rawHeight: film.height, frameRate: film.timebase, pixels: film.pixels, audioPath,
+      rawWidth: film.width, rawHeight: film.height, frameRate: film.timebase, pixels: film.pixels, pictures: this.pictures, audioPath,
       lutPath: effects.ruzudodLook?.enabled ? await hooks.writeLut(at('look.cube')) : undefined,
       overlayImagePath: effects.imageOverlay?.enabled ? effects.imageOverlay.path || undefined : undefined,
       [captions.mode === 'embed' ? 'captionPath' : 'sidecar']: captionFile,
@@ -121,8 +124,8 @@ class ExportRun {
   }
 
   private hear(line: string): void {
-    const { job: { startFrame, endFrame, progress: before }, settings: { frameRate }, film } = this;
-    const progress = parseFfmpegProgress(line, convertFrames(endFrame - startFrame, film.timebase, frameRate));
+    const { job: { progress: before }, pictures } = this;
+    const progress = parseFfmpegProgress(line, pictures);
     if (progress !== undefined) this.report({ status: 'encoding', progress: Math.max(progress, before) });
     else if (line.trim()) this.said.splice(0, this.said.push(line.trim()) - LINES_KEPT);
   }
