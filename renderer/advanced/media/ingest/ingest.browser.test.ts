@@ -66,7 +66,7 @@ test('files come in as what they are, one step each; those that can\'t be read a
   expect(items[1]!.media!.video!.rotation).toBeUndefined();
   const { project, statusText, history } = getState();
   expect(history.entries.map(({ label }) => label)).toEqual(['Import', 'Import', 'Import', 'Import Captions']);
-  expect(project.items[project.rootBinId]!.children).toEqual(items.map(({ id }) => id));
+  expect(project.items[project.rootBinId]!.children).toEqual([expect.stringMatching(/^item_seq_/), ...items.map(({ id }) => id)]);
   expect(project.sequences[project.activeSequenceId!]!.captionTracks.map(({ name, cues }) => [name, cues[0]!.start])).toEqual([['talk.srt', 25]]);
   expect([statusText, ...told()]).toEqual([
     'Imported 4 item(s)',
