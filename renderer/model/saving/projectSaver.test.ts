@@ -87,11 +87,27 @@ test('what neither file nor copy takes is tried again without another change', a
   answers = { 'project:save': full, 'project:autosave': full };
   change();
   await seconds(60);
-  expect(complaints).toContain('The disk is full');
   answers = { 'project:save': full };
   const before = named('project:autosave').length;
   await seconds(30);
   expect(named('project:autosave')).toHaveLength(before + 1);
+});
+
+test('what fails again and again is told once, and again to whoever asks for a save', async () => {
+  const full = () => { throw new Error('The disk is full'); };
+  answers = { 'project:save': full, 'project:autosave': full };
+  change();
+  await seconds(300);
+  expect(complaints).toEqual(['The disk is full']);
+  expect(await saver.save()).toBe(false);
+  expect(complaints).toHaveLength(2);
+
+  answers = {};
+  await seconds(60);
+  answers = { 'project:save': full };
+  change();
+  await seconds(60);
+  expect(complaints).toHaveLength(3);
 });
 
 test('writes of two editors follow each other', async () => {

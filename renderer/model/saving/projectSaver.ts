@@ -72,6 +72,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   private lastChange = 0;
   /** The opening whose file somebody else changed, from the question about it until the person saves. */
   private undecided: number | undefined;
+  /** Why the file and the copy can't be written, as the person was told. Asking for a save begins anew. */
+  private readonly told = new Map<'file' | 'copy', string>();
 
   constructor(
     private readonly editor: SavedEditor<Taken>, private readonly texts: ProjectTexts = { projectFileText, journalEntryText },
@@ -105,6 +107,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
    * save, the person cancelled, or writing failed, which the editor tells.
    */
   save(saveAs = false, keepVersion = true): Promise<boolean> {
+    this.told.clear();
     return this.store(saveAs, { version: keepVersion, replace: saveAs });
   }
 
@@ -123,9 +126,10 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
         throw error;
       }
       this.undecided = undefined;
+      this.told.delete('file');
       return true;
     } catch (error) {
-      this.complain(error);
+      this.complain('file', error);
       return false;
     }
   }
@@ -152,10 +156,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
 
   /** Writes a changed project into its file, or into its recovery copy while it has none or that can't be written. */
   async autosave(): Promise<void> {
-    const open = this.editor.takeProject();
-    if (!open?.dirty) return;
-    if (open.path && this.undecided !== open.opening && await this.save(false, false)) return;
-    await this.keepCopy(open);
+    this.told.clear();
+    await this.putSomewhere();
   }
 
   /** Writes the recovery copy at once, without waiting for the answer: the page may be about to end. */
@@ -179,6 +181,13 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     return path;
   }
 
+  private async putSomewhere(): Promise<void> {
+    const open = this.editor.takeProject();
+    if (!open?.dirty) return;
+    if (open.path && this.undecided !== open.opening && await this.store(false, { version: false, replace: false })) return;
+    await this.keepCopy(open);
+  }
+
   private wake(since: number): void {
     clearTimeout(this.timer);
     this.timer = setTimeout(() => void this.keep(), Math.max(0, since + ProjectSaver.delay - performance.now()));
@@ -188,7 +197,7 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     const open = this.editor.takeProject();
     if (!open?.dirty) return;
     const { savesInPauses } = this.editor;
-    if (savesInPauses && performance.now() - this.lastChange >= ProjectSaver.delay) return this.autosave();
+    if (savesInPauses && performance.now() - this.lastChange >= ProjectSaver.delay) return this.putSomewhere();
     await this.keepCopy(open);
     // The file waits for a pause.
     if (savesInPauses && open.path) this.wake(this.unkeptSince ?? this.lastChange);
@@ -200,9 +209,10 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
       await this.putAway(async () => invokeMain('project:autosave', {
         key, text: await this.texts.journalEntryText(project, path, ProjectSaver.version),
       }));
+      this.told.delete('copy');
       this.editor.copyKept(taken);
     } catch (error) {
-      this.complain(error);
+      this.complain('copy', error);
       this.wake(performance.now());
     }
   }
@@ -244,7 +254,10 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     }
   }
 
-  private complain(error: unknown): void {
-    this.editor.complain(hostErrorMessage(error));
+  /** What fails every few seconds, as on a full disk, is told once. */
+  private complain(what: 'file' | 'copy', error: unknown): void {
+    const reason = hostErrorMessage(error);
+    if (![...this.told.values()].includes(reason)) this.editor.complain(reason);
+    this.told.set(what, reason);
   }
 }

@@ -8,6 +8,7 @@ import { fieldsOf, listOf, textOf } from '../services/checks';
 import { rememberFile } from '../services/knownFiles';
 import type { HostService } from './hostRequests';
 import { absolutePath } from './hostRequests';
+import { writeTo } from './media/files';
 import { StoredJson } from './storedJson';
 
 const MOST_AUTOSAVES = 20;
@@ -56,11 +57,7 @@ export function projectFileServices({ folders }: MainContext): Record<string, Ho
       await rememberFile(absolutePath(file), text);
       return text;
     },
-    'project.write': async (file, contents) => {
-      const target = absolutePath(file);
-      await mkdir(path.dirname(target), { recursive: true });
-      await atomicWrite(target, textOf(contents));
-    },
+    'project.write': (file, contents) => writeTo(absolutePath(file), textOf(contents)),
     'project.autosave': (name, contents, most) => keepCopy(autosaves, safeName(name), textOf(contents), most),
     'project.backup': async (file, most, contents) => {
       const project = absolutePath(file);

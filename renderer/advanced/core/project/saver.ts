@@ -61,6 +61,9 @@ export const setThumbnailSource = (take: () => string | null): void => { takeThu
 /** What became of a project that was left while it was being stored. */
 let left = { reason: '', isCopied: false };
 
+/** Whether the person was told that something beside the save now under way failed: the list of recent files has the same disk. */
+let wasWarned = false;
+
 const editor: SavedEditor<TakenProject> = {
   // People by trade decide themselves when their file is written.
   savesInPauses: false,
@@ -68,8 +71,10 @@ const editor: SavedEditor<TakenProject> = {
   chooseFile,
   projectSaved(taken, { path, key, name }) {
     tellSaved(taken, path, key, name);
+    const isTold = wasWarned;
+    wasWarned = false;
     addRecent(path, name, Object.keys(taken.project.sequences).length).catch((error: unknown) => {
-      toast('warning', t('Project saved, but recent files could not be updated.'), hostErrorMessage(error));
+      if (!isTold) toast('warning', t('Project saved, but recent files could not be updated.'), hostErrorMessage(error));
     });
   },
   copyKept: () => { left.isCopied = true; },
@@ -78,7 +83,10 @@ const editor: SavedEditor<TakenProject> = {
     left.reason = reason;
     toast('error', t('Could not save the project.'), reason);
   },
-  warn: (message) => toast('warning', message),
+  warn(message) {
+    wasWarned = true;
+    toast('warning', message);
+  },
   ask,
 };
 

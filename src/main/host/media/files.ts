@@ -5,6 +5,8 @@ import path from 'node:path';
 import { atomicWrite } from '../../../../packages/app-core/files/atomicWrite';
 import { makeFile, replaceFile } from '../../../../packages/app-core/files/partialFile';
 import { inTurn } from '../../../../packages/app-core/files/turns';
+import { t } from '../../../../packages/app-core/i18n/translator';
+import { reasonOf } from '../../router';
 import { exists, fieldsOf, isAbsolutePath } from '../../services/checks';
 import type { HostService } from '../hostRequests';
 import { absolutePath } from '../hostRequests';
@@ -30,6 +32,16 @@ function bytesOf(data: unknown): string | Uint8Array {
   return data;
 }
 
+/** Writes a file whole or not at all, with its folder. A failure names the file. */
+export async function writeTo(target: string, data: string | Uint8Array): Promise<void> {
+  try {
+    await mkdir(path.dirname(target), { recursive: true });
+    await atomicWrite(target, data);
+  } catch (error) {
+    throw new Error(t('{file} could not be written: {reason}', { file: path.basename(target), reason: reasonOf(error) }), { cause: error });
+  }
+}
+
 /** Adds to the end of a file, in the order of the requests. A failure, as on a full disk, leaves it as it was. */
 function append(file: string, bytes: string | Uint8Array): Promise<void> {
   return inTurn(`write ${path.resolve(file)}`, async () => {
@@ -44,12 +56,7 @@ function append(file: string, bytes: string | Uint8Array): Promise<void> {
 /** The person's files, as far as the advanced editor reads and writes them. */
 export const mediaFileServices = (): Record<string, HostService> => ({
   'media.readFile': (file) => readFile(absolutePath(file)),
-  'media.writeFile': async (file, data) => {
-    const target = absolutePath(file);
-    const bytes = bytesOf(data);
-    await mkdir(path.dirname(target), { recursive: true });
-    await atomicWrite(target, bytes);
-  },
+  'media.writeFile': (file, data) => writeTo(absolutePath(file), bytesOf(data)),
   'media.appendFile': (file, bytes) => append(absolutePath(file), bytesOf(bytes)),
   'media.copyFile': async (source, output, options) => {
     const [from, to] = [absolutePath(source), absolutePath(output)];
