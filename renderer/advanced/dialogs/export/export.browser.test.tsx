@@ -91,8 +91,10 @@ test('each format begins with the quality that people expect of it, and a film h
   const profile = () => (field('Profile').element() as HTMLSelectElement).selectedOptions[0]!.label;
   await choose('Format', 'QuickTime (Apple ProRes)');
   expect(profile()).toBe('ProRes 422');
+  await choose('Format', 'Avid DNxHR / DNxHD');
   await choose('Preset', '720p');
-  expect([profile(), (field('Frame width').element() as HTMLInputElement).value]).toEqual(['High', '1280']);
+  expect([profile(), (field('Pixel format').element() as HTMLSelectElement).value, (field('Frame width').element() as HTMLInputElement).value])
+    .toEqual(['High', (field('Pixel format').element() as HTMLSelectElement).options[0]!.value, '1280']);
   await choose('Preset', 'Match Source – High bitrate');
   expect(field('Frame width').element()).toHaveProperty('value', '1920');
   await type('Output', '/films/Day 1.mp4');

@@ -19,7 +19,7 @@ export function mediaRows(
   const { label } = formatById(settings.format);
   const ending = endingOf(settings);
   return [
-    { control: 'choice', field: 'format', label: t('Format'), options: FORMATS, also: (values) => withFormat(values, values.format) },
+    { control: 'choice', field: 'format', label: t('Format'), options: FORMATS, also: (values) => withFormat(settings, values.format) },
     {
       control: 'choice', field: 'presetId', label: t('Preset'), options: [{ value: undefined, label: t('Custom') }, ...PRESETS],
       also: (values) => (values.presetId === undefined ? {} : withPreset(values, values.presetId, source)),
