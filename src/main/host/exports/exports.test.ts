@@ -237,6 +237,17 @@ test.for([[44_100, 25], [96_000, 15], [48_000, 12]])('DNxHR lies in MXF at %i Hz
   expect([job.error, Number((await probed(outputPath)).format.duration)]).toEqual([undefined, expect.closeTo(1, 1)]);
 });
 
+test('ProRes 4444 has colours for every pixel, and whatever has alpha is 4444', async (running) => {
+  const studio = new Studio(running);
+  const found: unknown[] = [];
+  for (const [profile, pixelFormat] of [['4', 'yuv422p10le'], ['2', 'yuva444p10le'], ['2', 'yuv422p10le']]) {
+    await studio.exported({ ...applyFormat(defaultExportSettings(), 'prores'), width: 256, height: 144, profile, pixelFormat }, { length: 3 });
+    const { video } = await probed(studio.at('film.mov'));
+    found.push(`${video?.codec_tag_string} ${video?.pix_fmt}`);
+  }
+  expect(found).toEqual(['ap4h yuv444p12le', 'ap4h yuva444p12le', 'apcn yuv422p10le']);
+}, SLOW);
+
 test('the level that was chosen is the film’s, where it is large enough', async (running) => {
   const studio = new Studio(running);
   const found: unknown[] = [];

@@ -55,6 +55,12 @@ function encodable({ format, profile, pixelFormat }: ExportSettings): Partial<Ex
     case 'dnxhr': case 'mxf-op1a':
       if (profile === 'dnxhr_444') return { pixelFormat: 'yuv444p10le' };
       return { pixelFormat: profile === 'dnxhr_hqx' ? 'yuv422p10le' : 'yuv422p' };
+    // 4444 is a matter of the profile as well as of the pixels: other programs refuse the one without the other.
+    case 'prores': {
+      const isWhole = profile === '4' || profile === '5';
+      if (pixelFormat.startsWith('yuva')) return isWhole ? {} : { profile: '4' };
+      return isWhole ? { pixelFormat: 'yuv444p10le' } : {};
+    }
     // Its pictures name no colours: whoever reads them takes those of photos.
     case 'avi': return { colorSpace: 'rec601' };
     default: return {};
