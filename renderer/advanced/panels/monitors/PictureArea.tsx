@@ -13,6 +13,7 @@ import { ComparisonView } from './ComparisonView';
 import type { MonitorKind } from './kinds';
 import { targetOf } from './kinds';
 import { pictureSize } from './pictureSize';
+import { SoundPicture } from './SoundPicture';
 import { HeldCut, TrimMonitor } from './TrimMonitor';
 
 /** What the monitor has to say about its picture. */
@@ -95,6 +96,7 @@ function Picture({ kind, width, height }: { kind: MonitorKind; width: number; he
       draggable={kind === 'source' && !isPicking} onDragStart={dragSource} onClick={(event) => pickMonitorColor(event, kind)}
     >
       <canvas ref={canvas} className="monitor-picture" role="img" aria-label={t('{kind} monitor picture', { kind: KINDS[kind] })} />
+      {kind === 'source' && <SoundPicture width={width} />}
       {isSplit && <ComparisonView width={width} />}
       {kind === 'program' && !isPicking && <PictureTools width={width} height={height} />}
     </div>

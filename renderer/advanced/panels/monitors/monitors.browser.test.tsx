@@ -144,6 +144,18 @@ test('the source monitor shows an item at its own rate and size, moves with the 
   expect(data.getData('application/x-corvel-source')).toBe(item!.id);
 });
 
+test('of an item that is only heard, the source monitor shows how loud it is, and a press moves the playhead there', async () => {
+  const { project } = await film();
+  const [item] = Object.values(project.items).filter(({ media }) => media);
+  delete item!.media!.video;
+  open(project);
+  set({ source: { ...getState().source, itemId: item!.id, playhead: 0 } });
+  showMonitor('source');
+  await expect.poll(() => document.querySelector('.monitor-sound .media-wave path')?.getAttribute('d')).toMatch(/^M1 /);
+  await userEvent.click(document.querySelector('.monitor-sound .monitor-scrubber')!);
+  expect(getState().source.playhead).toBeGreaterThan(5);
+});
+
 test('an eyedropper takes the colour that is seen under the pointer, once', async () => {
   const { project, sequence } = await film();
   addTestItem({ project, sequence }, { id: 'matte', kind: 'color-matte', color: '#ff8040' });
