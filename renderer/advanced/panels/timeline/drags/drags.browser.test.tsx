@@ -148,6 +148,16 @@ test('what the source monitor marks lands as far as it takes it, and only where 
   expect(getState().selection.clipIds.length).toBe(2);
 });
 
+test('what is put above a picture leaves the sound of that alone', () => {
+  const opened = testCut(100);
+  testItem(opened.project, 'take', { length: 60, fps: 25 });
+  openTimeline(opened);
+  drop('item', 'take', at(50, 'V2'));
+  drop('item', 'take', at(50, 'V1'));
+  // The second one replaces what was there, sound and all.
+  expect(film().audioTracks.map(({ clips }) => clips.map(({ name, start }) => `${name} ${start}`))).toEqual([['a 0', 'take 50'], ['take 50'], []]);
+});
+
 test('a title lands above the film that it is dropped on, and is edited from then on', () => {
   openTimeline(testCut(100, 100));
   const shown = drop('template', 'title-kicker', at(50, 'V1'))!;

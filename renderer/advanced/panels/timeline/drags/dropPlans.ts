@@ -1,10 +1,12 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { Track } from '../../../../../src/core/model/sequence';
 import { applyEffect } from '../../../../model/editing/applyEffect';
-import { dragToTimeline } from '../../../../model/editing/sourceEdit';
+import type { SourcePlacement, SourceRequest } from '../../../../model/editing/sourceEdit';
+import { clipSourceRange, dragToTimeline } from '../../../../model/editing/sourceEdit';
 import { effectDefinition } from '../../../../model/effects/effects';
 import type { EditContext } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
-import { clipAt, nearestEditPoint } from '../../../../model/timeline/lookup';
+import { clipAt, isFree, nearestEditPoint, targetedAudioTracks } from '../../../../model/timeline/lookup';
 import { snapPoint } from '../../../../model/timeline/snap';
 import { applyTransition, usualLength } from '../../../../model/timeline/transitions';
 import { placeTitleClip } from '../../../../model/titles/placeTitle';
@@ -28,6 +30,18 @@ export interface DropPlace {
   isInserting: boolean;
 }
 
+/**
+ * Where the sound goes of what is put over a picture that it doesn't replace, such as the second camera of an event: to the first
+ * free track, if the targeted ones sound there already.
+ */
+function soundBeside(context: EditContext, source: SourceRequest, videoTrackId: string, at: number): Pick<SourcePlacement, 'audioTrackIds'> {
+  const { sequence } = context;
+  const isFreeThere = (track: Track) => isFree(track, at, at + clipSourceRange(context, source).length);
+  if (sequence.videoTracks[0]?.id === videoTrackId || targetedAudioTracks(sequence).every(isFreeThere)) return {};
+  const free = sequence.audioTracks.find((track) => !track.locked && isFreeThere(track));
+  return free ? { audioTrackIds: [free.id] } : {};
+}
+
 /** Puts an item down. On a track for sound it brings its sound alone. `isMarked`: the part that the source monitor marks. */
 function planItem({ project, sequence, view }: Scene, itemId: string, isMarked: boolean, { row: { kind, track }, frame, isInserting }: DropPlace): Plan | undefined {
   if (!project.items[itemId]) return undefined;
@@ -35,14 +49,20 @@ function planItem({ project, sequence, view }: Scene, itemId: string, isMarked: 
   const { inPoint, outPoint, takeVideo, takeAudio } = isMarked ? source : { inPoint: null, outPoint: null, takeVideo: true, takeAudio: true };
   const snapped = snapPoint(sequence, frame, SNAP_PIXELS * view.scale);
   const at = snapped ?? frame;
-  const place = kind === 'video' ? { videoTrackId: track.id } : { audioTrackIds: [track.id] };
+  const placed = (context: EditContext, source: SourceRequest): SourcePlacement => {
+    if (kind === 'audio') return { audioTrackIds: [track.id] };
+    return { videoTrackId: track.id, ...!isInserting && soundBeside(context, source, track.id, at) };
+  };
   const taken = { takeVideo: takeVideo && kind === 'video', takeAudio: takeAudio && (kind === 'audio' || takeVideo) };
   return {
     label: t('Drag to Timeline'),
     key: `${track.id} ${at} ${isInserting}`,
     snapped: at,
     puts: isInserting ? 'between' : 'over',
-    edit: (context) => dragToTimeline(context, { itemId, inPoint, outPoint, ...taken, frameScaling: usualScaling(itemId) }, { at, mode: isInserting ? 'insert' : 'overwrite', ...place }),
+    edit(context) {
+      const source = { itemId, inPoint, outPoint, ...taken, frameScaling: usualScaling(itemId) };
+      return dragToTimeline(context, source, { at, mode: isInserting ? 'insert' : 'overwrite', ...placed(context, source) });
+    },
   };
 }
 
