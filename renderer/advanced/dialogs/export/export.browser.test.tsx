@@ -160,3 +160,12 @@ test('captions go into the film or beside it, counted from its first frame', asy
     await expect.poll(() => written[i]).toContain('00:00:00,000 --> 00:00:01,200\nWe left before sunrise.');
   }
 });
+
+test('a film that gets none of the captions that it should is told of', async () => {
+  await page.getByRole('radio', { name: 'Captions' }).click();
+  await choose('Export options', 'Create Sidecar File');
+  await choose('Range', 'Custom');
+  await type('Custom start', '00:00:11:00');
+  await press('Queue');
+  await expect.poll(told).toEqual([['The film gets no captions: its range has none.', undefined], ['Added to the render queue.', expect.any(String)]]);
+});

@@ -12,7 +12,7 @@ import { workOn } from '../../core/commands/laterWork';
 import { currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
-import { exportedCaptions } from '../../media/export/captionFile';
+import { captionsWithin, exportedCaptions } from '../../media/export/captionFile';
 import { queueExport } from '../../media/export/queueExport';
 import { importFiles } from '../../media/ingest/importFiles';
 import { exportSourceRange, rangeFacts } from './exportRange';
@@ -73,6 +73,8 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
     });
     void followExport(settings, ended);
     set({ lastExportSettings: chosen });
+    const isWithout = settings.captions.mode !== 'none' && captionsWithin(exportedCaptions({ sequence, settings }), start, end).length === 0;
+    if (isWithout) toast('warning', t('The film gets no captions: its range has none.'));
     toast('info', queue ? t('Added to the render queue.') : t('Export started.'), settings.outputPath);
     return true;
   } catch (error) {

@@ -1,4 +1,4 @@
-import type { CaptionTrack } from '../../../../src/core/model/captions';
+import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
 import { host } from '../../core/host/hostAdapter';
 import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
 import type { ExportedRange } from './exportedFilm';
@@ -9,6 +9,12 @@ export function exportedCaptions({ sequence, settings: { captions } }: Pick<Expo
   return captionTracks.find(({ id }) => id === captions.trackId) ?? captionTracks.find(({ cues }) => cues.length > 0);
 }
 
+/** The captions of a range, counted from its first frame and cut to it. */
+export const captionsWithin = (track: CaptionTrack | undefined, start: number, end: number): CaptionCue[] => (track?.cues ?? [])
+  .map((cue) => ({ ...cue, from: Math.max(start, cue.start), to: Math.min(end, cue.start + cue.duration) }))
+  .filter(({ from, to }) => to > from)
+  .map(({ from, to, ...cue }) => ({ ...cue, start: from - start, duration: to - from }));
+
 /**
  * Writes the captions of an export, counted from its first frame, and answers where: the path with the ending of their format.
  * Nothing when it has none.
@@ -16,10 +22,7 @@ export function exportedCaptions({ sequence, settings: { captions } }: Pick<Expo
 export async function writeExportCaptions(range: ExportedRange, path: string): Promise<string | undefined> {
   const { project: { captionStyles }, sequence, settings: { captions }, start, end } = range;
   const track = exportedCaptions(range);
-  const cues = (track?.cues ?? [])
-    .map((cue) => ({ ...cue, from: Math.max(start, cue.start), to: Math.min(end, cue.start + cue.duration) }))
-    .filter(({ from, to }) => to > from)
-    .map(({ from, to, ...cue }) => ({ ...cue, start: from - start, duration: to - from }));
+  const cues = captionsWithin(track, start, end);
   if (!track || cues.length === 0) return undefined;
   // FFmpeg reads SubRip, whatever the film makes of it.
   const format = captionFormat(captions.mode === 'embed' ? 'srt' : captions.format);
