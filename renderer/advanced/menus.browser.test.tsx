@@ -1,13 +1,17 @@
 import { afterEach, beforeAll, expect, test, vi } from 'vitest';
+import { createMarker } from '../../src/core/model/clip';
+import type { Graphic } from '../../src/core/model/graphics';
 import { createProject } from '../../src/core/model/project';
+import { parseProjectFile, serializeProject } from '../../src/core/project/file';
 import { defaultPreferences } from '../../src/core/project/preferences';
+import { animated, newEffect } from '../model/effects/effects';
 import { findClip } from '../model/timeline/lookup';
 import { setSpeedKeyframe } from '../model/timeline/timeRemapping';
 import { createLayer } from '../model/titles/graphic';
 import { clearPage, show } from '../ui/testing';
-import { COMMANDS } from './core/commands/catalogue/catalogue';
+import { COMMANDS, MULTICAM_COMMANDS } from './core/commands/catalogue/catalogue';
 import type { ContextMenuEntry } from './core/menus/contextMenu';
-import { contextActionEnabled, contextActionExists, isContextActionId, performContextAction } from './core/menus/contextActions';
+import { contextActionChecked, contextActionEnabled, contextActionExists, isContextActionId, performContextAction } from './core/menus/contextActions';
 import { CONTEXT_MENUS } from './core/menus/contextMenus';
 import { commandEnabled, commandExists, dispatch } from './core/registry/commands';
 import { host } from './core/host/hostAdapter';
@@ -33,7 +37,24 @@ beforeAll(() => {
 afterEach(clearPage);
 
 /** The person cancels what asks for files, and the main process does everything else without a word. */
-const ANSWERS: Readonly<Record<string, unknown>> = { 'sx:dialog.open': [], 'sx:dialog.message': 2, 'sx:prefs.load': defaultPreferences(), 'sx:media.fonts': [] };
+const ANSWERS: Readonly<Record<string, unknown>> = {
+  'sx:dialog.open': [], 'sx:dialog.message': 2, 'sx:prefs.load': defaultPreferences(), 'sx:media.fonts': [], 'sx:media.copyFile': '/copies/take.mov',
+};
+
+/** What the main process was asked for. */
+let asked: string[] = [];
+
+function pretendSilentMain(): void {
+  asked = [];
+  Object.assign((globalThis as unknown as { movri: object }).movri, { invoke: async (name: string) => {
+    asked.push(name);
+    return ANSWERS[name] ?? null;
+  } });
+  host.window.onBeforeClose(() => asked.push('close'));
+}
+
+/** What a person sees of the state. */
+const seen = (state: AppState) => JSON.stringify({ ...state, version: 0, history: [state.history.depth, state.history.redoLabel] });
 
 /** The film, with its ids, in a window of its own. One step can be undone, one redone, and a clip is on the clipboard. */
 async function open(): Promise<Record<string, string>> {
@@ -42,10 +63,15 @@ async function open(): Promise<Record<string, string>> {
     const clip = findClip(sequence!, ids.clipId!)!;
     clip.groupId = 'group';
     setSpeedKeyframe(clip, 0, 50);
-    Object.values(graphics)[0]!.layers.push(createLayer('rectangle'), createLayer('ellipse'));
+    clip.effects[0]!.params.blurriness = 30;
+    clip.effects.push(newEffect('opacity', undefined, { opacity: animated([0, 50]) }));
+    sequence!.markers.push(createMarker({ start: 10 }), createMarker({ start: 40 }));
+    const [{ layers }] = Object.values(graphics) as [Graphic];
+    for (const y of [0.2, 0.3]) layers.unshift({ ...createLayer('ellipse'), position: [0.1, y] });
   });
-  setSelection({ layerIds: Object.values(getState().project.graphics)[0]!.layers.map(({ id }) => id) });
-  Object.assign((globalThis as unknown as { movri: object }).movri, { invoke: async (name: string) => ANSWERS[name] ?? null });
+  const [top, middle, bottom] = Object.values(getState().project.graphics)[0]!.layers.map(({ id }) => id);
+  setSelection({ layerIds: [middle!, top!, bottom!] });
+  pretendSilentMain();
   const { selection } = getState();
   for (const name of ['Rough cut', 'Fine cut']) mutate(name, (project) => { project.name = name; });
   undo();
@@ -56,25 +82,33 @@ async function open(): Promise<Record<string, string>> {
   return ids;
 }
 
-async function problemsOf(run: () => unknown): Promise<string[]> {
-  faults.length = 0;
-  const film = JSON.stringify(currentProject());
+/** `isIdle`: nothing needs to change, as with a choice that is in force already. */
+async function problemsOf(run: () => unknown, isIdle = false): Promise<string[]> {
+  faults.length = asked.length = 0;
+  const [film, before] = [JSON.stringify(currentProject()), seen(getState())];
   await run();
   await vi.waitFor(() => expect(getState().busy).toBe(false));
   await new Promise((drawn) => { requestAnimationFrame(drawn); });
   const told = getState().toasts.filter(({ kind, text }) => kind === 'error' || text.includes('not wired up')).map(({ text }) => text);
   // What asks first changes nothing yet.
   const changedBehindDialog = getState().dialogs.length > 0 && JSON.stringify(currentProject()) !== film ? ['changed the film before its dialog was answered'] : [];
-  return [...faults, ...told, ...changedBehindDialog];
+  const idle = !isIdle && asked.length === 0 && seen(getState()) === before ? ['did nothing'] : [];
+  return [...faults, ...told, ...changedBehindDialog, ...idle];
 }
 
-test('no command of any menu fails', async () => {
+/** Commands that have nothing to do on the film, though they can be used: keys without a place in a menu. */
+const IDLE = [
+  'tool.selection', 'playback.shuttleStop', 'timeline.nudgeLeft', 'timeline.nudgeLeftOne', 'timeline.zoomToSequence', 'timeline.showNextScreen', 'timeline.showPreviousScreen',
+  ...MULTICAM_COMMANDS.map(({ id }) => id),
+];
+
+test('every command of a menu does something, or is disabled, and none fails', async () => {
   const problems: Record<string, string[]> = {};
   const disabled: string[] = [];
   for (const { id } of COMMANDS.filter((command) => commandExists(command.id))) {
     await open();
     if (!commandEnabled(id)) disabled.push(id);
-    const found = await problemsOf(() => dispatch(id));
+    const found = await problemsOf(() => dispatch(id), !commandEnabled(id) || IDLE.includes(id));
     if (found.length > 0) problems[id] = found;
     clearPage();
   }
@@ -83,21 +117,13 @@ test('no command of any menu fails', async () => {
   expect(disabled).toEqual(['file.close', 'window.panel.timeline']);
 });
 
-/** What a person sees of the state. */
-const seen = (state: AppState) => JSON.stringify({ ...state, version: 0 });
-
 test.each(['an empty sequence', 'no sequence'])('with %s, every item of a menu does something, says why not, or is disabled', async (what) => {
   const idle: string[] = [];
   for (const { id } of COMMANDS.filter(({ id: command, menu }) => menu.length > 0 && commandExists(command))) {
-    const asked: string[] = [];
     openForTest(createProject('Empty'));
-    Object.assign((globalThis as unknown as { movri: object }).movri, { invoke: async (name: string) => {
-      asked.push(name);
-      return ANSWERS[name] ?? null;
-    } });
+    pretendSilentMain();
     if (what === 'an empty sequence') addSequence('Sequence 01');
     set({ selection: emptySelection(), clipboard: null, dialogs: [], toasts: [] });
-    host.window.onBeforeClose(() => asked.push('close'));
     const before = seen(getState());
     if (!commandEnabled(id)) continue;
     await dispatch(id);
@@ -106,14 +132,75 @@ test.each(['an empty sequence', 'no sequence'])('with %s, every item of a menu d
   expect(idle).toEqual([]);
 });
 
+const FILMS = {
+  'the sample film': open,
+  'an empty sequence': async () => {
+    openForTest(createProject('Empty'));
+    addSequence('Sequence 01');
+    pretendSilentMain();
+    show(<DialogHost />);
+  },
+  'no sequence': async () => {
+    openForTest(createProject('Empty'));
+    pretendSilentMain();
+    show(<DialogHost />);
+  },
+};
+
+const drawn = () => new Promise((done) => { requestAnimationFrame(() => setTimeout(done)); });
+const inDialog = <Found extends Element>(selector: string) => [...document.querySelectorAll<Found>(`.mv-dialog ${selector}`)];
+
+/** Types into a field as if by hand. */
+function fill(field: HTMLInputElement | HTMLTextAreaElement, text: string): void {
+  field.focus();
+  field.select();
+  document.execCommand(text ? 'insertText' : 'delete', false, text);
+  field.blur();
+}
+
+test.each(Object.entries(FILMS))('on %s, no dialog that a menu opens is empty, fails by what is typed into it, or makes a project that no file can hold', async (_, openFilm) => {
+  const problems: string[] = [];
+  for (const { id } of COMMANDS.filter(({ id: command, menu }) => menu.length > 0 && commandExists(command))) {
+    for (const text of ['', '-99999999999', '99999999999']) {
+      await openFilm();
+      set({ dialogs: [], toasts: [] });
+      if (!commandEnabled(id)) break;
+      faults.length = 0;
+      await dispatch(id);
+      await drawn();
+      if (getState().dialogs.length === 0) break;
+      if (inDialog('.mv-dialog__actions button').length === 0) problems.push(`${id} opens nothing`);
+      const fields = inDialog<HTMLInputElement>(':is(input:not([type]), input[type="text"], textarea):not(:disabled, [readonly])');
+      for (const field of fields) fill(field, text);
+      await drawn();
+      inDialog<HTMLButtonElement>('.mv-btn--primary').at(-1)?.click();
+      await drawn();
+      if (faults.length > 0) problems.push(`${id} with "${text}": ${faults.join()}`);
+      try {
+        parseProjectFile(serializeProject(currentProject()));
+      } catch (error) {
+        problems.push(`${id} with "${text}": ${String(error)}`);
+      }
+      set({ dialogs: [], busy: false });
+      clearPage();
+      if (fields.length === 0) break;
+    }
+    clearPage();
+  }
+  expect(problems).toEqual([]);
+});
+
 const entriesIn = (entries: readonly ContextMenuEntry[]): ContextMenuEntry[] => entries.flatMap((entry) => (entry.items ? entriesIn(entry.items) : [entry]));
 
-test.each(Object.entries(CONTEXT_MENUS))('no entry of the menu of "%s" fails', async (surface, entries) => {
+test.each(Object.entries(CONTEXT_MENUS))('every entry of the menu of "%s" does something, or is in force already', async (surface, entries) => {
   const problems: Record<string, string[]> = {};
   for (const { id } of entriesIn(entries).filter((entry) => isContextActionId(entry.id) && contextActionExists(entry.id))) {
     const { soundTrackId, ...ids } = await open();
-    const target = { ...ids, panel: 'project', frameId: 'left', ...surface === 'audio-track-header' && { trackId: soundTrackId } };
-    const found = contextActionEnabled(id, target) ? await problemsOf(() => performContextAction(id, target)) : ['disabled'];
+    const target = {
+      ...ids, panel: 'project', frameId: 'left', ...surface === 'audio-track-header' && { trackId: soundTrackId },
+      ...surface === 'timeline-keyframe' && { view: 'opacity', frame: 0 },
+    };
+    const found = contextActionEnabled(id, target) ? await problemsOf(() => performContextAction(id, target), contextActionChecked(id, target) || id === '@transition-align:center') : ['disabled'];
     if (found.length > 0) problems[id] = found;
     clearPage();
   }

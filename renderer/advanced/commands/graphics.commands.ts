@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Graphic } from '../../../src/core/model/graphics';
+import { isSame } from '../../model/effects/effects';
 import type { LayerEdge, SeenTitle } from '../../model/titles/alignment';
 import { alignLayers, distributeLayers } from '../../model/titles/alignment';
 import type { Arrangement } from '../../model/titles/layerTree';
@@ -13,7 +14,7 @@ import { toast } from '../core/store/notices';
 import { setSelection } from '../core/store/selection';
 import { getState } from '../core/store/store';
 
-/** One step on that title, with the ids of its selected layers. A locked one stays as it is. */
+/** One step on that title, with the ids of its selected layers, unless they lie as wanted. A locked one stays as it is. */
 const edits = (label: string, edit: (graphic: Graphic, layerIds: readonly string[], seen: SeenTitle) => void): CommandHandler => ({
   run: () => {
     const { selection: { layerIds }, project } = getState();
@@ -21,7 +22,10 @@ const edits = (label: string, edit: (graphic: Graphic, layerIds: readonly string
     const shown = project.graphics[id];
     if (!shown || layerIds.length === 0 || isTitleLocked()) return;
     const seen = seenTitle(shown, titleTime());
-    mutate(label, ({ graphics }) => edit(graphics[id]!, layerIds, seen));
+    mutate(label, ({ graphics }) => {
+      edit(graphics[id]!, layerIds, seen);
+      return !isSame(graphics[id], shown);
+    });
   },
 });
 

@@ -71,11 +71,20 @@ function markerAtPlayhead(): Marker | undefined {
   return activeSequence()?.markers.find(({ start, duration }) => start <= playhead && playhead <= start + Math.max(1, duration));
 }
 
-function goToMarker(direction: Direction): void {
+/** Where the nearest marker before or after the playhead begins. */
+function nextMarker(direction: Direction): number | undefined {
   const { playhead } = getState();
   const starts = (activeSequence()?.markers ?? []).map(({ start }) => start).filter((start) => (direction === 'next' ? start > playhead : start < playhead));
-  if (starts.length) setPlayhead(direction === 'next' ? Math.min(...starts) : Math.max(...starts));
+  return starts.length === 0 ? undefined : direction === 'next' ? Math.min(...starts) : Math.max(...starts);
 }
+
+const goesToMarker = (direction: Direction): CommandHandler => ({
+  run() {
+    const frame = nextMarker(direction);
+    if (frame !== undefined) setPlayhead(frame);
+  },
+  isEnabled: () => nextMarker(direction) !== undefined,
+});
 
 function addMarker(): void {
   if (!requireSequence()) return;
@@ -128,9 +137,9 @@ export default {
   'markers.clearInAndOut': clears('inPoint', 'outPoint'),
   'markers.addMarker': { run: addMarker },
   'markers.addChapterMarker': { run: addChapterMarker },
-  'markers.goToNextMarker': { run: () => goToMarker('next') },
-  'markers.goToPreviousMarker': { run: () => goToMarker('previous') },
-  'markers.clearSelectedMarker': { run: clearMarker },
+  'markers.goToNextMarker': goesToMarker('next'),
+  'markers.goToPreviousMarker': goesToMarker('previous'),
+  'markers.clearSelectedMarker': { run: clearMarker, isEnabled: () => markerAtPlayhead() !== undefined },
   'markers.clearAllMarkers': { run: () => { editSequence(t('Clear All Markers'), ({ sequence }) => { if (sequence.markers.length) sequence.markers = []; }); } },
   'markers.editMarker': { run: editMarker, dialog: 'edit-marker' },
   'markers.rippleSequenceMarkers': { run: toggleRippling },

@@ -1,6 +1,6 @@
 import type { Rational } from '../../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../../src/core/time/timecode';
-import { formatFramesAs, parseFramesAs } from '../../../src/core/time/timecode';
+import { formatFramesAs, MOST_FRAMES, parseFramesAs } from '../../../src/core/time/timecode';
 import type { NumberFieldProps } from '../../ui';
 import { NumberField } from '../../ui';
 
@@ -10,8 +10,8 @@ export interface TimecodeFieldProps extends Pick<NumberFieldProps, 'label' | 'va
   format?: TimeDisplayFormat;
 }
 
-/** A number of frames, shown and typed as a time. Never below 0. */
-export function TimecodeField({ rate, format = 'timecode-nondrop', width = 92, onPreview, onCommit, ...field }: TimecodeFieldProps) {
+/** A number of frames, shown and typed as a time. Never below 0, nor longer than a project's file may hold. */
+export function TimecodeField({ rate, format = 'timecode-nondrop', max = MOST_FRAMES, width = 92, onPreview, onCommit, ...field }: TimecodeFieldProps) {
   const read = (text: string) => {
     if (!/\d/.test(text)) return null;
     try {
@@ -23,7 +23,7 @@ export function TimecodeField({ rate, format = 'timecode-nondrop', width = 92, o
   return (
     <span className="timecode">
       <NumberField
-        {...field} min={0} width={width} leavesOnEnter format={(frames) => formatFramesAs(Math.round(frames), rate, format)} read={read}
+        {...field} min={0} max={max} width={width} leavesOnEnter format={(frames) => formatFramesAs(Math.round(frames), rate, format)} read={read}
         onPreview={onPreview && ((frames) => onPreview(frames === null ? null : Math.round(frames)))}
         onCommit={(frames) => onCommit(Math.round(frames))}
       />

@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { MOST_FRAMES } from '../time/timecode';
 import { ProjectFileError } from './projectFileError';
 import type { Shape } from './shape';
 import { between, each, flag, id, isRecord, isTooDeep, list, mapOf, maybe, number, positive, record, text } from './shape';
@@ -8,8 +9,6 @@ import { between, each, flag, id, isRecord, isTooDeep, list, mapOf, maybe, numbe
  * versions may lack or have more.
  */
 
-/** Frames on a timeline: a month at a thousand a second. Nobody finds the end of anything longer, and no ruler can be drawn for it. */
-const MOST_FRAMES = 30 * 24 * 3600 * 1000;
 const frames = between(-MOST_FRAMES, MOST_FRAMES);
 
 const ratio = record({ num: positive, den: positive });

@@ -2,6 +2,9 @@ import { fixed } from '../../../packages/app-core/i18n/translator';
 import type { Rational } from './rational';
 import { framesToSeconds, nominalFps, secondsToFrames } from './rational';
 
+/** Frames on a timeline: a month at a thousand a second. Nobody finds the end of anything longer, and no ruler can be drawn for it. */
+export const MOST_FRAMES = 30 * 24 * 3600 * 1000;
+
 /** No field is limited to its usual range. */
 export interface TimecodeParts {
   hours: number;

@@ -56,7 +56,7 @@ const NEEDS: readonly [ids: string, rule: Rule][] = [
   ['markers.clearInAndOut', hasMark('inPoint', 'outPoint')],
   ['markers.markClip', hasFilm],
   ['markers.markSelection', hasClips],
-  ['markers.goToNextMarker markers.goToPreviousMarker markers.clearSelectedMarker markers.clearAllMarkers', hasMarkers],
+  ['markers.clearAllMarkers', hasMarkers],
   ['markers.*', hasSequence],
   ['graphics.align.* graphics.arrange.*', hasLayers],
   ['graphics.distribute.*', ({ selection }) => selection.layerIds.length > 2],

@@ -1,5 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { reportMistake } from '../../../bridge/faults';
+import { reportMistake, wasEnded } from '../../../bridge/faults';
 import { hostErrorMessage } from '../../../bridge/host';
 import type { Toast } from '../state/notices';
 import { set } from './store';
@@ -20,8 +20,9 @@ export function toast(kind: Toast['kind'], text: string, detail?: string): void 
   );
 }
 
-/** Tells the person why something failed. `what` names it, should the program itself be at fault. */
+/** Tells the person why something failed, unless it was ended on purpose. `what` names it, should the program itself be at fault. */
 export function tellFailure(what: string, error: unknown): void {
+  if (wasEnded(error)) return;
   reportMistake(what, error);
   toast('error', hostErrorMessage(error));
 }

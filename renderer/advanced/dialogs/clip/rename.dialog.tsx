@@ -20,6 +20,8 @@ export default {
       return { itemId, name: (itemId === undefined ? focusedClip() : getState().project.items[itemId])?.name ?? '' };
     },
     rows: [{ control: 'text', field: 'name', label: t('Clip name') }],
+    // A clip may do without a name. An item would be lost in its bin.
+    confirmDisabled: ({ itemId, name }) => itemId !== undefined && !name.trim(),
     undo: t('Rename'),
     edit({ items, sequences }, sequence, { itemId, name }) {
       if (itemId === undefined) {

@@ -60,6 +60,7 @@ export default {
         ),
       },
     ],
+    confirmDisabled: ({ name }) => !name.trim(),
     undo: t('Create Master Text Style'),
     edit(project, _, { name, graphicId, layer: { id } }) {
       const graphic = project.graphics[graphicId];

@@ -58,6 +58,7 @@ export default {
       },
       { control: 'number', field: 'seconds', label: t('Duration'), min: 0.1, max: 600, step: 0.5, precision: 1, unit: ' s' },
     ],
+    confirmDisabled: ({ name }) => !name.trim(),
     undo: ({ name }) => t('New {name}', { name }),
     edit(project, sequence, { kind, name, color, width, height, seconds }) {
       const frameRate = { ...sequence?.settings.timebase ?? rational(25) };

@@ -33,7 +33,10 @@ export default {
   'link-media': LinkMediaDialog,
   'make-offline': formDialog<{ itemIds: readonly string[]; forgetsPath: boolean }>({
     title: t('Make Offline'),
-    values: () => ({ itemIds: selectedItems().map(({ id }) => id), forgetsPath: false }),
+    values() {
+      const itemIds = selectedItems().map(({ id }) => id);
+      return itemIds.length > 0 ? { itemIds, forgetsPath: false } : t('Select a project item first.');
+    },
     rows: [
       { note: ({ itemIds }) => t('{count} item(s) will be marked offline.', { count: itemIds.length }) },
       {

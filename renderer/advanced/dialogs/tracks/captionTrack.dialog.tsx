@@ -16,6 +16,7 @@ export default {
       { control: 'choice', field: 'stream', label: t('Stream'), options: captionStreams.filter(({ value }) => value === 'CC1' || value === 'Service 1') },
       { control: 'text', field: 'language', label: t('Language') },
     ],
+    confirmDisabled: ({ name }) => !name.trim(),
     confirm(fields) {
       let captionTrackId = '';
       const isAdded = mutate(t('New Caption Track'), (project, sequence) => {
