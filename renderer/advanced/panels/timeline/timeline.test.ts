@@ -1,8 +1,11 @@
 import { expect, test } from 'vitest';
+import { createClip } from '../../../../src/core/model/clip';
 import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { tracksTo } from './drags/clipPlans';
 import { movedWorkArea } from './drags/useWorkArea';
 import { frameAt } from './geometry';
+import type { Block, Lane } from './picture/blocks';
+import { cameraTakes } from './picture/blocks';
 import { rowsOf } from './rows';
 import { tickStep } from './tickStep';
 
@@ -26,4 +29,12 @@ test('a clip goes to the track of its kind under the pointer, whatever the heigh
   expect(from(0, 'videoTracks')).toEqual([2, 2, 1, 0, 0, 0, 0]);
   expect(from(1, 'videoTracks')).toEqual([1, 1, 0, -1, -1, -1, -1]);
   expect(from(0, 'audioTracks')).toEqual([0, 0, 0, 0, 0, 1, 1]);
+});
+
+test('the cuts between cameras are seen on their clip, and none from a camera to itself', () => {
+  const switches = [{ time: 0, angle: 0 }, { time: 30, angle: 2 }, { time: 50, angle: 2 }, { time: 70, angle: 1 }];
+  const clip = createClip({ duration: 100, multicam: { angle: 0, angleCount: 3, switches } });
+  const block = { clip, words: 'Talk [MC 1]', box: { left: 0, right: 100, top: 0, bottom: 9 } } as Block;
+  const takes = cameraTakes({ view: { scale: 1, scroll: 0 }, ratio: 1 } as Lane, block);
+  expect(takes.map(({ words, box: { left, right } }) => [words, left, right])).toEqual([['Talk [MC 1]', 0, 30], ['MC 3', 30, 70], ['MC 2', 70, 100]]);
 });

@@ -90,8 +90,8 @@ export function DataTable<Row>({
   const last = selected.at(-1);
   const at = last === undefined ? -1 : rows.findIndex((row) => keyOf(row) === last);
 
-  // What was selected elsewhere comes into sight, and stays where it is when it was pressed here.
-  const reveal = useEffectEvent(() => { if (at >= 0) list.current?.reveal(at); });
+  // What was selected elsewhere comes into sight, and stays where it is when it was pressed here. Of everything, nothing is sought.
+  const reveal = useEffectEvent(() => { if (at >= 0 && selected.length < rows.length) list.current?.reveal(at); });
   // React is still busy with this drawing, and the list draws at once.
   useEffect(() => queueMicrotask(reveal), [last]);
 

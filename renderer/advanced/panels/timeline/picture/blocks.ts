@@ -68,7 +68,8 @@ export const landingsOf = (lane: Lane): Box[] => (lane.view.landing.get(lane.row
 /** A multi-camera clip in parts, one for each time that a camera is seen. Any other block stays whole. */
 export function cameraTakes({ view, ratio }: Lane, block: Block): Block[] {
   const { clip, box } = block;
-  const switches = clip?.multicam?.switches ?? [];
+  // Who cuts anew a little earlier leaves a switch behind from a camera to itself.
+  const switches = clip?.multicam?.switches.filter(({ angle }, at, all) => angle !== all[at - 1]?.angle) ?? [];
   if (!clip || switches.length < 2) return [block];
   const edgeAt = (time: number) => Math.max(box.left, Math.min(box.right, Math.round(placeOf(view, clip.start + time) * ratio)));
   return switches.flatMap(({ time, angle }, at) => {
