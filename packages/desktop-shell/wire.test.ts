@@ -23,6 +23,12 @@ test('records, lists, every number, undefined and typed arrays survive the way',
   fc.assert(fc.property(value, (given) => isDeepStrictEqual(sent(given), given)), { numRuns: 500 });
 });
 
+test.each(['\uFEFF“Straße” 😀\n', 'half a pair: \uD83D'])('a text as long as a film’s arrives as it was: %j', (part) => {
+  const text = part.repeat(10_000);
+  expect(sent({ text, path: null }) as object).toEqual({ text, path: null });
+  expect(sent(text)).toBe(text);
+});
+
 test('a view of part of a buffer sends only its part', () => {
   const part = new Float32Array([1, 2, 3, 4]).subarray(1, 3);
   expect((encode(part) as Uint8Array).length).toBeLessThan(100);

@@ -1,13 +1,18 @@
+/// <reference lib="es2024.string" />
+
 /**
  * How values cross the socket between the window and the main process. Plain JSON when nothing else is needed, else one
  * binary message: a 32-bit length, JSON with marks in it, then the bytes, each array at a multiple of eight.
  *
  * Records, lists, texts, numbers with NaN, infinities and negative zero, null, undefined and typed arrays survive.
+ * Long texts travel as bytes: escaping a project's file of 40 MB and reading it again would cost a quarter of a second.
  */
 
 type ByteView = ArrayBufferView<ArrayBufferLike>;
 
 const ALIGNMENT = 8;
+/** Characters. */
+const LONG_TEXT = 1 << 16;
 /** A record with this key is a mark; a record of the caller's that has it travels inside a mark. */
 const MARK = '$';
 
@@ -19,12 +24,16 @@ type ViewName = keyof typeof VIEWS;
 type Mark =
   | { $: 'undefined' }
   | { $: 'number'; text: string }
+  | { $: 'text'; start: number; length: number }
   | { $: 'record'; entries: Record<string, unknown> }
   | { $: 'bytes'; type: ViewName | 'ArrayBuffer'; start: number; length: number };
 
 const aligned = (length: number) => Math.ceil(length / ALIGNMENT) * ALIGNMENT;
 
 const isBytes = (value: object): value is ByteView | ArrayBuffer => ArrayBuffer.isView(value) || value instanceof ArrayBuffer;
+
+/** Half a pair of surrogates can't be written as bytes. */
+const isLongText = (value: unknown): value is string => typeof value === 'string' && value.length >= LONG_TEXT && value.isWellFormed();
 
 function refuseForeign(value: object): void {
   if (value instanceof Map || value instanceof Set || value instanceof Date || value instanceof Promise) {
@@ -36,6 +45,7 @@ function refuseForeign(value: object): void {
 function isPlain(value: unknown): boolean {
   switch (typeof value) {
     case 'string':
+      return !isLongText(value);
     case 'boolean':
       return true;
     case 'number':
@@ -64,22 +74,31 @@ function viewName(view: ByteView): ViewName {
   throw new TypeError(`A ${view.constructor.name} cannot be sent between the window and the main process.`);
 }
 
-/** Replaces what JSON cannot carry by marks, and collects the bytes they name. */
+/** Adds bytes to a message and answers where they begin. */
+function put(bytes: Uint8Array, blobs: Uint8Array[], place: { end: number }): number {
+  const start = place.end;
+  blobs.push(bytes);
+  place.end += aligned(bytes.length);
+  return start;
+}
+
+/** Replaces what JSON cannot carry, or not quickly, by marks, and collects the bytes they name. */
 function mark(value: unknown, blobs: Uint8Array[], place: { end: number }): unknown {
   if (value === undefined) return { $: 'undefined' } satisfies Mark;
   if (typeof value === 'number') {
     if (Number.isFinite(value) && !Object.is(value, -0)) return value;
     return { $: 'number', text: Object.is(value, -0) ? '-0' : String(value) } satisfies Mark;
   }
+  if (isLongText(value)) {
+    const bytes = new TextEncoder().encode(value);
+    return { $: 'text', start: put(bytes, blobs, place), length: bytes.length } satisfies Mark;
+  }
   if (typeof value !== 'object' || value === null) return isPlain(value) ? value : null;
   if (Array.isArray(value)) return Array.from(value, (entry) => mark(entry, blobs, place));
   if (isBytes(value)) {
     const isView = ArrayBuffer.isView(value);
     const bytes = isView ? new Uint8Array(value.buffer, value.byteOffset, value.byteLength) : new Uint8Array(value);
-    const start = place.end;
-    blobs.push(bytes);
-    place.end += aligned(bytes.length);
-    return { $: 'bytes', type: isView ? viewName(value) : 'ArrayBuffer', start, length: bytes.length } satisfies Mark;
+    return { $: 'bytes', type: isView ? viewName(value) : 'ArrayBuffer', start: put(bytes, blobs, place), length: bytes.length } satisfies Mark;
   }
   refuseForeign(value);
   const entries = Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, mark(entry, blobs, place)]));
@@ -116,6 +135,8 @@ function unmark(value: unknown, bytes: ArrayBuffer, first: number): unknown {
       return undefined;
     case 'number':
       return Number(found.text);
+    case 'text':
+      return new TextDecoder('utf-8', { ignoreBOM: true }).decode(new Uint8Array(bytes, first + found.start, found.length));
     case 'record':
       return unmarkAll(found.entries);
     case 'bytes': {

@@ -1,9 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { PROJECT_EXTENSION, projectEnding } from '../../../src/core/project/endings';
 import { hostErrorMessage } from '../../bridge/host';
 import type { HandedProject } from '../../model/saving/editor';
 import { projectInFile } from '../../model/saving/recoveryQuestion';
 import { ask } from '../../ui';
-import { openInEditor } from '../shell/editors';
+import { expectAdvancedEditor, openInEditor } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 
 /** Opens what is found, in the editor that it remembers. False when there is nothing, or when it fails, which is told. */
@@ -18,4 +19,7 @@ export async function tryToOpen(find: () => Promise<HandedProject | null>): Prom
   }
 }
 
-export const openProject = (path: string): Promise<boolean> => tryToOpen(() => projectInFile(path, ask));
+export function openProject(path: string): Promise<boolean> {
+  if (projectEnding(path) === PROJECT_EXTENSION) expectAdvancedEditor();
+  return tryToOpen(() => projectInFile(path, ask));
+}

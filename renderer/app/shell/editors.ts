@@ -50,6 +50,9 @@ export function setAdvancedEditor(loading: () => Promise<AdvancedEditor>): void 
   load = loading;
 }
 
+/** Loads it while a project of its own is still being read. What goes wrong is told once it is needed. */
+export const expectAdvancedEditor = (): void => void load?.().catch(() => undefined);
+
 /** Its screen, once it was loaded. */
 export const advancedScreen = (): AdvancedEditor['Screen'] | undefined => advanced?.Screen;
 

@@ -1,4 +1,4 @@
-import { createHash } from 'node:crypto';
+import { webcrypto } from 'node:crypto';
 import { readFile, stat } from 'node:fs/promises';
 
 /** A project's file as the window last read or wrote it. */
@@ -7,12 +7,13 @@ interface KnownState {
   time: number;
   /** Bytes. */
   size: number;
-  digest: string;
+  digest: Promise<string>;
 }
 
 const states = new Map<string, KnownState>();
 
-const digestOf = (text: string) => createHash('sha256').update(text).digest('base64');
+/** Worked out in another thread: whoever waits for a film of 40 MB needn't wait for this too. */
+const digestOf = async (text: string) => Buffer.from(await webcrypto.subtle.digest('SHA-256', Buffer.from(text))).toString('base64');
 
 /** To be called with the text of every project file that the window reads or writes. */
 export async function rememberFile(file: string, text: string): Promise<void> {
@@ -36,5 +37,5 @@ export async function foreignText(file: string): Promise<ForeignText | null> {
   if (!facts || (known && facts.mtimeMs === known.time && facts.size === known.size)) return null;
   const text = await readFile(file, 'utf8');
   // Programs that sync a folder may touch a file and leave its text alone.
-  return known && digestOf(text) === known.digest ? null : { text, expected: known !== undefined };
+  return known && await digestOf(text) === await known.digest ? null : { text, expected: known !== undefined };
 }
