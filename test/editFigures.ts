@@ -1,7 +1,6 @@
 import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
-import type { Page } from 'playwright-core';
 import type { DocumentFigure } from '../renderer/bench/documentFigures';
 import { toText } from '../renderer/model/saving/projectText';
 import { mainTrack, seqOf, voiceTrack } from '../renderer/model/simple/lanes';
@@ -9,13 +8,14 @@ import { newProject } from '../renderer/model/simple/project';
 import { testItem } from '../renderer/model/simple/testFilm';
 import { createClip } from '../src/core/model/clip';
 import type { Project } from '../src/core/model/project';
+import { editorSwitches } from './editorSwitches';
+import { openToDrawn } from './openToDrawn';
 import { pressToDrawn } from './pressToDrawn';
 import { startProgram } from './program';
 
 const CLIPS = 2000;
 /** Frames of each clip: together they last an hour. */
 const LENGTH = 54;
-const SWITCHES = 5;
 
 /** An hour of pictures with their sounds, all from one file. */
 function hourOfClips(file: string): Project {
@@ -32,23 +32,6 @@ function hourOfClips(file: string): Project {
   return project;
 }
 
-/** Milliseconds from a press on the other editor's name until that editor is drawn: the middle one of several. */
-async function switches(page: Page): Promise<{ toAdvanced: number; toSimple: number }> {
-  const taken: Record<'Advanced' | 'Simple', number[]> = { Advanced: [], Simple: [] };
-  for (let run = 0; run < SWITCHES; run++) {
-    for (const [name, drawn] of [['Advanced', '.advanced'], ['Simple', '[data-clip]']] as const) {
-      const pressed = performance.now();
-      await page.getByRole('radio', { name, exact: true }).click();
-      await page.waitForSelector(drawn);
-      await page.evaluate(() => new Promise((frame) => { requestAnimationFrame(() => setTimeout(frame)); }));
-      taken[name].push(performance.now() - pressed);
-      await page.waitForTimeout(500);
-    }
-  }
-  const middle = (times: number[]) => times.sort((a, b) => a - b)[times.length >> 1]!;
-  return { toAdvanced: middle(taken.Advanced), toSimple: middle(taken.Simple) };
-}
-
 /**
  * How long the whole program takes to open a film with 2,000 clips, to cut one of them, to change editors, and to show
  * menus and workspaces there.
@@ -62,16 +45,10 @@ export async function editFigures(): Promise<DocumentFigure[]> {
       '-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=4', '-f', 'lavfi', '-i', 'sine=d=4', '-pix_fmt', 'yuv420p', take,
     ]);
     writeFileSync(film, toText(hourOfClips(take), '1.0.0'));
+    const opened = await openToDrawn(program, film, '[data-clip]');
     const { page } = program;
-    const asked = performance.now();
-    const handedOver = program.startAgain([film]);
-    await page.waitForSelector('[data-clip]');
-    const opened = performance.now() - asked;
-    await handedOver;
-    // Until pictures and sounds are read.
-    await page.waitForTimeout(2000);
     const split = await pressToDrawn(page, 's', 'Shift+ArrowRight');
-    const { toAdvanced, toSimple } = await switches(page);
+    const { toAdvanced, toSimple } = await editorSwitches(page);
     await page.getByRole('radio', { name: 'Advanced', exact: true }).click();
     // After a click the editor would take the keys, before the menu and the clock.
     await page.keyboard.press('Tab');

@@ -1,7 +1,6 @@
 import { execFileSync } from 'node:child_process';
-import { readFileSync, writeFileSync } from 'node:fs';
+import { writeFileSync } from 'node:fs';
 import path from 'node:path';
-import type { Page } from 'playwright-core';
 import type { DocumentFigure } from '../renderer/bench/documentFigures';
 import { toText } from '../renderer/model/saving/projectText';
 import { testItem } from '../renderer/model/simple/testFilm';
@@ -10,6 +9,7 @@ import type { Project } from '../src/core/model/project';
 import { createProject } from '../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../src/core/model/sequence';
 import { drawnTimes, spread } from './drawnTimes';
+import { memoryOf } from './pageMemory';
 import { startProgram } from './program';
 
 const TRACKS = 25;
@@ -35,15 +35,6 @@ function hourOnTracks(file: string): Project {
   project.sequences[sequence.id] = sequence;
   Object.assign(project, { activeSequenceId: sequence.id, movri: { mode: 'advanced', advancedEdited: true } });
   return project;
-}
-
-/** Megabytes that the page's process holds by itself. */
-async function memoryOf(page: Page): Promise<number> {
-  const session = await page.context().browser()!.newBrowserCDPSession();
-  const { processInfo } = await session.send('SystemInfo.getProcessInfo');
-  await session.detach();
-  const sizes = processInfo.filter(({ type }) => type === 'renderer').map(({ id }) => /RssAnon:\s+(\d+)/.exec(readFileSync(`/proc/${id}/status`, 'utf8'))?.[1]);
-  return Math.max(...sizes.map(Number)) / 1024;
 }
 
 /** How long the advanced editor's timeline takes to draw what a hand does, on 50 full tracks. */
