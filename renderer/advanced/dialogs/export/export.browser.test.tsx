@@ -111,9 +111,11 @@ test('each format begins with the quality that people expect of it, and a film h
 
 test('an older film is replaced only after a question, and what fails is told with its reason', async () => {
   present = ['/films/film.mp4'];
-  await type('Output', '');
-  await press('Export');
-  await expect.poll(told).toEqual([['Choose an output file first.', undefined]]);
+  for (const [i, path] of ['', '.mp4', '/films/'].entries()) {
+    await type('Output', path);
+    await press('Export');
+    await expect.poll(told).toEqual(Array(i + 1).fill(['Choose an output file first.', undefined]));
+  }
   await type('Output', 'film.mp4');
   await press('Export');
   await page.getByRole('dialog', { name: 'Replace “film.mp4”?' }).getByRole('button', { name: 'Cancel' }).click();

@@ -3,6 +3,7 @@ import { formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportJob } from '../../../../src/core/export/exportJob';
 import { isUnfinished } from '../../../../src/core/export/exportJob';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
@@ -59,7 +60,8 @@ async function mayReplace(settings: ExportSettings, agreedPath: string | undefin
  * agreed to replace.
  */
 export async function sendExport(sequence: Sequence, chosen: ExportSettings, { queue, agreedPath }: { queue: boolean; agreedPath?: string }): Promise<boolean> {
-  if (!chosen.outputPath) {
+  // A folder alone, or an ending, names no file.
+  if (!stripExtension(baseName(chosen.outputPath))) {
     toast('warning', t('Choose an output file first.'));
     return false;
   }
