@@ -1,11 +1,17 @@
 /** Encoders that only Windows has, and those that do the same elsewhere. */
 const ELSEWHERE: Readonly<Record<string, string>> = { h264_mf: 'libx264', hevc_mf: 'libx265' };
 
+/** Options that these encoders hear of by parameters of their own alone. */
+const OWN_PARAMETERS: Readonly<Record<string, { option: string; own: string; parameter(value: string): string }>> = {
+  libx264: { option: '-field_order', own: '-x264-params', parameter: (order) => `bff=${order === 'bb' ? 1 : 0}` },
+  libx265: { option: '-level:v', own: '-x265-params', parameter: (level) => `level-idc=${level}` },
+};
+
 /** Arguments with encoders that run here. The last step before FFmpeg starts. */
 export function withLocalEncoders(args: readonly string[], platform = process.platform): string[] {
   if (platform === 'win32') return [...args];
   const local = args.map((arg) => ELSEWHERE[arg] ?? arg);
-  // This one hears of levels by a name of its own only.
-  const level = local.includes('libx265') ? local.indexOf('-level:v') : -1;
-  return level < 0 ? local : local.toSpliced(level, 2, '-x265-params', `level-idc=${local[level + 1]}`);
+  const { option = '', own = '', parameter = String } = OWN_PARAMETERS[local.find((arg) => arg in OWN_PARAMETERS) ?? ''] ?? {};
+  const at = local.indexOf(option);
+  return at < 0 ? local : local.toSpliced(at, 2, own, parameter(local[at + 1]!));
 }

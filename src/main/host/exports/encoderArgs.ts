@@ -39,6 +39,7 @@ function filmArgs(settings: ExportSettings): string[] {
     ...format === 'webm' ? ['-row-mt', '1', '-cpu-used', useMaximumRenderQuality ? '1' : '4'] : ['-movflags', '+faststart'],
     // The usual mark of HEVC is one that Apple's players refuse.
     ...format === 'hevc' ? ['-tag:v', 'hvc1'] : [],
+    ...format === 'h264' && settings.fieldOrder === 'lower-first' ? ['-field_order', 'bb'] : [],
   ];
 }
 

@@ -248,6 +248,16 @@ test('ProRes 4444 has colours for every pixel, and whatever has alpha is 4444', 
   expect(found).toEqual(['ap4h yuv444p12le', 'ap4h yuva444p12le', 'apcn yuv422p10le']);
 }, SLOW);
 
+test.for<string[]>([['h264', 'tt', 'bb'], ['hevc', 'tb', 'bt'], ['prores', 'tb', 'bt']])('%s says which field comes first', { timeout: SLOW }, async ([format, ...orders], running) => {
+  const studio = new Studio(running);
+  const found: unknown[] = [];
+  for (const fieldOrder of ['upper-first', 'lower-first'] as const) {
+    await studio.exported({ ...applyFormat(defaultExportSettings(), format!), width: 256, height: 144, fieldOrder }, { length: 3 });
+    found.push((await probed(studio.at(`film${formatById(format!).extension}`))).video?.field_order);
+  }
+  expect(found).toEqual(orders);
+});
+
 test('the level that was chosen is the film’s, where it is large enough', async (running) => {
   const studio = new Studio(running);
   const found: unknown[] = [];
