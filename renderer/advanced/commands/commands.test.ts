@@ -2,6 +2,7 @@ import { beforeEach, expect, test, vi } from 'vitest';
 import { createMarker } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
+import { newEffect } from '../../model/effects/effects';
 import { createGraphic, createLayer } from '../../model/titles/graphic';
 import { placeTitle } from '../../model/titles/placeTitle';
 import type { EditContext } from '../../model/timeline/edit';
@@ -10,7 +11,7 @@ import type { TestClip } from '../../model/timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { addGraphicsTemplate } from '../core/commands/addTitle';
 import { COMMANDS } from '../core/commands/catalogue/catalogue';
-import { editedTitle, editedTitleClip } from '../core/commands/subjects';
+import { editedTitle, editedTitleClip, focusedClip } from '../core/commands/subjects';
 import { performContextAction } from '../core/menus/contextActions';
 import { actionRegistry } from '../core/registry/actions';
 import type { ContextActions } from '../core/registry/actions';
@@ -274,6 +275,15 @@ test('after undo the title and the layer that were changed are still the ones th
   const added = addGraphicsTemplate('title-centered');
   for (const command of ['edit.undo', 'edit.redo']) await dispatch(command);
   expect(editedTitleClip()?.id).toBe(added);
+});
+
+test('a clip that is graded stays in the panels after undo, though nothing is selected', async () => {
+  selectClips(['b']);
+  mutate('Grade', (_project, sequence) => { sequence!.videoTracks[0]!.clips[1]!.effects.push(newEffect('ruzudod')); });
+  for (const command of ['edit.undo', 'edit.redo']) {
+    await dispatch(command);
+    expect([focusedClip()?.id, getState().selection.clipIds]).toEqual(['b', []]);
+  }
 });
 
 test('a bin goes into the bin that is shown', async () => {

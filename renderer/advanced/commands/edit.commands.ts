@@ -9,7 +9,7 @@ import { deleteClips } from '../../model/timeline/removal';
 import { removeTransition } from '../../model/timeline/transitions';
 import { deleteCues } from '../core/commands/deleteCues';
 import { editAndSelect, editSequence } from '../core/commands/editSequence';
-import { keepingTitle } from '../core/commands/keepingTitle';
+import { keepingInHand } from '../core/commands/keepingInHand';
 import { focusedClip, focusedItems, requireSelection, requireSequence } from '../core/commands/subjects';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
@@ -117,14 +117,14 @@ async function editOriginal(): Promise<void> {
 export default {
   'edit.undo': {
     run() {
-      const label = keepingTitle(undo);
+      const label = keepingInHand(undo);
       setStatus(label === undefined ? t('Nothing to undo') : t('Undo {label}', { label }));
     },
     isEnabled: ({ history }) => history.undoLabel !== undefined,
   },
   'edit.redo': {
     run() {
-      const label = keepingTitle(redo);
+      const label = keepingInHand(redo);
       setStatus(label === undefined ? t('Nothing to redo') : t('Redo {label}', { label }));
     },
     isEnabled: ({ history }) => history.redoLabel !== undefined,

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { HistoryEntry } from '../../../model/history/undoHistory';
 import { Button, EmptyState, ListBox } from '../../../ui';
-import { keepingTitle } from '../../core/commands/keepingTitle';
+import { keepingInHand } from '../../core/commands/keepingInHand';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
 import { jumpToHistoryEntry } from '../../core/store/edits';
@@ -33,7 +33,7 @@ function HistoryPanel() {
       </div>
       {steps.length === 0 ? <EmptyState title={t('Nothing yet')} text={t('Edits you make appear here.')} /> : (
         <ListBox
-          label={t('History')} className="mv-list--rows info-list" items={steps} keyOf={(step) => String(steps.indexOf(step))} onPress={(step) => keepingTitle(() => jumpToHistoryEntry(step))}
+          label={t('History')} className="mv-list--rows info-list" items={steps} keyOf={(step) => String(steps.indexOf(step))} onPress={(step) => keepingInHand(() => jumpToHistoryEntry(step))}
         >
           {(step) => (
             <>

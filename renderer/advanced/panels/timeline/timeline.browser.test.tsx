@@ -4,9 +4,12 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { createMarker } from '../../../../src/core/model/clip';
 import { applyTransition } from '../../../model/timeline/transitions';
+import { createGraphic, createLayer } from '../../../model/titles/graphic';
+import { placeTitle } from '../../../model/titles/placeTitle';
 import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse } from '../../../ui/testing';
+import { editTitle } from '../../core/commands/addTitle';
 import { dispatch } from '../../core/registry/commands';
 import { setPlayhead, touchProject } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
@@ -46,6 +49,19 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
   expect(selected()).toBe('b audio,b video,c audio,c video');
   await drag(at(50, 'V2'));
   expect(selected()).toBe('');
+});
+
+test('layers stay selected while the clip of their title is, not when another is pressed', async () => {
+  const film = testCut(100);
+  const graphic = { ...createGraphic('Opening'), layers: [createLayer('text')] };
+  const title = placeTitle(film, graphic, { at: 0, trackId: film.sequence.videoTracks[1]!.id })!;
+  openTimeline(film);
+  const layerIds = [graphic.layers[0]!.id];
+  editTitle(title.id, graphic.id, layerIds[0]);
+  await drag(at(20, 'V2'));
+  expect(getState().selection).toMatchObject({ focusedClipId: title.id, layerIds });
+  await drag(at(20, 'V1'));
+  expect(getState().selection).toMatchObject({ focusedClipId: 'a video', layerIds: [] });
 });
 
 test('the menu of a picture is for its sound too, and for all that are selected', async () => {

@@ -5,6 +5,7 @@ import { marksOfClip } from '../../../model/editing/sourceMarks';
 import { addEditAt } from '../../../model/timeline/addEdit';
 import { expandSelection } from '../../../model/timeline/links';
 import { allTracks } from '../../../model/timeline/lookup';
+import { editedTitleClip } from '../../core/commands/subjects';
 import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
 import { dialogRegistry } from '../../core/registry/dialogs';
@@ -58,6 +59,9 @@ function openSourceOf(clip: Clip): void {
   if (scene?.project.items[clip.itemId ?? '']) openInSource(clip.itemId!, marksOfClip(scene, clip));
 }
 
+/** Layers stay selected as long as the clip of their title is: the picture shows no frames of what isn't meant, and Delete leaves it alone. */
+const layersOf = (clipId?: string) => (clipId !== undefined && editedTitleClip()?.id === clipId ? getState().selection.layerIds : []);
+
 /** Selects what a button on the lanes stands for. */
 function choose(event: { target: EventTarget }): void {
   const { thing: id, kind } = around(event, '[data-thing]')?.dataset ?? {};
@@ -65,7 +69,7 @@ function choose(event: { target: EventTarget }): void {
   if (id === undefined || !sequence) return;
   const { clipIds } = getState().selection;
   const ids = kind === 'clip' ? { clipIds: clipIds.includes(id) ? clipIds : [id], focusedClipId: id } : { clipIds: [], focusedClipId: null };
-  setSelection({ ...ids, transitionIds: kind === 'transition' ? [id] : [], cueIds: kind === 'cue' ? [id] : [] });
+  setSelection({ ...ids, layerIds: layersOf(id), transitionIds: kind === 'transition' ? [id] : [], cueIds: kind === 'cue' ? [id] : [] });
 }
 
 /** What a hand and the keyboard do to the tracks, heard in one place. */
@@ -83,8 +87,9 @@ export function useLaneEvents() {
     const frame = new Lanes(event.currentTarget).frame(event.clientX);
     const partners = event.altKey ? [clip.id] : withPartners(clip);
     const isOneOfSeveral = !event.shiftKey && selection.clipIds.includes(clip.id);
+    const layerIds = layersOf(clip.id);
     if (!isOneOfSeveral) selectClips(partners, event.shiftKey);
-    setSelection({ focusedClipId: clip.id, transitionIds: [], cueIds: [] });
+    setSelection({ focusedClipId: clip.id, layerIds, transitionIds: [], cueIds: [] });
 
     switch (tool) {
       case 'razor':
@@ -115,7 +120,7 @@ export function useLaneEvents() {
     if (tool === 'hand') pan(event);
     else if (tool === 'zoom') zoomBy(event.altKey ? ZOOM : 1 / ZOOM);
     else {
-      setSelection({ clipIds: [], focusedClipId: null, transitionIds: [], cueIds: [] });
+      setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [] });
       drawMarquee(event);
     }
   };
@@ -135,7 +140,7 @@ export function useLaneEvents() {
       if (thing?.kind === 'keyframe' || thing?.kind === 'key-lane') editKeyframes(event, thing);
       else if (thing?.kind === 'clip') pressClip(event, thing);
       else if (thing?.kind === 'transition') {
-        setSelection({ clipIds: [], focusedClipId: null, cueIds: [], transitionIds: [thing.transition.id] });
+        setSelection({ clipIds: [], focusedClipId: null, layerIds: [], cueIds: [], transitionIds: [thing.transition.id] });
         dragClip(event, dragAlong(planTransitionLength(thing.transition), new Lanes(event.currentTarget).frame(event.clientX)));
       } else if (thing?.kind === 'cue') setSelection({ cueIds: [thing.cue.id], transitionIds: [] });
       else pressEmpty(event);
