@@ -77,7 +77,7 @@ export function Section({ title, children, defaultOpen = true, enabled = true, o
           <EditorIcon name="caret-right" size={12} />
         </button>
         {onEnable && <Checkbox checked={enabled} onChange={onEnable} label={t('Enable {title}', { title })} hideLabel />}
-        <h3 id={id} className={classes('mv-cut', !enabled && 'is-off')} onDoubleClick={() => setOpen(!open)}>{title}</h3>
+        <h3 id={id} className={classes('mv-cut', !enabled && 'is-off')} onClick={() => setOpen(!open)}>{title}</h3>
         {actions}
         {onReset && (
           <Button variant="ghost" size="sm" className="mv-quiet" tip={t('Reset {title}', { title })} onClick={onReset}>

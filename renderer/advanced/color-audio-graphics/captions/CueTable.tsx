@@ -18,6 +18,8 @@ interface CueRowProps {
   trackId: string;
   isSelected: boolean;
   settings: SequenceSettings;
+  /** Given to the caption that somebody is about to type. Called once its words have the cursor. */
+  onTyping?(): void;
 }
 
 /** Selects a caption; with Ctrl it joins those that are selected, or leaves them. */
@@ -28,7 +30,14 @@ function select(id: string, { ctrlKey, metaKey, shiftKey }: MouseEvent): void {
   } else setSelection({ cueIds: cueIds.includes(id) ? cueIds.filter((other) => other !== id) : [...cueIds, id] });
 }
 
-const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSelected, settings }: CueRowProps) => {
+const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSelected, settings, onTyping }: CueRowProps) => {
+  const field = useRef<HTMLTextAreaElement>(null);
+  useEffect(() => {
+    if (!onTyping) return;
+    field.current?.focus();
+    field.current?.select();
+    onTyping();
+  }, [onTyping]);
   const time = { rate: settings.timebase, format: settings.displayFormat, width: 84 };
   const retime = (startBy: number, durationBy: number) => editCaptionTrack(t('Caption Timing'), (track) => nudgeCue(track, id, startBy, durationBy));
   const openMenu = (event: MouseEvent) => {
@@ -62,7 +71,7 @@ const CueRow = memo(({ cue: { id, start, duration, text, words }, trackId, isSel
       </div>
       <div role="cell">
         <TextArea
-          label={t('Caption text')} hideLabel rows={2} dir="auto" spellCheck={false} value={text}
+          ref={field} label={t('Caption text')} hideLabel rows={2} dir="auto" spellCheck={false} value={text}
           onChange={({ target: { value } }) => editCaptionTrack(t('Edit Caption'), (track) => setCueText(track, id, value))}
         />
       </div>
@@ -81,8 +90,16 @@ function useFound({ id: trackId, cues }: CaptionTrack, search: string): readonly
   return wanted ? cues.filter((cue) => first.ids.has(cue.id) || holdsIt(cue)) : cues;
 }
 
+interface CueTableProps {
+  track: CaptionTrack;
+  search: string;
+  /** The caption that takes the cursor next. */
+  typedId?: string;
+  onTyping(): void;
+}
+
 /** The captions of a track in their order, with what they say and when. */
-export function CueTable({ track, search }: { track: CaptionTrack; search: string }) {
+export function CueTable({ track, search, typedId, onTyping }: CueTableProps) {
   const settings = useSequence()!.settings;
   const cueIds = useApp(({ selection }) => selection.cueIds);
   const list = useRef<VirtualListHandle>(null);
@@ -101,7 +118,12 @@ export function CueTable({ track, search }: { track: CaptionTrack; search: strin
     <VirtualList handle={list} className="captions-cues" count={cues.length} role="table" aria-label={t('Captions')} aria-rowcount={cues.length}>
       {(index) => {
         const cue = cues[index]!;
-        return <CueRow key={cue.id} cue={cue} trackId={track.id} isSelected={cueIds.includes(cue.id)} settings={settings} />;
+        return (
+          <CueRow
+            key={cue.id} cue={cue} trackId={track.id} isSelected={cueIds.includes(cue.id)} settings={settings}
+            onTyping={cue.id === typedId ? onTyping : undefined}
+          />
+        );
       }}
     </VirtualList>
   );

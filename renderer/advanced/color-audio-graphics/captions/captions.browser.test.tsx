@@ -112,6 +112,9 @@ test('a pasted text is spread over the film, and every track of a style changes 
   await open([]);
   await button('Add caption at playhead').click();
   expect(cues()).toMatchObject([{ start: 0, duration: 50, text: 'New caption' }]);
+  await expect.poll(() => document.activeElement).toBe(words(0).element());
+  await userEvent.keyboard('Hello');
+  expect(cues()).toMatchObject([{ text: 'Hello' }]);
   await page.getByRole('radio', { name: 'Transcript' }).click();
   await userEvent.fill(page.getByRole('textbox', { name: 'Transcript' }), 'word '.repeat(20));
   await expectUsable('captions', 'captions-transcript');
@@ -121,7 +124,7 @@ test('a pasted text is spread over the film, and every track of a style changes 
   expect(cues().at(-1)!.start + cues().at(-1)!.duration).toBeLessThanOrEqual(300);
   expect(told()).toEqual(['success: Created 3 captions.']);
 
-  await button('Expand Track style').click();
+  await page.getByRole('heading', { name: 'Track style' }).click();
   await button('Expand Caption settings').click();
   await expectUsable('captions', 'captions-style');
   await page.getByRole('combobox', { name: 'Vertical alignment' }).selectOptions('top');

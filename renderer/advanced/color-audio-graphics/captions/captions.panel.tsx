@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useCallback, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, EmptyState, SegmentedControl, useKeys } from '../../../ui';
 import { deleteCues } from '../../core/commands/deleteCues';
@@ -26,6 +26,12 @@ function CaptionsPanel() {
   const cueIds = useApp(({ selection }) => selection.cueIds);
   const [search, setSearch] = useState('');
   const [transcript, setTranscript] = useState('');
+  const [typedId, typeInto] = useState<string>();
+  const endTyping = useCallback(() => typeInto(undefined), []);
+  const add = async () => {
+    await dispatch('sequence.captions.addCaption');
+    typeInto(getState().selection.cueIds[0]);
+  };
   // Clips may be selected, too: here the captions are meant.
   useKeys('panel', ({ key }) => {
     const isMeant = ['Delete', 'Backspace'].includes(key) && ['captions', 'text'].includes(getState().focusedPanel);
@@ -45,9 +51,9 @@ function CaptionsPanel() {
       {track && (
         <>
           <CaptionToolbar track={track} search={search} onSearch={setSearch} />
-          {view === 'transcript' ? <TranscriptTab trackId={track.id} text={transcript} onText={setTranscript} /> : <CueTable track={track} search={search} />}
+          {view === 'transcript' ? <TranscriptTab trackId={track.id} text={transcript} onText={setTranscript} /> : <CueTable {...{ track, search, typedId }} onTyping={endTyping} />}
           <div className="captions-foot">
-            <Button size="sm" onClick={() => dispatch('sequence.captions.addCaption')}><span className="mv-cut">{t('Add caption at playhead')}</span></Button>
+            <Button size="sm" onClick={() => void add()}><span className="mv-cut">{t('Add caption at playhead')}</span></Button>
             <Button
               variant="ghost" size="sm" disabled={cueIds.length < 2}
               onClick={() => editCaptionTrack(t('Merge Captions'), (now) => mergeCues(now, cueIds) !== undefined)}

@@ -18,7 +18,7 @@ export function AmbienceSoundPanel({ sound, editor: { clipId, change, follow } }
       <Section title={t('Stereo Width')}>
         <Checkbox label={t('Stereo Width')} checked={stereoWidth.enabled} onChange={(enabled) => change((draft) => { draft.stereoWidth.enabled = enabled; })} />
         <Level
-          label={t('Width')} min={0} max={200} reset={100} field={{ precision: 0, unit: ' %', width: 56 }} value={stereoWidth.width}
+          label={t('Width')} min={0} max={200} reset={100} field={{ precision: 0, unit: ' %' }} value={stereoWidth.width}
           live={follow((draft, width) => { draft.stereoWidth = { enabled: true, width }; })}
         />
       </Section>

@@ -13,11 +13,11 @@ const METHODS = [
 
 type Amount = 'sensitivity' | 'duckAmount' | 'fades' | 'fadeDurationMs';
 
-const AMOUNTS: readonly { name: Amount; label: string; min: number; max: number; step: number; field: { precision: number; unit?: string; width: number } }[] = [
-  { name: 'sensitivity', label: t('Sensitivity'), min: 0, max: 10, step: 0.1, field: { precision: 1, width: 56 } },
-  { name: 'duckAmount', label: t('Duck Amount'), min: -60, max: 0, step: 0.5, field: { precision: 1, unit: ' dB', width: 56 } },
-  { name: 'fades', label: t('Fades'), min: 0, max: 5, step: 0.1, field: { precision: 1, width: 56 } },
-  { name: 'fadeDurationMs', label: t('Fade Duration'), min: 0, max: 4000, step: 10, field: { precision: 0, unit: ' ms', width: 56 } },
+const AMOUNTS: readonly { name: Amount; label: string; min: number; max: number; step: number; field: { precision: number; unit?: string } }[] = [
+  { name: 'sensitivity', label: t('Sensitivity'), min: 0, max: 10, step: 0.1, field: { precision: 1 } },
+  { name: 'duckAmount', label: t('Duck Amount'), min: -60, max: 0, step: 0.5, field: { precision: 1, unit: ' dB' } },
+  { name: 'fades', label: t('Fades'), min: 0, max: 5, step: 0.1, field: { precision: 1 } },
+  { name: 'fadeDurationMs', label: t('Fade Duration'), min: 0, max: 4000, step: 10, field: { precision: 0, unit: ' ms' } },
 ];
 
 export function EssentialSoundMusicSection({ sound, editor }: SoundPanelProps<MusicSound>) {
@@ -56,7 +56,7 @@ export function EssentialSoundMusicSection({ sound, editor }: SoundPanelProps<Mu
           />
         </FieldRow>
         <Level
-          label={t('Target Duration')} min={1} max={600} field={{ precision: 0, unit: ' s', width: 56 }} value={duration.targetSeconds}
+          label={t('Target Duration')} min={1} max={600} field={{ precision: 0, unit: ' s' }} value={duration.targetSeconds}
           live={{ onCommit: (targetSeconds) => changeDuration({ targetSeconds }) }}
         />
         <Button size="sm" onClick={() => stretchMusicToDuration(clipId, duration.targetSeconds)}>{t('Apply stretch')}</Button>

@@ -10,7 +10,7 @@ type Live = Omit<LiveValueProps<number>, 'value'>;
 export const Level = ({ live, ...row }: Omit<SliderRowProps, keyof Live> & { live: Live }) => <SliderRow {...row} {...live} />;
 
 /** dB. */
-export const LEVEL = { label: t('Level'), min: -24, max: 15, step: 0.1, reset: 0, center: true, field: { precision: 1, unit: ' dB', width: 56 } };
+export const LEVEL = { label: t('Level'), min: -24, max: 15, step: 0.1, reset: 0, center: true, field: { precision: 1, unit: ' dB' } };
 /** Percent of a sound that comes from a room. */
 export const WET = { label: t('Amount'), min: 0, max: 100, field: { precision: 0, width: 46 } };
 
