@@ -6,8 +6,9 @@ import type { Motion } from './motion';
 import { motionBetween } from './cameraMotion';
 import { STILL, together } from './motion';
 import { actionCentres, activityOf } from './followAction';
-import type { LumaFrame, MotionFrame, PictureSize } from './pictures';
+import type { Brightness, LumaFrame, MotionFrame, PictureSize } from './pictures';
 import { lumaFrame, motionFrame } from './pictures';
+import { SmallBrightness } from './smallBrightness';
 import type { ShakeAnalysis, StabiliseOptions } from './stabilise';
 import { steadyPath } from './stabilise';
 import { trackBeats } from './trackBeats';
@@ -37,7 +38,7 @@ export interface Measures {
 
 type Report = (share: number) => void;
 
-type FrameOf<Frame> = (rgba: Uint8ClampedArray, width: number, height: number) => Frame;
+type FrameOf<Frame> = (brightness: Brightness) => Frame;
 
 /**
  * Reads small pictures in the file's order, each one once, with their times. It ends where nothing can be decoded, and fails
@@ -46,9 +47,7 @@ type FrameOf<Frame> = (rgba: Uint8ClampedArray, width: number, height: number) =
 async function* smallPictures<Frame>(
   film: FilmFrames, { times, width, height }: PicturesQuestion, frameOf: FrameOf<Frame>, least = 2,
 ): AsyncGenerator<[seconds: number, Frame]> {
-  const context = new OffscreenCanvas(width, height).getContext('2d', { willReadFrequently: true });
-  if (!context) throw new Error('no canvas to read pictures from');
-  context.imageSmoothingQuality = 'medium';
+  const brightness = new SmallBrightness({ width, height });
   let count = 0;
   for (const seconds of Float64Array.from(new Set(times)).sort()) {
     const picture = await film.at(seconds, { detail: { width, height } }).catch((error: unknown) => {
@@ -56,10 +55,10 @@ async function* smallPictures<Frame>(
       return undefined;
     });
     if (!picture) return;
-    context.drawImage(picture, 0, 0, width, height);
+    const small = await brightness.of(picture);
     picture.close();
     count++;
-    yield [seconds, frameOf(context.getImageData(0, 0, width, height).data, width, height)];
+    yield [seconds, frameOf(small)];
   }
 }
 

@@ -15,26 +15,26 @@ export type LumaFrame = Picture<Uint8Array>;
 /** Brightness, slightly smoothed so that it changes evenly between pixels. */
 export type MotionFrame = Picture<Float32Array>;
 
+/** Brightness as it was read, 0 to 255. */
+export type Brightness = Picture<Float32Array>;
+
 /** Shares of red, green and blue in brightness; together 256. */
 const [RED, GREEN, BLUE] = [54, 183, 19];
 
 /** The brightness of 8-bit RGBA pixels. */
-export function lumaFrame(rgba: ArrayLike<number>, width: number, height: number): LumaFrame {
-  const data = new Uint8Array(width * height);
+export function brightnessOf(rgba: ArrayLike<number>, width: number, height: number): Brightness {
+  const data = new Float32Array(width * height);
   for (let i = 0, at = 0; i < data.length; i++, at += 4) {
-    data[i] = (RED * rgba[at]! + GREEN * rgba[at + 1]! + BLUE * rgba[at + 2]!) >> 8;
+    data[i] = (RED * rgba[at]! + GREEN * rgba[at + 1]! + BLUE * rgba[at + 2]!) / 256;
   }
   return { width, height, data };
 }
 
-/** What movement is measured on, from 8-bit RGBA pixels. */
-export function motionFrame(rgba: ArrayLike<number>, width: number, height: number): MotionFrame {
-  const luma = new Float32Array(width * height);
-  for (let i = 0, at = 0; i < luma.length; i++, at += 4) {
-    luma[i] = (RED * rgba[at]! + GREEN * rgba[at + 1]! + BLUE * rgba[at + 2]!) / 256;
-  }
-  return { width, height, data: smoothed(smoothed(luma, width, height, 1, width), height, width, width, 1) };
-}
+export const lumaFrame = ({ width, height, data }: Brightness): LumaFrame => ({ width, height, data: new Uint8Array(data) });
+
+/** What movement is measured on. */
+export const motionFrame = ({ width, height, data }: Brightness): MotionFrame =>
+  ({ width, height, data: smoothed(smoothed(data, width, height, 1, width), height, width, width, 1) });
 
 /** Averages each value with its neighbours along lines of `length` values, `step` apart. Lines begin `next` apart. */
 function smoothed(values: Float32Array, length: number, lines: number, step: number, next: number): Float32Array {

@@ -2,16 +2,16 @@ import { expect, test } from 'vitest';
 import { motionBetween } from './cameraMotion';
 import type { Motion } from './motion';
 import { STILL } from './motion';
-import { lumaFrame, motionFrame } from './pictures';
+import { brightnessOf, lumaFrame, motionFrame } from './pictures';
 import { analyseShake, correctionAt, defaultStabiliseOptions, steadyPath } from './stabilise';
 import { filmed } from './testScene';
 
 const [WIDTH, HEIGHT] = [320, 180];
 const shot = (motion: Partial<Motion>, seed = 0) =>
-  motionFrame(filmed(WIDTH, HEIGHT, { ...STILL, ...motion }, 10, seed), WIDTH, HEIGHT);
+  motionFrame(brightnessOf(filmed(WIDTH, HEIGHT, { ...STILL, ...motion }, 10, seed), WIDTH, HEIGHT));
 
 test('brightness counts green most', () => {
-  expect([...lumaFrame([255, 255, 255, 255, 0, 255, 0, 255], 2, 1).data]).toEqual([255, 182]);
+  expect([...lumaFrame(brightnessOf([255, 255, 255, 255, 0, 255, 0, 255], 2, 1)).data]).toEqual([255, 182]);
 });
 
 test.each<Partial<Motion>>([
@@ -26,7 +26,7 @@ test.each<Partial<Motion>>([
 
 test('a cut, an empty picture and what moves alone are no movement of the camera', () => {
   const other = shot({ dx: 700, dy: -600 });
-  const empty = motionFrame(new Uint8ClampedArray(WIDTH * HEIGHT * 4), WIDTH, HEIGHT);
+  const empty = motionFrame(brightnessOf(new Uint8ClampedArray(WIDTH * HEIGHT * 4), WIDTH, HEIGHT));
   expect(motionBetween(shot({}), other, 'position-scale-rotation')).toEqual(STILL);
   expect(motionBetween(empty, empty, 'position-scale-rotation')).toEqual(STILL);
   const passing = shot({}, 2);

@@ -1,11 +1,11 @@
 import { expect, test } from 'vitest';
 import { STILL } from './motion';
-import { lumaFrame } from './pictures';
+import { brightnessOf, lumaFrame } from './pictures';
 import { filmed } from './testScene';
 import { trackTemplate, unitNormalise } from './trackTemplate';
 
 const [WIDTH, HEIGHT] = [240, 136];
-const frameAt = (dx: number, dy: number) => lumaFrame(filmed(WIDTH, HEIGHT, { ...STILL, dx, dy }, 12, dx), WIDTH, HEIGHT);
+const frameAt = (dx: number, dy: number) => lumaFrame(brightnessOf(filmed(WIDTH, HEIGHT, { ...STILL, dx, dy }, 12, dx), WIDTH, HEIGHT));
 
 test.each([
   ['of 4 pixels', { x: 90, y: 60, w: 4, h: 4 }, 1.5, 2],
@@ -22,7 +22,7 @@ test.each([
 });
 
 test('a target that is gone gets no confidence', () => {
-  const gone = lumaFrame(new Uint8ClampedArray(WIDTH * HEIGHT * 4), WIDTH, HEIGHT);
+  const gone = lumaFrame(brightnessOf(new Uint8ClampedArray(WIDTH * HEIGHT * 4), WIDTH, HEIGHT));
   const points = trackTemplate([frameAt(0, 0), frameAt(2, 0), gone], { x: 110, y: 60, w: 40, h: 50 });
   expect(points.map(({ confidence }) => confidence > 0.4)).toEqual([true, true, false]);
   expect([trackTemplate([], { x: 1, y: 1, w: 9, h: 9 }), [...unitNormalise(Float32Array.of(3, 3, 3))]]).toEqual([[], [0, 0, 0]]);
