@@ -1,5 +1,6 @@
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { PixelSize, SentPixels } from '../../../../src/core/export/pictures';
+import { hasAlpha } from '../../../../src/core/export/pictures';
 import type { Film } from '../../../audio/soundMixer';
 import { openMediaUrl } from '../../../bridge/files';
 import { prepareProject } from '../../../media/export/exportedProject';
@@ -21,9 +22,6 @@ export interface ExportedRange extends Film, FrameRange {
   pixels: SentPixels;
   renderer: RendererChoice;
 }
-
-/** Films that keep what is transparent. */
-const HAS_ALPHA = /^(rgba|yuva)/;
 
 /** One export, for as long as it runs. */
 export class ExportedFilm {
@@ -59,7 +57,7 @@ export class ExportedFilm {
 
   private async* inPixels(shot: Shot): AsyncGenerator<Uint8Array> {
     const { range: { renderer, settings, ...range }, frames } = this;
-    const background = HAS_ALPHA.test(settings.pixelFormat) ? 'transparent' : 'black';
+    const background = hasAlpha(settings) ? 'transparent' : 'black';
     const camera = new PixelCamera(shot, frames, exportDrawer(renderer), background);
     for await (const { data } of filmedBy(camera, shot, range, frames)) yield new Uint8Array(data.buffer);
   }

@@ -309,6 +309,16 @@ test('a picture in another shape is fitted, cropped and covered by others in its
   }
 }, SLOW);
 
+test('beside a film with alpha nothing lies, unless black is wanted there', async (running) => {
+  const studio = new Studio(running);
+  const found: (number | undefined)[] = [];
+  for (const scaleMode of ['scale-to-fit', 'scale-to-fit-with-black'] as const) {
+    await studio.exported({ format: 'png-sequence', pixelFormat: 'rgba', width: 288, height: 144, scaleMode }, { size: [144, 144], length: 1 });
+    found.push((await ffmpeg('-i', studio.at('film_00001.png'), '-f', 'rawvideo', '-pix_fmt', 'rgba'))[3]);
+  }
+  expect(found).toEqual([0, 255]);
+});
+
 test('oblong pixels stay as they are, and become square in a film of another shape, which they fill', async (running) => {
   const studio = new Studio(running);
   const pixelAspect = rational(4, 3);

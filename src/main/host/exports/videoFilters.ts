@@ -1,5 +1,5 @@
 import type { ExportSettings } from '../../../core/export/exportSettings';
-import { outputSize } from '../../../core/export/pictures';
+import { hasAlpha, outputSize } from '../../../core/export/pictures';
 import type { Rational } from '../../../core/time/rational';
 import { drawn, quoted } from './filterTexts';
 
@@ -43,11 +43,13 @@ function cropFilters({ crop }: ExportSettings): string[] {
   return left || top || right || bottom ? [`crop=iw-${left + right}:ih-${top + bottom}:${left}:${top}`] : [];
 }
 
-function fitFilters({ scaleMode }: ExportSettings, size: string): string[] {
+function fitFilters(settings: ExportSettings, size: string): string[] {
+  const { scaleMode } = settings;
+  const beside = scaleMode === 'scale-to-fit' && hasAlpha(settings) ? 'black@0' : 'black';
   switch (scaleMode) {
     case 'stretch-to-fill': return [`scale=${size}`];
     case 'scale-to-fill': return [`scale=${size}:force_original_aspect_ratio=increase`, `crop=${size}`];
-    default: return [`scale=${size}:force_original_aspect_ratio=decrease:flags=lanczos`, `pad=${size}:(ow-iw)/2:(oh-ih)/2:black`];
+    default: return [`scale=${size}:force_original_aspect_ratio=decrease:flags=lanczos`, `pad=${size}:(ow-iw)/2:(oh-ih)/2:${beside}`];
   }
 }
 
