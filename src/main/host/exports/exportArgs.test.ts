@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { withLocalEncoders } from '../../../../packages/app-core/media/encoders';
 import { applyFormat } from '../../../core/export/exportFormats';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { defaultExportSettings } from '../../../core/export/exportSettings';
@@ -46,6 +47,11 @@ test.each<[string, Partial<ExportSettings>, Partial<ExportInputs>, string[], str
   const args = argsOf(settings, inputs);
   for (const part of present) expect(args).toContain(part);
   for (const part of absent) expect(args).not.toContain(part);
+});
+
+test('Windows’ own encoders hear of quality in their own words', () => {
+  const args = withLocalEncoders(argsOf({ bitrateMode: 'CQ', quality: 20 }).split(' '), 'win32').join(' ');
+  expect(args).toMatch(/-c:v h264_mf .* -level:v 4.2 -rate_control quality -quality 61 -g 50 /);
 });
 
 test.each([['frame=  120 fps=30', 240, 0.5], ['frame=500 q=1', 240, 1], ['frame=1', 0, undefined], ['size= 12kB time=00:00:01', 9, undefined]])(
