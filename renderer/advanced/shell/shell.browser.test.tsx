@@ -112,6 +112,21 @@ test('a monitor keeps its picture while it is maximised, docked elsewhere and br
   }
 });
 
+test('F6 leads from panel to panel, whose keys are then tried first, and Tab goes on from there', async () => {
+  set({ focusedPanel: 'source-monitor' });
+  const frames = [];
+  for (const keys of ['{Shift>}{F6}{/Shift}', '{F6}', '{F6}']) {
+    await userEvent.keyboard(keys);
+    frames.push(getState().focusedPanel);
+  }
+  expect(frames).toEqual(['project', 'source-monitor', 'program-monitor']);
+  await userEvent.keyboard('{Shift>}{F6}{F6}{/Shift}');
+  await userEvent.keyboard('{End}{Enter}');
+  expect([getState().source.itemId, getState().focusedPanel]).toEqual(['red', 'source-monitor']);
+  walkTo(page.getByRole('grid').element() as HTMLElement);
+  expect(getState().focusedPanel).toBe('project');
+});
+
 test('the menu bar by keyboard, and a panel\'s own menu', async () => {
   walkTo(document.querySelector<HTMLElement>('[role="menubar"] button'));
   await userEvent.keyboard('{ArrowDown}{ArrowLeft}');

@@ -8,6 +8,7 @@ import { followKeyboard } from '../core/keys/keyNames';
 import { commandEnabled, commandExists, dispatch } from '../core/registry/commands';
 import { setStatus } from '../core/store/notices';
 import { getState } from '../core/store/store';
+import { walkToFrame } from '../core/workspace/walkToFrame';
 
 /** Runs commands by their keys: those of the focused panel first. */
 export function useShortcuts(): void {
@@ -16,6 +17,10 @@ export function useShortcuts(): void {
     const { shortcuts, focusedPanel } = getState();
     const chord = keysFromEvent(event);
     const commandId = chord && commandForKeys(shortcuts, chord, focusedPanel);
+    if (!commandId && event.key === 'F6') {
+      walkToFrame(event.shiftKey ? -1 : 1);
+      return true;
+    }
     if (!commandId || !commandExists(commandId)) return false;
     if (!commandEnabled(commandId)) {
       const label = commandById(commandId)?.label.replace(/…$/, '');

@@ -1,9 +1,9 @@
 import { Fragment, useMemo } from 'react';
-import type { PointerEvent } from 'react';
+import type { FocusEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { EmptyState, PanelGap } from '../../../ui';
 import { panelRegistry } from '../registry/panels';
-import { set } from '../store/store';
+import { getState, set } from '../store/store';
 import { useApp } from '../store/useApp';
 import type { LayoutNode, LayoutSplit } from './layout';
 import { allFrames, isLayoutFrame, updateLayoutNode } from './layout';
@@ -57,10 +57,11 @@ function LayoutGroup({ split }: { split: LayoutSplit }) {
   );
 }
 
-/** A press anywhere in a frame makes it the active one, and its panel the one whose keys are tried first. */
-function takeFocus({ target }: PointerEvent): void {
+/** A press anywhere in a frame, or the way there by keys, makes it the active one, and its panel the one whose keys are tried first. */
+function takeFocus({ target }: PointerEvent | FocusEvent): void {
   const { frame, panel } = (target instanceof Element && target.closest<HTMLElement>('[data-frame]')?.dataset) || {};
-  if (frame) set({ activeFrame: frame, focusedPanel: panel as PanelId });
+  const { activeFrame, focusedPanel } = getState();
+  if (frame && (frame !== activeFrame || panel !== focusedPanel)) set({ activeFrame: frame, focusedPanel: panel as PanelId });
 }
 
 /** The docked panels. */
@@ -69,7 +70,10 @@ export function Workspace() {
   const tree = useMemo(() => withBuiltPanels(layout), [layout]);
   if (!tree || isLayoutFrame(tree)) return <EmptyState icon="grid" title={t('No panels are open.')} />;
   return (
-    <div className="advanced-workspace" onPointerDownCapture={takeFocus}>
+    <div
+      className="advanced-workspace" onPointerDownCapture={takeFocus}
+      onFocusCapture={(event) => { if (event.target.matches(':focus-visible')) takeFocus(event); }}
+    >
       <LayoutGroup split={tree} />
       <Panels shown={allFrames(tree).map(({ active }) => active)} />
     </div>

@@ -26,7 +26,7 @@ export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame:
     <div className="advanced-place" style={{ flexGrow: growth(size) }}>
       <section
         className={classes('mv-panel advanced-frame', isActive && 'is-active', isMaximized && 'is-maximized')} aria-label={title}
-        data-frame={id} data-panel={active}
+        data-frame={id} data-panel={active} tabIndex={-1}
       >
         <Tabs
           label={t('Panels')} tabs={panels.map((panel) => ({ id: panel, label: PANEL_TITLES[panel] }))} current={active} opensForDrags

@@ -1,0 +1,15 @@
+import { walkTo } from '../../../ui';
+import { getState, set } from '../store/store';
+import { allFrames, findFrame } from './layout';
+
+/** Leads a person who works by keyboard to the panel beside the one in use, round and round. */
+export function walkToFrame(step: 1 | -1): void {
+  const { layout, focusedPanel } = getState();
+  const frames = allFrames(layout);
+  const at = frames.findIndex(({ id }) => id === findFrame(layout, focusedPanel)?.id);
+  const next = frames[(at + step + frames.length) % frames.length];
+  if (!next) return;
+  set({ activeFrame: next.id, focusedPanel: next.active });
+  // Tab goes on from there.
+  walkTo(document.querySelector<HTMLElement>(`[data-frame="${next.id}"]`));
+}
