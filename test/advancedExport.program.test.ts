@@ -106,7 +106,7 @@ test('what is edited while a film waits for its turn is no part of it', async ()
   await output.fill(at('Videos/second.mov'));
   await page.getByRole('button', { name: 'Export', exact: true }).click();
   await page.getByRole('dialog').waitFor({ state: 'hidden' });
-  const duration = page.getByText('00:00:02:00');
+  const duration = page.locator('.monitor-duration', { hasText: '00:00:02:00' });
   await duration.waitFor();
   await run(program, 'Edit', 'Select All');
   await run(program, 'Edit', 'Clear');
