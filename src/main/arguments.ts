@@ -1,5 +1,6 @@
 import { existsSync } from 'node:fs';
 import path from 'node:path';
+import { isProjectFile } from '../core/project/endings';
 
 /** The value of `--name=value`. */
 export function argOf(args: readonly string[], name: string): string | undefined {
@@ -7,9 +8,10 @@ export function argOf(args: readonly string[], name: string): string | undefined
   return found?.slice(found.indexOf('=') + 1);
 }
 
-/** The existing files and folders that a command line names. `args` begin behind the program's own script. */
+/** The files and folders that a command line names, as far as they are there: only of projects, the window says that they are gone. `args` begin behind the program's own script. */
 export function filesFromArgv(args: readonly string[], ownFolder: string): string[] {
   return args.filter((argument) => (
-    !argument.startsWith('--') && path.isAbsolute(argument) && path.resolve(argument) !== path.resolve(ownFolder) && existsSync(argument)
+    !argument.startsWith('--') && path.isAbsolute(argument) && path.resolve(argument) !== path.resolve(ownFolder)
+    && (existsSync(argument) || isProjectFile(argument))
   ));
 }

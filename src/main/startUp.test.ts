@@ -12,11 +12,11 @@ const folder = mkdtempSync(path.join(tmpdir(), 'start-'));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 afterEach(() => { vi.useRealTimers(); });
 
-test('existing absolute paths of a command line are files to open', () => {
+test('existing absolute paths of a command line are files to open, and projects that are gone', () => {
   const film = path.join(folder, 'a b.mp4');
   writeFileSync(film, '');
-  const args = ['--movri-user-data=/x=y', film, path.join(folder, 'missing.mp4'), 'a b.mp4', `${folder}/`, tmpdir()];
-  expect(filesFromArgv(args, folder)).toEqual([film, tmpdir()]);
+  const args = ['--movri-user-data=/x=y', film, path.join(folder, 'missing.mp4'), '/gone/Film.movrivid', 'a b.mp4', `${folder}/`, tmpdir()];
+  expect(filesFromArgv(args, folder)).toEqual([film, '/gone/Film.movrivid', tmpdir()]);
   expect(argOf(args, 'movri-user-data')).toBe('/x=y');
 });
 

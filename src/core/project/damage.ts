@@ -151,11 +151,12 @@ function lostPlace({ items, rootBinId, sequences }: Readonly<Record<string, unkn
   return wrong ? `sequences.${wrong[0]}.id` : null;
 }
 
+export const damagedFile = (place: string): ProjectFileError => new ProjectFileError(t(
+  'This project file is damaged: {place} can’t be read. Open an earlier version of it, or a backup.', { place: place || 'project' },
+));
+
 /** Refuses a stored project that could be opened only in part, or that would fail while somebody works on it. */
 export function refuseDamaged(stored: unknown): void {
   const fault = isTooDeep(stored) ? '' : project(stored) ?? lostPlace(stored as Readonly<Record<string, unknown>>);
-  if (fault === null) return;
-  throw new ProjectFileError(t('This project file is damaged: {place} can’t be read. Open an earlier version of it, or a backup.', {
-    place: fault || 'project',
-  }));
+  if (fault !== null) throw damagedFile(fault);
 }

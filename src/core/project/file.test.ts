@@ -49,6 +49,7 @@ const foreign = 'Not a Movri Video Editor project file.';
 const override = 'Invalid project renderer override: expected GPU or Software Only.';
 test.each<[string, string | RegExp]>([
   ['{"magic":', /^Not a Movri Video Editor project: .+/],
+  [serializeProject(film()).slice(0, 900), 'This project file is damaged: project can’t be read. Open an earlier version of it, or a backup.'],
   ['[]', foreign],
   ['7', foreign],
   ['null', foreign],

@@ -1,10 +1,13 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Project } from '../model/project';
+import { damagedFile } from './damage';
 import { migrateInPlace } from './migrate';
 import { ProjectFileError } from './projectFileError';
 
 const MAGIC = 'corvel-video-project';
 const FILE_VERSION = 1;
+/** Letters at a file's beginning among which the mark stands. */
+const HEAD = 100;
 
 /** What a project file holds. Indented by two spaces, its JSON text is the file. */
 export interface ProjectFileEnvelope {
@@ -45,6 +48,8 @@ export function parseProjectFile(text: string): Project {
   try {
     file = JSON.parse(text);
   } catch (error) {
+    // One of ours that was cut short, as by a disk that failed.
+    if (text.slice(0, HEAD).includes(`"${MAGIC}"`)) throw damagedFile('');
     throw new ProjectFileError(`Not a Movri Video Editor project: ${(error as Error).message}`);
   }
   const { magic, version, project } = (file ?? {}) as Partial<Record<keyof ProjectFileEnvelope, unknown>>;

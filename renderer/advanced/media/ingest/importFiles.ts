@@ -30,10 +30,12 @@ export async function importFiles(paths?: readonly string[]): Promise<void> {
   const found = await invokeMain<string[]>('media:expand', chosen);
   // What vanished since it was chosen is told of with the other failures.
   const isThere = await Promise.all(chosen.map((path) => found.includes(path) || host.media.exists(path)));
-  const imported = await importMedia([...found, ...chosen.filter((_, at) => !isThere[at])]);
-  const files = imported.flatMap(({ media }) => media?.path ?? []);
-  if (files.length === 0) return;
-  await addRecentImports(files)
+  const files = [...found, ...chosen.filter((_, at) => !isThere[at])];
+  if (files.length === 0) toast('info', t('There are no videos, photos or sound files there.'));
+  const imported = await importMedia(files);
+  const recent = imported.flatMap(({ media }) => media?.path ?? []);
+  if (recent.length === 0) return;
+  await addRecentImports(recent)
     .catch((error: unknown) => toast('warning', t('Imported, but recent files could not be updated.'), hostErrorMessage(error)));
 }
 
