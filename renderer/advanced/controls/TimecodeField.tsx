@@ -10,7 +10,7 @@ export interface TimecodeFieldProps extends Pick<NumberFieldProps, 'label' | 'va
   format?: TimeDisplayFormat;
 }
 
-/** A number of frames, shown and typed as a time. Never below 0, nor longer than a project's file may hold. */
+/** A number of frames, shown and typed as a time. Never below 0, nor longer than any film. */
 export function TimecodeField({ rate, format = 'timecode-nondrop', max = MOST_FRAMES, width = 92, onPreview, onCommit, ...field }: TimecodeFieldProps) {
   const read = (text: string) => {
     if (!/\d/.test(text)) return null;

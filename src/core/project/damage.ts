@@ -1,5 +1,4 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { MOST_FRAMES } from '../time/timecode';
 import { ProjectFileError } from './projectFileError';
 import type { Shape } from './shape';
 import { between, each, flag, id, isRecord, isTooDeep, list, mapOf, maybe, number, positive, record, text } from './shape';
@@ -9,7 +8,8 @@ import { between, each, flag, id, isRecord, isTooDeep, list, mapOf, maybe, numbe
  * versions may lack or have more.
  */
 
-const frames = between(-MOST_FRAMES, MOST_FRAMES);
+/** Frames on a timeline. Beyond these, numbers can't tell one from the next, and whoever steps through them gets nowhere. */
+const frames = between(Number.MIN_SAFE_INTEGER, Number.MAX_SAFE_INTEGER);
 
 const ratio = record({ num: positive, den: positive });
 
@@ -61,7 +61,7 @@ const cue = record({ text, ...each(frames, 'start duration') }, {
 });
 
 /** Fewer frames a second make a film without end, more one that nobody can step through. */
-const timebase: Shape = (stored) => {
+export const timebase: Shape = (stored) => {
   const fault = ratio(stored);
   if (fault !== null) return fault;
   const { num, den } = stored as { num: number; den: number };
@@ -69,11 +69,14 @@ const timebase: Shape = (stored) => {
 };
 
 /** Samples a second that Chromium plays. */
-const audioSampleRate = between(3000, 768_000);
+export const audioSampleRate = between(3000, 768_000);
 
-const sequence = record({
+/** Pixels along a side of a sequence's picture. */
+export const frameSide = between(1, 2 ** 16);
+
+export const sequence = record({
   id: text, name: text,
-  settings: record({ timebase, pixelAspect: ratio, ...each(between(1, 2 ** 16), 'frameWidth frameHeight') }, {
+  settings: record({ timebase, pixelAspect: ratio, ...each(frameSide, 'frameWidth frameHeight') }, {
     ...each(text, 'editingMode fieldOrder displayFormat audioDisplayFormat previewFileFormat previewCodec workingColorSpace'),
     ...each(positive, 'previewWidth previewHeight'), audioSampleRate,
   }),

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { SequenceSettings, SequenceVrSettings } from '../../../../src/core/model/sequence';
 import { defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { audioSampleRate as isSampleRate, timebase as isTimebase } from '../../../../src/core/project/damage';
 import type { Rational } from '../../../../src/core/time/rational';
 import { rational } from '../../../../src/core/time/rational';
 
@@ -95,15 +96,15 @@ export const sequencePresetGroups = (): SequencePresetGroup[] => [...new Set(seq
 
 export const findSequencePreset = (id: string): SequencePreset | undefined => sequencePresets.find((preset) => preset.id === id);
 
-/** For a sequence that is made from a clip. */
+/** For a sequence that is made from a clip. A rate at which no film can be cut, as of a time lapse, gives way to a usual one. */
 export function sequenceSettingsFor(
   width: number, height: number, rate: Rational, pixelAspect = rational(1), audioSampleRate = 48_000,
 ): SequenceSettings {
   return defaultSequenceSettings({
     ...size(width, height),
-    timebase: rational(rate.num, rate.den),
+    ...isTimebase(rate) === null && { timebase: rational(rate.num, rate.den) },
     pixelAspect,
-    audioSampleRate,
+    ...isSampleRate(audioSampleRate) === null && { audioSampleRate },
     displayFormat: Math.abs(rate.num / rate.den - 29.97) < 0.01 ? 'timecode-drop' : 'timecode-nondrop',
   });
 }

@@ -81,6 +81,8 @@ test.each([
   ['a clip without a length', timelineOf(clipOf(null)), 'children.0.source_range'],
   ['effects of another shape', timelineOf(clipOf(range(0, 5), { metadata: { movri: { effects: [unread] } } })), 'movri.effects.0.params.radius'],
   ['a timeline within itself, over and over', timelineOf().replace('[]', `[${'{"OTIO_SCHEMA":"Stack.1","children":['.repeat(5000)}${']}'.repeat(5000)}]`), 'tracks can’t be read'],
+  ['a picture that no memory holds', '{"OTIO_SCHEMA":"Timeline.1","metadata":{"movri":{"width":1e9}}}', 'metadata.movri.width'],
+  ['a clip that is slowed down for ever', timelineOf(clipOf(range(0, 1e6), speed(1e-12))), 'videoTracks.0.clips.0.duration'],
   ['a track without its clips', '{"OTIO_SCHEMA":"Timeline.1","tracks":{"children":[{"OTIO_SCHEMA":"Track.1"}]}}', 'tracks.children.0.children'],
 ])('%s is refused with the reason and leaves the project as it was', (_what, text, reason) => {
   const project = createProject();

@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import type { Transition } from '../../../../src/core/model/transitions';
-import { effects, params } from '../../../../src/core/project/damage';
+import { audioSampleRate, effects, frameSide, params } from '../../../../src/core/project/damage';
 import type { Shape } from '../../../../src/core/project/shape';
 import { each, flag, isRecord, isTooDeep, list, mapOf, maybe, number, positive, record, text } from '../../../../src/core/project/shape';
 import { LONGEST_SECONDS } from '../shared/limits';
@@ -107,7 +107,7 @@ const composition = record({ children: list(item) }, { ...common, kind: text, so
 const SHAPES = new Map([
   ['Clip', clip], ['Gap', record({ source_range: range })], ['Transition', transition], ['Track', composition], ['Stack', composition],
 ]);
-const timeline = record({}, { name: text, tracks: composition, metadata: ours(record({}, each(positive, 'width height sampleRate'))) });
+const timeline = record({}, { name: text, tracks: composition, metadata: ours(record({}, { ...each(frameSide, 'width height'), sampleRate: audioSampleRate })) });
 
 /** Why a file can't be brought in, for the person. */
 export class OtioFormatError extends Error {
