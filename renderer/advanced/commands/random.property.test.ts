@@ -5,6 +5,7 @@ import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import { moveClips } from '../../model/editing/moveClips';
+import { fromText, toText } from '../../model/saving/projectText';
 import { sourceStart } from '../../model/time/clipSpeed';
 import { expandSelection } from '../../model/timeline/links';
 import { allTracks, clipEnd } from '../../model/timeline/lookup';
@@ -92,7 +93,7 @@ function steps(sequence: Sequence): Map<string, Set<number>> {
 
 const step = fc.record({ command: fc.constantFrom(...COMMANDS), clips: fc.array(fc.nat(20), { maxLength: 2 }), playhead: fc.nat(140), mark: fc.nat(120), length: fc.integer({ min: 1, max: 40 }) });
 
-test('random commands keep tracks in order and picture and sound in step, and undo takes each back exactly', async () => {
+test('random commands keep tracks in order and picture and sound in step, and undo takes each back exactly; what comes of them can be opened again', async () => {
   expect(COMMANDS.filter((id) => !commandExists(id))).toEqual([]);
   await fc.assert(fc.asyncProperty(fc.constantFrom(0, 0, -4, 3), fc.array(step, { minLength: 1, maxLength: 10 }), async (lag, list) => {
     replaceProject(film(lag));
@@ -112,6 +113,7 @@ test('random commands keep tracks in order and picture and sound in step, and un
       const after = activeSequence()!;
       expectInOrder(after, told.join('\n'));
       for (const [link, distances] of steps(after)) expect(distances.size, `${told.join('\n')}: ${link} is out of step`).toBe(1);
+      expect(() => fromText(toText(currentProject(), '1')), `${told.join('\n')}: opened again`).not.toThrow();
       if (getState().history.depth === depth) continue;
       undo();
       expect(JSON.stringify(currentProject()).replace(/"modifiedAt":\d+/, '')).toBe(before.replace(/"modifiedAt":\d+/, ''));
