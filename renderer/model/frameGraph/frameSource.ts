@@ -7,6 +7,7 @@ import type { Rational } from '../../../src/core/time/rational';
 import { isStill } from '../media/media';
 import { passedFrames } from '../time/clipSpeed';
 import { itemDurationFrames } from '../timeline/items';
+import { clipAt } from '../timeline/lookup';
 import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
 import type { SourceMoment } from '../time/moment';
 import { momentOf, shownFrame } from '../time/moment';
@@ -92,5 +93,18 @@ export function clipFrameSource(
   }
   if (item.proxyPath) source.proxyPath = item.proxyPath;
   if (isStill(item)) source.still = true;
+  return source;
+}
+
+/** The picture by which a clip is known at a frame: of a sequence inside it, the uppermost one that comes from a file. */
+export function seenSource(project: Project, sequence: Sequence, clip: Clip, frame: number, around: readonly string[] = []): FrameSource | undefined {
+  const source = clipFrameSource(project, sequence, clip, frame);
+  const nested = project.sequences[source?.nestedSequenceId ?? ''];
+  if (!source || !nested || around.includes(nested.id)) return source;
+  for (const track of nested.videoTracks.toReversed()) {
+    const inner = track.hidden ? undefined : clipAt(track, source.sourceFrame);
+    const seen = inner?.enabled && seenSource(project, nested, inner, source.sourceFrame, [...around, nested.id]);
+    if (seen && seen.path) return seen;
+  }
   return source;
 }

@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
 import { rational } from '../../../src/core/time/rational';
 import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
+import { seenSource } from '../frameGraph/frameSource';
 import type { EditContext } from './edit';
 import { flattenMulticam } from './flattenMulticam';
 import { enableMulticam, multicamAngleAt, switchCameraAngle } from './multicamAngles';
@@ -56,6 +57,16 @@ test('a subsequence copies a range and leaves the film as it is', () => {
   const known = Object.keys(context.project.sequences);
   expect(makeSubsequence(context)).toMatchObject({ sequence: { id: context.sequence.id }, result: { warnings: [expect.any(String)] } });
   expect(Object.keys(context.project.sequences)).toEqual(known);
+});
+
+test('a nested clip is known by the uppermost picture inside it, as it was seen before', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 5 })], V2: [clip('title', 0, 50), clip('b', 50, 80)] });
+  const media = (path: string) => ({ media: { path, audio: [], video: { frameRate: rational(25) } } });
+  for (const [id, fields] of [['a', media('/a')], ['b', media('/b')], ['title', { kind: 'graphic' }]] as [string, object][]) addTestItem(context, { id, ...fields });
+  nestClips(context, ['a', 'title', 'b']);
+  const [nested] = context.sequence.videoTracks[0]!.clips;
+  const seen = (frame: number) => seenSource(context.project, context.sequence, nested!, frame);
+  expect([seen(10), seen(60)]).toMatchObject([{ path: '/a', sourceFrame: 15 }, { path: '/b', sourceFrame: 10 }]);
 });
 
 function cameras(options: Parameters<typeof createMulticamSequence>[2], ...items: object[]): EditContext & { starts: number[] } {

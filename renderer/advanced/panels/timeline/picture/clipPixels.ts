@@ -3,7 +3,7 @@ import type { SoundLevels } from '../../../../media/strips/soundLevels';
 import { knownSoundLevels, LEVELS_PER_SECOND, requestSoundLevels } from '../../../../media/strips/soundLevels';
 import { thumbnailShape } from '../../../../media/strips/thumbnails';
 import type { Queued } from '../../../../media/strips/workQueue';
-import { clipFrameSource } from '../../../../model/frameGraph/frameSource';
+import { clipFrameSource, seenSource } from '../../../../model/frameGraph/frameSource';
 import { fileOf } from '../../../../model/time/shownClip';
 import { clipEnd } from '../../../../model/timeline/lookup';
 import { getState } from '../../../core/store/store';
@@ -64,7 +64,7 @@ function placePictures(pixels: Pixels, { view: { project, sequence, scale }, rat
   const height = room.bottom - room.top;
   const { ground, opacity } = block.tone;
   const pictureAt = (frame: number, place: StripRequest['place']): Sprite | null => {
-    const source = clipFrameSource(project, sequence, clip, frame);
+    const source = seenSource(project, sequence, clip, frame);
     const path = source?.proxyPath ?? source?.path;
     if (source?.sourceSeconds === undefined || !path) return null;
     const request: StripRequest = { path, seconds: source.still ? 0 : source.sourceSeconds, height, ground, opacity, place };
