@@ -1,11 +1,14 @@
 import { expect, test } from 'vitest';
 import { createClip } from '../../../../src/core/model/clip';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { rational } from '../../../../src/core/time/rational';
 import { tracksTo } from './drags/clipPlans';
 import { movedWorkArea } from './drags/useWorkArea';
 import { frameAt } from './geometry';
 import type { Block, Lane } from './picture/blocks';
 import { cameraTakes } from './picture/blocks';
+import { soundsInside } from './picture/clipPixels';
 import { rowsOf } from './rows';
 import { tickStep } from './tickStep';
 
@@ -37,4 +40,13 @@ test('the cuts between cameras are seen on their clip, and none from a camera to
   const block = { clip, words: 'Talk [MC 1]', box: { left: 0, right: 100, top: 0, bottom: 9 } } as Block;
   const takes = cameraTakes({ view: { scale: 1, scroll: 0 }, ratio: 1 } as Lane, block);
   expect(takes.map(({ words, box: { left, right } }) => [words, left, right])).toEqual([['Talk [MC 1]', 0, 30], ['MC 3', 30, 70], ['MC 2', 70, 100]]);
+});
+
+test('a nested clip sounds as the clips inside it, at its own pace', () => {
+  const [around, inside] = [25, 50].map((fps) => createSequence('Cut', { ...defaultSequenceSettings(), timebase: rational(fps) }, 0, 2)) as [Sequence, Sequence];
+  inside.audioTracks[0]!.clips = [createClip({ start: 100, duration: 50, inPoint: 20 })];
+  Object.assign(inside.audioTracks[1]!, { muted: true, clips: [createClip({ duration: 50 })] });
+  const clip = createClip({ start: 1000, inPoint: 30, duration: 40 });
+  clip.speed.rate = 2;
+  expect(soundsInside(clip, around, inside)).toMatchObject([{ start: 1010, duration: 12.5, inPoint: 10, speed: { rate: 2 } }]);
 });

@@ -1,4 +1,5 @@
 import type { Clip } from '../../../../../src/core/model/clip';
+import type { Sequence } from '../../../../../src/core/model/sequence';
 import type { SoundLevels } from '../../../../media/strips/soundLevels';
 import { knownSoundLevels, LEVELS_PER_SECOND, requestSoundLevels } from '../../../../media/strips/soundLevels';
 import { thumbnailShape } from '../../../../media/strips/thumbnails';
@@ -7,6 +8,7 @@ import { clipFrameSource, seenSource } from '../../../../model/frameGraph/frameS
 import { fileOf } from '../../../../model/time/shownClip';
 import { clipEnd } from '../../../../model/timeline/lookup';
 import { getState } from '../../../core/store/store';
+import { placeOf } from '../geometry';
 import type { Block, Lane } from './blocks';
 import type { Palette } from './palette';
 import type { Box, Pixels, Sprite } from './pixels';
@@ -111,8 +113,32 @@ function drawLevels(pixels: Pixels, levels: SoundLevels, { view, ratio }: Lane, 
   }
 }
 
-function placeWaveform(pixels: Pixels, lane: Lane, block: Block, clip: Clip, lacks: Lacks): void {
-  const item = lane.view.project.items[clip.itemId ?? ''];
+/** Sequences inside each other whose sounds are drawn. */
+const DEEPEST = 4;
+
+/** The clips that sound in a clip of a sequence, as if they lay in its place. */
+export function soundsInside(clip: Clip, around: Sequence, inside: Sequence): Clip[] {
+  const [outer, inner] = [around, inside].map(({ settings: { timebase: { num, den } } }) => num / den) as [number, number];
+  const pace = outer / inner;
+  const { rate } = clip.speed;
+  return inside.audioTracks.flatMap(({ muted, clips }) => (muted ? [] : clips.filter(({ enabled }) => enabled))).map((sound) => ({
+    ...sound, start: clip.start + (sound.start * pace - clip.inPoint) / rate, duration: sound.duration * pace / rate, inPoint: sound.inPoint * pace,
+    speed: { ...sound.speed, rate: sound.speed.rate * rate },
+  }));
+}
+
+function placeWaveform(pixels: Pixels, lane: Lane, block: Block, clip: Clip, lacks: Lacks, depth = 0): void {
+  const { project, sequence } = lane.view;
+  const item = project.items[clip.itemId ?? ''];
+  const nested = project.sequences[item?.sequenceId ?? ''];
+  if (nested) {
+    for (const sound of depth < DEEPEST ? soundsInside(clip, sequence, nested) : []) {
+      const [left, right] = [sound.start, clipEnd(sound)].map((frame) => Math.round(placeOf(lane.view, frame) * lane.ratio)) as [number, number];
+      const box = { ...block.box, left: Math.max(block.box.left, left), right: Math.min(block.box.right, right) };
+      if (box.right > box.left) placeWaveform(pixels, lane, { ...block, box }, sound, lacks, depth + 1);
+    }
+    return;
+  }
   const path = item?.media?.audio.length ? fileOf(item) : undefined;
   if (!path) return;
   const levels = knownSoundLevels(path);
