@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
+import { mkdirSync, mkdtempSync, readdirSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, expect, test } from 'vitest';
@@ -111,7 +111,9 @@ test('what is edited while a film waits for its turn is no part of it', async ()
   await run(program, 'Edit', 'Select All');
   await run(program, 'Edit', 'Clear');
   await duration.waitFor({ state: 'hidden' });
+  // It is told wherever the person is by then.
+  await page.getByRole('button', { name: 'Back to projects' }).click();
+  await page.getByText('Exported second.mov').waitFor({ timeout: 60_000 });
   const second = at('Videos/second.mov');
-  await until(() => existsSync(second), 'the second film', 60_000);
   expect(await numbersOn(second)).toEqual(from(10, 60));
 }, 120_000);

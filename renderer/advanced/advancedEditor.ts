@@ -16,6 +16,7 @@ import './found';
 import { followExports } from './media/export/frameServer';
 import { followPreferences } from './media/followPreferences';
 import { importFiles } from './media/ingest/importFiles';
+import { ToastStack } from './shell/ToastStack';
 
 setHost(createHostAdapter());
 followExports();
@@ -40,6 +41,7 @@ function takeProject(): HandedProject | null {
 /** The advanced editor, as the window around it sees it. */
 export const advancedEditor = {
   Screen: AdvancedScreen,
+  Notices: ToastStack,
   open,
   takeProject,
   unfinishedWork() {

@@ -12,7 +12,7 @@ import { useStore } from '../store/useStore';
 import type { AppInfo } from './appInfo';
 import { AppInfoContext } from './appInfo';
 import { beginWork } from './beginWork';
-import { advancedScreen, editorInFront, goHome, setMode, unfinishedWork } from './editors';
+import { advancedNotices, advancedScreen, editorInFront, goHome, setMode, unfinishedWork } from './editors';
 import { openFiles } from './openFiles';
 import { ScreenGuard } from './ScreenGuard';
 
@@ -118,6 +118,7 @@ export function AppShell() {
   const openUpdates = () => setShowsUpdates(true);
   const closeUpdates = () => setShowsUpdates(false);
   const advanced = mode === 'advanced' && advancedScreen();
+  const notices = advancedNotices();
   const editor = advanced
     ? createElement(advanced, { onSimple: () => void setMode('simple'), onBack: () => void goHome().then(readSettings), onUpdates: openUpdates })
     : <SimpleEditor onUpdates={openUpdates} />;
@@ -129,6 +130,7 @@ export function AppShell() {
       </Dialog>
       <Questions />
       {toast && <Toast kind={toast.kind}>{toast.text}</Toast>}
+      {notices && createElement(notices)}
     </AppInfoContext>
   );
 }

@@ -12,6 +12,7 @@ let has: HandedProject | null;
 const stored: string[] = [];
 const advanced: AdvancedEditor = {
   Screen: () => null,
+  Notices: () => null,
   open: (handed) => { has = handed; },
   takeProject: () => has,
   close: () => { has = null; },

@@ -12,6 +12,8 @@ export interface AdvancedEditor extends Editor {
   /** Lets go of the project, without a question. */
   close(): void;
   Screen: ComponentType<{ onSimple: () => void; onBack: () => void; onUpdates: () => void }>;
+  /** What it tells a person who has left its screen: its exports go on. */
+  Notices: ComponentType;
 }
 
 type Ask = () => Promise<boolean>;
@@ -60,6 +62,9 @@ const isAdvancedInFront = () => {
   const { screen, mode } = simpleStore.get();
   return screen === 'editor' && mode === 'advanced';
 };
+
+/** Its notices, for the screens that aren't its own. */
+export const advancedNotices = (): AdvancedEditor['Notices'] | undefined => (isAdvancedInFront() ? undefined : advanced?.Notices);
 
 /** The editor that has the open project. On the home screen, the simple one without any. */
 export const editorInFront = (): Editor => (isAdvancedInFront() && advanced) || simpleEditor;

@@ -7,7 +7,7 @@ import { clearPage, show } from '../../ui/testing';
 import { SETTINGS } from '../home/testing';
 import { simpleStore } from '../store/simpleStore';
 import { AppShell } from './AppShell';
-import { openInEditor, setAdvancedEditor } from './editors';
+import { goHome, openInEditor, setAdvancedEditor } from './editors';
 import { ScreenGuard } from './ScreenGuard';
 
 afterEach(() => {
@@ -63,11 +63,11 @@ test('a damaged recovery copy stands in no other\'s way', async () => {
   await expect.poll(() => simpleStore.get()).toMatchObject({ key: 'whole', dirty: true, project: { name: 'Holiday' } });
 });
 
-test('a recording that ends comes into the editor that is in front', async () => {
+test('a recording that ends comes into the editor that is in front, and what that tells is seen elsewhere too', async () => {
   const taken: (readonly string[])[] = [];
   const other = { mayLeave: async () => true, autosave: async () => null, takeProject: () => null, unfinishedWork: () => ({ unsaved: false, exports: 0 }) };
   setAdvancedEditor(async () => ({
-    ...other, Screen: () => <p>Many tracks</p>, open: () => undefined, close: () => undefined, journalNow: () => undefined,
+    ...other, Screen: () => <p>Many tracks</p>, Notices: () => <p>A film is ready</p>, open: () => undefined, close: () => undefined, journalNow: () => undefined,
     takeMedia: async (paths) => { taken.push(paths); },
   }));
   const main = pretendMain({
@@ -81,4 +81,8 @@ test('a recording that ends comes into the editor that is in front', async () =>
   await expect.element(page.getByText('Many tracks')).toBeVisible();
   main.tell('notify:recorded', { output: '/films/Screen recording 1.mp4' });
   expect(taken).toEqual([['/films/Screen recording 1.mp4']]);
+  // Its own screen shows them by itself.
+  await expect.element(page.getByText('A film is ready')).not.toBeInTheDocument();
+  await goHome();
+  await expect.element(page.getByText('A film is ready')).toBeVisible();
 });
