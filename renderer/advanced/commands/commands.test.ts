@@ -13,12 +13,13 @@ import { addGraphicsTemplate } from '../core/commands/addTitle';
 import { COMMANDS } from '../core/commands/catalogue/catalogue';
 import { editedTitle, editedTitleClip, focusedClip } from '../core/commands/subjects';
 import { performContextAction } from '../core/menus/contextActions';
+import { openSequence } from '../core/project/openSequence';
 import { actionRegistry } from '../core/registry/actions';
 import type { ContextActions } from '../core/registry/actions';
 import type { Commands } from '../core/registry/commands';
 import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
-import { activeSequence, currentProject, mutate, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
+import { activeSequence, addSequence, currentProject, mutate, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
 import { selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
@@ -68,6 +69,13 @@ test.each<[command: string, warning: string]>([
   const { project } = getState();
   await dispatch(command);
   expect([told(), getState().project === project]).toEqual([warning, true]);
+});
+
+test('a sequence whose menu asks for its export is the one that is exported', async () => {
+  const [first, second] = [activeSequence()!, addSequence('Teaser')];
+  openSequence(first.id);
+  await dispatch('file.export.media', { itemId: `item_${second.id}` });
+  expect([activeSequence()!.name, getState().dialogs.map(({ id }) => id)]).toEqual(['Teaser', ['export']]);
 });
 
 test('items that are cut go into the bin in which they are pasted', async () => {

@@ -2,11 +2,17 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
+import { openSequence } from '../core/project/openSequence';
 import { activeSequence } from '../core/store/edits';
 import { toast } from '../core/store/notices';
+import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 
-function exportMedia(): void {
+/** A sequence whose menu asks for it is shown first: what is shown is what is exported. */
+function exportMedia(args?: unknown): void {
+  const { itemId = '' } = (args ?? {}) as { itemId?: string };
+  const clicked = getState().project.items[itemId]?.sequenceId;
+  if (clicked !== undefined) openSequence(clicked);
   if (activeSequence()) openDialog('export');
   else toast('warning', t('Open a sequence to export.'));
 }
