@@ -111,7 +111,7 @@ export async function advancedFigures(): Promise<(DocumentFigure | { name: strin
     return [
       { name: 'open an hour on 50 tracks from the file manager', ms: opened, limit: 2000 },
       { name: 'cut a clip of it, from press to drawn', ms: cut, limit: 50 },
-      { name: 'trim one with all that follows, from release to drawn', ms: trim, limit: 50 },
+      { name: 'trim one with all that follows, from release to drawn', ms: trim, limit: 30 },
       { name: 'change from it to the simple editor', ms: toSimple, limit: 1000 },
       { name: 'and back to the advanced one', ms: toAdvanced, limit: 1000 },
       { name: 'memory gained by 2,000 edits and as many undos', megabytes: gained, limit: 100 },

@@ -4,6 +4,8 @@ import { SharedText } from './sharedText';
 
 /** Edits with the same label that follow each other faster than this are one step. Milliseconds. */
 const MERGE_WINDOW = 400;
+/** From an edit until it is measured: what it changed is drawn by then. Milliseconds. */
+const REST = 100;
 
 export interface HistoryEntry {
   /** The edit's name as Undo and Redo show it. */
@@ -43,6 +45,7 @@ export class UndoHistory {
   private lastPushAt = 0;
   private lastPushLabel = '';
   private text = new SharedText();
+  private preparing?: ReturnType<typeof setTimeout>;
 
   constructor(readonly limit = 100, readonly byteBudget = 256 * 1024 * 1024) {}
 
@@ -65,12 +68,18 @@ export class UndoHistory {
 
   /** The text that the projects kept would fill, in its units. What several of them hold counts once. */
   get bytes(): number {
-    return this.text.lengthOf([...this.past, ...this.future].map((entry) => entry.snapshot));
+    return this.text.lengthOf(this.snapshots());
   }
 
-  /** Measures an opened project, so that its first edit needn't. */
+  /** Measures the open project, so that its next edit needn't. */
   prepare(project: Project): void {
-    this.text.lengthOf([project]);
+    this.text.lengthOf([...this.snapshots(), project]);
+  }
+
+  /** The same for one that was just edited. With thousands of clips moved, the person would wait for it. */
+  prepareSoon(project: Project): void {
+    clearTimeout(this.preparing);
+    this.preparing = setTimeout(() => this.prepare(project), REST);
   }
 
   /**
@@ -141,6 +150,7 @@ export class UndoHistory {
   }
 
   clear(): void {
+    clearTimeout(this.preparing);
     this.past = [];
     this.future = [];
     this.futureBeforePush = [];
@@ -152,6 +162,10 @@ export class UndoHistory {
   trim(): void {
     this.past.splice(0, this.past.length - this.limit);
     while (this.past.length > 1 && this.bytes > this.byteBudget) this.past.shift();
+  }
+
+  private snapshots(): Project[] {
+    return [...this.past, ...this.future].map((entry) => entry.snapshot);
   }
 
   /** The next edit is a step of its own, however soon it follows one with the same label. */

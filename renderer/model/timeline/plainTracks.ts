@@ -40,12 +40,17 @@ function takeOverList<T extends Item>(list: T[], was: readonly T[], is: readonly
   return inPlace ? list : is.map((item) => list[places.get(item.id) ?? -1] ?? item);
 }
 
-/**
- * Runs an edit on plain copies of a draft's clips and transitions and takes over what it changed: changing thousands of
- * them one by one through a draft takes milliseconds each time. Their own fields may change; what is inside those is
- * shared and must be replaced instead. A sequence that is no draft is edited itself.
- */
-export function onPlainTracks<Result>(sequence: Sequence, edit: (sequence: Sequence) => Result): Result {
+/** The same where nobody holds drafts of the records: those that changed are put into the list as they are. */
+function replaceInList<T extends Item>(list: T[], was: readonly T[], is: readonly T[]): T[] {
+  const places = new Map(was.map((item) => [item.id, item]));
+  const items = is.map((item) => {
+    const before = places.get(item.id);
+    return before && isUnchanged(before, item) ? before : item;
+  });
+  return items.length === was.length && items.every((item, at) => item === was[at]) ? list : items;
+}
+
+function onCopies<Result>(sequence: Sequence, edit: (sequence: Sequence) => Result, listAfter: typeof takeOverList): Result {
   if (!isDraft(sequence)) return edit(sequence);
   const was = forReading(sequence);
   const [videoTracks, audioTracks] = [was.videoTracks.map(copyTrack), was.audioTracks.map(copyTrack)];
@@ -53,14 +58,29 @@ export function onPlainTracks<Result>(sequence: Sequence, edit: (sequence: Seque
   const result = edit(is);
   const [before, after] = [allTracks(was), allTracks(is)];
   for (const [i, track] of allTracks(sequence).entries()) {
-    const clips = takeOverList(track.clips, before[i]!.clips, after[i]!.clips);
-    const transitions = takeOverList(track.transitions, before[i]!.transitions, after[i]!.transitions);
+    const clips = listAfter(track.clips, before[i]!.clips, after[i]!.clips);
+    const transitions = listAfter(track.transitions, before[i]!.transitions, after[i]!.transitions);
     if (clips !== track.clips) track.clips = clips;
     if (transitions !== track.transitions) track.transitions = transitions;
   }
   takeOver(sequence, was, { ...is, videoTracks: was.videoTracks, audioTracks: was.audioTracks });
   return result;
 }
+
+/**
+ * Runs an edit on plain copies of a draft's clips and transitions and takes over what it changed: changing thousands of
+ * them one by one through a draft takes milliseconds each time. Their own fields may change; what is inside those is
+ * shared and must be replaced instead. A sequence that is no draft is edited itself.
+ */
+export const onPlainTracks = <Result>(sequence: Sequence, edit: (sequence: Sequence) => Result): Result =>
+  onCopies(sequence, edit, takeOverList);
+
+/**
+ * The same for an edit that is a whole step of the project, in half the time: nobody has taken a draft of a clip before it,
+ * or changes one after it.
+ */
+export const asWholeStep = <Result>(edit: (context: EditContext) => Result) => (context: EditContext): Result =>
+  onCopies(context.sequence, (sequence) => edit({ ...context, sequence }), replaceInList);
 
 /** An edit of clips and transitions that is quick on drafts too: see {@link onPlainTracks}. */
 export function trackEdit<Rest extends unknown[], Result>(

@@ -72,6 +72,7 @@ export function mutate(label: string, edit: ProjectEdit): boolean {
   const { history } = getState();
   history.push(edited.before, label);
   history.finish(project);
+  history.prepareSoon(project);
   edits++;
   set({ ...opened(project), tried: null, dirty: true });
   return true;

@@ -1,6 +1,7 @@
 import type { PointerEvent } from 'react';
 import type { Project } from '../../../../../src/core/model/project';
 import { expandSelection } from '../../../../model/timeline/links';
+import { asWholeStep } from '../../../../model/timeline/plainTracks';
 import type { Movement } from '../../../../ui';
 import { EdgeScroll, useDrag } from '../../../../ui';
 import { editSequence } from '../../../core/commands/editSequence';
@@ -80,7 +81,7 @@ export function useClipDrag() {
         }
         const scene = presentScene();
         const plan = scene && read(scene, lanes, movement);
-        if (plan) editSequence(plan.label, plan.edit);
+        if (plan) editSequence(plan.label, asWholeStep(plan.edit));
       },
     });
   };
