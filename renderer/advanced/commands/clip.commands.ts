@@ -12,7 +12,7 @@ import {
   applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, smoothSpeedKeyframe, speedKeyTime,
 } from '../../model/timeline/timeRemapping';
 import { editAndSelect, editSelection, editSequence } from '../core/commands/editSequence';
-import { focusedItems, openSource, requireSelection, requireSequence } from '../core/commands/subjects';
+import { focusedItems, openSource, requireSelection, requireSequence, selectedItems } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
@@ -75,6 +75,13 @@ function replaceWithSource(fromPlayhead = false): void {
   editSelection(t('Replace With Clip'), (context, clipIds) => replaceClips(context, clipIds, source.itemId, mark));
 }
 
+/** With the item that is selected in the Project panel; without one, with the source monitor's. */
+function replaceFromBin(): void {
+  const [item] = selectedItems().filter(({ kind }) => kind !== 'bin' && kind !== 'search-bin');
+  if (!item) replaceWithSource();
+  else if (requireSelection()) editSelection(t('Replace With Clip'), (context, clipIds) => replaceClips(context, clipIds, item.id));
+}
+
 export default {
   'clip.rename': {
     dialog: 'rename-clip',
@@ -126,7 +133,7 @@ export default {
   'clip.replaceFootage': opensDialog('replace-footage'),
   'clip.replaceWith.sourceMonitor': { run: () => replaceWithSource(), panel: 'source-monitor' },
   'clip.replaceWith.sourceMonitorMatchFrame': { run: () => replaceWithSource(true), panel: 'source-monitor' },
-  'clip.replaceWith.bin': { run: () => replaceWithSource(), panel: 'source-monitor' },
+  'clip.replaceWith.bin': { run: replaceFromBin, panel: 'source-monitor' },
   'clip.enable': editsSelection(t('Enable'), enableClips),
   'clip.link': editsSelection(t('Link/Unlink'), toggleLink),
   'clip.group': editsSelection(t('Group'), groupClips),

@@ -78,6 +78,20 @@ test('a sequence whose menu asks for its export is the one that is exported', as
   expect([activeSequence()!.name, getState().dialogs.map(({ id }) => id)]).toEqual(['Teaser', ['export']]);
 });
 
+test('a clip is replaced from the bin by what is selected there, whatever the source monitor shows', async () => {
+  const { project, sequence } = structuredClone(present());
+  for (const id of ['other', 'third']) addTestItem({ project, sequence }, { id, kind: 'color-matte' });
+  replaceProject(project);
+  selectClips(['b']);
+  setSelection({ itemIds: ['other'] });
+  set({ source: { ...getState().source, itemId: 'third' } });
+  await dispatch('clip.replaceWith.bin');
+  setSelection({ itemIds: [] });
+  selectClips(['c']);
+  await dispatch('clip.replaceWith.bin');
+  expect(present().sequence.audioTracks.concat(present().sequence.videoTracks).flatMap(({ clips }) => clips.map(({ id, itemId }) => `${id} ${itemId}`))).toEqual(['a take', 'b other', 'c third']);
+});
+
 test('items that are cut go into the bin in which they are pasted', async () => {
   mutate('Bin', (project) => addItemToBin({ project }, { id: 'day', kind: 'bin', name: 'Day', children: [], parentId: null, createdAt: 0 }));
   set({ focusedPanel: 'project' });
