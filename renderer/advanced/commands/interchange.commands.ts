@@ -20,6 +20,7 @@ import type { TimelineImport } from '../interchange/shared/fileItems';
 import { askForExport, writeWhole } from '../interchange/shared/files';
 import { leftBehind } from '../interchange/shared/leftBehind';
 import { readOtio } from '../interchange/timelines/readOtio';
+import { hasFile } from '../interchange/timelines/writeFcpxml';
 import { headTransitions, writeOtio } from '../interchange/timelines/writeOtio';
 import { linkFile } from '../media/ingest/itemFiles';
 import type { MediaFile } from '../media/ingest/readMediaFile';
@@ -66,7 +67,7 @@ async function exportOtio(): Promise<void> {
   if (!wanted) return;
   const { project, sequence, path } = wanted;
   await host.media.writeFile(path, writeOtio(project, sequence));
-  toast('success', t('OpenTimelineIO exported.'), leftBehind(sequence, { transitions: headTransitions(sequence).length }));
+  toast('success', t('OpenTimelineIO exported.'), leftBehind(sequence, { transitions: headTransitions(sequence).length, isLost: (clip) => !hasFile(project, clip) }));
 }
 
 /** Files that are looked into at once. */

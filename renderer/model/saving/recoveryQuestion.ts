@@ -4,6 +4,7 @@ import { momentLabel } from '../../bridge/dates';
 import { invokeMain } from '../../bridge/invoke';
 import type { AskPerson } from './askPerson';
 import type { HandedProject } from './editor';
+import { withFilesBeside } from './filesBeside';
 import { fromText } from './projectText';
 import type { RecoveryCopy } from './recoveryCopies';
 import { discardRecoveryCopy, readJournalEntry, recoveryCopies } from './recoveryCopies';
@@ -63,5 +64,6 @@ export async function projectInFile(path: string, ask: AskPerson): Promise<Hande
     if (answer === 'recover') return projectInCopy(copy);
     await discardRecoveryCopy(copy.key);
   }
-  return { project: fromText(await invokeMain<string>('project:read', path)), path, key: journalKey(path), dirty: false };
+  const project = fromText(await invokeMain<string>('project:read', path));
+  return { project: await withFilesBeside(project, path), path, key: journalKey(path), dirty: false };
 }

@@ -4,6 +4,7 @@ import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import type { CollectedFile } from '../../../model/housekeeping/collectedProject';
 import { collectedProject } from '../../../model/housekeeping/collectedProject';
+import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import type { ProjectManagerJob, ProjectManagerOptions } from '../../../model/housekeeping/projectManager';
 import { planProjectManager, writtenPath } from '../../../model/housekeeping/projectManager';
 import { isForeignPhoto } from '../../../model/media/media';
@@ -63,11 +64,6 @@ async function copyInto(folder: string, files: readonly string[]): Promise<Map<s
   return copies;
 }
 
-/** The project with other files in the place of those that it names. */
-const renamed = (project: Project, files: ReadonlyMap<string, string>): Project => (
-  files.size === 0 ? project : JSON.parse(JSON.stringify(project), (_, value: unknown) => (typeof value === 'string' ? files.get(value) ?? value : value)) as Project
-);
-
 /** The copy of a project with copies of the previews that show it as it is. */
 async function withPreviews(project: Project, copy: Project, folder: string): Promise<Project> {
   const ranges = Object.values(project.sequences).flatMap((sequence) => currentRanges(project, sequence).map((range) => ({ ...range, id: sequence.id })));
@@ -91,7 +87,7 @@ export const gatherProject = (options: ProjectManagerOptions): Promise<void> => 
     if (file) files.push(file);
   }
   let copy = collectedProject(project, files, excludedItemIds);
-  copy = renamed({ ...copy, path: null }, await copyInto(`${folder}/Effects`, otherFiles(copy)));
+  copy = withOtherFiles({ ...copy, path: null }, await copyInto(`${folder}/Effects`, otherFiles(copy)));
   if (options.includePreviewFiles) copy = await withPreviews(project, copy, `${folder}/Previews`);
   try {
     const text = await projectFileText(copy, getState().info?.version ?? '1.0.0');
