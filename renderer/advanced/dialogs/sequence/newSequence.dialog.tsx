@@ -54,7 +54,8 @@ const NewSequenceDialog: DialogView = ({ onClose }) => {
     const chosen = findSequencePreset(id)!;
     setPreset(chosen);
     settings.onChange(chosen.settings);
-    sequence.onChange({ ...sequence.values, name: chosen.name });
+    // A name that somebody typed stays.
+    if ([t('Sequence 01'), preset.name].includes(sequence.values.name)) sequence.onChange({ ...sequence.values, name: chosen.name });
   };
   const create = () => {
     const { name, videoTracks, audioTracks, layout } = sequence.values;

@@ -52,6 +52,14 @@ test('a sequence is made from a preset, without the mouse: one step for it, one 
   expect([undo(), layouts(), undo(), activeSequence()]).toEqual(['Sequence Audio Layout', ['stereo', 'stereo'], 'New Sequence', null]);
 });
 
+test('a name that was typed stays, whatever preset is chosen then', async () => {
+  await open('new-sequence');
+  await type('Sequence name', 'Fine cut');
+  await userEvent.click(page.getByRole('radio', { name: 'DSLR 1080p30' }));
+  await userEvent.click(button('Create'));
+  expect(activeSequence()!.name).toBe('Fine cut');
+});
+
 test('a sequence without audio tracks is made in two steps too', async () => {
   await open('new-sequence');
   await userEvent.click(button('Tracks'));
