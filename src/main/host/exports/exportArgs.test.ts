@@ -6,7 +6,7 @@ import { defaultExportSettings } from '../../../core/export/exportSettings';
 import { rational } from '../../../core/time/rational';
 import type { ExportInputs } from './exportArgs';
 import { buildFfmpegArgs } from './exportArgs';
-import { parseFfmpegProgress } from './ffmpegOutput';
+import { failureOf, parseFfmpegProgress } from './ffmpegOutput';
 
 const TAGS = 'setparams=colorspace=bt709:color_primaries=bt709:color_trc=bt709';
 
@@ -57,3 +57,9 @@ test('Windows’ own encoders hear of quality in their own words', () => {
 test.each([['frame=  120 fps=30', 240, 0.5], ['frame=500 q=1', 240, 1], ['frame=1', 0, undefined], ['size= 12kB time=00:00:01', 9, undefined]])(
   '%s of %i', (line, total, share) => expect(parseFfmpegProgress(line, total)).toBe(share),
 );
+
+test('an encoder that was killed gave no reason, whatever it said of the film before', () => {
+  const usual = ['Guessed Channel Layout for Input Stream #1.0 : stereo', '[rawvideo @ 0x1] Thread message queue blocking; consider raising it'];
+  expect(failureOf(1, usual)?.message).toBe('FFmpeg ended unexpectedly');
+  expect(failureOf(1, [...usual, 'gone.png: No such file or directory'])?.message).toBe('ffmpeg exited with code 1: gone.png: No such file or directory');
+});

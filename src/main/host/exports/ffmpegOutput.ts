@@ -8,13 +8,13 @@ export function parseFfmpegProgress(line: string, totalFrames: number): number |
 }
 
 const LINES_TOLD = 8;
-/** What it warns of whenever pictures come slower than they could be taken. */
-const WAITING = /Thread message queue blocking/;
+/** What it says of every film: that pictures come slower than they could be taken, and how it understood the sound. */
+const USUAL = /Thread message queue blocking|Guessed Channel Layout/;
 
 /** Why an export failed, from its exit code and the last that FFmpeg said; nothing when it didn't. */
 export function failureOf(code: number, said: readonly string[]): Error | undefined {
   if (code === 0 && !said.some((line) => CUT_OFF.test(line))) return undefined;
-  const lines = said.filter((line) => !WAITING.test(line)).slice(-LINES_TOLD).join(' ');
+  const lines = said.filter((line) => !USUAL.test(line)).slice(-LINES_TOLD).join(' ');
   if (!lines) return new Error(t('{program} ended unexpectedly', { program: 'FFmpeg' }));
   // The system's own errors have words of ours.
   const isFull = said.some((line) => line.includes('No space left on device'));
