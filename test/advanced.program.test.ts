@@ -3,7 +3,14 @@ import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, beforeAll, beforeEach, expect, test } from 'vitest';
 import { toText } from '../renderer/model/saving/projectText';
+import { setFx } from '../renderer/model/simple/fx';
+import { mainTrack, seqOf } from '../renderer/model/simple/lanes';
 import { newProject } from '../renderer/model/simple/project';
+import { testFilm } from '../renderer/model/simple/testFilm';
+import { addText } from '../renderer/model/simple/titles/simpleText';
+import { setTransition } from '../renderer/model/simple/transitions';
+import { clipEnd } from '../renderer/model/timeline/lookup';
+import type { Project } from '../src/core/model/project';
 import { createProject } from '../src/core/model/project';
 import type { Program } from './program';
 import { closePrograms, startProgram, until } from './program';
@@ -112,6 +119,56 @@ test('a project remembers its editor, and unsaved work of it comes back there af
   await back(program);
   await program.page.getByRole('row', { name: 'Recovered' }).dblclick();
   await inMode(program, 'Advanced');
+});
+
+/** What lies on the tracks of a saved film. */
+function tracksIn(name: string): unknown {
+  const { project: { sequences, activeSequenceId } } = JSON.parse(textOf(name)) as { project: Project };
+  const { videoTracks, audioTracks } = sequences[activeSequenceId!]!;
+  return [...videoTracks, ...audioTracks].map(({ clips, transitions }) => ({ clips, transitions }));
+}
+
+async function saved({ page }: Program): Promise<unknown> {
+  const before = textOf('A.movrivid');
+  await page.keyboard.press('Control+s');
+  await until(() => textOf('A.movrivid') !== before, 'the saved film');
+  return tracksIn('A.movrivid');
+}
+
+async function press({ page }: Program, key: string, times = 1): Promise<void> {
+  for (let i = 0; i < times; i++) await page.keyboard.press(key);
+}
+
+test('a film keeps its cuts, titles and looks from editor to editor, with every step taken back and made again, and after a kill', async () => {
+  const film = testFilm(0, 0);
+  setFx(mainTrack(seqOf(film)).clips[0]!, 'old-film', true);
+  setTransition(film, clipEnd(mainTrack(seqOf(film)).clips[0]!), 'dissolve');
+  addText(film, 'title-clean', 0, 60);
+  writeFileSync(at('A.movrivid'), toText(film, '1.0.0').replaceAll(/\/media\/\w\.jpg/g, at('one.png')));
+  const program = await startProgram({ ...options, args: [at('A.movrivid')] });
+  await program.page.locator('[data-clip]').first().waitFor();
+  let last = tracksIn('A.movrivid');
+  for (const [editor, cut, frame] of [['Advanced', 'Control+k', 10], ['Simple', 's', 20], ['Advanced', 'Control+k', 30]] as const) {
+    await mode(program, editor);
+    expect(await saved(program)).toEqual(last);
+    await press(program, 'Home');
+    await press(program, 'ArrowRight', frame);
+    await press(program, cut);
+    const after = await saved(program);
+    expect(after).not.toEqual(last);
+    await press(program, 'Control+z', 3);
+    expect(await saved(program)).toEqual(last);
+    await press(program, 'Control+Shift+z', 3);
+    expect(await saved(program)).toEqual(after);
+    last = after;
+  }
+  await press(program, 'Control+z');
+  await until(() => copies(program).length > 0, 'the recovery copy');
+  await program.crash();
+  await program.start();
+  await program.page.getByRole('button', { name: 'Recover' }).click();
+  await inMode(program, 'Advanced');
+  expect(await saved(program)).not.toEqual(last);
 });
 
 test('a film that was only looked at keeps its magnetic track; one without a sequence gets one in the simple editor', async () => {
