@@ -14,6 +14,7 @@ import { getState } from '../store/store';
 import type { ActionGuard } from './actionGuard';
 import { actionGuard } from './actionGuard';
 import { emptyProject } from './emptyProject';
+import { tellLostFiles } from './lostFiles';
 import { addRecent } from './recents';
 import { saver } from './saver';
 import { findSequencePreset } from './sequencePresets';
@@ -23,6 +24,7 @@ import { updateWindowTitle } from './windowTitle';
 export function installProject({ project, path, key, dirty }: HandedProject): void {
   replaceProject({ ...project, path }, { dirty, recoveryKey: key });
   updateWindowTitle();
+  tellLostFiles();
 }
 
 /** Keeps a copy beside the project's file: of the given text, else of what the file holds. */

@@ -141,6 +141,17 @@ test('another file takes an item\'s place with its own length, and without the o
   expect([getState().project.items[film!.id]!.proxyPath, told().at(-1)]).toEqual([undefined, 'success: Media relinked.']);
 });
 
+test('whoever finds one lost file finds the others in its folder', async () => {
+  const items = await importMedia(['/a/film.mp4', '/a/song.wav', '/a/kept.wav', '/a/gone.wav']);
+  openForTest(getState().project, {
+    ...answers, 'sx:dialog.open': () => ['/b/film.mp4'], 'sx:media.exists': ([path]: [string]) => path !== '/b/gone.wav',
+    'media:missing': (paths: string[]) => paths.filter((path) => path !== '/a/kept.wav'),
+  });
+  await relinkItem(items[0]!.id);
+  expect(items.map(({ id }) => getState().project.items[id]!.media!.path)).toEqual(['/b/film.mp4', '/b/song.wav', '/a/kept.wav', '/a/gone.wav']);
+  expect(getState().history.undoLabel).toBe('Link Media');
+});
+
 test('a refresh finds what has changed, gone and come back', async () => {
   const [film, song] = await importMedia(['/a/film.mp4', '/a/song.wav']);
   const refresh = async (lost: string) => {
