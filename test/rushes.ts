@@ -27,8 +27,8 @@ export const CUT = ['Nested 0-40', 'Landscape 40-108', 'Phone 108-128', 'Intervi
 
 export const keys = async ({ page }: Program, ...pressed: readonly string[]) => { for (const key of pressed) await page.keyboard.press(key); };
 /** Shift takes five frames. */
-const forward = (frames: number) => [...Array<string>(Math.floor(frames / 5)).fill('Shift+ArrowRight'), ...Array<string>(frames % 5).fill('ArrowRight')];
-const menu = async ({ page }: Program, ...names: readonly string[]) => { for (const name of names) await page.getByRole('menuitem', { name, exact: true }).click(); };
+export const forward = (frames: number) => [...Array<string>(Math.floor(frames / 5)).fill('Shift+ArrowRight'), ...Array<string>(frames % 5).fill('ArrowRight')];
+export const menu = async ({ page }: Program, ...names: readonly string[]) => { for (const name of names) await page.getByRole('menuitem', { name, exact: true }).click(); };
 const item = ({ page }: Program, name: string) => page.getByRole('gridcell', { name, exact: true });
 const inItsMenu = async (program: Program, name: string, entry: string) => {
   // A sequence that was made from a clip stands behind that.
@@ -68,7 +68,7 @@ export const showsClips = (program: Program, track: string, clips: readonly stri
   expect.poll(async () => (await clipsOn(program, track)).map(({ name, from, to }) => `${name} ${from}-${to}`), { timeout: 10_000 }).toEqual(clips);
 
 /** The middle of a clip, where nothing lies over it. */
-async function pressClip(program: Program, name: string, button: 'left' | 'right' = 'left'): Promise<void> {
+export async function pressClip(program: Program, name: string, button: 'left' | 'right' = 'left'): Promise<void> {
   const { x, y, width, height } = (await clipsOn(program, 'V1')).find((clip) => clip.name === name)!.box;
   await program.page.mouse.click(x + width / 2, y + height * 0.7, { button });
 }
