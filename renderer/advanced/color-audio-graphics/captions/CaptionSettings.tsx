@@ -47,6 +47,18 @@ const EDGES = [
 const ALIGNMENTS = [{ value: 'left', label: t('Left') }, { value: 'center', label: t('Center') }, { value: 'right', label: t('Right') }];
 const PLACES = [{ value: 'top', label: t('Top') }, { value: 'middle', label: t('Middle') }, { value: 'bottom', label: t('Bottom') }];
 
+/** Chooses among the project's styles, once there are several. Captions with a style of their own keep it. */
+function StyleChoice({ styleId }: { styleId: string }) {
+  const styles = useApp(({ project }) => project.captionStyles);
+  const options = Object.values(styles).map(({ id, name }) => ({ value: id, label: name }));
+  if (options.length < 2) return null;
+  const choose = (chosen: string) => editCaptionTrack(t('Track style'), (track) => {
+    track.styleId = chosen;
+    for (const cue of track.cues) if (cue.styleId === styleId) cue.styleId = chosen;
+  });
+  return <SelectField label={t('Track style')} hideLabel size="sm" options={options} value={styleId} onChange={({ target }) => choose(target.value)} />;
+}
+
 /** How the captions of all tracks with this style look. */
 export function CaptionTrackStyleEditor({ styleId }: { styleId: string }) {
   const style = useApp(({ project }) => project.captionStyles[styleId]);
@@ -70,6 +82,7 @@ export function CaptionTrackStyleEditor({ styleId }: { styleId: string }) {
   });
   return (
     <Section title={t('Track style')} defaultOpen={false}>
+      <StyleChoice styleId={styleId} />
       <div className="captions-line">
         <TextField label={t('Style name')} hideLabel value={style.name} onChange={({ target }) => change(t('Style Name'), { name: target.value })} />
         <Button size="sm" onClick={duplicate}>{t('Create Track Style…')}</Button>

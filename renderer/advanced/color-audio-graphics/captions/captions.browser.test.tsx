@@ -133,4 +133,10 @@ test('a pasted text is spread over the film, and every track of a style changes 
   await button('Create Track Style…').click();
   expect(Object.values(getState().project.captionStyles).map(({ name }) => name)).toEqual(['Default', 'Default copy']);
   expect(activeSequence()!.captionTracks[0]!.styleId).toBeUndefined();
+  await page.getByRole('combobox', { name: 'Track style' }).selectOptions('Default copy');
+  await page.getByRole('combobox', { name: 'Vertical alignment' }).selectOptions('bottom');
+  const styles = getState().project.captionStyles;
+  const [track] = activeSequence()!.captionTracks;
+  expect(track!.cues.map(({ styleId = track!.styleId! }) => styles[styleId]!.verticalAlign)).toEqual(['bottom', 'bottom', 'bottom']);
+  expect(style!.verticalAlign).toBe('top');
 });
