@@ -2,8 +2,9 @@ import { expect, test } from 'vitest';
 import type { Project } from '../../../src/core/model/project';
 import { pretendMain } from '../../bridge/testing';
 import { newEffect } from '../effects/effects';
+import { withOtherFiles } from '../housekeeping/namedFiles';
 import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
-import { withFilesBeside } from './filesBeside';
+import { filesBeside } from './filesBeside';
 
 /** In their folders. */
 const SHOTS = ['old/sea', 'old/sky', 'card/sun'];
@@ -28,10 +29,10 @@ test('what was moved together with a project is found beside it, but no other fi
     'media:fingerprint': (paths: string[]) => paths.map((path) => there.get(path)),
   });
   const project = film();
-  const moved = await withFilesBeside(project, '/disk/Film.corvel');
+  const moved = withOtherFiles(project, await filesBeside(project, '/disk/Film.corvel'));
   expect(mediaOf(moved)).toEqual(['/disk/sea.mov', '/disk/sky.mov', '/card/sun.mov']);
   expect(JSON.stringify(moved.sequences)).toContain('"/disk/Effects/Warm.cube"');
 
   for (const name of SHOTS) there.set(`/${name}.mov`, name);
-  expect(await withFilesBeside(project, '/disk/Film.corvel')).toBe(project);
+  expect(await filesBeside(project, '/disk/Film.corvel')).toEqual(new Map());
 });

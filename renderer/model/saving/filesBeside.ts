@@ -1,7 +1,7 @@
 import type { Project } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
-import { namedFiles, withOtherFiles } from '../housekeeping/namedFiles';
+import { namedFiles } from '../housekeeping/namedFiles';
 
 const missing = async (paths: readonly string[]): Promise<Set<string>> =>
   new Set(paths.length > 0 ? await invokeMain<string[]>('media:missing', [...new Set(paths)]) : []);
@@ -15,12 +15,12 @@ function placesOf(file: string, folder: string): string[] {
 }
 
 /**
- * A project that was moved together with its files, to another disk or computer, names them where they were. Those that
- * lie beside it take their place. Another film of the same name doesn't: at least one file of each old folder has to be what it was.
+ * Where the lost files of a project are now, if they were moved to the folder of a file: by the paths that the project has.
+ * Another film of the same name isn't taken for one: at least one file of each old folder has to be what it was.
  */
-export async function withFilesBeside(project: Project, path: string): Promise<Project> {
+export async function filesBeside(project: Project, path: string): Promise<ReadonlyMap<string, string>> {
   const media = Object.values(project.items).flatMap((item) => (item.media?.path ? item.media : []));
-  if ((await missing(media.map((file) => file.path))).size === 0) return project;
+  if ((await missing(media.map((file) => file.path))).size === 0) return new Map();
   const folder = folderOf(path);
   const lost = [...await missing(namedFiles(project))];
   const absent = await missing(lost.flatMap((file) => placesOf(file, folder)));
@@ -32,5 +32,5 @@ export async function withFilesBeside(project: Project, path: string): Promise<P
   const fingerprints = await invokeMain<(string | null)[]>('media:fingerprint', known.map((file) => found.get(file.path)));
   const moved = new Set(known.filter(({ fingerprint }, i) => fingerprint === fingerprints[i]).map((file) => folderOf(file.path)));
   for (const file of known) if (!moved.has(folderOf(file.path))) found.delete(file.path);
-  return withOtherFiles(project, found);
+  return found;
 }

@@ -2,9 +2,10 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { journalKey } from '../../../src/core/project/journalKey';
 import { momentLabel } from '../../bridge/dates';
 import { invokeMain } from '../../bridge/invoke';
+import { withOtherFiles } from '../housekeeping/namedFiles';
 import type { AskPerson } from './askPerson';
 import type { HandedProject } from './editor';
-import { withFilesBeside } from './filesBeside';
+import { filesBeside } from './filesBeside';
 import { fromText } from './projectText';
 import type { RecoveryCopy } from './recoveryCopies';
 import { discardRecoveryCopy, readJournalEntry, recoveryCopies } from './recoveryCopies';
@@ -65,5 +66,6 @@ export async function projectInFile(path: string, ask: AskPerson): Promise<Hande
     await discardRecoveryCopy(copy.key);
   }
   const project = fromText(await invokeMain<string>('project:read', path));
-  return { project: await withFilesBeside(project, path), path, key: journalKey(path), dirty: false };
+  // Moved to another disk or computer together with its files, it names them where they were.
+  return { project: withOtherFiles(project, await filesBeside(project, path)), path, key: journalKey(path), dirty: false };
 }

@@ -142,11 +142,13 @@ test('another file takes an item\'s place with its own length, and without the o
 });
 
 test('whoever finds one lost file finds the others in its folder', async () => {
+  const there = ['/a/kept.wav', '/b/film.mp4', '/b/song.wav'];
+  const moved = {
+    ...answers, 'sx:dialog.open': () => ['/b/film.mp4'], 'media:missing': (paths: string[]) => paths.filter((path) => !there.includes(path)),
+    'media:fingerprint': (paths: string[]) => paths.map((path) => `7:${path.split('/').at(-1)}`),
+  };
+  openForTest(getState().project, moved);
   const items = await importMedia(['/a/film.mp4', '/a/song.wav', '/a/kept.wav', '/a/gone.wav']);
-  openForTest(getState().project, {
-    ...answers, 'sx:dialog.open': () => ['/b/film.mp4'], 'sx:media.exists': ([path]: [string]) => path !== '/b/gone.wav',
-    'media:missing': (paths: string[]) => paths.filter((path) => path !== '/a/kept.wav'),
-  });
   await relinkItem(items[0]!.id);
   expect(items.map(({ id }) => getState().project.items[id]!.media!.path)).toEqual(['/b/film.mp4', '/b/song.wav', '/a/kept.wav', '/a/gone.wav']);
   expect(getState().history.undoLabel).toBe('Link Media');

@@ -1,11 +1,12 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
-import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { setItemMedia } from '../../../model/editing/setItemMedia';
+import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
+import { filesBeside } from '../../../model/saving/filesBeside';
+import { forReading } from '../../../model/timeline/reading';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
-import { lostFiles } from '../../core/project/lostFiles';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import type { MediaFile } from './readMediaFile';
@@ -31,35 +32,23 @@ export function linkFile(project: Project, itemId: string, { media, proxyPath }:
   return true;
 }
 
-/** Reads the files of other items that are lost, where they lie in the same folder as a file that was found. */
-async function readBeside(found: string, itemId: string): Promise<[itemId: string, file: MediaFile][]> {
-  const { project } = getState();
-  const folder = found.slice(0, found.length - baseName(found).length);
-  const lost = await lostFiles(project);
-  const places = Object.values(project.items).flatMap(({ id, media }) => (
-    media && id !== itemId && lost.has(media.path) ? [[id, folder + baseName(media.path)] as const] : []
-  ));
-  const files: [string, MediaFile][] = [];
-  for (const [id, path] of places) {
-    const file = await host.media.exists(path) && await readMediaFile(path).catch(() => undefined);
-    if (file) files.push([id, file]);
-  }
-  return files;
-}
-
 /** Asks for the file that an item is to play, and reads what it holds. Whatever else was lost and lies beside it is found with it. */
 export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem', async (place) => {
   const value = getState().project.items[itemId]?.name ?? t('media');
   const [path] = await host.dialog.open({ title: t('Locate {value}', { value }), filters: [{ name: t('All Files'), extensions: ['*'] }] });
   if (path === undefined) return;
-  const files: [string, MediaFile][] = [];
+  let file: MediaFile;
   try {
-    files.push([itemId, await readMediaFile(path)], ...await readBeside(path, itemId));
+    file = await readMediaFile(path);
   } catch (error) {
     if (place.isOpen()) toast('error', t('Could not read that file.'), hostErrorMessage(error));
     return;
   }
-  const link = (project: Project) => files.filter(([id, file]) => linkFile(project, id, file)).length > 0;
+  const beside = await filesBeside(getState().project, path);
+  const link = (project: Project) => {
+    if (beside.size > 0) Object.assign(project, withOtherFiles(forReading(project), beside));
+    return linkFile(project, itemId, file);
+  };
   if (place.mutate(t('Link Media'), link)) toast('success', t('Media relinked.'));
 });
 
