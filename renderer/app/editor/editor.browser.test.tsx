@@ -31,7 +31,7 @@ const heightOf = (selector: string) => document.querySelector<HTMLElement>(selec
 beforeEach(async () => {
   await page.viewport(1280, 800);
   main = pretendMain({
-    'media:missing': () => [], 'clipboard:files': () => [], 'clipboard:clear': () => null, 'project:discardAutosave': () => null,
+    'media:missing': () => [], 'media:changed': () => [], 'clipboard:files': () => [], 'clipboard:clear': () => null, 'project:discardAutosave': () => null,
     'project:save': () => null, 'exports:list': () => [], 'settings:set': (change: Partial<AppSettings>) => ({ ...SETTINGS, ...change }),
   });
 });
@@ -128,7 +128,7 @@ test('files that the preview can\'t play are told of together, and prepared with
   for (const id of ['a', 'b']) project.items[id]!.media!.decodable = false;
   const answers: Record<string, unknown> = { 'media.job.start': { job: 1 }, 'media.job.status': { state: 'done', output: '/copies/a.webm', bytes: 1 } };
   pretendMain({
-    'media:missing': () => [], 'media:url': () => addressOf('numbered.mp4'), 'project:proxyDir': () => '/copies',
+    'media:missing': () => [], 'media:changed': () => [], 'media:url': () => addressOf('numbered.mp4'), 'project:proxyDir': () => '/copies',
     helper: ({ method }: { method: string }) => answers[method] ?? {},
   });
   open(project);

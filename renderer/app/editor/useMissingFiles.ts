@@ -2,6 +2,7 @@ import { useEffect, useMemo } from 'react';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { createStore } from '../../model/store/store';
+import { forgetFilmMedia } from '../player/filmMedia';
 import { getPreview, unreadFiles } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -11,8 +12,8 @@ import { forgetLostCopies } from './lostCopies';
 export const damagedFiles = createStore<{ paths: readonly string[] }>({ paths: [] });
 
 /**
- * Looks for the project's files and their editing copies whenever their paths change, whenever the window comes forward, and
- * when the picture lacks one.
+ * Looks for the project's files and their editing copies, and for those that others have taken the place of: whenever their
+ * paths change, whenever the window comes forward, and when the picture lacks one.
  */
 export function useMissingFiles(): void {
   const items = useStore((state) => state.project?.items);
@@ -28,22 +29,23 @@ export function useMissingFiles(): void {
       const originals = new Set(Object.values(simpleStore.get().project?.items ?? {}).map(({ media }) => media?.path));
       const missing = absent.filter((path) => originals.has(path));
       if (missing.join('|') !== simpleStore.get().missing.join('|')) simpleStore.set({ missing });
+      const changed = list ? await invokeMain<string[]>('media:changed', list.split('\n')) : [];
+      if (!shown) return;
+      if (changed.length > 0) {
+        forgetFilmMedia();
+        getPreview()?.lookAgain();
+      }
       damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => !absent.includes(path)) });
       await forgetLostCopies(new Set(absent));
     };
     const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
     lookQuietly();
     const end = unreadFiles.subscribe(lookQuietly);
-    const comeForward = () => {
-      lookQuietly();
-      // Somebody may have mended them.
-      if (damagedFiles.get().paths.length > 0) getPreview()?.lookAgain();
-    };
-    window.addEventListener('focus', comeForward);
+    window.addEventListener('focus', lookQuietly);
     return () => {
       shown = false;
       end();
-      window.removeEventListener('focus', comeForward);
+      window.removeEventListener('focus', lookQuietly);
     };
   }, [list]);
 }

@@ -66,3 +66,11 @@ test('only what names nothing is missing', async () => {
   expect(await ask('media:missing', [there, '/gone.mp4', 5])).toEqual(['/gone.mp4']);
   expect(await ask('media:missing', [...Array<string>(10_000).fill(there), '/gone.mp4'])).toEqual([]);
 });
+
+test('a file that was written anew has changed once', async () => {
+  const [film, other] = [write('film.mp4', 'a'), write('other.mp4', 'b')];
+  const changed = () => ask('media:changed', [film, other, '/gone.mp4', 5]);
+  expect(await changed()).toEqual([]);
+  write('film.mp4', 'longer');
+  expect([await changed(), await changed()]).toEqual([[film], []]);
+});

@@ -1,3 +1,4 @@
+import { stat } from 'node:fs/promises';
 import type { MainContext } from '../context';
 import type { RequestHandlers } from '../requests';
 import { exists, listOf } from './checks';
@@ -5,10 +6,13 @@ import { fingerprintOf } from './fingerprint';
 import { expandMedia } from './mediaWalk';
 import { searchMedia } from './relink';
 
-const MISSING_LIMIT = 10_000;
+/** Files that are looked for at once. */
+const MOST = 10_000;
 
 /** Finding, recognising and missing media files. */
 export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
+  /** The state in which each file was last seen. */
+  const states = new Map<string, string>();
   return {
     'media:expand': expandMedia,
     'media:search': searchMedia,
@@ -19,10 +23,22 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
     },
     'media:missing': async (paths) => {
       const missing: string[] = [];
-      for (const file of listOf(paths).slice(0, MISSING_LIMIT)) {
+      for (const file of listOf(paths).slice(0, MOST)) {
         if (typeof file === 'string' && !await exists(file)) missing.push(file);
       }
       return missing;
+    },
+    /** Which files are others, or were written anew, since this was last asked of them. */
+    'media:changed': async (paths) => {
+      const changed: string[] = [];
+      for (const file of listOf(paths).slice(0, MOST)) {
+        const facts = typeof file === 'string' && await stat(file).catch(() => null);
+        if (typeof file !== 'string' || !facts) continue;
+        const state = `${facts.ino} ${facts.size} ${facts.mtimeMs}`;
+        if ((states.get(file) ?? state) !== state) changed.push(file);
+        states.set(file, state);
+      }
+      return changed;
     },
     'clipboard:files': async () => expandMedia(await desktop.clipboard.readFiles().catch(() => [])),
     // Files copied earlier must not shadow clips copied now. Without a clipboard there are none.
