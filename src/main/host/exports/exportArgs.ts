@@ -6,6 +6,8 @@ import type { SentPixels } from '../../../core/export/pictures';
 import { outputSize } from '../../../core/export/pictures';
 import { colorFilter } from './colorTags';
 import { buildPictureArgs, buildSoundArgs, fps } from './encoderArgs';
+import type { Loudness } from './loudness';
+import { LOUDNESS_METER } from './loudness';
 import type { SentPictures } from './videoFilters';
 import { buildVideoFilters, placeOf } from './videoFilters';
 
@@ -17,6 +19,8 @@ export interface ExportInputs extends SentPictures {
   pictures?: number;
   /** The mixed sound of the range. */
   audioPath?: string;
+  /** Of that sound, as it will be heard, where it is to be brought to a loudness. */
+  loudness?: Loudness;
   /** Captions to embed. */
   captionPath?: string;
   overlayImagePath?: string;
@@ -31,12 +35,24 @@ export function captionCodecOf({ format, muxer }: ExportSettings): string | unde
   return kind === 'video' ? CAPTION_CODECS[muxer ?? extension.slice(1)] : undefined;
 }
 
-export function buildAudioFilters({ audioChannels, effects: { loudnessNormalization } }: ExportSettings): string[] {
-  const { enabled, targetLufs, truePeakDb } = loudnessNormalization ?? {};
-  return [
-    ...enabled ? [`loudnorm=I=${targetLufs}:TP=${truePeakDb}:LRA=11:print_format=summary`] : [],
-    ...audioChannels === 1 ? ['pan=mono|c0=0.5*c0+0.5*c1'] : [],
-  ];
+const mixdown = ({ audioChannels }: ExportSettings): string[] => (audioChannels === 1 ? ['pan=mono|c0=0.5*c0+0.5*c1'] : []);
+
+/** The filters by which a sound is measured as it will be heard. */
+export const meterFilters = (settings: ExportSettings): string => [...mixdown(settings), LOUDNESS_METER].join();
+
+/** What FFmpeg's levelling takes at most. LUFS, and dBTP. */
+const LEVELLED = { loudest: -5, leastPeak: -9 };
+
+/**
+ * A sound of known loudness becomes louder or quieter as a whole, which meets the target exactly. One whose peaks are in the way
+ * is levelled as it goes.
+ */
+export function buildAudioFilters(settings: ExportSettings, measured?: Loudness): string[] {
+  const { enabled, targetLufs = 0, truePeakDb = 0 } = settings.effects.loudnessNormalization ?? {};
+  const gain = measured && targetLufs - measured.lufs;
+  const isEven = gain !== undefined && measured!.truePeak + gain <= truePeakDb;
+  const levelling = isEven ? `volume=${gain.toFixed(2)}dB` : `loudnorm=I=${Math.min(LEVELLED.loudest, targetLufs)}:TP=${Math.max(LEVELLED.leastPeak, truePeakDb)}:LRA=11:print_format=summary`;
+  return [...enabled ? [levelling] : [], ...mixdown(settings)];
 }
 
 /** Bytes of pictures that may wait in memory. */
@@ -87,7 +103,7 @@ export function buildFfmpegArgs(settings: ExportSettings, inputs: ExportInputs):
   const captionCodec = settings.captions.mode === 'embed' && captionPath !== undefined ? captionCodecOf(settings) : undefined;
   const captions = captionCodec && captionPath !== undefined ? addInput('-i', captionPath) : undefined;
 
-  const audioFilters = isHeard ? buildAudioFilters(settings) : [];
+  const audioFilters = isHeard ? buildAudioFilters(settings, inputs.loudness) : [];
   const args = [
     '-hide_banner', '-y', '-stats_period', '0.2', ...sources.flat(),
     ...usesStdin ? pictureRoad(settings, inputs, format, image) : [],

@@ -15,6 +15,7 @@ import type { Rational } from '../../../core/time/rational';
 import { framesToSeconds, rational } from '../../../core/time/rational';
 import { TestContext } from '../../services/testContext';
 import { createHost } from '../index';
+import { LOUDNESS_METER, measuredLoudness } from './loudness';
 
 const execute = promisify(execFile);
 
@@ -183,6 +184,19 @@ test.concurrent.for(EXPORT_FORMATS.map(({ id }) => id))('%s: a film in its order
     expect(pictures.map(numberOn), what).toEqual(from(3, 10));
     expect([...pictures[0]!.subarray(-3)], what).toEqual([expect.closeTo(255, -1.3), expect.closeTo(0, -1.3), expect.closeTo(0, -1.3)]);
   }
+});
+
+test.concurrent.for([2, 1])('a sound of %i channels gets just the loudness that is asked for, unless its peaks are in the way', { timeout: SLOW }, async (audioChannels, running) => {
+  const studio = new Studio(running);
+  const loudnessAt = async (targetLufs: number) => {
+    const loudnessNormalization = { enabled: true, targetLufs, truePeakDb: -6 };
+    const job = await studio.exported({ ...applyFormat(defaultExportSettings(), 'wav'), audioChannels, effects: { loudnessNormalization } }, { length: 100 });
+    expect(job.error).toBe(undefined);
+    const { stderr } = await execute('ffmpeg', ['-hide_banner', '-nostats', '-i', studio.at('film.wav'), '-af', LOUDNESS_METER, '-f', 'null', '-']);
+    return measuredLoudness(stderr.split('\n'))!;
+  };
+  expect(Math.abs((await loudnessAt(-23)).lufs + 23)).toBeLessThan(0.15);
+  expect((await loudnessAt(-3)).truePeak).toBeLessThan(-5.5);
 });
 
 /** What another program calls the formats' codecs. */

@@ -10,9 +10,11 @@ import type { Rational } from '../../../core/time/rational';
 import { convertFrames } from '../../../core/time/rational';
 import { reasonOf } from '../../router';
 import type { ExportInputs } from './exportArgs';
-import { buildFfmpegArgs } from './exportArgs';
+import { buildFfmpegArgs, meterFilters } from './exportArgs';
 import { failureOf, parseFfmpegProgress } from './ffmpegOutput';
 import { makeFilm, replaceFile } from './filmFile';
+import type { Loudness } from './loudness';
+import { measuredLoudness } from './loudness';
 import type { EncoderProcess, spawnFfmpeg } from './spawnFfmpeg';
 import { workable } from './workable';
 
@@ -97,10 +99,22 @@ class ExportRun {
     const captionFile = captions.mode === 'sidecar' || captions.mode === 'embed' ? await hooks.writeCaptions(at('captions')) : undefined;
     return {
       rawWidth: film.width, rawHeight: film.height, frameRate: film.timebase, pixels: film.pixels, pictures: this.pictures, audioPath,
+      loudness: audioPath !== undefined && effects.loudnessNormalization?.enabled ? await this.measure(audioPath) : undefined,
       lutPath: effects.ruzudodLook?.enabled ? await hooks.writeLut(at('look.cube')) : undefined,
       overlayImagePath: effects.imageOverlay?.enabled ? effects.imageOverlay.path || undefined : undefined,
       [captions.mode === 'embed' ? 'captionPath' : 'sidecar']: captionFile,
     };
+  }
+
+  private async measure(sound: string): Promise<Loudness | undefined> {
+    const said: string[] = [];
+    this.signal.throwIfAborted();
+    const meter = this.spawn(['-hide_banner', '-nostats', '-i', sound, '-af', meterFilters(this.settings), '-f', 'null', '-']);
+    this.signal.addEventListener('abort', meter.kill);
+    meter.onStderr((line) => said.push(line));
+    await meter.end();
+    await meter.done;
+    return measuredLoudness(said);
   }
 
   private async encode(outputPath: string, inputs: ExportInputs): Promise<void> {
