@@ -117,13 +117,13 @@ test('every command of a menu does something, or is disabled, and none fails', a
   expect(disabled).toEqual(['file.close', 'window.panel.timeline']);
 });
 
-test.each(['an empty sequence', 'no sequence'])('with %s, every item of a menu does something, says why not, or is disabled', async (what) => {
+test.each(['an empty sequence', 'no sequence', 'nothing selected in the Project panel'])('with %s, every item of a menu does something, says why not, or is disabled', async (what) => {
   const idle: string[] = [];
   for (const { id } of COMMANDS.filter(({ id: command, menu }) => menu.length > 0 && commandExists(command))) {
     openForTest(createProject('Empty'));
     pretendSilentMain();
     if (what === 'an empty sequence') addSequence('Sequence 01');
-    set({ selection: emptySelection(), clipboard: null, dialogs: [], toasts: [] });
+    set({ selection: emptySelection(), clipboard: null, dialogs: [], toasts: [], focusedPanel: what.includes('panel') ? 'project' : 'timeline' });
     const before = seen(getState());
     if (!commandEnabled(id)) continue;
     await dispatch(id);

@@ -114,6 +114,9 @@ async function editOriginal(): Promise<void> {
   if (problem) toast('error', t('The original file could not be opened.'), problem);
 }
 
+/** In the Project panel, clips elsewhere aren't meant. */
+const isMeant = () => focusedItems()?.length !== 0;
+
 export default {
   'edit.undo': {
     run() {
@@ -137,8 +140,7 @@ export default {
         setStatus(t('To move what you cut, paste it in another bin.'));
       } else if (requireSequence() && copyClips()) deleteSelected(t('Cut'), true);
     },
-    // In the Project panel, clips elsewhere aren't meant.
-    isEnabled: () => focusedItems()?.length !== 0,
+    isEnabled: isMeant,
   },
   'edit.copy': {
     run() {
@@ -157,13 +159,14 @@ export default {
     },
   },
   'edit.removeAttributes': { dialog: 'remove-attributes', run: () => { if (requireSelection()) openDialog('remove-attributes'); } },
-  'edit.clear': { run: () => clear(t('Clear'), false) },
+  'edit.clear': { run: () => clear(t('Clear'), false), isEnabled: isMeant },
   'edit.rippleDelete': {
     run(clicked) {
       // An empty place of a lane: what is selected elsewhere isn't meant.
       if (typeof clicked === 'object' && clicked !== null && 'frame' in clicked) return dispatch('sequence.closeGap', clicked);
       return clear(t('Ripple Delete'), true);
     },
+    isEnabled: isMeant,
   },
   'edit.duplicate': {
     run() {
@@ -172,6 +175,7 @@ export default {
       let itemIds: string[] = [];
       if (mutate(t('Duplicate'), (project) => { itemIds = duplicateItems(project, items); })) setSelection({ itemIds });
     },
+    isEnabled: isMeant,
   },
   'edit.selectAll': { run: selectAll },
   'edit.deselectAll': { run: clearSelection },

@@ -1,4 +1,5 @@
 import type { Clip } from '../../../../src/core/model/clip';
+import { listedItems } from '../../../model/housekeeping/listedItems';
 import { hasSpeedRamp } from '../../../model/time/speedRamp';
 import { allTracks } from '../../../model/timeline/lookup';
 import type { AppState } from '../store/appState';
@@ -33,7 +34,9 @@ const hasClipWith = (what: (clip: Clip) => boolean): Rule => () => selectedClips
 const NEEDS: readonly [ids: string, rule: Rule][] = [
   ['file.close', ({ dialogs, layout, focusedPanel }) => dialogs.length > 0 || withoutPanel(layout, focusedPanel) !== layout],
   ['file.export.omf file.export.aaf file.export.otio file.export.frame', hasSequence],
-  ['edit.selectAll', (state) => state.focusedPanel === 'project' || hasFilm(state)],
+  ['edit.selectAll', (state) => (
+    state.focusedPanel === 'project' ? listedItems(state.project, state.currentBinId, state.projectSearch).length > 0 : hasFilm(state)
+  )],
   ['edit.deselectAll', ({ selection }) => Object.values(selection).some((chosen) => chosen?.length)],
   ['edit.findFaces', hasFilm],
   ['edit.paste edit.pasteInsert', ({ clipboard, cutItemIds }) => clipboard !== null || cutItemIds.length > 0],
