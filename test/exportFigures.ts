@@ -8,8 +8,6 @@ import { ffmpeg, ffmpegMinute, FPS, makeMedia, memoryOf, processesOf } from './f
 import type { Program } from './program';
 import { startProgram } from './program';
 
-/** Of FFmpeg's time, for the same film on the same machine. */
-const SLOWEST = 2;
 const LONG_MINUTES = 20;
 const PATIENCE = 900_000;
 const PAUSE = 250;
@@ -94,7 +92,7 @@ export async function exportFigures() {
     await ffmpeg('-i', media.clips[0]!, '-vf', 'scale=640:360', '-c:v', 'libx264', '-preset', 'veryfast', small);
     const { memory } = await exported(program, longCut({ path: small, facts: facts(16, true, 640, 360) }, LONG_MINUTES, FPS), 'long');
     return [
-      { name: 'export a minute from the advanced editor', seconds, limit: SLOWEST * others },
+      { name: 'export a minute from the advanced editor', seconds, limit: others },
       { name: 'FFmpeg, making the same film with the same settings', seconds: others },
       { name: 'an edit meanwhile, from press to drawn', ms: edits.sort((a, b) => a - b)[edits.length >> 1]!, limit: 50 },
       { name: `memory that an export of ${LONG_MINUTES} minutes gains there`, megabytes: Math.max(0, leastIn(memory, 0.8, 1) - leastIn(memory, 0.2, 0.4)), limit: 100 },

@@ -1,11 +1,12 @@
 import { spawn } from 'node:child_process';
 import { once } from 'node:events';
-import { readFileSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import path from 'node:path';
 import type { Page } from 'playwright-core';
 import type { Bench } from '../renderer/bench/bench';
+import type { VideoExportOptions } from '../renderer/media/export/exportVideo';
 import type { Program } from './program';
-import { startProgram } from './program';
+import { startProgram, until } from './program';
 
 type Figure = { name: string; target?: number; limit?: number }
   & ({ seconds: number } | { framesPerSecond: number } | { megabytes: number });
@@ -13,9 +14,8 @@ type Figure = { name: string; target?: number; limit?: number }
 const CLIPS = 4;
 export const FPS = 30;
 const BITRATE = 7_464_960;
-/** Of FFmpeg's time, for the same film on the same machine. */
-const SLOWEST = 2;
 const LONG_MINUTES = 20;
+const PATIENCE = 600_000;
 
 export async function ffmpeg(...args: string[]): Promise<number> {
   const begun = performance.now();
@@ -44,7 +44,7 @@ export async function makeMedia(folder: string): Promise<Media> {
 }
 
 /** As the simple editor's exports are encoded. */
-const SIMPLE = ['-c:v', 'libx264', '-preset', 'veryfast', '-b:v', String(BITRATE), '-c:a', 'aac', '-b:a', '192k', '-ar', '48000'];
+const SIMPLE = ['-pix_fmt', 'yuv420p', '-c:v', 'libx264', '-preset', 'veryfast', '-b:v', String(BITRATE), '-c:a', 'aac', '-b:a', '192k', '-ar', '48000'];
 
 /** The film that the program exports, made by FFmpeg alone. */
 export function ffmpegMinute({ clips, music }: Media, target: string, encoding: readonly string[] = SIMPLE): Promise<number> {
@@ -92,6 +92,7 @@ export const memoryOf = (processes: readonly number[]): number => processes.redu
 /** How much more memory a long export needs near its end than near its beginning. */
 async function growth(program: Program, clip: string): Promise<number> {
   const { page } = program;
+  page.setDefaultTimeout(PATIENCE);
   await call(page, 'buildLong', clip, LONG_MINUTES);
   // What is thrown away stays for a while: the least of several moments is what is needed.
   const leastAround = async (shares: readonly number[]) => {
@@ -109,19 +110,33 @@ async function growth(program: Program, clip: string): Promise<number> {
   return late - early;
 }
 
+/** Seconds that the film's export takes while nobody watches the window: the browser would copy whatever the page writes. */
+async function exportAlone(program: Program, target: string, options: VideoExportOptions): Promise<number> {
+  await program.page.evaluate(([file, given]) => {
+    const page = globalThis as unknown as { movriBench: Bench; exporting: ReturnType<Bench['exportTo']> };
+    page.exporting = page.movriBench.exportTo(file, given);
+  }, [target, options] as const);
+  // Workers that start while nobody watches any more would wait for the one who did. Those for sound start after a second of film.
+  await program.page.waitForFunction(() => (globalThis as unknown as { movriBench: Bench }).movriBench.exported > 0.05);
+  await program.detach();
+  await until(() => existsSync(target), 'the exported film', PATIENCE);
+  await program.reattach();
+  return program.page.evaluate(async () => (await (globalThis as unknown as { exporting: ReturnType<Bench['exportTo']> }).exporting).seconds);
+}
+
 /** Playing, dragging through and exporting a minute of film, and what a long export does to the memory. */
 export async function filmFigures(): Promise<Figure[]> {
   const program = await startProgram({ args: ['--movri-bench'] });
   try {
     const { page } = program;
-    page.setDefaultTimeout(600_000);
+    page.setDefaultTimeout(PATIENCE);
     await page.waitForFunction(() => 'movriBench' in globalThis);
     const media = await makeMedia(program.folder);
     await call(page, 'buildMinute', media.clips, media.music);
     const { shown, dropped } = await call(page, 'playback', 10);
     const scrubbed = await call(page, 'scrubbing', 5);
     const options = { audioCodec: 'aac', videoBitrate: BITRATE, loudness: -14 } as const;
-    const { seconds } = await call(page, 'exportTo', path.join(program.folder, 'minute.mp4'), options);
+    const seconds = await exportAlone(program, path.join(program.folder, 'minute.mp4'), options);
     const others = await ffmpegMinute(media, path.join(program.folder, 'ffmpeg.mp4'));
     const small = path.join(program.folder, 'small.mp4');
     await ffmpeg('-i', media.clips[0]!, '-vf', 'scale=640:360', '-c:v', 'libx264', '-preset', 'veryfast', small);
@@ -129,7 +144,7 @@ export async function filmFigures(): Promise<Figure[]> {
     return [
       { name: 'play a film in 1080p', framesPerSecond: FPS * shown / Math.max(1, shown + dropped), target: FPS },
       { name: 'drag through it: pictures that come', framesPerSecond: scrubbed, target: 10 },
-      { name: 'export a minute of it', seconds, limit: SLOWEST * others },
+      { name: 'export a minute of it', seconds, limit: others },
       { name: 'FFmpeg, making the same film with libx264 veryfast', seconds: others },
       { name: `memory that an export of ${LONG_MINUTES} minutes gains on its way`, megabytes: Math.max(0, gained), limit: 100 },
     ];

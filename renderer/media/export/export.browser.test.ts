@@ -1,3 +1,4 @@
+import { ALL_FORMATS, BlobSource, EncodedPacketSink, Input } from 'mediabunny';
 import { expect, test, vi } from 'vitest';
 import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import { createEffectInstance } from '../../../src/core/model/effects';
@@ -9,6 +10,7 @@ import type { VideoExportOptions } from './exportVideo';
 import { exportVideo } from './exportVideo';
 import { withCopies } from './editingCopies';
 import { exportWav } from './exportWav';
+import { stretchesOf } from './encodedFilm';
 import { filmedFrames } from './filmedFrames';
 
 async function numbersIn(file: Blob, count: number, fps = 25): Promise<number[]> {
@@ -51,6 +53,29 @@ test.each<[string, VideoExportOptions]>([
   const { facts } = await readFile(sink.blob);
   expect(facts).toMatchObject({ width: 160, height: 90, frameRate: 25, sampleRate: 48_000, channels: 2 });
   expect(facts.duration).toBeCloseTo(1.6, container === 'mp4' ? 4 : 1);
+});
+
+test('a film that several encoders make is whole: every frame once, in its place, with key frames no farther apart than two seconds', async () => {
+  vi.spyOn(navigator, 'hardwareConcurrency', 'get').mockReturnValue(8);
+  const cache = testCache();
+  const film = await filmOf(cache, ...[0, 1, 2].map((inPoint) => ({ name: 'numbered.mp4', inPoint, duration: 45 })));
+  const { sink, progress } = await exported(film, { startFrame: 5 }, cache);
+  expect(progress).toEqual(from(1, 130));
+  expect(await numbersIn(sink.blob, 130)).toEqual([...from(5, 40), ...from(1, 45), ...from(2, 45)]);
+  const input = new Input({ source: new BlobSource(sink.blob), formats: ALL_FORMATS });
+  const track = (await input.getPrimaryVideoTrack())!;
+  const keys: number[] = [];
+  for await (const { type, timestamp } of new EncodedPacketSink(track).packets()) if (type === 'key') keys.push(Math.round(timestamp * 25));
+  expect(keys).toEqual([0, 50, 65, 115]);
+  vi.restoreAllMocks();
+});
+
+test('a range is divided among encoders evenly, into stretches that are neither long nor tiny', () => {
+  const lengths = (frames: number) => stretchesOf({ start: 7, end: 7 + frames }, 30, 3).map(({ start, end }) => end - start);
+  expect(lengths(20)).toEqual([20]);
+  expect(lengths(150)).toEqual([75, 75]);
+  expect(lengths(1800)).toEqual(Array.from({ length: 12 }, () => 150));
+  expect(stretchesOf({ start: 7, end: 1000 }, 30, 3).reduce((at, { start, end }) => (start === at ? end : NaN), 7)).toBe(1000);
 });
 
 test('frames that are mixed look like those that are drawn', async () => {

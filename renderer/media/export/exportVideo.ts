@@ -1,11 +1,11 @@
 import type { AudioCodec, Output, VideoCodec } from 'mediabunny';
-import { VideoSample, VideoSampleSource } from 'mediabunny';
+import { EncodedVideoPacketSource } from 'mediabunny';
 import type { Film } from '../../audio/soundMixer';
 import { sequenceDuration } from '../../model/timeline/lookup';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import { Accompaniment } from './accompaniment';
+import { encodedFilm } from './encodedFilm';
 import { prepareProject } from './exportedProject';
-import { filmedFrames } from './filmedFrames';
 import type { FilmRange, FilmSoundOptions } from './filmSound';
 import { filmSound } from './filmSound';
 import type { ExportSink, VideoContainer } from './outputFormat';
@@ -48,7 +48,6 @@ export interface ExportRun {
   isCancelled?: () => boolean;
 }
 
-const KEY_FRAME_SECONDS = 2;
 const BITS_PER_PIXEL = 0.12;
 const AUDIO_BITRATE = 192_000;
 /** Seconds of film up to which loudness is evened out. */
@@ -78,11 +77,7 @@ export async function exportVideo(film: Film, options: VideoExportOptions, run: 
   };
 
   const output = openOutput(options.container ?? 'mp4', run.sink);
-  const picture = new VideoSampleSource({
-    codec: videoCodec,
-    bitrate: options.videoBitrate ?? Math.round(width * height * fps * BITS_PER_PIXEL),
-    keyFrameInterval: KEY_FRAME_SECONDS,
-  });
+  const picture = new EncodedVideoPacketSource(videoCodec);
   output.addVideoTrack(picture, { frameRate: fps });
   const sound = options.audioCodec == null ? undefined : soundOf({ ...film, start, end }, options, output, {
     frames, signal: cancelling.signal, onMeasured: checkCancelled,
@@ -91,18 +86,15 @@ export async function exportVideo(film: Film, options: VideoExportOptions, run: 
     const project = await prepareProject(film.project, frames);
     await output.start();
     const shot = { project, sequence: film.sequence, width, height };
+    const bitrate = options.videoBitrate ?? Math.round(width * height * fps * BITS_PER_PIXEL);
     let done = 0;
-    for await (const frame of filmedFrames(shot, { start, end }, frames)) {
-      const sample = new VideoSample(frame, { timestamp: done / fps, duration: 1 / fps });
-      try {
-        checkCancelled();
-        await picture.add(sample);
-      } finally {
-        sample.close();
-      }
+    const onFrame = async () => {
       done += 1;
-      if (done % Math.round(fps) === 0 || done === end - start) await sound?.follow();
       run.onProgress?.({ frame: done, total: end - start, fps: done / (performance.now() - begun) * 1000 });
+      if (done % Math.round(fps) === 0 || done === end - start) await sound?.follow();
+    };
+    for await (const stretch of encodedFilm(shot, { start, end }, { codec: videoCodec, bitrate }, { frames, checkCancelled, onFrame })) {
+      for (const { packet, meta } of stretch) await picture.add(packet, meta);
     }
     await sound?.finish();
     await output.finalize();

@@ -41,14 +41,17 @@ export interface Camera<Picture> {
 
 /** The frames of a film for a video encoder, in their order, each the caller's to close. Times are microseconds. */
 export const filmedFrames = (shot: Shot, range: FrameRange, frames: SourceFrameCache): AsyncGenerator<VideoFrame> =>
-  filmedBy(new FilmCamera(shot, frames), shot, range, frames);
+  filmedBy(new FilmCamera(shot, frames), shot, [range], frames);
 
-/** The same as pictures of another kind, by the camera that makes them. It is disposed of at the end. */
+/**
+ * The frames of some ranges, one after the other, as the pictures that a camera makes of them. It is disposed of at the end.
+ */
 export async function* filmedBy<Picture>(
-  camera: Camera<Picture>, shot: Shot, { start, end }: FrameRange, frames: SourceFrameCache,
+  camera: Camera<Picture>, shot: Shot, ranges: readonly FrameRange[], frames: SourceFrameCache,
 ): AsyncGenerator<Picture> {
   const { timebase } = shot.sequence.settings;
-  const timeOf = (frame: number) => Math.round((frame - start) * timebase.den / timebase.num * 1e6);
+  const wanted = ranges.flatMap(({ start, end }) => Array.from({ length: end - start }, (_, i) => start + i));
+  const timeOf = (frame: number) => Math.round((frame - wanted[0]!) * timebase.den / timebase.num * 1e6);
   // What was missing in a monitor may be there by now.
   frames.forgiveBroken();
   const feed = new FrameFeed(frames, { prepare: (graph) => camera.prepare(graph) });
@@ -56,9 +59,10 @@ export async function* filmedBy<Picture>(
   const drawing: Promise<Picture>[] = [];
   try {
     await camera.load();
-    for (let frame = start; frame < end; frame++) {
-      feed.dropOutside(frame, end);
-      for (let coming = frame; coming <= Math.min(end - 1, frame + AHEAD); coming++) feed.want(coming);
+    for (const [index, frame] of wanted.entries()) {
+      const coming = wanted.slice(index, index + AHEAD + 1);
+      feed.keep((other) => coming.includes(other));
+      for (const other of coming) feed.want(other);
       const { graph, sources, arrival } = feed.want(frame);
       await arrival;
       checkPictures(sources, frames);

@@ -59,7 +59,7 @@ export class ExportedFilm {
     const { range: { renderer, settings, ...range }, frames } = this;
     const background = hasAlpha(settings) ? 'transparent' : 'black';
     const camera = new PixelCamera(shot, frames, exportDrawer(renderer), background);
-    for await (const { data } of filmedBy(camera, shot, range, frames)) yield new Uint8Array(data.buffer);
+    for await (const { data } of filmedBy(camera, shot, [range], frames)) yield new Uint8Array(data.buffer);
   }
 
   private async* inPlanes(shot: Shot): AsyncGenerator<Uint8Array> {
