@@ -71,8 +71,10 @@ export class PreviewEngine {
 
   /** What is shown and heard from now on, also while playing, in a picture of so many pixels. */
   setProject(project: Project, sequence: Sequence, width: number, height: number, look?: Look): void {
-    if (this.film?.project !== project) this.openEffectFiles(project);
-    if (this.film?.project.id !== project.id) void this.player.screen.compile(project);
+    const before = this.film?.project;
+    // A title that follows the hand leaves the effects of thousands of clips as they are.
+    if (before?.sequences !== project.sequences || before.items !== project.items) this.openEffectFiles(project);
+    if (before?.id !== project.id) void this.player.screen.compile(project);
     this.film = { project, sequence };
     this.size = { width, height };
     this.look = look;
