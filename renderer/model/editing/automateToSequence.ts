@@ -58,6 +58,8 @@ export function automateToSequence(context: EditContext, itemIds: readonly strin
     result.removed.push(...edit.removed);
     place = (marker ?? place) + length;
   }
+  // Also after overwriting: what is put in next follows, and doesn't cover it.
+  if (result.created.length > 0) sequence.playhead = place;
   const { applyDefaultVideo, applyDefaultAudio } = options.transitions;
   const joined = result.created.filter(({ kind }) => (kind === 'audio' ? applyDefaultAudio : applyDefaultVideo)).map(({ id }) => id);
   applyDefaultTransitionsToClips(sequence, joined, options.transitionDefaults ?? defaultTransitionSettings(), timebase.num / timebase.den);

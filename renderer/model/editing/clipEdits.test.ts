@@ -96,6 +96,8 @@ test('items are edited in by name, overlap as asked for, and go to the markers t
     const { created } = automateToSequence(context, ['b', 'a', 'gone', 'c'], { ...options, method });
     expect([created.map(({ itemId }) => itemId), layout(context, 'V1')]).toEqual([['a', 'b', 'c'], ['0-75@0', '75-150@0', '150-250@0']]);
     expect(context.sequence.videoTracks[0]!.transitions.map(({ cutAt }) => cutAt)).toEqual([75, 150]);
+    automateToSequence(context, ['a'], { ...options, method });
+    expect(layout(context, 'V1')).toEqual(['0-75@0', '75-150@0', '150-250@0', '250-350@0']);
   }
   const marked = timeline();
   automateToSequence(marked, ['b', 'a'], { ...options, ordering: 'selection-order', placement: 'at-unnumbered-markers' });
