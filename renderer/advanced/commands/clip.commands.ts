@@ -97,7 +97,9 @@ export default {
   'clip.modify.captions': opensDialog('modify-captions'),
   'clip.video.frameHoldOptions': opensClipDialog('frame-hold-options'),
   'clip.video.addFrameHold': editsEach(t('Add Frame Hold'), ({ id }, context) => addFrameHold(context, id)),
-  'clip.video.insertFrameHoldSegment': editsSelection(t('Insert Frame Hold Segment'), insertFrameHoldSegments),
+  'clip.video.insertFrameHoldSegment': editsSelection(t('Insert Frame Hold Segment'), (context, clipIds) => (
+    insertFrameHoldSegments(context, openClips(context.sequence, clipIds).map(({ clip }) => clip.id))
+  )),
   'clip.video.fieldOptions': opensDialog('field-options'),
   'clip.video.frameBlend': editsEach(t('Frame Blend'), ({ speed }) => {
     speed.interpolation = speed.interpolation === 'frame-blending' ? 'frame-sampling' : 'frame-blending';

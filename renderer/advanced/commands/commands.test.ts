@@ -219,6 +219,22 @@ test('up is up: pictures go to higher tracks, sounds to lower ones', async () =>
   expect([track('V1'), track('A2')]).toEqual([['0-10@0'], ['0-10@0']]);
 });
 
+test('what lies on a locked track stays as it is, whatever is done to the selected clips', async () => {
+  touchProject((_, sequence) => { sequence!.videoTracks[0]!.locked = true; });
+  const clips = () => activeSequence()!.videoTracks[0]!.clips;
+  const changed: string[] = [];
+  const edits = COMMANDS.filter(({ id }) => /^(clip\.(enable|nest|video)|edit\.(cut|clear|rippleDelete|duplicate)|timeline\.(nudge|trim)|sequence\.(addEdit|extend|apply|closeGap))/.test(id));
+  for (const { id } of edits) {
+    selectClips(['a', 'b']);
+    setPlayhead(40);
+    const before = clips();
+    await dispatch(id);
+    set({ dialogs: [] });
+    if (clips() !== before) changed.push(id);
+  }
+  expect([edits.length > 30, changed]).toEqual([true, []]);
+});
+
 test('a linked pair that is trimmed ripples once', async () => {
   open({ V1: [clip('a', 0, 50, { linkId: 'l' }), clip('b', 50, 90)], A1: [clip('s', 0, 50, { linkId: 'l', kind: 'audio' }), clip('t', 50, 90, { kind: 'audio' })] });
   selectClips(['a', 's']);
