@@ -12,6 +12,7 @@ import { clearPage, drag, HELD, mouse } from '../../../ui/testing';
 import { editTitle } from '../../core/commands/addTitle';
 import { dispatch } from '../../core/registry/commands';
 import { setPlayhead, touchProject } from '../../core/store/edits';
+import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { closeDialog } from '../../core/store/windows';
 import '../../found';
@@ -70,8 +71,10 @@ test('the menu of a picture is for its sound too, and for all that are selected'
     const { x, y } = at(frame, 'V1');
     document.querySelector('.tracks-lanes')!.dispatchEvent(new MouseEvent('contextmenu', { clientX: x, clientY: y, bubbles: true, cancelable: true }));
   };
+  // Panels show a selected transition in place of a clip.
+  setSelection({ transitionIds: ['dissolve'] });
   openMenu(50);
-  expect([selected(), getState().selection.focusedClipId]).toEqual(['a audio,a video', 'a video']);
+  expect([selected(), getState().selection]).toMatchObject(['a audio,a video', { focusedClipId: 'a video', transitionIds: [] }]);
   await drag(at(20, 'V2'), at(150, 'A1'));
   openMenu(130);
   expect(selected()).toBe('a audio,a video,b audio,b video');

@@ -179,11 +179,17 @@ export function useLaneEvents() {
           const { clip, track } = thing;
           const { id: clipId, itemId } = clip;
           if (!getState().selection.clipIds.includes(clipId)) selectClips(withPartners(clip));
+          setSelection({ layerIds: layersOf(clipId), transitionIds: [], cueIds: [] });
           openContextMenu('timeline-clip', event, { clipId, trackId: track.id, itemId });
           break;
         }
         case 'transition': openContextMenu('timeline-transition', event, { transitionId: thing.transition.id, trackId: thing.track.id }); break;
-        case 'cue': openContextMenu('caption-cue', event, { cueId: thing.cue.id, trackId: thing.trackId, frame }); break;
+        case 'cue': {
+          const { id: cueId } = thing.cue;
+          if (!getState().selection.cueIds.includes(cueId)) setSelection({ cueIds: [cueId], transitionIds: [] });
+          openContextMenu('caption-cue', event, { cueId, trackId: thing.trackId, frame });
+          break;
+        }
         case 'lane': openContextMenu('timeline-empty', event, { trackId: thing.row.track.id, frame }); break;
         default:
       }
