@@ -40,10 +40,11 @@ const onEffect = (label: string, edit: (clip: Clip, effect: EffectInstance) => u
 function revealInProject(subject: ActionSubject): void {
   const sequence = activeSequence();
   const clip = sequence && findClip(sequence, subject.id('clipId') ?? '');
-  if (!clip?.itemId) return;
   const { items, rootBinId } = getState().project;
-  setSelection({ itemIds: [clip.itemId] });
-  set({ currentBinId: items[clip.itemId]?.parentId ?? rootBinId });
+  const item = items[clip?.itemId ?? ''];
+  if (!clip || !item) return;
+  setSelection({ itemIds: [item.id] });
+  set({ currentBinId: item.parentId ?? rootBinId });
   revealPanel('project');
   toast('info', t('Revealed {name} in the Project panel.', { name: clip.name }));
 }

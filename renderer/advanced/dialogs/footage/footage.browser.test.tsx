@@ -92,6 +92,15 @@ test('a subclip is a range of its file until it becomes a clip of its own', asyn
   expect(['subclipIn', 'subclipOut', 'sourceItemId'].filter((field) => field in made())).toEqual([]);
 });
 
+test('the menu of an item makes a subclip of that one, whatever the source monitor shows', async () => {
+  await open('clip.makeSubclip');
+  await userEvent.keyboard('{Escape}');
+  set(({ source }) => ({ source: { ...source, inPoint: 100 } }));
+  await dispatch('clip.makeSubclip', { itemId: 'second take' });
+  await userEvent.click(button('OK'));
+  expect(Object.values(getState().project.items).find(({ kind }) => kind === 'subclip')).toMatchObject({ sourceItemId: 'second take', subclipIn: 0, subclipOut: 500 });
+});
+
 test('RAW settings change two values of the master clip\'s grade', async () => {
   await open('clip.sourceSettings', (item) => {
     item.media!.path = '/films/A001.R3D';

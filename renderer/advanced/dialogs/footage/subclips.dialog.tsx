@@ -24,18 +24,20 @@ const HARD_BOUNDARIES = { control: 'checkbox', field: 'subclipHardBoundaries', l
 
 const isEmpty = ({ subclipIn, subclipOut }: SubclipRange): boolean => subclipOut <= subclipIn;
 
-/** What is open in the source monitor, between its marks. */
-function markedSource(): NewSubclip | string {
-  const { project, source } = getState();
-  const item = project.items[source.itemId ?? ''];
+/** What is open in the source monitor, between its marks; from the menu of another item, all of that one. */
+function markedSource({ itemId }: Readonly<Record<string, unknown>>): NewSubclip | string {
+  const { project, source: { itemId: openId, ...marks } } = getState();
+  const isOther = typeof itemId === 'string' && itemId !== openId;
+  const item = project.items[(isOther ? itemId : openId) ?? ''];
+  const { inPoint, outPoint } = isOther ? { inPoint: null, outPoint: null } : marks;
   if (!item) return t('Open a clip in the Source Monitor first.');
   if (!item.media || item.sequenceId !== undefined) return t('{name} is no media file. Subclips are parts of one.', { name: item.name });
   const start = item.subclipIn ?? 0;
   return {
     item,
     name: t('{name} Subclip', { name: item.name }),
-    subclipIn: source.inPoint ?? start,
-    subclipOut: source.outPoint ?? start + itemDurationFrames(project, item, itemRate(project, item)),
+    subclipIn: inPoint ?? start,
+    subclipOut: outPoint ?? start + itemDurationFrames(project, item, itemRate(project, item)),
     subclipHardBoundaries: false,
   };
 }

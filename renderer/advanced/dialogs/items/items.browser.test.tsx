@@ -61,7 +61,14 @@ test('what is offline is found again; a file that can\'t be read leaves it offli
     if (path.endsWith('.txt')) throw new Error('There is no film in it.');
     return { ...getState().project.items.take!.media!, path, fileName: 'found.mp4' };
   };
-  await showDialog('file.makeOffline', (film) => { film.items['second take']!.kind = 'offline'; }, {
+  const offerThree = () => {
+    setSelection({ itemIds: ['take', 'day', 'second take'] });
+    void dispatch('file.makeOffline');
+  };
+  await showDialog(offerThree, (film) => {
+    film.items['second take']!.kind = 'offline';
+    film.items.day = { id: 'day', kind: 'bin', name: 'Day', parentId: null, children: [], createdAt: 0 };
+  }, {
     'sx:media.probe': probe, 'media:fingerprint': () => ['7:new'], 'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => [chosen],
   });
   await expect.element(page.getByText('2 item(s) will be marked offline.')).toBeVisible();

@@ -39,8 +39,11 @@ export default {
   'make-offline': formDialog<{ itemIds: readonly string[]; forgetsPath: boolean }>({
     title: t('Make Offline'),
     values() {
-      const itemIds = selectedItems().map(({ id }) => id);
-      return itemIds.length > 0 ? { itemIds, forgetsPath: false } : t('Select a project item first.');
+      const items = selectedItems();
+      if (items.length === 0) return t('Select a project item first.');
+      // A title or a bin without a file could never be linked to one again.
+      const itemIds = items.filter(({ media }) => media).map(({ id }) => id);
+      return itemIds.length > 0 ? { itemIds, forgetsPath: false } : t('Select clips backed by media files.');
     },
     rows: [
       { note: ({ itemIds }) => t('{count} item(s) will be marked offline.', { count: itemIds.length }) },

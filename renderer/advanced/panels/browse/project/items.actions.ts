@@ -10,6 +10,6 @@ export default {
       const itemId = itemOf(subject);
       if (itemId !== undefined) void attachProxy(itemId);
     },
-    isEnabled: (_, subject) => itemOf(subject) !== undefined,
+    isEnabled: ({ project }, subject) => project.items[itemOf(subject) ?? '']?.media?.video !== undefined,
   },
 } satisfies ContextActions;
