@@ -34,3 +34,15 @@ test('what was asked for longest ago goes once there is no more room, and is mad
   expect([queue.known('aa'), queue.known('bb'), queue.known('cc')]).toEqual(['aa', undefined, 'cc']);
   expect(await ask('bb')).toBe('bb');
 });
+
+test('a queue that rests begins its work later, all that may run at once', async () => {
+  const queue = new WorkQueue<string>(2, { bytes: 100, sizeOf: ({ length }) => length });
+  const begun: string[] = [];
+  const ask = (name: string) => queue.ask(name, () => { begun.push(name); return new Promise(() => undefined); });
+  queue.rest(1);
+  queue.rest(30);
+  for (const name of ['a', 'b', 'c']) ask(name);
+  await new Promise((wait) => { setTimeout(wait, 10); });
+  expect(begun).toEqual([]);
+  await expect.poll(() => begun).toEqual(['c', 'b']);
+});

@@ -37,6 +37,7 @@ export class WorkQueue<Result> {
   private readonly waiting = new Map<string, Job>();
   private running = 0;
   private bytes = 0;
+  private resting?: ReturnType<typeof setTimeout>;
 
   constructor(private readonly atOnce: number, private readonly room: Room<Result>) {}
 
@@ -62,6 +63,15 @@ export class WorkQueue<Result> {
       this.entries.delete(key);
     };
     return { value, drop };
+  }
+
+  /** Begins nothing for so many milliseconds from now: the page has something more urgent to do. */
+  rest(milliseconds: number): void {
+    clearTimeout(this.resting);
+    this.resting = setTimeout(() => {
+      this.resting = undefined;
+      this.next();
+    }, milliseconds);
   }
 
   /** Forgets what is done, so that it is done anew for whoever asks next. */
@@ -110,7 +120,7 @@ export class WorkQueue<Result> {
   }
 
   private next(): void {
-    if (this.running >= this.atOnce) return;
+    if (this.resting !== undefined || this.running >= this.atOnce) return;
     const [key, job] = [...this.waiting].at(-1) ?? [];
     if (key === undefined || !job) return;
     this.waiting.delete(key);

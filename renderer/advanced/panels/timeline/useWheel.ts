@@ -1,6 +1,7 @@
 import { useCallback } from 'react';
 import type { RefObject } from 'react';
 import { getState } from '../../core/store/store';
+import { restStrips } from './picture/stripSprites';
 import { scrollTo, zoomBy } from './view';
 
 const ZOOM = 1.15;
@@ -13,6 +14,7 @@ export function useWheel(rows: RefObject<HTMLElement | null>): (area: HTMLElemen
     if (!area) return undefined;
     const turn = (event: WheelEvent) => {
       event.preventDefault();
+      restStrips();
       const { ctrlKey, metaKey, shiftKey, deltaMode, target } = event;
       const unit = deltaMode === WheelEvent.DOM_DELTA_PIXEL ? 1 : LINE;
       const [across, down] = [event.deltaX * unit, event.deltaY * unit];

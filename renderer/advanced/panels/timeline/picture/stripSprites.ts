@@ -25,6 +25,12 @@ const WHOLE = 0.7;
 
 const queue = new WorkQueue<Sprite>(6, { bytes: 24 << 20, sizeOf: ({ colors }) => colors.byteLength });
 
+/** After the last turn of the wheel. Milliseconds. */
+const REST = 120;
+
+/** While a hand scrolls and zooms, the nearest pictures stand in: making new ones would hold up what it sees. */
+export const restStrips = (): void => queue.rest(REST);
+
 /** All but the time, and both. */
 const lookOf = ({ path, height, ground, opacity, place }: StripRequest) => `${height} ${ground} ${opacity} ${place} ${path}`;
 const keyAt = (look: string, seconds: number) => `${seconds.toFixed(2)} ${look}`;
