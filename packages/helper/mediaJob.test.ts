@@ -131,7 +131,7 @@ test('a cancelled or failed job leaves nothing', async () => {
 
 test('a film whose end finds no room on the disk has failed', async () => {
   const film = ['-f', 'lavfi', '-i', 'testsrc=s=64x64:d=0.2', '-c:v', 'libvpx-vp9', '-f', 'webm', '/dev/full'];
-  await expect(runFfmpeg(film, new AbortController().signal, () => {})).rejects.toThrow(/^No space left on device$/);
+  await expect(runFfmpeg(film, new AbortController().signal, () => {})).rejects.toThrow(/^The disk is full\./);
 });
 
 test.each([

@@ -63,7 +63,7 @@ export async function runProgram(command: string, args: readonly string[], { sig
     const code = await ended;
     signal?.throwIfAborted();
     if (code !== 0) {
-      throw reasonIn(said) ? new Error(reasonIn(said)) : new MessageError(markMessage('{program} ended unexpectedly'), { program: path.basename(command) });
+      throw reasonIn(said) ? failure(reasonIn(said), said) : new MessageError(markMessage('{program} ended unexpectedly'), { program: path.basename(command) });
     }
   } finally {
     kill();
@@ -78,6 +78,11 @@ export const withoutSpeaker = (line: string): string => line.replace(/^(\[.*?\]|
 function reasonIn(said: string): string {
   return withoutSpeaker(lastLine(said.replaceAll(/^(Conversion failed!|Error initializing output stream .*)$/gm, '')));
 }
+
+/** Of a full disk the person reads what to do, not where FFmpeg noticed it. */
+const failure = (reason: string, said: string): Error => (said.includes('No space left on device')
+  ? new MessageError(markMessage('The disk is full. Make room on it and try again.'))
+  : new Error(reason));
 
 /** FFmpeg counts a film as made when only its end could not be written, as on a full disk. */
 export const CUT_OFF = /^Error (?:writing trailer of|closing file) .*: (.+)$/m;
@@ -94,5 +99,5 @@ export async function runFfmpeg(
   const hear = (text: string) => { said = appendErrorText(said, text); };
   await runProgram(DEFAULT_TOOLS.ffmpeg, ['-v', 'error', '-nostdin', '-y', '-progress', 'pipe:1', ...args], { signal, take, hear, folder });
   const [, reason] = CUT_OFF.exec(said) ?? [];
-  if (reason) throw new Error(reason);
+  if (reason) throw failure(reason, said);
 }
