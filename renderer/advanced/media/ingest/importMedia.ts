@@ -19,7 +19,9 @@ import { ingest } from './ingest';
 import { createPreferredItem } from './preferredItem';
 import { FILES_AT_ONCE, readMediaFile } from './readMediaFile';
 
-const holdsCaptions = (path: string): boolean => captionImportExtensions.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
+/** Timed Text also ends in .xml, which no medium does. */
+const CAPTION_FILES = [...captionImportExtensions, 'xml'];
+const holdsCaptions = (path: string): boolean => CAPTION_FILES.some((ending) => path.toLowerCase().endsWith(`.${ending}`));
 /** Failures that are told by name. */
 const MOST_NAMED = 4;
 

@@ -33,11 +33,12 @@ const probe = ([path]: [string]): MediaInfo => {
   return path.endsWith('.wav') ? { ...rest, durationSeconds: 3 } : infoOf(path);
 };
 const CAPTIONS = '1\n00:00:01,000 --> 00:00:02,000\nHello\n';
+const TIMED_TEXT = '<tt><body><div><p begin="2s" end="3s">Hallo</p></div></body></tt>';
 
 const answers: Answers = {
   'sx:media.probe': probe, 'media:fingerprint': ([path]: string[]) => [`77:${path}`],
   'media:url': (path: string) => (path.endsWith('.png') ? photoUrl : addressOf('numbered.mp4')),
-  'sx:media.readFile': ([path]: [string]) => new TextEncoder().encode(path.includes('empty') ? '' : CAPTIONS),
+  'sx:media.readFile': ([path]: [string]) => new TextEncoder().encode(path.includes('empty') ? '' : /ml$/i.test(path) ? TIMED_TEXT : CAPTIONS),
   'sx:media.transcode': ([, output]: [string, string]) => output,
 };
 const told = () => getState().toasts.map(({ kind, text, detail }) => [kind, text, detail].filter(Boolean).join(': '));
@@ -72,6 +73,12 @@ test('files come in as what they are, one step each; those that can\'t be read a
     'Imported 4 item(s)',
     expect.stringMatching(/^error: 2 file\(s\) could not be imported.: notes.txt: ffprobe failed .*\n\/a\/empty.srt: There are no captions/),
   ]);
+});
+
+test('timed text comes in as captions under each of its endings', async () => {
+  await importMedia(['/a/deutsch.ttml', '/a/Deutsch.XML']);
+  const { project } = getState();
+  expect(project.sequences[project.activeSequenceId!]!.captionTracks.map(({ name, cues }) => [name, cues[0]!.start])).toEqual([['deutsch.ttml', 50], ['Deutsch.XML', 50]]);
 });
 
 test('captions without a sequence to say them in are refused', async () => {
