@@ -9,9 +9,13 @@ test.each([
   expect(numberText(value, decimals, unit)).toBe(text);
 });
 
-test('numbers are written as in the person’s country', () => {
+test('numbers are written as in the person’s country, and read again', () => {
   setLanguage('de', new Map(), 'de');
   expect([numberText(-12.5, 2, ' dB'), numberText(1080, 0), fixed(1234.5, 2)]).toEqual(['−12,5 dB', '1080', '1234,50']);
+  for (const country of ['ar-EG', 'fa', 'he', 'hi', 'sv', 'de-CH', 'fr']) {
+    setLanguage('en', new Map(), country);
+    expect([country, typedNumber(numberText(-1234.5, 1, ' dB'), 1, ' dB')]).toEqual([country, -1234.5]);
+  }
   setLanguage('en', new Map());
 });
 

@@ -10,13 +10,13 @@ export function numberText(value: number, decimals: number, unit = ''): string {
 const PARTED = /^[+-]?\d{1,3}([.,]\d{3})+$/;
 
 /**
- * The number that a person typed, or null. The unit may stand behind it. The last comma or point begins the decimals, unless
- * the field has none and it parts thousands.
+ * The number that a person typed, or null. The unit may stand behind it, and marks of direction around it. The last comma or
+ * point begins the decimals, unless the field has none and it parts thousands.
  */
 export function typedNumber(text: string, decimals: number, unit = ''): number | null {
   const bare = text.trim().replace(/[−–]/g, '-');
   const own = unit.trim();
-  const digits = (own && bare.endsWith(own) ? bare.slice(0, -own.length) : bare).replace(/\s/g, '');
+  const digits = (own && bare.endsWith(own) ? bare.slice(0, -own.length) : bare).replace(/[\s\u200e\u200f\u061c]/g, '');
   const [whole = '', rest] = decimals === 0 && PARTED.test(digits) ? [digits] : digits.split(/[.,](?=[^.,]*$)/);
   const plain = whole.replace(/[.,]/g, '') + (rest === undefined ? '' : `.${rest}`);
   return /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null;

@@ -86,8 +86,9 @@ export class I18n {
 
   fixed(value: number, most: number, least: number): string {
     const key = `${least}-${most}`;
+    // Fields read what they show, and know European digits alone.
     const form = this.decimals.get(key) ?? new Intl.NumberFormat(this.locale, {
-      minimumFractionDigits: least, maximumFractionDigits: most, useGrouping: false, signDisplay: 'negative',
+      numberingSystem: 'latn', minimumFractionDigits: least, maximumFractionDigits: most, useGrouping: false, signDisplay: 'negative',
     });
     this.decimals.set(key, form);
     return form.format(value);
