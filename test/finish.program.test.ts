@@ -25,7 +25,7 @@ async function addTitleAndCaption(program: Program): Promise<void> {
   await tab(program, 'Captions and Graphics');
   await keys(program, 'Home', ...forward(130));
   await page.getByRole('radio', { name: 'Browse' }).click();
-  await page.getByText('Lower Third — Clean').dblclick();
+  await page.getByText('Lower Third — Clean').click();
   await page.getByRole('textbox', { name: 'Text', exact: true }).fill('Anna Berg');
   await page.getByRole('button', { name: 'Add Caption Track' }).click();
   await page.getByRole('button', { name: 'Add caption at playhead' }).click();

@@ -1,5 +1,5 @@
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
-import { formatById } from '../../../../src/core/export/exportFormats';
+import { formatById, hasPicture } from '../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { estimateFileSize } from '../../../../src/core/export/fileSize';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
@@ -31,8 +31,12 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
     <aside className="export-summary">
       <h3>{t('Summary')}</h3>
       <p>{formatById(settings.format).label}</p>
-      <p>{`${settings.width} × ${settings.height}`}</p>
-      <p>{t('{value} fps', { value: fixed(settings.frameRate.num / settings.frameRate.den, 3) })}</p>
+      {hasPicture(settings) && (
+        <>
+          <p>{`${settings.width} × ${settings.height}`}</p>
+          <p>{t('{value} fps', { value: fixed(settings.frameRate.num / settings.frameRate.den, 3) })}</p>
+        </>
+      )}
       <p>{soundText(settings)}</p>
       <h3>{t('Range')}</h3>
       <p>{timeOf(start)} → {timeOf(end)}</p>

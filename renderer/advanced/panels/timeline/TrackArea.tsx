@@ -12,6 +12,7 @@ import { stage } from './stage';
 import { TrackHeaders } from './TrackHeaders';
 import { useLaneEvents } from './useLaneEvents';
 import { useLanesPicture } from './useLanesPicture';
+import { useRevealedClip } from './useRevealedClip';
 import { useSequenceView } from './useSequenceView';
 import { useWheel } from './useWheel';
 
@@ -29,6 +30,7 @@ export function TrackArea() {
   const [measure, size] = useElementSize();
   useLayoutEffect(() => stage.set(size), [size]);
   useSequenceView(scroller);
+  useRevealedClip(scroller);
   if (!sequence) return null;
   const rows = rowsOf(sequence);
   return (

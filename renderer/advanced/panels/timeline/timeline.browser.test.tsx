@@ -12,7 +12,7 @@ import { clearPage, drag, HELD, mouse } from '../../../ui/testing';
 import { editTitle } from '../../core/commands/addTitle';
 import { dispatch } from '../../core/registry/commands';
 import { setPlayhead, touchProject } from '../../core/store/edits';
-import { setSelection } from '../../core/store/selection';
+import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { closeDialog } from '../../core/store/windows';
 import '../../found';
@@ -63,6 +63,18 @@ test('layers stay selected while the clip of their title is, not when another is
   expect(getState().selection).toMatchObject({ focusedClipId: title.id, layerIds });
   await drag(at(20, 'V1'));
   expect(getState().selection).toMatchObject({ focusedClipId: 'a video', layerIds: [] });
+});
+
+test('a clip that is chosen elsewhere comes into sight', async () => {
+  const film = testCut(100);
+  const highest = film.sequence.videoTracks.at(-1)!;
+  const title = placeTitle(film, createGraphic('Opening'), { at: 0, trackId: highest.id })!;
+  openTimeline(film, 200);
+  const rows = document.querySelector('.tracks-rows')!;
+  rows.scrollTop = 1000;
+  expect(rows.scrollTop).toBeGreaterThan(highest.height);
+  flushSync(() => selectClips([title.id]));
+  await expect.poll(() => rows.scrollTop).toBe(0);
 });
 
 test('the menu of a picture is for its sound too, and for all that are selected', async () => {
