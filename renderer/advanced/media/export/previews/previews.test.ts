@@ -7,11 +7,12 @@ import { createCaptionStyle } from '../../../../../src/core/model/captions';
 import { createEffectInstance } from '../../../../../src/core/model/effects';
 import type { Project } from '../../../../../src/core/model/project';
 import type { RenderedRange, Sequence } from '../../../../../src/core/model/sequence';
+import type { Transition } from '../../../../../src/core/model/transitions';
 import type { Bridge } from '../../../../bridge/bridge';
 import { setHost } from '../../../../bridge/host';
 import { pretendMain } from '../../../../bridge/testing';
 import { previewFileForFrame } from '../../../../media/frames/shot';
-import { testClip, testTimeline } from '../../../../model/timeline/testTimeline';
+import { addTestItem, testClip, testTimeline } from '../../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../../model/timeline/transitions';
 import { createHostAdapter } from '../../../core/host/hostAdapter';
 import { activeSequence, mutate, replaceProject, touchProject, undo } from '../../../core/store/edits';
@@ -93,6 +94,30 @@ test('whatever is seen in a range changes its hash, and nothing else does', () =
     change(edit);
     expect([what, hash()]).toEqual([what, before]);
   }
+});
+
+test('whatever is set of a transition changes the range that shows it, and so does the clip that comes or goes beyond that range', () => {
+  touchProject((_, sequence) => { applyTransition(sequence!, { effectId: 'wipe', trackId: sequence!.videoTracks[0]!.id, cutAt: 100, durationFrames: 40 }); });
+  const before = hash();
+  const settings: Partial<Transition>[] = [{ startSlider: 20 }, { endSlider: 80 }, { reverse: true }, { borderWidth: 5 }, { borderColor: '#ff0000' }, { antiAliasQuality: 'high' }];
+  for (const setting of settings) {
+    change(({ videoTracks }) => Object.assign(videoTracks[0]!.transitions[0]!, setting));
+    expect([setting, hash() === before]).toEqual([setting, false]);
+    undo();
+  }
+  change(({ videoTracks }) => { videoTracks[0]!.clips[1]!.inPoint = 10; });
+  expect(hash()).not.toBe(before);
+});
+
+test('another file in the place of one that a range shows changes that range', () => {
+  const media = { path: '/shot.mov', fileName: 'shot.mov', container: 'mov', sizeBytes: 1000, durationSeconds: 4, audio: [] };
+  change((sequence, project) => {
+    addTestItem({ project, sequence }, { id: 'shot', media });
+    sequence.videoTracks[0]!.clips[0]!.itemId = 'shot';
+  });
+  const before = hash();
+  change((_, { items }) => { items.shot!.media = { ...media, sizeBytes: 1001 }; });
+  expect(hash()).not.toBe(before);
 });
 
 test('a change inside a nested sequence changes the range that shows it', () => {

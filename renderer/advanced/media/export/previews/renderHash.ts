@@ -1,6 +1,7 @@
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { Project } from '../../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
+import type { Transition } from '../../../../../src/core/model/transitions';
 import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
 import { clipEnd } from '../../../../model/timeline/lookup';
 
@@ -21,7 +22,8 @@ export function clipRenderIdentity({ items, graphics }: Project, clip: Clip): st
   return textOf(
     id, itemId, start, duration, inPoint, enabled, blendMode, speed, frameHold, fieldOptions, frameScaling, multicam,
     clip.inFraction, clip.rampPart, clip.effects.map(({ effectId, enabled: isOn, params, masks }) => textOf(effectId, isOn, params, masks)),
-    item?.media?.path, item?.proxyPath, item?.interpret, item?.color,
+    // By its size a file tells that another was put in its place.
+    item?.media?.path, item?.media?.sizeBytes, item?.proxyPath, item?.interpret, item?.color,
     item?.masterEffects?.map(({ effectId, enabled: isOn, params }) => textOf(effectId, isOn, params)), graphics[item?.graphicId ?? ''],
   );
 }
@@ -41,17 +43,25 @@ function identityHash(project: Project, clip: Clip): string {
 
 const overlaps = (start: number, end: number, from: number, to: number): boolean => end > from && start < to;
 
+const transitionText = (transition: Transition): string => {
+  const { id, effectId, start, duration, alignment, side, params, reverse = false } = transition;
+  const { startSlider, endSlider, borderWidth, borderColor, antiAliasQuality } = transition;
+  return textOf(id, effectId, start, duration, alignment, side, params, reverse, startSlider, endSlider, borderWidth, borderColor, antiAliasQuality);
+};
+
 function trackTexts(project: Project, { id, hidden, solo, clips, transitions }: Track, from: number, to: number, around: readonly string[]): string[] {
+  const joints = transitions.filter(({ start, duration }) => overlaps(start, start + duration, from, to));
+  // A transition that reaches into the range shows a clip that lies beside it.
+  const cutsBeside = joints.map(({ cutAt }) => cutAt).filter((cutAt) => cutAt <= from || cutAt >= to);
+  const isSeen = (clip: Clip) => overlaps(clip.start, clipEnd(clip), from, to) || cutsBeside.some((cutAt) => cutAt === clip.start || cutAt === clipEnd(clip));
   return [
     ...hidden ? [`hidden:${id}`] : [], ...solo ? [`solo:${id}`] : [],
-    ...clips.filter((clip) => overlaps(clip.start, clipEnd(clip), from, to)).flatMap((clip) => {
+    ...clips.filter(isSeen).flatMap((clip) => {
       const nested = project.sequences[nestedSequenceOf(project, clip) ?? ''];
       const inner = nested && !around.includes(nested.id) ? contentHash(project, nested, 0, Infinity, around) : '';
       return [identityHash(project, clip), inner];
     }),
-    ...transitions.filter(({ start, duration }) => overlaps(start, start + duration, from, to))
-      .map(({ id: transitionId, effectId, start, duration, alignment, side, params, reverse = false }) =>
-        textOf(transitionId, effectId, start, duration, alignment, side, params, reverse)),
+    ...joints.map(transitionText),
   ];
 }
 
