@@ -49,6 +49,13 @@ test('a custom start keeps its share before the cut at any length', async () => 
   expect(dissolve()).toMatchObject({ start: 90, duration: 40, alignment: 'custom' });
 });
 
+test('a transition on a locked track is left as it is, and says why', async () => {
+  await showDialog(({ transitionId }) => openDialog('transition-duration', { transitionId }), (film) => {
+    film.sequences[film.activeSequenceId!]!.videoTracks[0]!.locked = true;
+  });
+  await expect.element(page.getByText('This track is locked. Unlock it first.')).toBeVisible();
+});
+
 test('a transition is as long as its alignment has room, and no longer', async () => {
   await openTransition({ alignment: 'end-at-cut', start: 80, duration: 20 });
   await fillIn('Duration', '1000000000{Tab}');

@@ -29,6 +29,7 @@ export default {
       const transition = transitionIn(tracks, transitionId);
       const track = tracks.find(({ transitions }) => transition && transitions.includes(transition));
       if (!transition || !track) return t('Select a transition in the timeline.');
+      if (track.locked) return t('This track is locked. Unlock it first.');
       const { cutAt, duration = 25, alignment = 'center-at-cut', reverse = false, showActualSources = false } = transition;
       return { track, cutAt, duration, alignment, reverse, showActualSources };
     },

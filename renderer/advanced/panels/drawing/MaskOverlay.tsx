@@ -1,7 +1,7 @@
 import type { MouseEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectInstance, Mask } from '../../../../src/core/model/effects';
-import { clipEnd, findClip } from '../../../model/timeline/lookup';
+import { clipEnd, findClip, placedClip } from '../../../model/timeline/lookup';
 import { maskOffsetAt, maskPointsAt } from '../../../render/masks/mask';
 import { classes, useDrag } from '../../../ui';
 import type { ProjectEdit } from '../../core/store/edits';
@@ -122,8 +122,10 @@ export function MaskOverlay(size: PictureSize) {
   const playhead = useApp((state) => state.playhead);
   const clipId = useApp(({ selection: { focusedClipId, clipIds } }) => focusedClipId ?? clipIds[0]);
   const sequence = activeOf(project);
-  const clip = sequence && findClip(sequence, clipId ?? '');
-  if (!clip || playhead < clip.start || playhead >= clipEnd(clip)) return null;
+  const placed = sequence && placedClip(sequence, clipId ?? '');
+  if (!placed || placed.track.locked) return null;
+  const { clip } = placed;
+  if (playhead < clip.start || playhead >= clipEnd(clip)) return null;
   const effects = clip.effects.filter((effect) => shapedMasks(effect).length > 0);
   if (effects.length === 0) return null;
   const time = playhead - clip.start;

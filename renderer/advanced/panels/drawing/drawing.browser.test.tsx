@@ -12,7 +12,7 @@ import { createMask } from '../../../render/masks/mask';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse, show } from '../../../ui/testing';
 import { editTitle, typing } from '../../core/commands/addTitle';
-import { activeSequence, undo } from '../../core/store/edits';
+import { activeSequence, touchProject, undo } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { setTool } from '../../core/store/windows';
@@ -149,6 +149,8 @@ test('masks are moved, reshaped, and gain and lose points', async () => {
   expect([mask().points.length, getState().history.undoLabel]).toEqual([3, 'Edit Mask']);
   document.querySelector('.drawing-mask')!.dispatchEvent(new MouseEvent('dblclick', { bubbles: true, clientX: at(940, 400).x, clientY: at(940, 400).y }));
   expect(pixelsOf(mask().points[1]!)).toEqual([940, 400]);
+  touchProject((_, sequence) => { sequence!.videoTracks[0]!.locked = true; });
+  await expect.poll(() => document.querySelector('.drawing-mask')).toBeNull();
 });
 
 test.each(['hidden', 'locked'] as const)('a title on a %s track is left alone, and a text that is pressed is typed into', async (state) => {
