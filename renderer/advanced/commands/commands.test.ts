@@ -233,6 +233,9 @@ test('what lies on a locked track stays as it is, whatever is done to the select
     if (clips() !== before) changed.push(id);
   }
   expect([edits.length > 30, changed]).toEqual([true, []]);
+  selectClips(['a']);
+  await dispatch('clip.enable');
+  expect(getState().statusText).toBe('Nothing was changed.');
 });
 
 test('a linked pair that is trimmed ripples once', async () => {

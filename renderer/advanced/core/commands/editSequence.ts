@@ -1,6 +1,7 @@
+import { t } from '../../../../packages/app-core/i18n/translator';
 import type { EditContext, EditResult } from '../../../model/timeline/edit';
 import { mutate } from '../store/edits';
-import { toast } from '../store/notices';
+import { setStatus, toast } from '../store/notices';
 import { selectClips } from '../store/selection';
 import { getState } from '../store/store';
 import { requireSelection, requireSequence } from './subjects';
@@ -33,8 +34,11 @@ export function editAndSelect(label: string, edit: (context: EditContext) => Out
   if (created?.length) selectClips(created);
 }
 
-/** An edit of the selected clips. Tells the person when there are none. */
+/** An edit of the selected clips. Tells the person when there are none, and when nothing came of it, as on a locked track. */
 export function editSelection(label: string, edit: (context: EditContext, clipIds: readonly string[]) => Outcome): string[] | undefined {
   const { clipIds } = getState().selection;
-  return requireSequence() && requireSelection() ? editSequence(label, (context) => edit(context, clipIds)) : undefined;
+  if (!requireSequence() || !requireSelection()) return undefined;
+  const created = editSequence(label, (context) => edit(context, clipIds));
+  if (!created) setStatus(t('Nothing was changed.'));
+  return created;
 }
