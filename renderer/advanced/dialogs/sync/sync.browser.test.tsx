@@ -72,4 +72,8 @@ test('items follow each other on the timeline, from the playhead on', async () =
   await userEvent.keyboard('{Control>}a{/Control}2{Enter}');
   // 20 seconds each, of which the first loses two.
   await expect.poll(() => layout()).toEqual(['0+40', '40+450', '490+500']);
+  // The next ones follow those.
+  openDialog('automate-to-sequence');
+  await confirm();
+  expect(layout()).toEqual(['0+40', '40+450', '490+500', '990+500', '1490+500']);
 });
