@@ -88,3 +88,13 @@ test('a project\'s settings are one step, whatever was changed; the renderer\'s 
   await userEvent.click(button('OK'));
   expect(JSON.stringify(getState().project.settings)).not.toContain('rendererOverride');
 });
+
+test('what a project keeps without following it says so', async () => {
+  const marked = () => Array.from(document.querySelectorAll('.form__row:has(.mv-kbd) .form__name'), ({ textContent }) => textContent);
+  await open('project-settings');
+  expect(marked()).toEqual(['Video display format', 'Audio display format', 'Capture format']);
+  await userEvent.click(button('Scratch Disks'));
+  expect(marked()).toHaveLength(Object.keys(project.settings.scratchDisks).length);
+  await userEvent.click(button('Ingest Settings'));
+  expect(marked()).toEqual([]);
+});

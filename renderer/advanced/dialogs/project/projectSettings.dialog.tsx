@@ -12,20 +12,28 @@ const PANES = [
   { id: 'general', label: t('General') }, { id: 'scratch-disks', label: t('Scratch Disks') }, { id: 'ingest', label: t('Ingest Settings') },
 ] as const;
 
+const inSequences = { idle: t('Each sequence has display formats of its own, in Sequence Settings.') };
+
 const GENERAL_ROWS: FormRows<ProjectSettings> = [
-  { control: 'choice', field: 'videoDisplayFormat', label: t('Video display format'), options: videoDisplayFormats },
-  { control: 'choice', field: 'audioDisplayFormat', label: t('Audio display format'), options: audioDisplayFormats },
+  { control: 'choice', field: 'videoDisplayFormat', label: t('Video display format'), options: videoDisplayFormats, ...inSequences },
+  { control: 'choice', field: 'audioDisplayFormat', label: t('Audio display format'), options: audioDisplayFormats, ...inSequences },
   {
     control: 'choice', field: 'rendererOverride', label: t('Renderer'),
     options: rendererChoices.map(({ value, label }) => ({ value: value === 'default' ? undefined : value, label })),
   },
   { note: t('An explicit choice applies to this project. Otherwise it follows Edit › Preferences › Graphics.') },
-  { control: 'choice', field: 'captureFormat', label: t('Capture format'), options: [{ value: 'dv', label: t('DV') }, { value: 'hdv', label: t('HDV') }] },
+  {
+    control: 'choice', field: 'captureFormat', label: t('Capture format'), options: [{ value: 'dv', label: t('DV') }, { value: 'hdv', label: t('HDV') }],
+    idle: t('Tapes can’t be captured here. Import their files.'),
+  },
 ];
 
 /** One folder for each key that the project has, whichever version wrote it. */
 const scratchRows = (disks: Record<string, string>): FormRows<Record<string, string>> => Object.keys(disks).map((field) => (
-  { control: 'path', field, label: fieldTitle(field), browse: { kind: 'folder', title: field } }
+  {
+    control: 'path', field, label: fieldTitle(field), browse: { kind: 'folder', title: field },
+    idle: t('The program chooses the place of these files itself.'),
+  }
 ));
 
 const INGEST_ROWS: FormRows<IngestSettings> = [

@@ -77,14 +77,14 @@ export function sequenceRows({ pixelAspect, previewFileFormat, vr }: SequenceSet
       ],
     },
     { control: 'checkbox', field: 'maxBitDepth', label: t('Maximum Bit Depth') },
-    { control: 'checkbox', field: 'maxRenderQuality', label: t('Maximum Render Quality') },
-    { control: 'checkbox', field: 'compositeInLinearColor', label: t('Composite in Linear Color') },
+    { control: 'checkbox', field: 'maxRenderQuality', label: t('Maximum Render Quality'), idle: t('Pictures are drawn in the same quality either way.') },
+    { control: 'checkbox', field: 'compositeInLinearColor', label: t('Composite in Linear Color'), idle: t('Pictures are always mixed with their gamma, not in linear light.') },
     null,
     {
       label: t('VR Video'),
       line: [
         {
-          control: 'choice', field: 'vr', label: t('VR projection'),
+          control: 'choice', field: 'vr', label: t('VR projection'), idle: t('Pictures are drawn flat. The VR effects have settings of their own.'),
           options: [{ value: undefined, label: t('None') }, { value: vr ?? MONOSCOPIC, label: t('Equirectangular') }],
         },
         {
