@@ -11,7 +11,7 @@ import { targetBin } from '../../core/project/targetBin';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { setStatus, toast } from '../../core/store/notices';
-import { getState } from '../../core/store/store';
+import { getState, set } from '../../core/store/store';
 import { captionImportExtensions } from '../../interchange/captions/captionFormats';
 import { addCaptionTrack } from '../../interchange/captions/captionTrack';
 import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
@@ -53,10 +53,16 @@ async function readCaptions(path: string): Promise<Adding> {
   const { cues } = readCaptionFile(path, await host.media.readFile(path), timebase);
   const name = baseName(path) || t('Captions');
   // Their times are those of the sequence that was active.
-  return (place) => addItem(place.mutate, t('Import Captions'), (project, sequence) => {
-    const track = addCaptionTrack(project, sequence!, { name, cues });
-    return { id: newId('item'), kind: 'captions', name: track.name, parentId: project.rootBinId, createdAt: Date.now() };
-  });
+  return (place) => {
+    let captionTrackId = '';
+    const item = addItem(place.mutate, t('Import Captions'), (project, sequence) => {
+      const track = addCaptionTrack(project, sequence!, { name, cues });
+      captionTrackId = track.id;
+      return { id: newId('item'), kind: 'captions', name: track.name, parentId: project.rootBinId, createdAt: Date.now() };
+    });
+    if (item) set({ captionTrackId });
+    return item;
+  };
 }
 
 /** Brings files into the bin that is shown, each as a step of its own. Answers the new items. */

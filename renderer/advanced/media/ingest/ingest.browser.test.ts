@@ -77,8 +77,11 @@ test('files come in as what they are, one step each; those that can\'t be read a
 
 test('timed text comes in as captions under each of its endings', async () => {
   await importMedia(['/a/deutsch.ttml', '/a/Deutsch.XML']);
-  const { project } = getState();
-  expect(project.sequences[project.activeSequenceId!]!.captionTracks.map(({ name, cues }) => [name, cues[0]!.start])).toEqual([['deutsch.ttml', 50], ['Deutsch.XML', 50]]);
+  const { project, captionTrackId } = getState();
+  const { captionTracks } = project.sequences[project.activeSequenceId!]!;
+  expect(captionTracks.map(({ name, cues }) => [name, cues[0]!.start])).toEqual([['deutsch.ttml', 50], ['Deutsch.XML', 50]]);
+  // What came in last is what the captions' panel shows.
+  expect(captionTrackId).toBe(captionTracks[1]!.id);
 });
 
 test('captions without a sequence to say them in are refused', async () => {

@@ -16,6 +16,7 @@ import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { closeDialog } from '../../core/store/windows';
 import '../../found';
+import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { stage } from './stage';
 import { at, film, lanes, openTimeline, SCALE, testCut } from './testing';
 import { scrollTo } from './view';
@@ -75,6 +76,11 @@ test('a clip that is chosen elsewhere comes into sight', async () => {
   expect(rows.scrollTop).toBeGreaterThan(highest.height);
   flushSync(() => selectClips([title.id]));
   await expect.poll(() => rows.scrollTop).toBe(0);
+  flushSync(() => touchProject((_, sequence) => {
+    sequence!.captionTracks.push(createCaptionTrack({ cues: [{ id: 'said', start: 0, duration: 10, text: 'Hello' }] }));
+  }));
+  flushSync(() => setSelection({ cueIds: ['said'] }));
+  await expect.poll(() => rows.scrollTop + rows.clientHeight).toBe(rows.scrollHeight);
 });
 
 test('the menu of a picture is for its sound too, and for all that are selected', async () => {
