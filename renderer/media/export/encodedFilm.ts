@@ -1,5 +1,5 @@
 import type { EncodedPacket, VideoEncodingConfig } from 'mediabunny';
-import { MkvOutputFormat, NullTarget, Output, VideoSample, VideoSampleSource } from 'mediabunny';
+import { canEncodeVideo, MkvOutputFormat, NullTarget, Output, VideoSample, VideoSampleSource } from 'mediabunny';
 import type { Shot } from '../frames/shot';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import { FilmCamera } from './filmCamera';
@@ -27,7 +27,14 @@ const LONGEST_STRETCH = 6;
 const CORES_FOR_ENCODER = 3;
 const MOST_ENCODERS = 3;
 
-const encoderCount = (): number => Math.min(MOST_ENCODERS, Math.max(1, Math.round(navigator.hardwareConcurrency / CORES_FOR_ENCODER)));
+/**
+ * One where the graphics card encodes: it is fast alone, takes few films at once, and what another encoder made in its place
+ * wouldn't join with its own.
+ */
+async function encoderCount({ width, height }: Shot, { codec, bitrate }: VideoEncodingConfig): Promise<number> {
+  if (await canEncodeVideo(codec, { width, height, bitrate, hardwareAcceleration: 'prefer-hardware' })) return 1;
+  return Math.min(MOST_ENCODERS, Math.max(1, Math.round(navigator.hardwareConcurrency / CORES_FOR_ENCODER)));
+}
 
 /** Divides a range into stretches of nearly the same length, as many for each encoder. */
 export function stretchesOf({ start, end }: FrameRange, fps: number, encoders: number): FrameRange[] {
@@ -104,8 +111,9 @@ class Lane {
 export async function* encodedFilm(shot: Shot, range: FrameRange, encoding: VideoEncodingConfig, run: EncodingRun): AsyncGenerator<EncodedPicture[]> {
   const { timebase } = shot.sequence.settings;
   const fps = timebase.num / timebase.den;
-  const stretches = stretchesOf(range, fps, encoderCount());
-  const count = Math.min(encoderCount(), stretches.length);
+  const encoders = await encoderCount(shot, encoding);
+  const stretches = stretchesOf(range, fps, encoders);
+  const count = Math.min(encoders, stretches.length);
   const lanes = Array.from({ length: count }, (_, lane) =>
     new Lane(fps, shot, stretches.filter((__, i) => i % count === lane), encoding, run));
   const coming: Promise<EncodedPicture[]>[] = [];
