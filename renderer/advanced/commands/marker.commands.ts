@@ -101,16 +101,19 @@ function addChapterMarker(): void {
   });
 }
 
-function clearMarker(): void {
-  const marker = markerAtPlayhead();
+/** The marker whose menu was opened, else the one at the playhead. */
+function meantMarker(clicked: unknown): Marker | undefined {
+  const { markerId } = (clicked ?? {}) as { markerId?: unknown };
+  return activeSequence()?.markers.find(({ id }) => id === markerId) ?? markerAtPlayhead();
+}
+
+function clearMarker(clicked: unknown): void {
+  const marker = meantMarker(clicked);
   if (marker) editSequence(t('Clear Marker'), ({ sequence }) => { sequence.markers = sequence.markers.filter(({ id }) => id !== marker.id); });
 }
 
-/** Opens the marker that was clicked, else the one at the playhead. */
 function editMarker(clicked: unknown): void {
-  const { markerId } = (clicked ?? {}) as { markerId?: unknown };
-  const markers = activeSequence()?.markers ?? [];
-  const marker = markers.find(({ id }) => id === markerId) ?? markerAtPlayhead() ?? markers[0];
+  const marker = meantMarker(clicked) ?? activeSequence()?.markers[0];
   if (marker) openDialog('edit-marker', { markerId: marker.id });
   else toast('warning', t('There is no marker to edit. Add one with M first.'));
 }

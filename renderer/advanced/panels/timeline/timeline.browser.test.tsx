@@ -10,7 +10,7 @@ import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse } from '../../../ui/testing';
 import { editTitle } from '../../core/commands/addTitle';
-import { dispatch } from '../../core/registry/commands';
+import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { setPlayhead, touchProject } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
@@ -193,6 +193,16 @@ test('a double-click opens a clip between its own marks, and the marker that was
   await doubleClick({ ...at(60, 'V1'), y: lanes().top - 18 });
   expect([getState().playhead, getState().dialogs.at(-1)]).toMatchObject([60, { id: 'edit-marker', props: { markerId: 'second' } }]);
   closeDialog();
+});
+
+test('the menu of a marker is for that marker, wherever the playhead was', () => {
+  const opened = testCut(100);
+  opened.sequence.markers.push(createMarker({ id: 'first', start: 10 }), createMarker({ id: 'second', start: 60 }), createMarker({ id: 'same place', start: 60 }));
+  openTimeline(opened);
+  document.querySelector('[data-marker="same place"]')!.dispatchEvent(new MouseEvent('contextmenu', { bubbles: true, cancelable: true }));
+  expect(commandEnabled('markers.clearSelectedMarker')).toBe(true);
+  void dispatch('markers.clearSelectedMarker', getState().contextMenu!.target);
+  expect(film().markers.map(({ id }) => id)).toEqual(['first', 'second']);
 });
 
 test('clips without their item, transitions of an unknown kind and keyframes outside their clip are drawn, selected and removed', async () => {

@@ -13,6 +13,7 @@ import { activeSequence, mutate } from '../../core/store/edits';
 import { selectClips, setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { openContextMenu, openDialog } from '../../core/store/windows';
+import { seek } from '../../media/transport';
 import { cursorFor } from './cursor';
 import { planSlide, planSlip, planStretch, planTransitionLength, planTrim } from './drags/clipPlans';
 import { dragAlong, dragClips, useClipDrag } from './drags/useClipDrag';
@@ -168,7 +169,11 @@ export function useLaneEvents() {
       if (around(event, '.tracks-headers')) return;
       const frame = new Lanes(event.currentTarget).frame(event.clientX);
       if (around(event, '.tracks-ruler')) {
-        openContextMenu('timeline-ruler', event, { frame });
+        const { marker: markerId } = around(event, '[data-marker]')?.dataset ?? {};
+        const marker = activeSequence()?.markers.find(({ id }) => id === markerId);
+        // Commands for a marker are there while the playhead is on one.
+        if (marker) seek(marker.start, 'program');
+        openContextMenu('timeline-ruler', event, { frame, markerId });
         return;
       }
       const pressed = thingUnder(event, true);
