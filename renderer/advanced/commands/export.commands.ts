@@ -7,6 +7,7 @@ import { activeSequence } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
+import { activeTransportTarget, transportTarget } from '../media/transport';
 
 /** A sequence whose menu asks for it is shown first: what is shown is what is exported. */
 function exportMedia(args?: unknown): void {
@@ -17,16 +18,17 @@ function exportMedia(args?: unknown): void {
   else toast('warning', t('Open a sequence to export.'));
 }
 
-/** Asks where the picture goes, then how it is written. */
+/** Asks where the picture of the monitor in use goes, then how it is written. */
 async function exportFrame(): Promise<void> {
-  const sequence = activeSequence();
-  if (!sequence) return;
+  const target = transportTarget(activeTransportTarget()) ? activeTransportTarget() : 'program';
+  const film = transportTarget(target)?.film;
+  if (!film) return;
   const path = await host.dialog.save({
     title: t('Export Frame'),
-    defaultPath: `${sequence.name}-frame.png`,
+    defaultPath: `${film.sequence.name}-frame.png`,
     filters: [{ name: 'PNG', extensions: ['png'] }, { name: 'JPEG', extensions: ['jpg'] }, { name: 'TIFF', extensions: ['tif'] }],
   });
-  if (path) openDialog('export-frame', { path });
+  if (path) openDialog('export-frame', { path, target });
 }
 
 export default {

@@ -5,15 +5,18 @@ import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
 import type { DialogViews } from '../../core/registry/dialogs';
-import { activeOf, activeSequence, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { projectFrames } from '../../media/files';
 import { importMedia } from '../../media/ingest/importMedia';
+import type { TargetName } from '../../media/transport';
+import { transportTarget } from '../../media/transport';
 import { framePicture } from './framePicture';
 
 interface FrameChoices {
   path: string;
+  /** The monitor whose picture it is. */
+  target: TargetName;
   isImported: boolean;
 }
 
@@ -28,10 +31,9 @@ async function writeTiff(path: string, png: Uint8Array): Promise<void> {
   }
 }
 
-const exportFrame = ({ path, isImported }: FrameChoices): Promise<void> => workOn('export-frame', async ({ isOpen }) => {
-  const project = currentProject();
-  const sequence = activeOf(project)!;
-  const picture = await framePicture({ project, sequence }, sequence.playhead, /\.jpe?g$/i.test(path) ? 'image/jpeg' : 'image/png', projectFrames);
+const exportFrame = ({ path, target, isImported }: FrameChoices): Promise<void> => workOn('export-frame', async ({ isOpen }) => {
+  const { film, frame } = transportTarget(target)!;
+  const picture = await framePicture(film, frame, /\.jpe?g$/i.test(path) ? 'image/jpeg' : 'image/png', projectFrames);
   await (/\.tiff?$/i.test(path) ? writeTiff(path, picture) : host.media.writeFile(path, picture));
   toast('success', t('Exported {value}', { value: baseName(path) }));
   if (isImported && isOpen()) await importMedia([path]);
@@ -40,9 +42,9 @@ const exportFrame = ({ path, isImported }: FrameChoices): Promise<void> => workO
 export default {
   'export-frame': formDialog<FrameChoices>({
     title: t('Export Frame'),
-    values({ path }) {
-      if (!activeSequence()) return t('Open a sequence to export.');
-      return typeof path === 'string' ? { path, isImported: true } : t('Choose where the picture goes first: File, Export, Frame.');
+    values({ path, target = 'program' }) {
+      if (!transportTarget(target as TargetName)) return t('Open a sequence to export.');
+      return typeof path === 'string' ? { path, target: target as TargetName, isImported: true } : t('Choose where the picture goes first: File, Export, Frame.');
     },
     rows: [{ note: ({ path }) => path }, { control: 'checkbox', field: 'isImported', label: t('Import into project') }],
     confirm: (choices) => void exportFrame(choices),
