@@ -63,11 +63,12 @@ export function addTracks(sequence: Sequence, request: TrackAddRequest): void {
   for (let i = 0; i < (request.submix ?? 0); i++) sequence.submixes.push(createSubmix(sequence.submixes.length + 1));
 }
 
-/** The tracks go with their clips. */
+/** The tracks go with their clips or captions. */
 export function deleteTracks(sequence: Sequence, ids: readonly string[]): void {
-  const stays = (track: Track) => !ids.includes(track.id);
+  const stays = ({ id }: { id: string }) => !ids.includes(id);
   sequence.videoTracks = sequence.videoTracks.filter(stays);
   sequence.audioTracks = sequence.audioTracks.filter(stays);
+  sequence.captionTracks = sequence.captionTracks.filter(stays);
   renumberTracks(sequence.videoTracks, 'video');
   renumberTracks(sequence.audioTracks, 'audio');
 }

@@ -48,6 +48,12 @@ test('a new caption track is the one that captions go to', async () => {
   await userEvent.keyboard('{Enter}');
   const track = activeSequence()!.captionTracks.at(-1)!;
   expect([track.name, track.format, getState().captionTrackId]).toEqual(['Captions', 'cea-608', track.id]);
+  await dispatch('sequence.deleteTracks');
+  await userEvent.click(page.getByRole('checkbox', { name: 'Captions (empty)' }));
+  await userEvent.click(button('OK'));
+  expect(activeSequence()!.captionTracks).not.toContain(track);
+  expect(undo()).toBe('Delete Tracks');
+  expect(activeSequence()!.captionTracks).toContain(track);
 });
 
 test('silence isn\'t made louder', async () => {

@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { CaptionTrack } from '../../../../src/core/model/captions';
 import type { Track } from '../../../../src/core/model/sequence';
 import { allTracks, trackById } from '../../../model/timeline/lookup';
 import type { TrackAddRequest, TrackPlacement } from '../../../model/timeline/tracks';
@@ -14,13 +15,18 @@ const PLACEMENTS: readonly Option<TrackPlacement>[] = [
 ];
 
 interface Deletion {
-  tracks: readonly Track[];
+  tracks: readonly (Track | CaptionTrack)[];
   trackIds: string[];
 }
 
-const emptyTracks = ({ tracks }: Deletion): string[] => tracks.filter(({ clips }) => clips.length === 0).map(({ id }) => id);
+const isEmpty = (track: Track | CaptionTrack): boolean => ('cues' in track ? track.cues : track.clips).length === 0;
 
-const clipCount = (count: number): string => (count === 0 ? t('(empty)') : t('({count} clip{value})', { count, value: count === 1 ? '' : 's' }));
+function contentsOf(track: Track | CaptionTrack): string {
+  if (isEmpty(track)) return t('(empty)');
+  if ('cues' in track) return `(${t('{count} captions', { count: track.cues.length })})`;
+  const count = track.clips.length;
+  return t('({count} clip{value})', { count, value: count === 1 ? '' : 's' });
+}
 
 export default {
   'add-tracks': formDialog<Required<TrackAddRequest>>({
@@ -57,18 +63,18 @@ export default {
     title: t('Delete Tracks'),
     values() {
       const sequence = activeSequence();
-      return sequence ? { tracks: allTracks(sequence), trackIds: [] } : t('Open a sequence first.');
+      return sequence ? { tracks: [...allTracks(sequence), ...sequence.captionTracks], trackIds: [] } : t('Open a sequence first.');
     },
     rows: ({ tracks }) => [
       {
         control: 'several', field: 'trackIds', label: t('Tracks'), hideLabel: true,
-        options: tracks.map(({ id, name, clips }) => ({ value: id, label: `${name} ${clipCount(clips.length)}` })),
+        options: tracks.map((track) => ({ value: track.id, label: `${track.name} ${contentsOf(track)}` })),
       },
       null,
       {
         draw: (values, change) => (
           <>
-            <Button size="sm" onClick={() => change({ trackIds: emptyTracks(values) })}>{t('Select empty tracks')}</Button>
+            <Button size="sm" onClick={() => change({ trackIds: values.tracks.filter(isEmpty).map(({ id }) => id) })}>{t('Select empty tracks')}</Button>
             <Button size="sm" onClick={() => change({ trackIds: [] })}>{t('Clear{selection}', { selection: null })}</Button>
           </>
         ),

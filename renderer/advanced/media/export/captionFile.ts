@@ -3,10 +3,11 @@ import { host } from '../../core/host/hostAdapter';
 import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
 import type { ExportedRange } from './exportedFilm';
 
-/** The caption track that an export takes along: the chosen one, else the first that has captions. */
+/** The caption track that an export takes along: the chosen one, else the first that has captions, of those that are seen if any. */
 export function exportedCaptions({ sequence, settings: { captions } }: Pick<ExportedRange, 'sequence' | 'settings'>): CaptionTrack | undefined {
   const { captionTracks } = sequence;
-  return captionTracks.find(({ id }) => id === captions.trackId) ?? captionTracks.find(({ cues }) => cues.length > 0);
+  const filled = captionTracks.filter(({ cues }) => cues.length > 0);
+  return captionTracks.find(({ id }) => id === captions.trackId) ?? filled.find(({ hidden }) => !hidden) ?? filled[0];
 }
 
 /** The captions of a range, counted from its first frame and cut to it. */

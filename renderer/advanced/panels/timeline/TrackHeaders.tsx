@@ -6,7 +6,7 @@ import type { EditorIconName } from '../../../ui';
 import { classes, EditorIcon, SelectField, useStore } from '../../../ui';
 import { adjustProject, touchProject } from '../../core/store/edits';
 import { openContextMenu } from '../../core/store/windows';
-import type { Row, TrackRow } from './rows';
+import type { CaptionRow, Row, TrackRow } from './rows';
 import { stage } from './stage';
 
 const KEYFRAME_VIEWS = [
@@ -32,25 +32,25 @@ function flip(id: string, name: Switch): void {
   });
 }
 
-interface SwitchButtonProps {
-  track: Track;
-  name: Switch;
+interface SwitchLook {
   tip: string;
   icon?: EditorIconName;
   letter?: string;
 }
 
-function SwitchButton({ track, name, tip, icon, letter }: SwitchButtonProps) {
-  const isPressed = name === 'hidden' ? !track.hidden : track[name];
-  return (
-    <button
-      type="button" className={classes('tracks-switch', name === 'targeted' && 'is-target')} aria-pressed={isPressed} aria-label={tip} data-tip={tip}
-      onClick={() => flip(track.id, name)}
-    >
-      {icon ? <EditorIcon name={icon} size={12} /> : letter}
-    </button>
-  );
-}
+const SwitchButton = ({ isOn, isTarget, tip, icon, letter, onFlip }: SwitchLook & { isOn: boolean; isTarget?: boolean; onFlip(): void }) => (
+  <button type="button" className={classes('tracks-switch', isTarget && 'is-target')} aria-pressed={isOn} aria-label={tip} data-tip={tip} onClick={onFlip}>
+    {icon ? <EditorIcon name={icon} size={12} /> : letter}
+  </button>
+);
+
+const TrackSwitch = ({ track, name, ...look }: SwitchLook & { track: Track; name: Switch }) => (
+  <SwitchButton {...look} isOn={track[name]} isTarget={name === 'targeted'} onFlip={() => flip(track.id, name)} />
+);
+
+const OutputSwitch = ({ hidden, onFlip }: Pick<Track, 'hidden'> & { onFlip(): void }) => (
+  <SwitchButton tip={t('Toggle Track Output')} icon={hidden ? 'eye-off' : 'eye'} isOn={!hidden} onFlip={onFlip} />
+);
 
 /** Heights from which on there is room for a second and a third line of controls. Pixels. */
 const TWO_LINES = 44;
@@ -72,23 +72,38 @@ const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
     onContextMenu={(event) => openContextMenu(kind === 'video' ? 'timeline-track-header' : 'audio-track-header', event, { trackId: track.id })}
   >
     <div>
-      <SwitchButton track={track} name="targeted" tip={t('Target track')} letter={kind === 'video' ? 'V' : 'A'} />
+      <TrackSwitch track={track} name="targeted" tip={t('Target track')} letter={kind === 'video' ? 'V' : 'A'} />
       <b className="mv-cut" dir="auto">{track.name}</b>
-      <SwitchButton track={track} name="locked" tip={t('Toggle Track Lock')} icon="lock" />
+      <TrackSwitch track={track} name="locked" tip={t('Toggle Track Lock')} icon="lock" />
     </div>
     {height >= TWO_LINES && (
       <div>
-        <SwitchButton track={track} name="syncLock" tip={t('Toggle Sync Lock')} icon="sync-lock" />
+        <TrackSwitch track={track} name="syncLock" tip={t('Toggle Sync Lock')} icon="sync-lock" />
         {kind === 'video'
-          ? <SwitchButton track={track} name="hidden" tip={t('Toggle Track Output')} icon={track.hidden ? 'eye-off' : 'eye'} />
+          ? <OutputSwitch hidden={track.hidden} onFlip={() => flip(track.id, 'hidden')} />
           : <>
-              <SwitchButton track={track} name="muted" tip={t('Mute Track')} letter="M" />
-              <SwitchButton track={track} name="solo" tip={t('Solo Track')} letter="S" />
+              <TrackSwitch track={track} name="muted" tip={t('Mute Track')} letter="M" />
+              <TrackSwitch track={track} name="solo" tip={t('Solo Track')} letter="S" />
             </>}
         {height < THREE_LINES && <KeyframeChoice track={track} />}
       </div>
     )}
     {height >= THREE_LINES && <div><KeyframeChoice track={track} /></div>}
+  </div>
+));
+
+const CaptionHeader = memo(({ track: { id, name, hidden }, top, height }: CaptionRow) => (
+  <div className="tracks-header is-caption" style={{ top, height }} role="group" aria-label={name}>
+    <div>
+      <b className="mv-cut" dir="auto">{name}</b>
+      <OutputSwitch
+        hidden={hidden}
+        onFlip={() => adjustProject((_, sequence) => {
+          const track = sequence?.captionTracks.find((other) => other.id === id);
+          if (track) track.hidden = !track.hidden;
+        })}
+      />
+    </div>
   </div>
 ));
 
@@ -103,7 +118,7 @@ export function TrackHeaders({ rows }: { rows: readonly Row[] }) {
     <div className="tracks-headers">
       {rows.filter((row) => row.top < top + height + 2 * MARGIN && row.top + row.height > top - MARGIN).map((row) => (
         row.kind === 'caption'
-          ? <div key={row.track.id} className="tracks-header is-caption" style={{ top: row.top, height: row.height }}><b className="mv-cut" dir="auto">{row.track.name}</b></div>
+          ? <CaptionHeader key={row.track.id} {...row} />
           : <TrackHeader key={row.track.id} {...row} />
       ))}
     </div>

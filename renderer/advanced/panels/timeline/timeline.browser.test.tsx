@@ -83,6 +83,18 @@ test('a clip that is chosen elsewhere comes into sight', async () => {
   await expect.poll(() => rows.scrollTop + rows.clientHeight).toBe(rows.scrollHeight);
 });
 
+test('captions are left out of the picture by the switch of their track', async () => {
+  const film = testCut(100);
+  film.sequence.captionTracks.push(createCaptionTrack({ name: 'Deutsch' }));
+  openTimeline(film, 1000);
+  const output = page.getByRole('group', { name: 'Deutsch' }).getByRole('button', { name: 'Toggle Track Output' });
+  const isHidden = () => getState().project.sequences[film.sequence.id]!.captionTracks.at(-1)!.hidden;
+  await output.click();
+  expect([isHidden(), getState().dirty]).toEqual([true, true]);
+  await output.click();
+  expect(isHidden()).toBe(false);
+});
+
 test('the menu of a picture is for its sound too, and for all that are selected', async () => {
   openTimeline(testCut(100, 60));
   const openMenu = (frame: number) => {

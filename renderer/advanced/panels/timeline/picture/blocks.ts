@@ -4,7 +4,7 @@ import { isThroughEdit } from '../../../../model/timeline/throughEdit';
 import type { EditorIconName } from '../../../../ui';
 import { CLIP_GAP, NARROWEST, placeOf, spanOf, TRANSITION_HEIGHT } from '../geometry';
 import type { Row } from '../rows';
-import { clipColor, clipIcon, clipOpacity, clipWords } from './clipLook';
+import { clipColor, clipIcon, clipOpacity, clipWords, SILENT } from './clipLook';
 import type { LanesView } from './lanesView';
 import type { Palette, Tone } from './palette';
 import type { Box } from './pixels';
@@ -83,7 +83,7 @@ export function blocksOf(lane: Lane, only?: ReadonlySet<string>): [things: Block
   const { view: { project, sequence: { display } }, palette, row, color: below, ratio, top } = lane;
   if (row.kind === 'caption') {
     const cues = place(lane, only ? [] : row.track.cues, NARROWEST.cue, between(lane, CUE_GAP), ({ text }, box, isSelected) => (
-      { box, tone: palette.tone({ color: 'cue', isSelected, opacity: 1, lane: below }), words: text.split('\n', 1)[0]! }
+      { box, tone: palette.tone({ color: 'cue', isSelected, opacity: row.track.hidden ? SILENT : 1, lane: below }), words: text.split('\n', 1)[0]! }
     ));
     return [cues, []];
   }

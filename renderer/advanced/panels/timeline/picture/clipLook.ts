@@ -9,7 +9,7 @@ import type { Look } from './palette';
 
 /** Of clips that are switched off, and of those on tracks that are neither seen nor heard. */
 const DISABLED = 0.45;
-const SILENT = 0.5;
+export const SILENT = 0.5;
 
 function kindOf(track: Track, item: ProjectItem | undefined): Look {
   if (track.kind === 'audio') return item?.media && !item.media.video ? 'music' : 'voice';
