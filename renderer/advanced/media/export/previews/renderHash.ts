@@ -43,16 +43,24 @@ function identityHash(project: Project, clip: Clip): string {
 
 const overlaps = (start: number, end: number, from: number, to: number): boolean => end > from && start < to;
 
-const transitionText = (transition: Transition): string => {
+const transitionHashes = new WeakMap<Transition, string>();
+
+function transitionHash(transition: Transition): string {
+  const known = transitionHashes.get(transition);
+  if (known) return known;
   const { id, effectId, start, duration, alignment, side, params, reverse = false } = transition;
   const { startSlider, endSlider, borderWidth, borderColor, antiAliasQuality } = transition;
-  return textOf(id, effectId, start, duration, alignment, side, params, reverse, startSlider, endSlider, borderWidth, borderColor, antiAliasQuality);
-};
+  const hash = renderHash(textOf(
+    id, effectId, start, duration, alignment, side, params, reverse, startSlider, endSlider, borderWidth, borderColor, antiAliasQuality,
+  ));
+  transitionHashes.set(transition, hash);
+  return hash;
+}
 
 function trackTexts(project: Project, { id, hidden, solo, clips, transitions }: Track, from: number, to: number, around: readonly string[]): string[] {
-  const joints = transitions.filter(({ start, duration }) => overlaps(start, start + duration, from, to));
+  const shown = transitions.filter(({ start, duration }) => overlaps(start, start + duration, from, to));
   // A transition that reaches into the range shows a clip that lies beside it.
-  const cutsBeside = joints.map(({ cutAt }) => cutAt).filter((cutAt) => cutAt <= from || cutAt >= to);
+  const cutsBeside = shown.map(({ cutAt }) => cutAt).filter((cutAt) => cutAt <= from || cutAt >= to);
   const isSeen = (clip: Clip) => overlaps(clip.start, clipEnd(clip), from, to) || cutsBeside.some((cutAt) => cutAt === clip.start || cutAt === clipEnd(clip));
   return [
     ...hidden ? [`hidden:${id}`] : [], ...solo ? [`solo:${id}`] : [],
@@ -61,7 +69,7 @@ function trackTexts(project: Project, { id, hidden, solo, clips, transitions }: 
       const inner = nested && !around.includes(nested.id) ? contentHash(project, nested, 0, Infinity, around) : '';
       return [identityHash(project, clip), inner];
     }),
-    ...joints.map(transitionText),
+    ...shown.map(transitionHash),
   ];
 }
 
