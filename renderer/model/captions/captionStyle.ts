@@ -1,4 +1,4 @@
-import type { CaptionStyle } from '../../../src/core/model/captions';
+import type { CaptionStyle, CaptionTrack } from '../../../src/core/model/captions';
 import { createCaptionStyle } from '../../../src/core/model/captions';
 import type { Project } from '../../../src/core/model/project';
 
@@ -10,3 +10,7 @@ export function captionStyleFor(project: Project): CaptionStyle {
   project.captionStyles[style.id] = style;
   return style;
 }
+
+/** How the captions of a track look that have no style of their own; nothing in a project without styles. */
+export const trackStyle = ({ captionStyles }: Project, { styleId = '' }: Pick<CaptionTrack, 'styleId'>): CaptionStyle | undefined =>
+  captionStyles[styleId] ?? Object.values(captionStyles)[0];

@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { baseName } from '../../../bridge/files';
+import { trackStyle } from '../../../model/captions/captionStyle';
 import { workOn } from '../../core/commands/laterWork';
 import { requireSequence } from '../../core/commands/subjects';
 import { host } from '../../core/host/hostAdapter';
@@ -44,7 +45,6 @@ export const exportCaptionTrack = (formatId: string): Promise<void> => workOn('e
     title: t('Export Captions'), defaultPath: `${track.name}${extension}`, filters: [{ name: id.toUpperCase(), extensions: [extension.slice(1)] }],
   });
   if (path === null) return;
-  const style = project.captionStyles[track.styleId ?? ''] ?? Object.values(project.captionStyles)[0];
-  await host.media.writeFile(path, writeCaptions(track.cues, id, sequence.settings.timebase, style) ?? '');
+  await host.media.writeFile(path, writeCaptions(track.cues, id, sequence.settings.timebase, trackStyle(project, track)) ?? '');
   toast('success', t('Exported {count} captions.', { count: track.cues.length }));
 });

@@ -1,5 +1,6 @@
 import { useCallback, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { trackStyle } from '../../../model/captions/captionStyle';
 import { Button, EmptyState, SegmentedControl, useKeys } from '../../../ui';
 import { deleteCues } from '../../core/commands/deleteCues';
 import { dispatch } from '../../core/registry/commands';
@@ -22,7 +23,7 @@ function CaptionsPanel() {
   const hasSequence = useSequence() !== null;
   const view = useApp((state) => state.transcriptView);
   const track = useApp(shownCaptionTrack);
-  const styleId = useApp(({ project: { captionStyles } }) => captionStyles[track?.styleId ?? '']?.id ?? Object.keys(captionStyles)[0]);
+  const styleId = useApp(({ project }) => trackStyle(project, track ?? {})?.id);
   const cueIds = useApp(({ selection }) => selection.cueIds);
   const [search, setSearch] = useState('');
   const [transcript, setTranscript] = useState('');

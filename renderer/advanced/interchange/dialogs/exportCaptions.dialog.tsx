@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { trackStyle } from '../../../model/captions/captionStyle';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
@@ -19,8 +20,7 @@ async function exportCaptions({ trackId, format }: CaptionChoices): Promise<void
   const { extension } = captionFileFormats.find(({ id }) => id === format)!;
   const path = track && await host.dialog.save({ title: t('Export Captions'), defaultPath: track.name + extension });
   if (!path) return;
-  const style = project.captionStyles[track.styleId ?? ''] ?? Object.values(project.captionStyles)[0];
-  await host.media.writeFile(path, writeCaptions(track.cues, format, sequence!.settings.timebase, style)!);
+  await host.media.writeFile(path, writeCaptions(track.cues, format, sequence!.settings.timebase, trackStyle(project, track))!);
   toast('success', t('Exported {count} captions.', { count: track.cues.length }));
 }
 

@@ -1,4 +1,5 @@
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
+import { trackStyle } from '../../../model/captions/captionStyle';
 import { host } from '../../core/host/hostAdapter';
 import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
 import type { ExportedRange } from './exportedFilm';
@@ -21,14 +22,13 @@ export const captionsWithin = (track: CaptionTrack | undefined, start: number, e
  * Nothing when it has none.
  */
 export async function writeExportCaptions(range: ExportedRange, path: string): Promise<string | undefined> {
-  const { project: { captionStyles }, sequence, settings: { captions }, start, end } = range;
+  const { project, sequence, settings: { captions }, start, end } = range;
   const track = exportedCaptions(range);
   const cues = captionsWithin(track, start, end);
   if (!track || cues.length === 0) return undefined;
   // FFmpeg reads SubRip, whatever the film makes of it.
   const format = captionFormat(captions.mode === 'embed' ? 'srt' : captions.format);
-  const style = track.styleId === undefined ? Object.values(captionStyles)[0] : captionStyles[track.styleId];
   const file = path + format.extension;
-  await host.media.writeFile(file, writeCaptions(cues, format.id, sequence.settings.timebase, style) ?? '');
+  await host.media.writeFile(file, writeCaptions(cues, format.id, sequence.settings.timebase, trackStyle(project, track)) ?? '');
   return file;
 }
