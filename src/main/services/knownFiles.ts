@@ -18,7 +18,10 @@ const digestOf = async (text: string) => Buffer.from(await webcrypto.subtle.dige
 /** To be called with the text of every project file that the window reads or writes. */
 export async function rememberFile(file: string, text: string): Promise<void> {
   const facts = await stat(file).catch(() => null);
-  if (facts) states.set(file, { time: facts.mtimeMs, size: facts.size, digest: digestOf(text) });
+  if (!facts) return;
+  // Somebody may have written over it since. Then its text is compared.
+  const isOurs = facts.size === Buffer.byteLength(text);
+  states.set(file, { time: isOurs ? facts.mtimeMs : Number.NaN, size: facts.size, digest: digestOf(text) });
 }
 
 /** What stands in a file that the window has not seen there; `expected` says whether it knows the file at all. */
