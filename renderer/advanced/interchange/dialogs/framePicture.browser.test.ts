@@ -1,4 +1,4 @@
-import { expect, test } from 'vitest';
+import { expect, test, vi } from 'vitest';
 import { effectById } from '../../../../src/core/catalogue/effectRegistry';
 import { createEffectInstance } from '../../../../src/core/model/effects';
 import { exportVideo } from '../../../media/export/exportVideo';
@@ -43,4 +43,18 @@ test('a frame looks as it does in the exported film, in every format', async () 
     expect(difference(pixelsOf(picture), inFilm)).toBeLessThan(2);
   }
   await expect(framePicture(whole, 45, 'image/png', cache)).rejects.toThrow('lost.mp4 can\'t be opened');
+});
+
+test('where the graphics card can\'t be used, the processor draws the frame', async () => {
+  const whole = await filmOf(cache, { name: 'numbered.mp4', duration: 40 });
+  const open = OffscreenCanvas.prototype.getContext as (...args: unknown[]) => unknown;
+  const spy = vi.spyOn(OffscreenCanvas.prototype, 'getContext').mockImplementation(function context(this: OffscreenCanvas, ...args: unknown[]) {
+    return (args[0] === 'webgl2' ? null : open.apply(this, args)) as never;
+  });
+  try {
+    const picture = await createImageBitmap(new Blob([new Uint8Array(await framePicture(whole, FRAME, 'image/png', cache))]));
+    expect([picture.width, picture.height, numberOn(picture)]).toEqual([160, 90, FRAME]);
+  } finally {
+    spy.mockRestore();
+  }
 });

@@ -1,10 +1,12 @@
 import type { Project } from '../../../../src/core/model/project';
 import type { Film } from '../../../audio/soundMixer';
 import { prepareProject } from '../../../media/export/exportedProject';
-import { filmedFrames } from '../../../media/export/filmedFrames';
+import { filmedBy } from '../../../media/export/filmedFrames';
+import { PixelCamera } from '../../../media/export/pixelCamera';
 import type { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { buildFrameGraph } from '../../../model/frameGraph/buildFrameGraph';
 import { sourcesOf } from '../../../model/frameGraph/sources';
+import { exportDrawer, exportRenderer } from '../../media/export/exportDrawer';
 
 /** Of JPEG files, 0 to 1: nobody sees what is lost. */
 const QUALITY = 0.95;
@@ -22,9 +24,9 @@ async function pictureOf(film: Film, frame: number, frames: SourceFrameCache): P
   const { frameWidth: width, frameHeight: height } = sequence.settings;
   const canvas = new OffscreenCanvas(width, height);
   const shot = { project: await prepareProject(forFrame(film, frame), frames), sequence, width, height };
-  for await (const picture of filmedFrames(shot, { start: frame, end: frame + 1 }, frames)) {
-    canvas.getContext('2d')!.drawImage(picture, 0, 0, width, height);
-    picture.close();
+  const camera = new PixelCamera(shot, frames, exportDrawer(exportRenderer()), 'black');
+  for await (const picture of filmedBy(camera, shot, [{ start: frame, end: frame + 1 }], frames)) {
+    canvas.getContext('2d')!.putImageData(picture, 0, 0);
   }
   return canvas;
 }

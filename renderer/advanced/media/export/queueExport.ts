@@ -8,8 +8,7 @@ import type { FrameRange } from '../../../media/export/filmedFrames';
 import { pictureFiles } from '../../../model/titles/pictures';
 import { lutPathsOf, videoEffectsOf } from '../../../render/files/projectFiles';
 import { host } from '../../core/host/hostAdapter';
-import { getState } from '../../core/store/store';
-import { chosenRenderer } from '../playback/drawer';
+import { exportRenderer } from './exportDrawer';
 import { dropFilm, keepFilm } from './frameServer';
 
 export interface WantedExport extends Film, FrameRange {
@@ -37,7 +36,7 @@ function filesOf(project: Project, { effects: { ruzudodLook, imageOverlay } }: E
 export async function queueExport({ id, settings, ...range }: WantedExport): Promise<{ ended: Promise<ExportJob> }> {
   const { project, sequence, start, end } = range;
   const size = sentSize(sequence.settings, settings);
-  const renderer = chosenRenderer(getState());
+  const renderer = exportRenderer();
   const pixels = renderer === 'software' ? 'rgba' : sentPixels(settings);
   const drawn = settings.useProxies ? withCopies(project) : project;
   const ended = keepFilm(id, { ...range, project: drawn, settings, size, pixels, renderer });
