@@ -58,15 +58,16 @@ test.each<[string, VideoExportOptions]>([
 test('a film that several encoders make is whole: every frame once, in its place, with key frames no farther apart than two seconds', async () => {
   vi.spyOn(navigator, 'hardwareConcurrency', 'get').mockReturnValue(8);
   const cache = testCache();
-  const film = await filmOf(cache, ...[0, 1, 2].map((inPoint) => ({ name: 'numbered.mp4', inPoint, duration: 45 })));
+  const inPoints = from(0, 6).flatMap((inPoint) => [inPoint, inPoint]);
+  const film = await filmOf(cache, ...inPoints.map((inPoint) => ({ name: 'numbered.mp4', inPoint, duration: 44 })));
   const { sink, progress } = await exported(film, { startFrame: 5 }, cache);
-  expect(progress).toEqual(from(1, 130));
-  expect(await numbersIn(sink.blob, 130)).toEqual([...from(5, 40), ...from(1, 45), ...from(2, 45)]);
+  expect(progress).toEqual(from(1, 523));
+  expect(await numbersIn(sink.blob, 523)).toEqual(inPoints.flatMap((inPoint) => from(inPoint, 44)).slice(5));
   const input = new Input({ source: new BlobSource(sink.blob), formats: ALL_FORMATS });
   const track = (await input.getPrimaryVideoTrack())!;
   const keys: number[] = [];
   for await (const { type, timestamp } of new EncodedPacketSink(track).packets()) if (type === 'key') keys.push(Math.round(timestamp * 25));
-  expect(keys).toEqual([0, 50, 65, 115]);
+  expect(keys).toEqual([0, 87, 174, 262, 349, 436].flatMap((first) => [first, first + 50]));
   vi.restoreAllMocks();
 });
 
