@@ -1,13 +1,30 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { deepCopy } from '../../../src/core/model/copy';
+import type { Project } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain } from '../../bridge/invoke';
+import { withOtherFiles } from '../../model/housekeeping/namedFiles';
+import { isForeignPhoto } from '../../model/media/media';
+import { otherFilesOf } from '../../render/files/projectFiles';
 import { simpleStore } from '../store/simpleStore';
+import { canPlay } from './lostCopies';
 
 export interface CollectProgress {
   done: number;
   total: number;
+}
+
+/** The project with the copies of its files. What was made for editing stays behind, but for copies by which alone a photo can be shown. */
+async function besideCopies(project: Project, copies: ReadonlyMap<string, string>): Promise<Project> {
+  const copy = deepCopy(project);
+  await Promise.all(Object.values(copy.items).map(async (item) => {
+    const { media, proxyPath } = item;
+    if (!media || !proxyPath || !copies.has(media.path) || isForeignPhoto(media.path)) return;
+    delete item.proxyPath;
+    media.decodable = await canPlay(media);
+  }));
+  return withOtherFiles(copy, copies);
 }
 
 /** Copies the project with all its media into a folder. The open project stays where it is. */
@@ -18,19 +35,12 @@ export async function collectProject(report: (progress: CollectProgress | null) 
     const folder = await invokeMain<string | null>('dialog:folder', null);
     const { project } = simpleStore.get();
     if (!folder || !project) return;
-    const files = [...new Set(Object.values(project.items).flatMap((item) => item.media?.path ?? []))];
+    const files = [...new Set([...Object.values(project.items).flatMap((item) => item.media?.path ?? []), ...otherFilesOf(project)])];
     stop = listenMain<CollectProgress>('progress:collect', report);
     report({ done: 0, total: files.length });
-    const copies = await invokeMain<Record<string, string>>('project:collect', { folder, files });
-    const copy = deepCopy(project);
-    for (const item of Object.values(copy.items)) {
-      const moved = item.media && copies[item.media.path];
-      if (!moved) continue;
-      item.media!.path = moved;
-      delete item.proxyPath;
-    }
-    const path = await simpleStore.saveBeside(copy, folder);
-    simpleStore.toast('info', t('Collected {n} files and the project into {folder}.', { n: Object.keys(copies).length, folder }));
+    const copies = new Map(Object.entries(await invokeMain<Record<string, string>>('project:collect', { folder, files })));
+    const path = await simpleStore.saveBeside(await besideCopies(project, copies), folder);
+    simpleStore.toast('info', t('Collected {n} files and the project into {folder}.', { n: copies.size, folder }));
     // Without a file manager the files are there all the same.
     void invokeMain('shell:show', path).catch(faultIn('shell:show'));
   } catch (error) {

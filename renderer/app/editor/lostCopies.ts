@@ -4,7 +4,8 @@ import { canDecodeAll, isForeignPhoto, kindOf } from '../../model/media/media';
 import { applyEdit } from '../../model/store/edit';
 import { simpleStore } from '../store/simpleStore';
 
-const canPlay = async (media: MediaInfo): Promise<boolean> => (kindOf(media.path) === 'photo'
+/** Whether a file plays smoothly without a copy made for editing. */
+export const canPlay = async (media: MediaInfo): Promise<boolean> => (kindOf(media.path) === 'photo'
   ? !isForeignPhoto(media.path)
   : mediaReaderFor(media.path).then(({ facts }) => canDecodeAll(media, facts), () => false));
 

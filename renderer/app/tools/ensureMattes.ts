@@ -21,7 +21,7 @@ export async function ensureMattes(project: Project): Promise<void> {
 
 const mattesOf = ({ effects }: Clip): string[] => effects.flatMap(({ masks = [] }) => masks.flatMap(({ matte }) => matte?.file ?? []));
 
-/** Mattes stay on the computer that made them. */
+/** Mattes stay on the computer that made them, but for those of collected projects. */
 async function tellLost(project: Project): Promise<void> {
   const { opening } = simpleStore;
   const clips = allClips(seqOf(project));

@@ -3,6 +3,8 @@ import type { FrameGraph, LayerSide } from '../../../src/core/model/frameGraph';
 import { evalStringParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { reportMistake } from '../../bridge/faults';
+import { isForeignPhoto } from '../../model/media/media';
+import { pictureFiles } from '../../model/titles/pictures';
 import { lutFile, registerLutFile } from './lutFiles';
 import { hasMatte, matteReady, openMatte } from './mattes';
 
@@ -23,6 +25,16 @@ export function lutPathsOf({ effectId, params }: EffectInstance): string[] {
   const chosen = (choice: string, file: string) =>
     (evalStringParam(params[choice]) === 'custom' ? [evalStringParam(params[file])].filter(Boolean) : []);
   return [...chosen('inputLUT', 'inputLUTFile'), ...chosen('look', 'lookFile')];
+}
+
+/** Files besides media that are seen in a film: colour tables, mattes, pictures in titles, and copies by which alone a photo can be shown. */
+export function otherFilesOf(project: Project): string[] {
+  const effects = [...videoEffectsOf(project)];
+  const photos = Object.values(project.items).filter(({ media }) => media && isForeignPhoto(media.path));
+  return [...new Set([
+    ...effects.flatMap(lutPathsOf), ...effects.flatMap(({ masks = [] }) => masks.flatMap(({ matte }) => matte?.file || [])),
+    ...Object.values(project.graphics).flatMap(pictureFiles), ...photos.flatMap(({ proxyPath }) => proxyPath ?? []),
+  ])];
 }
 
 async function fetched(url: string, from?: number, to?: number): Promise<Response> {

@@ -7,10 +7,8 @@ import { collectedProject } from '../../../model/housekeeping/collectedProject';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import type { ProjectManagerJob, ProjectManagerOptions } from '../../../model/housekeeping/projectManager';
 import { planProjectManager, writtenPath } from '../../../model/housekeeping/projectManager';
-import { isForeignPhoto } from '../../../model/media/media';
 import { projectFileText } from '../../../model/saving/projectFileText';
-import { pictureFiles } from '../../../model/titles/pictures';
-import { lutPathsOf, videoEffectsOf } from '../../../render/files/projectFiles';
+import { otherFilesOf } from '../../../render/files/projectFiles';
 import { counted } from '../../core/commands/counted';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
@@ -45,16 +43,6 @@ async function gatherFile(project: Project, job: ProjectManagerJob): Promise<Col
   return { job: { ...job, destinationPath }, media };
 }
 
-/** Files besides media that are seen in a film: colour tables, mattes, pictures in titles, and copies by which alone a photo can be shown. */
-function otherFiles(project: Project): string[] {
-  const effects = [...videoEffectsOf(project)];
-  const photos = Object.values(project.items).filter(({ media }) => media && isForeignPhoto(media.path));
-  return [...new Set([
-    ...effects.flatMap(lutPathsOf), ...effects.flatMap(({ masks = [] }) => masks.flatMap(({ matte }) => matte?.file || [])),
-    ...Object.values(project.graphics).flatMap(pictureFiles), ...photos.flatMap(({ proxyPath }) => proxyPath ?? []),
-  ])];
-}
-
 /** Copies files into a folder. Answers where each is now; an empty text for one that isn't. */
 async function copyInto(folder: string, files: readonly string[]): Promise<Map<string, string>> {
   const copies = new Map<string, string>();
@@ -87,7 +75,7 @@ export const gatherProject = (options: ProjectManagerOptions): Promise<void> => 
     if (file) files.push(file);
   }
   let copy = collectedProject(project, files, excludedItemIds);
-  copy = withOtherFiles({ ...copy, path: null }, await copyInto(`${folder}/Effects`, otherFiles(copy)));
+  copy = withOtherFiles({ ...copy, path: null }, await copyInto(`${folder}/Effects`, otherFilesOf(copy)));
   if (options.includePreviewFiles) copy = await withPreviews(project, copy, `${folder}/Previews`);
   try {
     const text = await projectFileText(copy, getState().info?.version ?? '1.0.0');
