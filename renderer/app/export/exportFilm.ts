@@ -46,8 +46,9 @@ function filmTo(path: string, project: Project, options: VideoExportOptions, job
  * ended stands in the store.
  */
 export async function runVideoExport(project: Project, target: string, options: VideoExportOptions, label: string): Promise<void> {
-  const total = Math.max(1, filmLength(seqOf(project)));
-  await runExport({ target, preset: label, total }, async (job) => {
+  const sequence = seqOf(project);
+  const { num, den } = sequence.settings.timebase;
+  await runExport({ target, preset: label, total: Math.max(1, filmLength(sequence)), rate: num / den }, async (job) => {
     if (!GIF.test(target)) return filmTo(target, project, options, job);
     const { output: film } = await filmTo(await temporaryPath(job, 'movri-gif.webm'), project, options, job);
     job.removeLater(film);

@@ -31,6 +31,8 @@ export interface ExportEntry {
   preset: string;
   /** Frames of the film. */
   total: number;
+  /** Frames that a second of it has. */
+  rate?: number;
 }
 
 /** Frames between two reports. */
@@ -41,7 +43,7 @@ let lastId = 0;
 const newJobId = (): string => `x${lastId = Math.max(lastId + 1, Date.now())}`;
 
 /** Does an export's work beside all else, and tells in the store how far it is and how it ended. Never fails. */
-export async function runExport({ target, preset, total }: ExportEntry, work: (job: RunningExport) => Promise<MadeFile>): Promise<void> {
+export async function runExport({ target, preset, total, rate }: ExportEntry, work: (job: RunningExport) => Promise<MadeFile>): Promise<void> {
   const id = newJobId();
   let cancelled = false;
   const open = new Set<OpenFile>();
@@ -73,7 +75,7 @@ export async function runExport({ target, preset, total }: ExportEntry, work: (j
 
   simpleStore.set({
     exports: [{
-      id, name: baseName(target), target, preset, started: Date.now(), frame: 0, total, fps: 0, state: 'running', cancel: () => { cancelled = true; },
+      id, name: baseName(target), target, preset, started: Date.now(), frame: 0, total, fps: 0, rate, state: 'running', cancel: () => { cancelled = true; },
     }, ...simpleStore.get().exports],
   });
   try {

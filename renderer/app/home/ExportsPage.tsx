@@ -20,13 +20,11 @@ interface StoredExport {
   at: number;
 }
 
-const FPS = 30;
-
 /** How far an export is. Sound and GIFs aren't counted in pictures a second, so they show their share alone. */
-function progressLabel({ frame, total, fps }: SimpleExportJob): string {
-  if (!fps) return t('{pct}%', { pct: Math.round(frame / Math.max(1, total) * 100) });
+function progressLabel({ frame, total, fps, rate }: SimpleExportJob): string {
+  if (!fps || !rate) return t('{pct}%', { pct: Math.round(frame / Math.max(1, total) * 100) });
   return t('{done} of {total}, {speed}× real time', {
-    done: formatTime(frame / FPS), total: formatTime(total / FPS), speed: fixed(fps / FPS, 1),
+    done: formatTime(frame / rate), total: formatTime(total / rate), speed: fixed(fps / rate, 1),
   });
 }
 

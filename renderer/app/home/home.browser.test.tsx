@@ -37,11 +37,12 @@ const recentProjects = (): RecentProject[] => [
 
 const job = (fields: Partial<SimpleExportJob>): SimpleExportJob => ({
   id: 'x1', name: 'Road trip.mp4', target: '/v/Road trip.mp4', preset: 'YouTube and computer, 1920 × 1080', started: 0, frame: 450, total: 900,
-  fps: 60, state: 'running', ...fields,
+  fps: 60, rate: 30, state: 'running', ...fields,
 });
 
 const EXPORTS: SimpleExportJob[] = [
   job({ cancel: () => undefined }),
+  job({ id: 'x5', name: 'Cinema.mp4', target: '/v/Cinema.mp4', total: 1500, frame: 250, fps: 25, rate: 25 }),
   job({ id: 'x2', name: 'Podcast.mp3', target: '/v/Podcast.mp3', preset: 'Sound only, MP3', frame: 43, total: 100, fps: 0 }),
   job({ id: 'x3', name: 'Boat.mp4', target: '/v/Boat.mp4', state: 'failed', error: 'no room left', finished: dayBefore(0) }),
   job({ id: 'x4', name: 'Dunes.mp4', target: '/v/Dunes.mp4', state: 'done', bytes: 1_234_567, finished: dayBefore(0) }),
@@ -181,7 +182,7 @@ test('exports show how far they are, how they ended, and each file once', async 
   open({ page: 'exports', exports: EXPORTS });
   await expect.poll(rowNames).toEqual(['Boat.mp4', 'Dunes.mp4', 'Boat.mp4']);
   const text = document.body.innerText;
-  for (const part of ['0:15 of 0:30, 2.0× real time', '43%', 'Failed: no room left', '1.2 MB', '0.0 MB']) expect(text).toContain(part);
+  for (const part of ['0:15 of 0:30, 2.0× real time', '0:10 of 1:00, 1.0× real time', '43%', 'Failed: no room left', '1.2 MB', '0.0 MB']) expect(text).toContain(part);
   expect(text).not.toContain('listed twice');
   expect(document.querySelector('[role="progressbar"]')!.ariaValueNow).toBe('50');
 });

@@ -16,7 +16,10 @@ export interface SimpleExportJob {
   /** Frames; a sound-only export counts in percent. */
   frame: number;
   total: number;
+  /** Frames done in a second. */
   fps: number;
+  /** Frames that a second of the film has; absent where percent are counted. */
+  rate?: number;
   state: 'running' | 'done' | 'failed' | 'cancelled';
   /** Absent once the job has ended. */
   cancel?: () => void;
