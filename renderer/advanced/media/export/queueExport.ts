@@ -5,8 +5,7 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Film } from '../../../audio/soundMixer';
 import { withCopies } from '../../../media/export/editingCopies';
 import type { FrameRange } from '../../../media/export/filmedFrames';
-import { pictureFiles } from '../../../model/titles/pictures';
-import { lutPathsOf, videoEffectsOf } from '../../../render/files/projectFiles';
+import { otherFilesOf } from '../../../render/files/projectFiles';
 import { host } from '../../core/host/hostAdapter';
 import { exportRenderer } from './exportDrawer';
 import { dropFilm, keepFilm } from './frameServer';
@@ -19,12 +18,9 @@ export interface WantedExport extends Film, FrameRange {
 
 /** Every file that a project and an export are made of. */
 function filesOf(project: Project, { effects: { ruzudodLook, imageOverlay } }: ExportSettings): string[] {
-  const effects = [...videoEffectsOf(project)];
   const files = [
-    project.path, ruzudodLook?.lookFile, imageOverlay?.path,
+    project.path, ruzudodLook?.lookFile, imageOverlay?.path, ...otherFilesOf(project),
     ...Object.values(project.items).flatMap(({ media, proxyPath }) => [media?.path, proxyPath]),
-    ...effects.flatMap(lutPathsOf), ...effects.flatMap(({ masks }) => masks?.map(({ matte }) => matte?.file)),
-    ...Object.values(project.graphics).flatMap(pictureFiles),
   ];
   return [...new Set(files)].filter((file) => file != null && file !== '') as string[];
 }
