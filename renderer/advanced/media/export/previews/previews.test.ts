@@ -76,6 +76,7 @@ test('whatever is seen in a range changes its hash, and nothing else does', () =
     ['caption’s words', ({ captionTracks }) => { captionTracks[0]!.cues[0]!.words = [{ start: 10, duration: 20, text: 'Bye' }]; }],
     ['caption style', (_, { captionStyles }) => { Object.values(captionStyles)[0]!.fontSize++; }],
     ['frame size', ({ settings }) => { settings.frameWidth = 1280; }],
+    ['renderer', (_, { settings }) => { settings.rendererOverride = 'software'; }],
   ];
   const unseen: [string, (sequence: Sequence) => void][] = [
     ['later clip', ({ videoTracks }) => { videoTracks[0]!.clips[1]!.blendMode = 'multiply'; }],
@@ -155,6 +156,20 @@ test('a range is rendered once, shown from its file, and again as soon as it loo
   // Rendered anew in another state, it has another file, and takes the place of what it overlaps.
   change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.blendMode = 'screen'; });
   expect([await renderPreviewsInRange(film().id, 50, 120), ranges(), started[1]!.settings.outputPath === first!.file]).toEqual([70, [[50, 120]], false]);
+});
+
+test('a range that the processor has drawn isn’t shown once the graphics card draws', async () => {
+  const before = getState().prefs;
+  const drawWith = (renderer: 'gpu' | 'software') => { set({ prefs: { ...before, graphics: { ...before.graphics, renderer } } }); };
+  const shown = () => currentRanges(getState().project, film()).length;
+  drawWith('software');
+  await renderPreviewsInRange(film().id, 20, 60);
+  const counts = [shown()];
+  drawWith('gpu');
+  counts.push(shown());
+  drawWith('software');
+  expect([...counts, shown()]).toEqual([1, 0, 1]);
+  set({ prefs: before });
 });
 
 test('what takes the place of a preview takes its file away, as deleting does', async () => {

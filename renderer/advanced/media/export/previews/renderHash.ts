@@ -3,7 +3,9 @@ import type { Project } from '../../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
 import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
+import { effectiveRenderer } from '../../../../model/housekeeping/renderer';
 import { clipEnd } from '../../../../model/timeline/lookup';
+import { getState } from '../../../core/store/store';
 
 /** FNV-1a over the text's 16-bit units, as eight hexadecimal digits. */
 export function renderHash(text: string): string {
@@ -88,5 +90,11 @@ function contentHash(project: Project, sequence: Sequence, from: number, to: num
   ].join('|'));
 }
 
-/** Tells whether a range of a sequence still looks as it did when it was rendered. */
-export const rangeRenderHash = (project: Project, sequence: Sequence, from: number, to: number): string => contentHash(project, sequence, from, to, []);
+/**
+ * Tells whether a range of a sequence still looks as it did when it was rendered.
+ * The processor leaves out some effects, so what it draws isn't shown in place of what the graphics card draws.
+ */
+export function rangeRenderHash(project: Project, sequence: Sequence, from: number, to: number): string {
+  const hash = contentHash(project, sequence, from, to, []);
+  return effectiveRenderer(project.settings, getState().prefs) === 'software' ? renderHash(`${hash} software`) : hash;
+}

@@ -1,5 +1,7 @@
 import type { Project } from '../../../../../src/core/model/project';
 import type { RenderedRange, Sequence } from '../../../../../src/core/model/sequence';
+import { effectiveRenderer } from '../../../../model/housekeeping/renderer';
+import { getState } from '../../../core/store/store';
 import { rangeRenderHash } from './renderHash';
 
 type Known = Pick<Project, 'items' | 'graphics' | 'captionStyles' | 'sequences'> & { hashes: Map<string, string> };
@@ -14,7 +16,7 @@ function hashOf(project: Project, sequence: Sequence, { start, end }: RenderedRa
     last = { items, graphics, captionStyles, sequences, hashes: new Map() };
     known.set(sequence, last);
   }
-  const key = `${start}-${end}`;
+  const key = `${start}-${end}-${effectiveRenderer(project.settings, getState().prefs)}`;
   const hash = last.hashes.get(key) ?? rangeRenderHash(project, sequence, start, end);
   last.hashes.set(key, hash);
   return hash;
