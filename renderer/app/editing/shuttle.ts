@@ -1,8 +1,8 @@
+import { seconds } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { seek, stopPlayback, togglePlay } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 
-const STEP_MS = 1000 / 30;
 const FASTEST = 4;
 
 /** Frames a step, signed; 1 is normal playback. 0 when nothing runs that these keys began. */
@@ -15,7 +15,12 @@ function halt(): void {
 }
 
 function run(): void {
-  let at = simpleStore.get().playhead;
+  const { project: film, playhead: start } = simpleStore.get();
+  if (!film) {
+    halt();
+    return;
+  }
+  let at = start;
   timer = setInterval(() => {
     const { project, playhead, playing } = simpleStore.get();
     const next = at + speed;
@@ -26,7 +31,7 @@ function run(): void {
     }
     seek(next);
     at = next;
-  }, STEP_MS);
+  }, seconds(seqOf(film), 1) * 1000);
 }
 
 /** The keys J and L: each press in one direction doubles the speed; the first L plays as usual, with sound. */

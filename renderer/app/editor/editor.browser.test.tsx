@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
 import type { AppSettings } from '../../../src/core/model/settings';
+import { rational } from '../../../src/core/time/rational';
 import type { PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
@@ -85,6 +86,17 @@ test('every key does what the list of shortcuts says', async () => {
   await expect.poll(lane).toBe('a 0-100, b 100-200, c 200-300, b 300-400');
   await userEvent.keyboard('{Delete}');
   expect(lane()).toBe('a 0-100, b 100-200, c 200-300');
+});
+
+test('a second is a second in a film from the other editor too', async () => {
+  const project = testFilm(400);
+  seqOf(project).settings.timebase = rational(50);
+  open(project);
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}');
+  expect(simpleStore.get().playhead).toBe(50);
+  document.querySelector<HTMLElement>('.timeline-ruler')!.focus();
+  await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}');
+  expect(simpleStore.get().playhead).toBe(100);
 });
 
 test.each([

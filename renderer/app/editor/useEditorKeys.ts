@@ -1,3 +1,4 @@
+import { frames } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { isTextEntry, useKeys } from '../../ui';
@@ -64,8 +65,8 @@ function withControl(event: KeyboardEvent, actions: EditorActions): boolean {
 }
 
 function alone(event: KeyboardEvent, actions: EditorActions): boolean {
-  const { playhead, selection, crop, snap } = simpleStore.get();
-  const step = event.shiftKey ? 30 : 1;
+  const { project, playhead, selection, crop, snap } = simpleStore.get();
+  const step = event.shiftKey && project ? frames(seqOf(project), 1) : 1;
   switch (event.key.length === 1 ? event.key.toLowerCase() : event.key) {
     case ' ': togglePlay(); return true;
     case 'k': stopShuttle(); return true;

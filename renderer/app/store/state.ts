@@ -42,7 +42,7 @@ export interface SimpleState {
   selection: string[];
   /** The selected cut of the main lane. */
   cut: number | null;
-  /** Whole frames at 30 a second. */
+  /** A whole frame of the film. */
   playhead: number;
   playing: boolean;
   library: 'media' | 'audio' | 'text' | 'transitions' | 'filters';

@@ -68,7 +68,7 @@ export function Ruler({ area, zoom, fps, length, height, children }: PlayheadPro
     const direction = Number(event.key === 'ArrowRight') - Number(event.key === 'ArrowLeft');
     if (!direction || event.ctrlKey || event.altKey || event.metaKey) return;
     event.preventDefault();
-    seek(playhead + direction * (event.shiftKey ? 30 : 1));
+    seek(playhead + direction * (event.shiftKey ? Math.round(fps) : 1));
   };
   return (
     <div

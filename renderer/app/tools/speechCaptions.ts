@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { clipById } from '../../model/simple/clips';
+import { clipById, frames } from '../../model/simple/clips';
 import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { addText } from '../../model/simple/titles/simpleText';
 import { simpleStore } from '../store/simpleStore';
@@ -10,8 +10,8 @@ import { playedFrames, usedSpan } from './sourceSpan';
 
 /** Characters of a caption's line. */
 const LONGEST_LINE = 42;
-/** Frames for which a caption stays where there is room. */
-const SHORTEST = 24;
+/** Seconds for which a caption stays where there is room. */
+const SHORTEST = 0.8;
 
 /** Something said, in seconds of its file. */
 interface Segment {
@@ -33,8 +33,8 @@ export interface MergedCue {
   text: string;
 }
 
-/** Puts cues in order, none over another: those that begin together become one. Short ones stay a little longer. */
-export function mergeCaptionSegments(cues: readonly CaptionCue[]): MergedCue[] {
+/** Puts cues in order, none over another: those that begin together become one. Short ones stay for `shortest` frames. */
+export function mergeCaptionSegments(cues: readonly CaptionCue[], shortest: number): MergedCue[] {
   const kept: CaptionCue[] = [];
   for (const { at, end, text } of [...cues].sort((a, b) => a.at - b.at)) {
     const last = kept.at(-1);
@@ -47,7 +47,7 @@ export function mergeCaptionSegments(cues: readonly CaptionCue[]): MergedCue[] {
   }
   return kept.map(({ at, end, text }, i) => {
     const room = (kept[i + 1]?.at ?? Infinity) - at;
-    return { at, len: Math.max(1, Math.min(room, Math.max(SHORTEST, end - at))), text };
+    return { at, len: Math.max(1, Math.min(room, Math.max(shortest, end - at))), text };
   });
 }
 
@@ -100,7 +100,7 @@ export async function captionsFromSpeech(
   let count = 0;
   if (simpleStore.opening !== opening) return 0;
   simpleStore.commit(t('Add captions'), (draft) => {
-    const cues = mergeCaptionSegments([...heard].flatMap(([id, segments]) => cuesOf(draft, id, segments)));
+    const cues = mergeCaptionSegments([...heard].flatMap(([id, segments]) => cuesOf(draft, id, segments)), frames(seqOf(draft), SHORTEST));
     count = cues.length;
     if (!count) return false;
     const lane = newTextLane(seqOf(draft), t('Captions')).id;

@@ -62,7 +62,7 @@ test.each([
   ['a short one before another', [[30, 90, 'two'], [20, 25, 'one']], [[20, 10, 'one'], [30, 60, 'two']]],
   ['a lone short one', [[5, 6, 'hi']], [[5, 24, 'hi']]],
 ] as [string, [number, number, string][], [number, number, string][]][])('captions: %s', (_, cues, merged) => {
-  expect(mergeCaptionSegments(cues.map(([at, end, text]) => ({ at, end, text })))).toEqual(merged.map(([at, len, text]) => ({ at, len, text })));
+  expect(mergeCaptionSegments(cues.map(([at, end, text]) => ({ at, end, text })), 24)).toEqual(merged.map(([at, len, text]) => ({ at, len, text })));
 });
 
 test('a background is taken out of what the clip shows, and put back', async () => {
