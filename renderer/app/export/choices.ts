@@ -4,10 +4,10 @@ import { safeFileName } from '../../../src/core/project/safeFileName';
 import type { VideoExportOptions } from '../../media/export/exportVideo';
 import { seconds } from '../../model/simple/clips';
 import { filmLength, seqOf } from '../../model/simple/lanes';
-import { FPS, shapeOf } from '../../model/simple/project';
+import { shapeOf } from '../../model/simple/project';
 import type { ExportDestination, ExportFormat, Quality } from './destinations';
 import { EXPORT_DESTINATIONS, EXPORT_FORMATS, QUALITY_BITS } from './destinations';
-import { exportSoundOnly, GIF_RATE, runVideoExport } from './exportFilm';
+import { exportSoundOnly, GIF_RATE, rateOf, runVideoExport } from './exportFilm';
 import type { FrameSize } from './sizes';
 import { exportSize, maxExportHeight, sizeLabel } from './sizes';
 
@@ -50,7 +50,9 @@ export function usualDestination(project: Project): ExportDestination {
   return EXPORT_DESTINATIONS.find((destination) => destination.id === id)!;
 }
 
-const bitrateOf = ({ width, height }: FrameSize, bits: number): number => Math.round(width * height * FPS * bits);
+/** Bits a second. `rate`: frames a second. */
+const bitrateOf = ({ width, height }: FrameSize, bits: number, rate: number): number => Math.round(width * height * rate * bits);
+
 
 export function filmSeconds(project: Project): number {
   const sequence = seqOf(project);
@@ -61,8 +63,8 @@ const gifFrame = (project: Project, size: number): FrameSize => exportSize(proje
 
 export function estimatedBytes(project: Project, { size, quality, format }: ExportChoices): number {
   const bitrate = format === 'gif'
-    ? bitrateOf(gifFrame(project, size), GIF_SIZE) * GIF_RATE / FPS
-    : bitrateOf(exportSize(project, size), QUALITY_BITS[quality]) + SOUND_BITRATE;
+    ? bitrateOf(gifFrame(project, size), GIF_SIZE, GIF_RATE)
+    : bitrateOf(exportSize(project, size), QUALITY_BITS[quality], rateOf(project)) + SOUND_BITRATE;
   return bitrate * filmSeconds(project) / 8;
 }
 
@@ -81,13 +83,13 @@ export function startExport(project: Project, choices: ExportChoices): void {
     void exportSoundOnly(project, `${path}.mp3`, loudness);
   } else if (choices.format === 'gif') {
     const frame = gifFrame(project, choices.size);
-    const options = { container, videoCodec, audioCodec: null, ...frame, videoBitrate: bitrateOf(frame, GIF_BITS) };
+    const options = { container, videoCodec, audioCodec: null, ...frame, videoBitrate: bitrateOf(frame, GIF_BITS, rateOf(project)) };
     void runVideoExport(project, `${path}.gif`, options, `${t('Animated GIF')}, ${sizeLabel(frame)}`);
   } else {
     const frame = exportSize(project, choices.size);
     const options: VideoExportOptions = {
       container, videoCodec, audioCodec: container === 'webm' ? 'opus' : 'aac', ...frame,
-      videoBitrate: bitrateOf(frame, QUALITY_BITS[choices.quality]), loudness,
+      videoBitrate: bitrateOf(frame, QUALITY_BITS[choices.quality], rateOf(project)), loudness,
     };
     void runVideoExport(project, `${path}.${container}`, options, `${choices.destination.name}, ${sizeLabel(frame)}`);
   }

@@ -2,13 +2,16 @@ import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { Project, ShapeId } from '../../../src/core/model/project';
+import { rational } from '../../../src/core/time/rational';
 import { pretendMain } from '../../bridge/testing';
 import { addItem } from '../../model/simple/addItem';
+import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { testItem } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
 import { clearPage, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
+import { estimatedBytes, filmSeconds, settingsFor, usualDestination } from './choices';
 import { ExportDialog } from './ExportDialog';
 import { exportSize } from './sizes';
 
@@ -103,6 +106,16 @@ test.each([
   open(film(shape, lines));
   expect(['Shorts', 'TV and archive'].map((name) => destination(name).element().textContent))
     .toEqual([`Shorts, TikTok, Reels${shorts}`, `TV and archive${archive}`]);
+});
+
+test('every picture of a film gets its bits, however many pass in a second', () => {
+  const bitsAt = (rate: number) => {
+    const project = film('16:9');
+    seqOf(project).settings.timebase = rational(rate);
+    const choices = { ...settingsFor(project, usualDestination(project)), name: '', folder: '', loudness: false };
+    return estimatedBytes(project, choices) * 8 / filmSeconds(project);
+  };
+  expect(bitsAt(60) - bitsAt(30)).toBeCloseTo(1920 * 1080 * 30 * 0.14, -1);
 });
 
 test('the dialog remembers whether the loudness is evened out', async () => {

@@ -17,6 +17,12 @@ const GIF = /\.gif$/i;
 /** Frames a second. */
 export const GIF_RATE = 15;
 
+/** Frames a second of a film. */
+export function rateOf(project: Project): number {
+  const { num, den } = seqOf(project).settings.timebase;
+  return num / den;
+}
+
 /** Does something with decoded pictures of its own: the preview keeps all of its. */
 async function withFrames<Result>(work: (frames: SourceFrameCache) => Promise<Result>): Promise<Result> {
   const frames = new SourceFrameCache(openMediaUrl);
@@ -46,9 +52,8 @@ function filmTo(path: string, project: Project, options: VideoExportOptions, job
  * ended stands in the store.
  */
 export async function runVideoExport(project: Project, target: string, options: VideoExportOptions, label: string): Promise<void> {
-  const sequence = seqOf(project);
-  const { num, den } = sequence.settings.timebase;
-  await runExport({ target, preset: label, total: Math.max(1, filmLength(sequence)), rate: num / den }, async (job) => {
+  const total = Math.max(1, filmLength(seqOf(project)));
+  await runExport({ target, preset: label, total, rate: rateOf(project) }, async (job) => {
     if (!GIF.test(target)) return filmTo(target, project, options, job);
     const { output: film } = await filmTo(await temporaryPath(job, 'movri-gif.webm'), project, options, job);
     job.removeLater(film);
