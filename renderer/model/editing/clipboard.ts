@@ -6,6 +6,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { forkGraphic } from '../simple/titles/shareTitle';
 import { itemOf } from '../time/shownClip';
+import { rippleCaptions } from '../timeline/captionsInStep';
 import { clearRange, shiftMarkers, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
@@ -99,6 +100,9 @@ export const pasteIntoSequence = trackEdit((
     for (const track of new Set(used)) sortClips(track);
     partLinks(sequence, rangesOf(result.created));
   }));
-  if (mode === 'insert') shiftMarkers(sequence, at, length);
+  if (mode === 'insert') {
+    shiftMarkers(sequence, at, length);
+    rippleCaptions(sequence, at, length);
+  }
   return result;
 });

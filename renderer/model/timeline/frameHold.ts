@@ -3,6 +3,7 @@ import type { Clip, FrameHold } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { sourceSpan } from '../time/clipSpeed';
 import { remappedSourceFrame } from '../time/sourceMoment';
+import { rippleCaptions } from './captionsInStep';
 import { pieceOf, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
@@ -109,6 +110,7 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
   keepTransitions(allTracks(sequence), () => {
     const starts = cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true }));
     if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
+    rippleCaptions(sequence, Math.min(...starts.map(({ frame }) => frame)), length);
     for (const { track, left, right, still } of cuts) {
       if (!still) continue;
       const { linkId: _link, ...piece } = pieceOf(left, left.start, clipEnd(left));

@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { rippleCaptions } from './captionsInStep';
 import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
@@ -46,6 +47,7 @@ export const extractInOut = trackEdit((context: EditContext): EditResult => {
     partLinks(sequence, [[from, from]]);
   }));
   shiftMarkers(sequence, to, from - to);
+  rippleCaptions(sequence, to, from - to);
   Object.assign(sequence, { playhead: from, inPoint: null, outPoint: null });
   return result;
 });
@@ -74,6 +76,7 @@ function closeHole(sequence: Sequence, { range, tracks }: Hole): boolean {
   const starts = [...moving].map((track) => ({ track, frame: tracks.includes(track) ? from : closingStart(track, range) }));
   const closed = rippleTracks(sequence, starts, from - to);
   shiftMarkers(sequence, to, closed);
+  rippleCaptions(sequence, to, closed);
   return closed === from - to;
 }
 

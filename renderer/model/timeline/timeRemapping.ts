@@ -10,6 +10,7 @@ import { interpolateKeyframes, isAnimatedParam, setKeyframe } from '../../../src
 import type { Sequence } from '../../../src/core/model/sequence';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
+import { stretchCaptions } from './captionsInStep';
 import { trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -131,9 +132,10 @@ export const applyTimeRemapDuration = trackEdit((
   const clip = group[0]?.clip;
   if (clip?.id !== clipId) return result;
   const change = remappedDuration(clip) - clip.duration;
+  const stretch = [clip.start, clipEnd(clip)] as const;
   const following = withSyncLocked(sequence, group.map((placed) => ({ track: placed.track, frame: clipEnd(placed.clip), fixed: true })));
   keepTransitions(ripple ? allTracks(sequence) : group.map(({ track }) => track), () => {
-    if (ripple && change > 0) rippleTracks(sequence, following, change);
+    let moved = ripple && change > 0 ? rippleTracks(sequence, following, change) : 0;
     const takeLengths = () => {
       takeRampLength(clip);
       for (const { clip: partner } of group.slice(1)) partner.duration = Math.max(1, partner.duration + change);
@@ -144,7 +146,11 @@ export const applyTimeRemapDuration = trackEdit((
     };
     if (group.length > 1) bendTogether(sequence, clip, takeLengths);
     else takeLengths();
-    if (ripple && change < 0 && rippleTracks(sequence, following, change) !== change) result.warnings = [gapStays()];
+    if (ripple && change < 0) {
+      moved = rippleTracks(sequence, following, change);
+      if (moved !== change) result.warnings = [gapStays()];
+    }
+    stretchCaptions(sequence, stretch, moved);
   });
   return result;
 });

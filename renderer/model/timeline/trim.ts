@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { rippleCaptions } from './captionsInStep';
 import { shiftTrack, sortClips, trimTo } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -129,6 +130,10 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
     for (const { track, frame } of moving) shiftTrack(track, frame, shift);
     if (shift > 0) trim();
   });
+  if (followers.length > 0) {
+    const first = Math.min(...starts.map(({ frame }) => frame));
+    rippleCaptions(sequence, closesBehindHead ? first - shift : first, shift);
+  }
   return downstream(edges[0]!, shift);
 }
 

@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import { rippleCaptions } from './captionsInStep';
 import { takeClip } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -62,7 +63,9 @@ export const trimEditToPlayhead = trackEdit((
         return { track, frame: side === 'in' ? clip.start : end, fixed: true };
       });
       if (first === edges[0]) following.push(...others.map((track) => ({ track, frame: closingStart(track, hole), fixed: false })));
-      if (rippleTracks(sequence, following, -Math.abs(delta)) !== -Math.abs(delta)) result.warnings = [gapStays()];
+      const closed = rippleTracks(sequence, following, -Math.abs(delta));
+      if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
+      if (first === edges[0]) rippleCaptions(sequence, hole[1], closed);
     });
     result.removed.push(...gone.map(({ clip }) => clip));
   }

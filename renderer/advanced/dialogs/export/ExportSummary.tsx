@@ -31,12 +31,12 @@ export function ExportSummary({ settings, sequence, range: [start, end] }: Expor
     <aside className="export-summary">
       <h3>{t('Summary')}</h3>
       <p>{formatById(settings.format).label}</p>
-      {hasPicture(settings) && (
+      {hasPicture(settings) ? (
         <>
           <p>{`${settings.width} × ${settings.height}`}</p>
           <p>{t('{value} fps', { value: fixed(settings.frameRate.num / settings.frameRate.den, 3) })}</p>
         </>
-      )}
+      ) : formatById(settings.format).kind !== 'audio' && <p>{t('No picture')}</p>}
       <p>{soundText(settings)}</p>
       <h3>{t('Range')}</h3>
       <p>{timeOf(start)} → {timeOf(end)}</p>

@@ -1,0 +1,57 @@
+import { expect, test } from 'vitest';
+import type { CaptionTrack } from '../../../src/core/model/captions';
+import { insertEdit } from '../editing/sourceEdit';
+import type { EditContext } from './edit';
+import { insertFrameHoldSegments } from './frameHold';
+import { deleteClips, extractInOut, liftInOut } from './removal';
+import { setClipSpeed } from './speed';
+import { addTestItem, testClip, testTimeline } from './testTimeline';
+import { trimClip } from './trim';
+import { trimEditToPlayhead } from './trimToPlayhead';
+
+const CUES = { first: [10, 40], second: [120, 160], third: [220, 260] } as const;
+
+/** Three shots of 100 frames, and a caption in the midst of each. */
+function film(): EditContext {
+  const shot = (id: string, start: number) => testClip(start, start + 100, { id, itemId: 'rushes', inPoint: 100 });
+  const context = testTimeline({ V1: [shot('a', 0), shot('b', 100), shot('c', 200)] });
+  addTestItem(context, { id: 'rushes', kind: 'color-matte', durationFrames: 1000 });
+  const cues = Object.entries(CUES).map(([id, [start, end]]) => ({ id, start, duration: end - start, text: id }));
+  context.sequence.captionTracks = [false, true].map((locked) => ({ id: String(locked), locked, cues }) as unknown as CaptionTrack);
+  return context;
+}
+
+const shown = ({ sequence }: EditContext, track: number) =>
+  Object.fromEntries(sequence.captionTracks[track]!.cues.map(({ id, start, duration }) => [id, [start, start + duration]]));
+
+test.each<[name: string, edit: (context: EditContext) => unknown, after: Record<string, readonly number[]>]>([
+  ['an intro comes in', (context) => insertEdit(context, { itemId: 'rushes', inPoint: 0, outPoint: 50, takeVideo: true, takeAudio: false }, { at: 0 }),
+    { first: [60, 90], second: [170, 210], third: [270, 310] }],
+  ['a shot goes', (context) => deleteClips(context, ['b'], true), { first: [10, 40], third: [120, 160] }],
+  ['a shot goes and leaves a gap', (context) => deleteClips(context, ['b'], false), CUES],
+  ['a marked range goes', (context) => {
+    Object.assign(context.sequence, { inPoint: 30, outPoint: 130 });
+    extractInOut(context);
+  }, { first: [10, 30], second: [30, 60], third: [120, 160] }],
+  ['a marked range is lifted', (context) => {
+    Object.assign(context.sequence, { inPoint: 30, outPoint: 130 });
+    liftInOut(context);
+  }, CUES],
+  ['a tail is shortened', (context) => trimClip(context, { clipId: 'a', side: 'out', delta: -70, kind: 'ripple' }), { first: [10, 30], second: [50, 90], third: [150, 190] }],
+  ['a tail grows', (context) => trimClip(context, { clipId: 'a', side: 'out', delta: 20, kind: 'ripple' }), { first: [10, 40], second: [140, 180], third: [240, 280] }],
+  ['a head is shortened', (context) => trimClip(context, { clipId: 'b', side: 'in', delta: 30, kind: 'ripple' }), { first: [10, 40], second: [100, 130], third: [190, 230] }],
+  ['a head is cut off at the playhead', (context) => {
+    context.sequence.playhead = 110;
+    trimEditToPlayhead(context, 'previous');
+  }, { first: [10, 40], second: [110, 150], third: [210, 250] }],
+  ['a cut rolls', (context) => trimClip(context, { clipId: 'a', side: 'out', delta: 20, kind: 'rolling' }), CUES],
+  ['a shot plays at double speed', (context) => setClipSpeed(context, ['b'], { speed: 2, rippleTrailing: true }), { first: [10, 40], second: [110, 130], third: [170, 210] }],
+  ['a picture is held', (context) => {
+    context.sequence.playhead = 140;
+    insertFrameHoldSegments(context, ['b'], 25);
+  }, { first: [10, 40], second: [120, 160], third: [245, 285] }],
+])('captions stay with what is said under them when %s; locked ones stay', (_, edit, after) => {
+  const context = film();
+  edit(context);
+  expect([shown(context, 0), shown(context, 1)]).toEqual([after, CUES]);
+});

@@ -1,0 +1,42 @@
+import type { CaptionCue, CaptionTrack } from '../../../src/core/model/captions';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { byStart } from './cutting';
+
+/** Where a frame of the film is after an edit. */
+type Place = (frame: number) => number;
+
+function placed(cue: CaptionCue, place: Place, keepsLength: boolean): CaptionCue {
+  const span = ({ start, duration }: { start: number; duration: number }) => {
+    const to = place(start);
+    return { start: to, duration: keepsLength ? duration : place(start + duration) - to };
+  };
+  const now = span(cue);
+  if (now.start === cue.start && now.duration === cue.duration) return cue;
+  return { ...cue, ...now, ...cue.words && { words: cue.words.map((word) => ({ ...word, ...span(word) })).filter(({ duration }) => duration > 0) } };
+}
+
+/** Puts the captions of the open tracks where their moments are now. Those whose moments are gone go with them. */
+function placeCaptions(sequence: Sequence, place: Place, keepsLength = false): void {
+  const onTrack = (track: CaptionTrack): CaptionTrack => {
+    if (track.locked) return track;
+    const cues = track.cues.map((cue) => placed(cue, place, keepsLength)).filter(({ duration }) => duration > 0);
+    return cues.length === track.cues.length && cues.every((cue, i) => cue === track.cues[i]) ? track : { ...track, cues: cues.sort(byStart) };
+  };
+  const tracks = sequence.captionTracks.map(onTrack);
+  if (tracks.some((track, i) => track !== sequence.captionTracks[i])) sequence.captionTracks = tracks;
+}
+
+/**
+ * Lets captions stay with what is said under them when the film from a frame on moves: later, because something came in
+ * before it, or earlier, because the frames before it were taken out.
+ */
+export function rippleCaptions(sequence: Sequence, frame: number, delta: number): void {
+  if (delta > 0) placeCaptions(sequence, (at) => (at < frame ? at : at + delta), true);
+  if (delta < 0) placeCaptions(sequence, (at) => (at >= frame ? at + delta : Math.min(at, frame + delta)));
+}
+
+/** The same when a stretch of the film becomes longer or shorter by its speed. */
+export function stretchCaptions(sequence: Sequence, [from, to]: readonly [start: number, end: number], delta: number): void {
+  const factor = (to - from + delta) / (to - from);
+  if (delta !== 0) placeCaptions(sequence, (at) => (at <= from ? at : at >= to ? at + delta : Math.round(from + (at - from) * factor)));
+}
