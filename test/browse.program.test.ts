@@ -36,7 +36,7 @@ test('films are found on disk, brought into a bin, put on the timeline, given an
   // One that vanished since it was listed is told of, and the others come in.
   rmSync(path.join(films, 'Day 1', 'Gone.mp4'));
   await row('Gone.mp4').click();
-  await row('Sea.mp4').click({ modifiers: ['Shift'] });
+  await row('Sea.mp4').click({ modifiers: ['Control'] });
   await page.getByRole('button', { name: /^Import \(/ }).click();
   await page.getByText('1 file(s) could not be imported.').first().waitFor();
 
@@ -58,7 +58,7 @@ test('films are found on disk, brought into a bin, put on the timeline, given an
   await steps.last().click();
   await page.getByText('Nothing yet').waitFor();
   await tab('Project').click();
-  await page.getByText('This bin is empty').waitFor();
+  await row('Sea.mp4').waitFor({ state: 'detached' });
   for (let n = 0; n < 4; n++) await page.keyboard.press('Control+Shift+z');
   await row('Sea.mp4').waitFor();
 });

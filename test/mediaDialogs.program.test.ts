@@ -82,7 +82,9 @@ test('recordings of one event meet by their sound, on the timeline and as camera
   await page.getByLabel('Camera names').selectOption('Clip Names');
   await confirm(program);
   const cameras = Object.values((await savedFilm(program, ({ sequences }) => Object.keys(sequences).length === 2)).sequences).at(-1)!;
-  expect(cameras.videoTracks.map(({ name, clips }) => [name, clips[0]!.start])).toEqual([['Camera.mp4', 82], ['Web camera.webm', 184], ['Recorder.wav', 0]]);
+  const tracks = (kind: 'videoTracks' | 'audioTracks') => cameras[kind].map(({ name, clips }) => [name, clips[0]!.start]);
+  const filmed = [['Camera.mp4', 82], ['Web camera.webm', 184]];
+  expect([tracks('videoTracks'), tracks('audioTracks')]).toEqual([filmed, [...filmed, ['Recorder.wav', 0]]]);
 });
 
 const RATES = ['24', '25', '50', '30000/1001'];
