@@ -1,7 +1,7 @@
 // `npm test`: the checks, then every test. Arguments go straight to vitest, so that nobody waits for a neighbour's
 // half-written file: `npm test -- --project node time`.
 import { spawnSync } from 'node:child_process';
-import { mkdtempSync, readFileSync, rmSync } from 'node:fs';
+import { existsSync, mkdtempSync, readFileSync, rmSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { checkNode, installPackages, installPrograms, ROOT } from './setup.mjs';
@@ -14,19 +14,20 @@ const orEnd = (status) => { if (status !== 0) process.exit(status); };
 const vitest = (args, env) => start(path.join(ROOT, 'node_modules/.bin/vitest'), ['run', ...args], env);
 
 /**
- * The tests that use the whole program. Four programs at a time are quick, but the machine may be too slow for them: what
- * fails so has the machine to itself once, and fails for good only then.
+ * Runs the tests of some projects. Side by side they are quick, but a busy machine may be too slow for those that wait for
+ * a window: files that fail so have the machine to themselves once, and fail for good only then.
  */
-function testProgram() {
+function testAll(...projects) {
   const folder = mkdtempSync(path.join(tmpdir(), 'movri-tests-'));
   const list = path.join(folder, 'failed.json');
+  const chosen = projects.flatMap((project) => ['--project', project]);
   try {
-    const status = vitest(['--project', 'program'], { FAILED_TESTS: list });
+    const status = vitest(chosen, { FAILED_TESTS: list });
     if (status === 0) return 0;
-    const failed = JSON.parse(readFileSync(list, 'utf8'));
+    const failed = existsSync(list) ? JSON.parse(readFileSync(list, 'utf8')) : [];
     if (failed.length === 0 || failed.length > 4) return status;
     console.warn(`\nOnce more, with the machine to themselves:\n  ${failed.join('\n  ')}\n`);
-    return vitest(['--project', 'program', '--no-file-parallelism', ...failed]);
+    return vitest([...chosen, '--no-file-parallelism', ...failed]);
   } finally {
     rmSync(folder, { recursive: true, force: true });
   }
@@ -37,6 +38,6 @@ if (chosen.length > 0) orEnd(vitest(chosen));
 else {
   orEnd(start(process.execPath, [path.join(ROOT, 'scripts/check.mjs')]));
   // The whole program wants the machine to itself: its tests follow the others.
-  orEnd(vitest(['--project', 'node', '--project', 'page']));
-  orEnd(testProgram());
+  orEnd(testAll('node', 'page'));
+  orEnd(testAll('program'));
 }

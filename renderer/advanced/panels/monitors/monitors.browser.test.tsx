@@ -97,22 +97,24 @@ test('the shuttle keys play backwards, faster and not at all, and the picture fo
   setPlayhead(45);
   await shows(45);
   const rate = () => getState().playback.rate;
-  for (const expected of [-0.5, -1, -2]) {
+  const goesLeftAt = async (expected: number) => {
     await dispatch('playback.shuttleLeft');
     expect(rate()).toBe(expected);
     await expect.element(page.getByText(`${expected}×`, { exact: true })).toBeVisible();
-  }
-  const seen: number[] = [];
-  const end = Date.now() + 10_000;
-  while (getState().playback.playing && Date.now() < end) {
+  };
+  await goesLeftAt(-0.5);
+  // The slower the machine, the fewer pictures; each is earlier in the film than the one before.
+  const seen = new Set<number>();
+  for (const end = Date.now() + 10_000; seen.size < 3 && Date.now() < end;) {
     await new Promise(requestAnimationFrame);
-    seen.push(numberOn(pictureOf('program')!));
+    seen.add(numberOn(pictureOf('program')!));
   }
-  expect([getState().playhead, rate()]).toEqual([0, 0]);
-  // Some pictures on the way down, each later than the one before.
-  const pictures = [...new Set(seen)];
-  expect(pictures.length).toBeGreaterThan(3);
-  expect(pictures).toEqual([...pictures].sort((a, b) => b - a));
+  expect([...seen]).toEqual([...seen].sort((a, b) => b - a));
+  expect(seen.size).toBe(3);
+  await goesLeftAt(-1);
+  await goesLeftAt(-2);
+  await expect.poll(() => [getState().playback.playing, getState().playhead, rate()]).toEqual([false, 0, 0]);
+  await shows(0);
   for (const expected of [0.5, 1, 2, 4, 8, 16, 16]) {
     await dispatch('playback.shuttleRight');
     expect(rate()).toBe(expected);
