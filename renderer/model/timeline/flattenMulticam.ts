@@ -98,14 +98,16 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
   return clip;
 }
 
+/** Ordinary clips of the cameras that a multi-camera clip shows, one after the other. */
+export const cameraClips = (project: Project, sequence: Sequence, clip: Clip): Clip[] =>
+  takesOf(project, sequence, clip).map((take) => clipOfTake(sequence, clip, take));
+
 /** Replaces a multi-camera clip by ordinary clips of the cameras that it shows. */
 export function flattenMulticam(context: EditContext, clipId: string): EditResult {
   const placed = placedClip(context.sequence, clipId);
   if (!placed?.clip.multicam || placed.track.locked) return editResult(t('Flatten'));
   const { track } = placed;
-  const sequence = forReading(context.sequence);
-  const clip = forReading(placed.clip);
-  const created = takesOf(forReading(context.project), sequence, clip).map((take) => clipOfTake(sequence, clip, take));
+  const created = cameraClips(forReading(context.project), forReading(context.sequence), forReading(placed.clip));
   // The first one keeps the link to the sound.
   const [first = [], ...others] = created;
   track.clips = track.clips.flatMap((other) => (other.id === clipId ? first : other));

@@ -37,8 +37,8 @@ export class FileItems {
 
   constructor(project: Project, private readonly timebase: Rational) {
     this.items = forReading(project.items);
-    // Of several with the same file the first counts.
-    const known = Object.values(this.items).toReversed();
+    // Of several with the same file the first counts. A merged clip counts time and sounds of its own.
+    const known = Object.values(this.items).filter(({ kind }) => kind !== 'merged').toReversed();
     this.byPath = new Map(known.flatMap((item) => (item.media ? [[item.media.path, item]] : [])));
   }
 
