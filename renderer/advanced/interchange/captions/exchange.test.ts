@@ -2,6 +2,7 @@ import { expect, test } from 'vitest';
 import type { CaptionCue } from '../../../../src/core/model/captions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { convertFrames, rational, secondsToFrames } from '../../../../src/core/time/rational';
+import { readMcc, writeMcc } from './mcc';
 import { readTtml } from './readTtml';
 import { readScc, writeScc } from './scc';
 import { readSrt, writeSrt } from './subRip';
@@ -102,6 +103,16 @@ test.each([
   const written = writeScc([cueOf([300, 400, text])], NTSC);
   expect(strictScc(written)[0]!.text.split('\n').map((row) => row.trim()).join('\n')).toBe(rows);
   expect(readScc(written, NTSC).map(placed)).toEqual([[300, 400, rows]]);
+});
+
+test('a caption that says more than a television has rows for comes in parts', () => {
+  const said = Array.from({ length: 28 }, (_, i) => `WORD${i}`);
+  const cues = [cueOf([300, 500, said.join(' ')]), cueOf([600, 700, 'Next'])];
+  const written = writeScc(cues, NTSC);
+  expect(readScc(written, NTSC).map(placed).map(([start, end]) => [start, end])).toEqual([[300, 400], [400, 500], [600, 700]]);
+  const seen = strictScc(written).map(({ text }) => text.split(/\s+/));
+  expect(seen.flat().filter(Boolean)).toEqual([...said, 'NEXT']);
+  expect(readMcc(writeMcc(cues, NTSC), NTSC).map(({ start }) => start)).toEqual([300, 400, 600]);
 });
 
 test.each([...RATES.filter((rate) => rate !== PAL), rational(30)])('FFmpeg sees captions for television on time, at %o', (rate) => {

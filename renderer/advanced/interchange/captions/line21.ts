@@ -1,3 +1,4 @@
+import type { CaptionCue } from '../../../../src/core/model/captions';
 import { wrapCaptionText } from './lineRules';
 
 /**
@@ -76,20 +77,31 @@ function textCodes(characters: readonly string[]): number[] {
 }
 
 /** What is written to each row: all in one where it fits, else the caption's own lines, each wrapped between its words. */
-function rowsFor(text: string): string[][] {
+function rowsFor(text: string): string[] {
   // Every receiver has the plain apostrophe.
   const capitals = text.normalize().replaceAll('’', "'").toUpperCase();
-  const whole = [...capitals.replaceAll('\n', ' ')];
-  if (whole.length <= COLUMNS) return [whole];
+  const whole = capitals.replaceAll('\n', ' ');
+  if ([...whole].length <= COLUMNS) return [whole];
   const wrapped = (lines: readonly string[]) => lines.flatMap((line) => wrapCaptionText(line, COLUMNS, Infinity).split('\n'))
     .flatMap((row) => row.match(ROW_PIECES) ?? []);
   const own = wrapped(capitals.split('\n'));
-  return (own.length > ROWS.length ? wrapped([whole.join('')]) : own).slice(0, ROWS.length).map((row) => [...row]);
+  return own.length > ROWS.length ? wrapped([whole]) : own;
 }
 
-/** Loads a caption in capitals, and shows it. Each word is written as four hexadecimal digits. */
+/** Captions that a television has the rows for. One that says more than fits comes in parts, one after the other. */
+export function inParts(cue: CaptionCue): CaptionCue[] {
+  const rows = rowsFor(cue.text);
+  const count = Math.min(Math.ceil(rows.length / ROWS.length), Math.max(1, cue.duration));
+  if (count <= 1) return [cue];
+  const frameAt = (part: number) => cue.start + Math.round(cue.duration * part / count);
+  const rowAt = (part: number) => Math.round(rows.length * part / count);
+  return Array.from({ length: count }, (_, i) =>
+    ({ ...cue, start: frameAt(i), duration: frameAt(i + 1) - frameAt(i), text: rows.slice(rowAt(i), rowAt(i + 1)).join('\n') }));
+}
+
+/** Loads a caption in capitals, and shows it: see {@link inParts} for long ones. Each word is written as four hexadecimal digits. */
 export function sccCaptionWords(text: string): string[] {
-  const rows = rowsFor(text);
+  const rows = rowsFor(text).slice(0, ROWS.length).map((row) => [...row]);
   const indent = rows.every(({ length }) => length <= COLUMNS - INDENT.columns) ? INDENT.code : 0;
   const codes = rows.flatMap((row, i) => {
     const [first, second] = ROWS.at(i - rows.length)!;

@@ -46,7 +46,7 @@ export class OmfComposition {
     const clips = track.clips.filter(({ enabled }) => enabled);
     const channels = Math.max(1, ...clips.map((clip) => {
       const item = soundItemOf(this.project, clip);
-      return item ? channelsOf(item) : 1;
+      return item ? clip.channelMap?.length || channelsOf(item) : 1;
     }));
     if (clips.some((clip) => this.isAltered(clip))) this.notes.add(t('Clips at another speed went in as they sound.'));
     const { segments, fades } = this.segmentsOf(track, clips);

@@ -114,6 +114,13 @@ test('tracks hold clips, gaps, dissolves, fades and gains, one track for each ch
   expect(omf.references(omf.head, 'HEAD:MediaData').length).toBe(3);
 });
 
+test('channels that lie on tracks of their own stay so', async () => {
+  const { omf } = await written(film({ A1: [[0, 25, { channelMap: [0] }]], A2: [[0, 25, { channelMap: [1] }]], A3: [[0, 25, { channelMap: [1, 0] }]] }));
+  expect(listing(omf)).toEqual({
+    A1: ['music.wav L 48000 from 0'], A2: ['music.wav R 48000 from 0'], 'A3 L': ['music.wav R 48000 from 0'], 'A3 R': ['music.wav L 48000 from 0'],
+  });
+});
+
 /** The largest difference between the samples of a WAV file and others. */
 function farthest(wav: Buffer, expected: Int16Array, from = 0, to = expected.length): number {
   expect([wav.toString('latin1', 0, 4), wav.readUInt32LE(24), wav.readUInt32LE(40)]).toEqual(['RIFF', RATE, wav.length - 44]);
