@@ -151,6 +151,12 @@ test('an item has one master mob, with a slot for its picture and for each chann
   expect(gained!.get('Operation')).toEqual(auidToBytes(aafDefinitions.MonoAudioGain.auid));
 });
 
+test('channels on tracks of their own come back so, and whole sound comes back whole', () => {
+  const { project, sequence } = film({ V1: [], A1: [[0, 50, { channelMap: [1] }], [50, 80]], A2: [[0, 50, { channelMap: [0] }]] });
+  const { sequence: back } = readAaf(project, writeAaf(project, sequence, IDENTIFICATION).bytes);
+  expect(back.audioTracks.map(({ clips }) => clips.map(({ channelMap }) => channelMap))).toEqual([[[1], undefined], [[0]]]);
+});
+
 test('media interpreted at another rate goes out as it was recorded, and comes back interpreted', () => {
   const timeline = film({ V1: [[0, 50, { inPoint: 100 }]] }, 25);
   const item = timeline.project.items['camera 1.mov']!;

@@ -91,6 +91,16 @@ test.each([
   expect(JSON.stringify(project)).toBe(before);
 });
 
+test('a picture is linked to the sound of its file beneath it', () => {
+  const [picture, sound, other] = [clipOf(range(0, 50)), clipOf(range(0, 50)), clipOf(range(3, 50))];
+  const track = (kind: string, ...children: unknown[]) => ({ OTIO_SCHEMA: 'Track.1', kind, children });
+  const tracks = [track('Video', picture), track('Audio', sound), track('Audio', other)];
+  const { sequence } = readOtio(createProject(), JSON.stringify({ OTIO_SCHEMA: 'Timeline.1', tracks: { OTIO_SCHEMA: 'Stack.1', children: tracks } }));
+  const [linked, its, unlinked] = allTracks(sequence).map(({ clips }) => clips[0]!.linkId);
+  expect([linked, unlinked]).toEqual([expect.any(String), undefined]);
+  expect(its).toBe(linked);
+});
+
 test('of foreign effects only known ones come in, with all that they need', () => {
   const effects = [{ id: 'a', effectId: 'gaussian-blur', params: { blurriness: 7 } }, { id: 'b', effectId: 'from-elsewhere', params: {} }];
   const { sequence } = readOtio(createProject(), timelineOf(clipOf(range(0, 5), { metadata: { movri: { effects } } })));
@@ -131,6 +141,7 @@ test.each([[25, 1], [30_000, 1001], [24, 1]])('a timeline comes back as it went 
       return testClip(start, end, { ...fields, kind: 'video', name: `Clip ${i}`, linkId: `link ${i}`, enabled: i % 3 > 0, ...inFraction && { inFraction } });
     });
     track[0]!.effects = [createEffectInstance(effectById('gaussian-blur')!)];
+    Object.assign(track[0]!, { gainDb: -6, channelMap: [1], blendMode: 'screen', frameScaling: 'fill-frame' });
     track[0]!.markers = [createMarker({ name: 'Look', comment: 'here', start: 3, duration: 2 })];
     const context = testTimeline({ V1: track, A1: [] });
     const { project, sequence } = context;

@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import type { Transition } from '../../../../src/core/model/transitions';
 import { audioSampleRate, effects, frameSide, params } from '../../../../src/core/project/damage';
@@ -35,8 +36,11 @@ export interface OtioReference {
   available_range?: Maybe<OtioRange>;
 }
 
+/** What else a clip of ours has that other programs have no place for. */
+export type OurClipFields = Partial<Pick<Clip, 'gainDb' | 'channelMap' | 'blendMode' | 'frameScaling'>>;
+
 /** What only this program knows of a clip or a transition. */
-export interface OurMetadata {
+export interface OurMetadata extends OurClipFields {
   itemId?: Maybe<string>;
   linkId?: Maybe<string>;
   effects?: Maybe<EffectInstance[]>;
@@ -94,7 +98,7 @@ const common = { name: text, enabled: flag, markers };
 
 const clipFields = record({}, {
   ...common, source_range: range, media_reference: reference, media_references: mapOf(maybe(reference)), active_media_reference_key: text,
-  effects: list(record({ OTIO_SCHEMA: text }, { time_scalar: number })), metadata: ours(record({}, { ...each(text, 'itemId linkId'), effects })),
+  effects: list(record({ OTIO_SCHEMA: text }, { time_scalar: number })), metadata: ours(record({}, { ...each(text, 'itemId linkId blendMode frameScaling'), gainDb: number, channelMap: list(number), effects })),
 });
 const clip: Shape = (stored) => clipFields(stored) ?? (clipRange(stored as OtioItem) ? null : 'source_range');
 const transition = record(each(length, 'in_offset out_offset'), { metadata: ours(record({}, { effectId: text, params })) });

@@ -139,7 +139,7 @@ class TimelineReader {
       return undefined;
     }
     const { available_range: available, name, target_url: url } = reference;
-    const { itemId, linkId, effects } = source.metadata?.movri ?? {};
+    const { itemId, linkId, effects, gainDb, channelMap, blendMode, frameScaling } = source.metadata?.movri ?? {};
     const item = this.files.itemOf({
       path: fileUrlToPath(url),
       name: name || source.name || undefined,
@@ -160,7 +160,7 @@ class TimelineReader {
       enabled: source.enabled !== false,
       speed: { ...defaultClipSpeed(), rate: Math.abs(speed) / pace, reverse: speed < 0 },
       effects: knownEffects(effects ?? []),
-      ...linkId && { linkId },
+      ...linkId && { linkId }, ...gainDb && { gainDb }, ...channelMap && { channelMap }, ...blendMode && { blendMode }, ...frameScaling && { frameScaling },
     });
     setSourceStart(clip, Math.max(0, inPoint));
     if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);

@@ -9,6 +9,7 @@ import { allTracks, clipEnd } from '../../../model/timeline/lookup';
 import { clipsInARow } from '../shared/clipsInARow';
 import { itemSequenceFrames } from '../shared/fileLength';
 import { pathToFileUrl } from '../shared/fileUrl';
+import type { OurClipFields } from './otioFile';
 
 export const otioRationalTime = (value: number, rate: number) => ({ OTIO_SCHEMA: 'RationalTime.1', rate, value });
 
@@ -20,6 +21,10 @@ function spanOf(duration: number, speed: number): number {
   const whole = Math.round(duration * speed);
   return Math.round(whole / speed) === duration ? whole : duration * speed;
 }
+
+const furtherFields = ({ gainDb, channelMap, blendMode, frameScaling }: Clip): OurClipFields => ({
+  ...gainDb !== 0 && { gainDb }, ...channelMap && { channelMap }, ...blendMode !== 'normal' && { blendMode }, ...frameScaling && { frameScaling },
+});
 
 /** Writes the objects of a timeline, all times at the sequence's rate. */
 class TimelineWriter {
@@ -117,7 +122,7 @@ class TimelineWriter {
       active_media_reference_key: 'DEFAULT_MEDIA',
       effects: isRetimed ? [warp] : [],
       markers: (clip.markers ?? []).map((marker) => this.marker(marker)),
-      metadata: { movri: { itemId: clip.itemId ?? null, linkId: clip.linkId ?? null, effects: clip.effects } },
+      metadata: { movri: { itemId: clip.itemId ?? null, linkId: clip.linkId ?? null, effects: clip.effects, ...furtherFields(clip) } },
     };
   }
 

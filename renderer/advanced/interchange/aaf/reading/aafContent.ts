@@ -38,6 +38,8 @@ export function componentsOf(slot: AafObject): readonly AafObject[] {
 export interface SourceFile {
   path: string;
   name: string;
+  /** The file's channel of sound, from 1, where its mob counts them. */
+  channel?: number;
   /** StartTimes on the way to the file, each at the rate of its slot. */
   starts: { frames: number; rate: Rational | undefined }[];
 }
@@ -101,7 +103,8 @@ export class AafContent {
     const slot = slots.find((other) => numberOf(other, 'SlotID') === slotId) ?? slots[0];
     const inner = slot && componentsOf(slot).map(clipInside).find((component) => component !== undefined);
     const file = inner && this.fileOf(inner, rateOf(slot), depth + 1);
-    return file && { path: file.path, name: name || file.name, starts: [...starts, ...file.starts] };
+    if (!file) return undefined;
+    return { path: file.path, name: name || file.name, channel: file.channel ?? numberOf(slot, 'PhysicalTrackNumber'), starts: [...starts, ...file.starts] };
   }
 }
 

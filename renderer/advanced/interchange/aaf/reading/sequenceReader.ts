@@ -50,6 +50,8 @@ export class SequenceReader {
   readonly skipped = new Set<string>();
   private readonly slots: readonly AafObject[];
   private readonly timebase: Rational;
+  /** Of sound, as its file counts them. */
+  private readonly channels = new Map<Clip, number | undefined>();
   private readonly note = (text: string): void => void this.skipped.add(text);
 
   constructor(project: Project, private readonly content: AafContent, private readonly composition: AafObject) {
@@ -70,6 +72,7 @@ export class SequenceReader {
     );
     for (const [i, slot] of video.entries()) this.fill(sequence.videoTracks[i]!, slot);
     for (const [i, slot] of audio.entries()) this.fill(sequence.audioTracks[i]!, slot);
+    this.separateChannels();
     sequence.markers = this.slots.flatMap((slot) => this.markersOf(slot)).sort((a, b) => a.start - b.start);
     return sequence;
   }
@@ -115,8 +118,22 @@ export class SequenceReader {
       speed: { ...defaultClipSpeed(), rate: Math.abs(speed) / pace, reverse: speed < 0 },
     });
     if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);
+    if (kind === 'audio') this.channels.set(clip, file.channel);
     if (kind === 'audio' && Math.abs(gainDb) > AUDIBLE_DB) clip.gainDb = Math.round(gainDb * 100) / 100;
     return clip;
+  }
+
+  /** Each track holds one channel. Only where another is heard beside it does a clip not stand for all of its file's sound. */
+  private separateChannels(): void {
+    const atPlaces = new Map<string, Clip[]>();
+    for (const clip of this.channels.keys()) {
+      const place = [clip.itemId, clip.start, clip.inPoint].join();
+      atPlaces.set(place, [...atPlaces.get(place) ?? [], clip]);
+    }
+    for (const clips of atPlaces.values()) {
+      if (new Set(clips.map((clip) => this.channels.get(clip))).size < 2) continue;
+      for (const clip of clips) clip.channelMap = [Math.max(1, this.channels.get(clip) ?? 1) - 1];
+    }
   }
 
   private transitionOf(span: SlotTransition, rate: Rational, track: Track): Transition | undefined {
