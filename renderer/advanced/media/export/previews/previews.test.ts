@@ -14,6 +14,7 @@ import { pretendMain } from '../../../../bridge/testing';
 import { previewFileForFrame } from '../../../../media/frames/shot';
 import { addTestItem, testClip, testTimeline } from '../../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../../model/timeline/transitions';
+import { createMask } from '../../../../render/masks/mask';
 import { createHostAdapter } from '../../../core/host/hostAdapter';
 import { activeSequence, mutate, replaceProject, touchProject, undo } from '../../../core/store/edits';
 import { getState, set } from '../../../core/store/store';
@@ -108,6 +109,18 @@ test('whatever is set of a transition changes the range that shows it, and so do
   }
   change(({ videoTracks }) => { videoTracks[0]!.clips[1]!.inPoint = 10; });
   expect(hash()).not.toBe(before);
+});
+
+test('the mask of an effect that all clips of an item share changes what shows one of them', () => {
+  change((sequence, project) => {
+    addTestItem({ project, sequence }, { id: 'shot', masterEffects: [createEffectInstance(effectById('tint')!)] });
+    sequence.videoTracks[0]!.clips[0]!.itemId = 'shot';
+  });
+  const before = hash();
+  change((_, { items }) => { items.shot!.masterEffects![0]!.masks = [createMask('ellipse')]; });
+  const masked = hash();
+  change((_, { items }) => { items.shot!.masterEffects![0]!.masks![0]!.feather = 40; });
+  expect(new Set([before, masked, hash()]).size).toBe(3);
 });
 
 test('another file in the place of one that a range shows changes that range', () => {

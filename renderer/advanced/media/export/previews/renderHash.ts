@@ -26,7 +26,9 @@ export function clipRenderIdentity({ items, graphics }: Project, clip: Clip): st
     clip.inFraction, clip.rampPart, clip.effects.map(({ effectId, enabled: isOn, params, masks }) => textOf(effectId, isOn, params, masks)),
     // By its size a file tells that another was put in its place.
     item?.media?.path, item?.media?.sizeBytes, item?.proxyPath, item?.interpret, item?.color,
-    item?.masterEffects?.map(({ effectId, enabled: isOn, params }) => textOf(effectId, isOn, params)), graphics[item?.graphicId ?? ''],
+    // The hashes in stored projects have no place for masks where there are none.
+    item?.masterEffects?.map(({ effectId, enabled: isOn, params, masks = [] }) => textOf(effectId, isOn, params, ...masks.length > 0 ? [masks] : [])),
+    graphics[item?.graphicId ?? ''],
   );
 }
 
