@@ -1,4 +1,4 @@
-import { clamp01 } from './shaderMath';
+import { clamp01, mix } from './shaderMath';
 
 /** Control points x0, y0, x1, y1, … in the unit square, ascending in x. */
 export type CurvePoints = readonly number[];
@@ -43,6 +43,14 @@ export function sampleCurve(points: CurvePoints, x: number): number {
   const y = (2 * s3 - 3 * s2 + 1) * py(left) + (s3 - 2 * s2 + s) * width * leftSlope
     + (3 * s2 - 2 * s3) * py(right) + (s3 - s2) * width * rightSlope;
   return clamp01(y);
+}
+
+const placesOf = (points: CurvePoints): number[] => points.filter((_, index) => index % 2 === 0);
+
+/** A curve on its way to one with other points: it has those of both, each at its height between the two. */
+export function blendCurves(from: CurvePoints, to: CurvePoints, share: number): number[] {
+  const places = new Set([...placesOf(from), ...placesOf(to)].sort((a, b) => a - b));
+  return Array.from(places, (x) => [x, mix(sampleCurve(from, x), sampleCurve(to, x), share)]).flat();
 }
 
 /** The curve at `count` (2 or more) evenly spaced places from 0 to 1. */

@@ -23,6 +23,8 @@ test.each<[string, Keyframe[], number, ParamValue | undefined]>([
   ['hold ends at the next', [key(0, 0, 'hold'), key(10, 100)], 10, 100],
   ['points', [key(0, [0, 0]), key(10, [10, 20])], 5, [5, 10]],
   ['a shorter list', [key(0, [0, 0, 0]), key(10, [10])], 5, [5, 0, 0]],
+  ['a curve that gains a point', [key(0, [0, 0, 1, 1]), key(10, [0, 0, 0.5, 0.7, 1, 1])], 5, [0, 0, 0.5, 0.6, 1, 1]],
+  ['a curve that loses its point', [key(0, [0, 0, 0.5, 0.7, 1, 1]), key(10, [0, 0, 1, 1])], 5, [0, 0, 0.5, 0.6, 1, 1]],
   ['a number and a list', [key(0, 0), key(10, [10, 20])], 5, 5],
   ['colours', [key(0, '#ff0010'), key(10, '#0080FF')], 5, '#804088'],
   ['other texts', [key(0, 'left'), key(10, 'right')], 9, 'left'],

@@ -1,3 +1,4 @@
+import { blendCurves } from '../color/curves';
 import type { AnimatedParam, Interpolation, Keyframe, ParamValue, StoredParam } from './animation';
 import { countUpTo } from './bisect';
 
@@ -88,11 +89,16 @@ function blendColors(a: string, b: string, share: number): string {
   return `#${channels.join('')}`;
 }
 
+/** Only curves are lists of pairs that grow longer or shorter. */
+const areCurves = (a: number[], b: number[]): boolean =>
+  a.length !== b.length && [a, b].every(({ length }) => length >= 4 && length % 2 === 0);
+
 /** Numbers, lists and colours pass over into each other; other texts and booleans hold the first value. */
 function blendValues(a: ParamValue, b: ParamValue, share: number): ParamValue {
   if (typeof a === 'string' && typeof b === 'string' && COLOR.test(a) && COLOR.test(b)) return blendColors(a, b, share);
   const target = typeof b === 'number' ? [b] : b;
   if (!Array.isArray(target)) return a;
+  if (Array.isArray(a) && areCurves(a, target)) return blendCurves(a, target, share);
   const blend = (from: number, k: number) => from + ((target[k] ?? from) - from) * share;
   if (Array.isArray(a)) return a.map(blend);
   return typeof a === 'number' ? blend(a, 0) : a;
