@@ -122,6 +122,13 @@ test.each<[string, number, Partial<Clip>]>([
   }
 });
 
+test('a clip’s echoes are heard until they have died away', async () => {
+  const film = filmOf([[{ itemId: 'click', duration: 900, effects: [effect('delay', { feedback: 90 })] }]]);
+  // The 44th, after 22.05 s.
+  const sound = await mixer.render(film, 661, 1);
+  expect(peakOf(sound!.channels[0]!)).toBeCloseTo(0.5 * 0.9 ** 43, 5);
+});
+
 const ramp = () => effect('time-remapping', { speed: moving([0, 100], [150, 200]) }, { fixed: true });
 
 test.each<[string, Partial<Clip>]>([

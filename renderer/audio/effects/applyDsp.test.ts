@@ -93,6 +93,16 @@ test('the middle settings of the multiband compressor rule two bands', () => {
   expect(response('multiband-compressor', params, 30)).toBeGreaterThan(-2);
 });
 
+test('bands that are lifted or lowered leave no hole where they meet', () => {
+  const thresholds = { lowThreshold: 0, midThreshold: 0, highThreshold: 0, limiter: 0 };
+  for (const lowGain of [-12, 5]) {
+    const levels = [30, 60, 100, 120, 150, 250, 600].map((hz) => response('multiband-compressor', { ...thresholds, lowGain }, hz) / lowGain);
+    expect(levels[0]).toBeCloseTo(1, 1);
+    expect(levels.at(-1)).toBeCloseTo(0, 1);
+    expect(levels).toEqual(levels.toSorted((a, b) => b - a));
+  }
+});
+
 test('a surround reverb fills in what it does not define', () => {
   const params = { size: 60, decay: 50, wet: 25, centerLevel: 50, lfeLevel: 0 };
   const sound = applyDsp('reverb', params, stereo());

@@ -1,6 +1,6 @@
 import { reverbSeconds } from '../kernels/reverb';
 import type { EffectChainEntry } from '../types';
-import { ParamReader } from './params';
+import { isMoving, ParamReader } from './params';
 
 /** Seconds of sound around an instant that shape what an effect makes of it. */
 export interface Reach {
@@ -8,8 +8,10 @@ export interface Reach {
   after: number;
 }
 
-/** No effect is given more. What an echo or a room still does after this is too quiet to join badly. */
+/** No effect is given more, but for clips' own echoes. What a room still does after this is too quiet to join badly. */
 export const LONGEST_REACH = 6;
+/** Echoes of a high feedback are heard for minutes. They take next to no time to work out. */
+const LONGEST_ECHO = 120;
 
 const past = (before: number): Reach => ({ before, after: 0 });
 
@@ -31,7 +33,7 @@ const REACHES: Record<string, (params: ParamReader) => Reach> = {
   'tube-compressor': (params) => settled(params.number('release', 120)),
   dynamics: (params) => settled(Math.max(params.number('compRelease', 100), params.number('gateRelease', 100))),
   limiter: (params) => ({ ...settled(params.number('release', 100)), after: params.number('lookAhead', 7) / 1000 }),
-  'multiband-compressor': () => settled(120),
+  'multiband-compressor': () => ({ ...settled(120), after: 0.1 }),
   delay: (params) => echoes(params.number('delay', 0.5), params.share('feedback', 20)),
   'analog-delay': (params) => echoes(params.number('delay', 300) / 1000 * 1.2, params.share('feedback', 30)),
   chorus: (params) => echoes(params.number('delay', 20) / 1000 * 4, params.share('feedback', 0)),
@@ -76,4 +78,13 @@ export function reachOfChain(chain: readonly EffectChainEntry[]): Reach {
     before: Math.min(LONGEST_REACH, reaches.reduce((sum, { before }) => sum + before, 0)),
     after: reaches.reduce((sum, { after }) => sum + after, 0),
   };
+}
+
+/** Of effects that one clip has to itself: it is worked out from long before, where echoes are still heard. */
+export function reachOfClip(chain: readonly EffectChainEntry[]): Reach {
+  const reach = reachOfChain(chain);
+  // Settings that move are worked out anew every few frames, each from its own past: that would take too long.
+  const echoes = chain.filter(({ dsp, params }) => dsp.endsWith('delay') && !Object.values(params).some(isMoving));
+  const longest = echoes.map(({ dsp, params }) => REACHES[dsp]?.(new ParamReader(params)).before ?? 0);
+  return { ...reach, before: Math.max(reach.before, Math.min(LONGEST_ECHO, Math.max(0, ...longest))) };
 }

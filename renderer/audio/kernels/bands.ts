@@ -1,7 +1,11 @@
 import { biquadCoefficients, FLAT_Q, runBiquad } from './biquad';
 import { addScaled } from './levels';
 
-/** Splits a sound at the given frequencies, lowest band first. The bands add up to the input. */
+/**
+ * Splits a sound at the given frequencies, lowest band first. The bands add up to the input. Each filter runs forwards and
+ * backwards, so that no band is later than another: around a crossover, where two carry the same sound, they would cancel
+ * each other as soon as their levels differ.
+ */
 export function splitBands(samples: Float32Array, sampleRate: number, frequencies: readonly number[]): Float32Array[] {
   const bands: Float32Array[] = [];
   let rest = samples.slice();
@@ -9,7 +13,8 @@ export function splitBands(samples: Float32Array, sampleRate: number, frequencie
     const lowpass = biquadCoefficients('lowpass', frequency, FLAT_Q, sampleRate);
     const band = rest.slice();
     runBiquad(band, lowpass);
-    runBiquad(band, lowpass);
+    runBiquad(band.reverse(), lowpass);
+    band.reverse();
     bands.push(band);
     rest = rest.map((sample, i) => sample - band[i]!);
   }

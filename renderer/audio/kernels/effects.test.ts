@@ -54,6 +54,21 @@ test('a room answers after the pre-delay and its first echo line', () => {
   expect(difference(dry[0]!, noise(500).map((sample) => sample / 2))).toBe(0);
 });
 
+const energy = (samples: Float32Array) => samples.reduce((sum, sample) => sum + sample * sample, 0);
+
+test('a room without width is as loud on the right as on the left', () => {
+  const levelsAt = (width: number) => {
+    const channels = [noise(24_000, 0.3), noise(24_000, 0.3)];
+    reverb(channels, 48_000, { ...ROOM, width });
+    return [energy(channels[0]!), energy(channels[1]!), difference(channels[0]!, channels[1]!)];
+  };
+  const [left, right, between] = levelsAt(0);
+  expect([right, between]).toEqual([left, 0]);
+  const [wideLeft = 0, wideRight = 0, apart] = levelsAt(0.5);
+  expect(wideRight / wideLeft).toBeGreaterThan(0.8);
+  expect(apart).toBeGreaterThan(0.01);
+});
+
 test('early reflections come before the room', () => {
   const channels = [impulse(4800)];
   reverb(channels, 48_000, { ...ROOM, preDelayMs: 0, earlyReflections: 1 });

@@ -1,3 +1,5 @@
+import { widen } from './colour';
+
 export interface ReverbSettings {
   /** 0 to 1, like every share here. */
   roomSize: number;
@@ -5,7 +7,7 @@ export interface ReverbSettings {
   /** Gains of the room and of the sound itself. */
   wet: number;
   dry: number;
-  /** Gain of the room on every channel but the first. */
+  /** 0: the room sounds alike on the left and the right, 1: as wide as it is. */
   width: number;
   preDelayMs: number;
   /** Absent: the room size. */
@@ -30,9 +32,11 @@ const clampShare = (value: number, highest = 1): number => Math.min(highest, Mat
 /** Puts a sound into a room: parallel echo lines, then all-pass lines that blur them. */
 export function reverb(channels: Float32Array[], sampleRate: number, settings: ReverbSettings): void {
   const { wet, dry, width, channelLevels } = settings;
+  const rooms = channels.map((samples, channel) => roomSound(samples, sampleRate, settings, channel));
+  widen(rooms, width - 1);
   channels.forEach((samples, channel) => {
-    const room = roomSound(samples, sampleRate, settings, channel);
-    const level = wet * (channelLevels?.[channel] ?? 1) * (channel === 0 ? 1 : width);
+    const room = rooms[channel]!;
+    const level = wet * (channelLevels?.[channel] ?? 1);
     for (let i = 0; i < samples.length; i++) samples[i] = samples[i]! * dry + room[i]! * level;
   });
 }
