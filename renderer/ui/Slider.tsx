@@ -4,7 +4,7 @@ import { classes } from './classes';
 import { useLiveValue } from './liveValue';
 import type { Live, LiveValueProps } from './liveValue';
 import { NumberInput } from './NumberField';
-import type { NumberShape } from './NumberField';
+import type { NumberFieldProps, NumberShape } from './NumberField';
 
 export interface SliderProps extends LiveValueProps<number> {
   label: string;
@@ -62,8 +62,11 @@ function Track({ label, min, max, step = 1, reset, center, disabled, live, ...re
 }
 
 export interface SliderRowProps extends SliderProps {
-  /** Makes the number at the row's end a field that takes typed numbers, as in the advanced editor. */
-  field?: NumberShape;
+  /**
+   * Makes the number at the row's end a field that takes typed numbers, as in the advanced editor. With bounds of its own it
+   * takes more than the slider reaches.
+   */
+  field?: NumberShape & Pick<NumberFieldProps, 'min' | 'max'>;
   /** For a row whose name stands elsewhere. */
   hideLabel?: boolean;
 }

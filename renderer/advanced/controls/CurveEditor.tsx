@@ -13,11 +13,18 @@ export interface CurveEditorProps extends LiveValueProps<CurvePoints> {
   width?: number;
   height?: number;
   channel?: 'master' | 'red' | 'green' | 'blue' | 'hue';
+  /** What a double-click restores. */
+  usual?: CurvePoints;
+  /** Runs straight from point to point. */
+  isStraight?: boolean;
+  /** What the three lines of each direction stand for, from the left and from below. */
+  scale?: Readonly<Record<'across' | 'up', readonly string[]>>;
 }
 
 type Point = readonly [x: number, y: number];
 
 const FLAT: CurvePoints = [0, 0.5, 0.5, 0.5, 1, 0.5];
+const LINES = [0.25, 0.5, 0.75];
 /** How near to a point a press takes it, in the unit square. */
 const REACH = 0.06;
 /** Points never stand above each other. */
@@ -62,7 +69,9 @@ function useTakenPoint(remove: (index: number) => void) {
 }
 
 /** A curve in the unit square. A press adds a point or takes the one under it, Alt or Delete removes it, a double-click resets all. */
-export function CurveEditor({ label, width = 220, height = 150, channel = 'master', ...value }: CurveEditorProps) {
+export function CurveEditor({
+  label, width = 220, height = 150, channel = 'master', usual = channel === 'hue' ? FLAT : IDENTITY_CURVE, isStraight, scale, ...value
+}: CurveEditorProps) {
   const live = useLiveValue(value);
   const follow = useDrag();
   const remove = (index: number) => {
@@ -101,13 +110,15 @@ export function CurveEditor({ label, width = 220, height = 150, channel = 'maste
     event.preventDefault();
   };
 
-  const line = Array.from({ length: width + 1 }, (_, x) => `${x},${(1 - sampleCurve(live.shown, x / width)) * height}`).join(' ');
+  const drawn = isStraight ? pointsOf(live.shown) : Array.from({ length: width + 1 }, (_, x): Point => [x / width, sampleCurve(live.shown, x / width)]);
   return (
     <div className={`curve-editor is-${channel}`} style={{ '--width': `${width}px` } as CSSProperties}>
-      <div onPointerDown={press} onDoubleClick={() => live.commitAt(channel === 'hue' ? FLAT : IDENTITY_CURVE)}>
+      <div onPointerDown={press} onDoubleClick={() => live.commitAt(usual)}>
         <svg viewBox={`0 0 ${width} ${height}`} role="group" aria-label={label}>
-          {[0.25, 0.5, 0.75].map((at) => <path key={at} d={`M${at * width} 0V${height}M0 ${at * height}H${width}`} />)}
-          <polyline points={line} />
+          {LINES.map((at) => <path key={at} d={`M${at * width} 0V${height}M0 ${at * height}H${width}`} />)}
+          {scale?.across.map((text, index) => <text key={text} x={LINES[index]! * width - 3} y={height - 4} textAnchor="end">{text}</text>)}
+          {scale?.up.map((text, index) => <text key={text} x={3} y={(1 - LINES[index]!) * height - 3}>{text}</text>)}
+          <polyline points={drawn.map(([x, y]) => `${x * width},${(1 - y) * height}`).join(' ')} />
           {pointsOf(live.shown).map(([x, y], index) => (
             <circle
               key={index} className={classes(index === taken && 'is-taken')} cx={x * width} cy={(1 - y) * height} r={3.5} tabIndex={0} role="slider" aria-label={`${label}, ${Math.round(x * 100)}%`}

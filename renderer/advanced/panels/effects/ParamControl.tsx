@@ -5,6 +5,7 @@ import type { LiveValueProps } from '../../../ui';
 import { Checkbox, ColorField, NumberField, SelectField, SliderRow } from '../../../ui';
 import type { ColorShift, CurveEditorProps } from '../../controls';
 import { ColorWheel, Control, CurveEditor } from '../../controls';
+import { FilterCurve } from './FilterCurve';
 
 export interface ParamControlProps extends LiveValueProps<ParamValue> {
   param: ParamDef;
@@ -29,6 +30,9 @@ const decimalsOf = (step: number): number => (step < 1 ? Math.max(2, Math.ceil(-
 /** A word stands apart from its number, a sign doesn't. */
 const written = (unit = ''): string => (/^[a-z]/i.test(unit) ? ` ${unit}` : unit);
 
+/** Degrees. A slider over all the turns that an angle can be typed with would leap by many at each pixel. */
+const TURN = { min: -360, max: 360 };
+
 /** What the files of a parameter hold. */
 const filesFor = (isSound: boolean) => (isSound
   ? { name: t('Audio'), extensions: ['wav', 'flac', 'mp3', 'aac', 'm4a', 'ogg'] }
@@ -37,10 +41,11 @@ const filesFor = (isSound: boolean) => (isSound
 function Amount({ param, value, disabled, ...live }: ParamControlProps) {
   const { name, type, min = type === 'percent' ? 0 : -1000, max = type === 'percent' ? 100 : 1000, step = 1, unit } = param;
   const usual = Number(param.default);
+  const range = type === 'angle' ? TURN : { min, max };
   return (
     <SliderRow
-      hideLabel label={name} min={min} max={max} step={step} reset={usual} center={min < 0} disabled={disabled}
-      value={typeof value === 'number' ? value : usual} field={{ precision: decimalsOf(step), unit: written(unit), width: NUMBER_WIDTH }} {...live}
+      hideLabel label={name} {...range} step={step} reset={usual} center={min < 0} disabled={disabled}
+      value={typeof value === 'number' ? value : usual} field={{ min, max, precision: decimalsOf(step), unit: written(unit), width: NUMBER_WIDTH }} {...live}
     />
   );
 }
@@ -88,7 +93,7 @@ export function ParamControl(props: ParamControlProps) {
         />
       );
     }
-    case 'curve': return (
+    case 'curve': return isSound ? <FilterCurve {...props} /> : (
       <CurveEditor
         label={label} width={200} height={130} channel={channelOf(id)} value={numbers(value, usual)}
         onPreview={(next) => onPreview?.(next && [...next])} onCommit={(next) => onCommit([...next])}

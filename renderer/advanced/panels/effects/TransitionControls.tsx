@@ -1,14 +1,21 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
-import type { Transition } from '../../../../src/core/model/transitions';
+import { ownTransitionParams } from '../../../../src/core/catalogue/transitions/common';
+import type { ParamValue } from '../../../../src/core/model/animation';
+import { evalParam } from '../../../../src/core/model/keyframes';
+import type { ParamDef } from '../../../../src/core/model/params';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import type { Transition, TransitionDef } from '../../../../src/core/model/transitions';
+import { writeParam } from '../../../model/editing/writeParam';
 import { allTracks } from '../../../model/timeline/lookup';
 import { setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
-import { Button, Section } from '../../../ui';
+import { Button, classes, Section } from '../../../ui';
 import type { FormRows } from '../../controls';
 import { Form, Lockable } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed } from '../../core/store/edits';
 import { set } from '../../core/store/store';
+import { ParamControl } from './ParamControl';
 
 /** What a person sets. Old files may lack some of it. */
 const USUAL = {
@@ -26,7 +33,7 @@ const LABELS: Record<Field, string> = {
 
 const percent = { control: 'slider', min: 0, max: 100, unit: '%' } as const;
 
-const rowsFor = (hasBorder: boolean): FormRows<Settings> => [
+const rowsFor = (hasBorder: boolean, own: FormRows<Settings>): FormRows<Settings> => [
   { control: 'timecode', field: 'duration', label: t('Duration'), format: 'frames' },
   {
     control: 'choice', field: 'alignment', label: t('Alignment'), options: [
@@ -40,6 +47,7 @@ const rowsFor = (hasBorder: boolean): FormRows<Settings> => [
   { control: 'checkbox', field: 'showActualSources', label: t('Show Actual Sources') },
   { control: 'checkbox', field: 'reverse', label: t('Reverse') },
   null,
+  ...own,
   { control: 'slider', field: 'borderWidth', label: t('Border Width'), min: 0, max: 100, reset: 0, shown: () => hasBorder },
   { control: 'color', field: 'borderColor', label: t('Border Color'), shown: () => hasBorder },
   {
@@ -49,15 +57,36 @@ const rowsFor = (hasBorder: boolean): FormRows<Settings> => [
   },
 ];
 
-/** Only as long as the clips at the cut have room for it. */
-const editTo = (id: string, field: Field) => (values: Settings): ProjectEdit => (_, sequence) => {
+const transitionEdit = (id: string, edit: (transition: Transition, sequence: Sequence) => void): ProjectEdit => (_, sequence) => {
   const transition = sequence && allTracks(sequence).flatMap(({ transitions }) => transitions).find((other) => other.id === id);
   if (!transition) return false;
+  edit(transition, sequence);
+  return true;
+};
+
+/** Only as long as the clips at the cut have room for it. */
+const editTo = (id: string, field: Field) => (values: Settings): ProjectEdit => transitionEdit(id, (transition, sequence) => {
   if (field === 'duration') setTransitionDuration(sequence, id, values.duration, shareBeforeCut(transition));
   else if (field === 'alignment') setTransitionAlignment(sequence, id, values.alignment);
   else Object.assign(transition, { [field]: values[field] });
-  return true;
-};
+});
+
+/** What only this transition has, such as its direction. */
+function ownRows({ id, params }: Transition, definition: TransitionDef | undefined): FormRows<Settings> {
+  const own = definition ? ownTransitionParams(definition) : [];
+  const row = (param: ParamDef) => ({
+    label: param.name,
+    draw: () => (
+      <div className="form__control is-slider">
+        <ParamControl
+          param={param} value={evalParam(params[param.id]) ?? param.default} isSound={false}
+          {...followed(param.name, (value: ParamValue) => transitionEdit(id, (transition) => writeParam(transition, param.id, value, 0)))}
+        />
+      </div>
+    ),
+  });
+  return own.length > 0 ? [...own.map(row), null] : [];
+}
 
 export function TransitionControls({ transition }: { transition: Transition }) {
   const { id, effectId } = transition;
@@ -72,9 +101,9 @@ export function TransitionControls({ transition }: { transition: Transition }) {
     <div className="fx">
       <Lockable id={id} className="fx-list">
         <Section title={definition?.name ?? effectId}>
-          {definition?.unavailable && <p className="fx-note is-warning">{definition.note}</p>}
+          {definition?.note && <p className={classes('fx-note', definition.unavailable && 'is-warning')}>{definition.note}</p>}
           <Form
-            rows={rowsFor(definition?.supportsBorder !== false)} values={values}
+            rows={rowsFor(definition?.supportsBorder !== false, ownRows(transition, definition))} values={values}
             onPreview={(next) => edited(next && changed(next) || 'duration').onPreview(next)}
             onChange={(next) => edited(changed(next) ?? 'duration').onCommit(next)}
           />

@@ -175,6 +175,33 @@ test('a transition is as long as its clips have room for, and becomes the usual 
   expect(getState().transitionDefaults).toMatchObject({ videoEffectId: 'cross-dissolve', audioEffectId: 'constant-power' });
 });
 
+test('what only one kind of transition has is set beside what all have', async () => {
+  open();
+  const transition = () => activeSequence()!.videoTracks[0]!.transitions[0]!;
+  mutate('Wipe', (_, sequence) => { Object.assign(sequence!.videoTracks[0]!.transitions[0]!, { effectId: 'radial-wipe', params: {} }); });
+  setSelection({ transitionIds: [transition().id] });
+  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Wipe' }), 'Both');
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Start Angle' }), '720');
+  await userEvent.keyboard('{Enter}');
+  await userEvent.fill(page.getByRole('spinbutton', { name: 'Center X' }), '0.25');
+  await userEvent.keyboard('{Enter}');
+  expect(Object.entries(transition().params).map(([id, value]) => [id, evalParam(value)])).toEqual([['wipe', 'both'], ['startAngle', 720], ['center', [0.25, 0.5]]]);
+  expect(layoutFaults()).toEqual([]);
+});
+
+test('a sound’s filter is drawn in decibels', async () => {
+  open(undefined, 'a audio');
+  mutate('Filter', (_, sequence) => { findClip(sequence!, 'a audio')!.effects.push(newEffect('fft-filter')); });
+  await button('Expand FFT Filter').click();
+  const curve = () => evalParam(clip('a audio').effects.at(-1)!.params.curve);
+  const editor = document.querySelector('.curve-editor > div')!;
+  await dragIn('Filter Curve', '.curve-editor > div', 0.4, 0.5);
+  expect(curve()).toEqual([0, 0, expect.closeTo(0.5, 1), expect.closeTo(-20, 0), 1, 0]);
+  await userEvent.dblClick(editor, { position: { x: 20, y: 100 } });
+  expect(curve()).toEqual([0, 0, 1, 0]);
+  expect(layoutFaults()).toEqual([]);
+});
+
 test('masks are added, set, cleared of their movement and deleted, on their own half of a split clip', async () => {
   const keyframes = { offset: [{ time: 0, value: [0, 0], interpolation: 'linear' as const }] };
   const blur = { ...newEffect('gaussian-blur'), masks: [{ ...createMask('matte'), name: 'Person', keyframes, tracked: true }] };

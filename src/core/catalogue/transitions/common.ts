@@ -49,6 +49,14 @@ export const defineVideoTransition = (entry: Entry): TransitionDef => ({
   ],
 });
 
+const SHARED: ReadonlySet<string> = new Set(
+  [...TRANSITION_COMMON_PARAMS, ...TRANSITION_BORDER_PARAMS, ...TRANSITION_ANTIALIAS_PARAMS].map(({ id }) => id),
+);
+
+/** What one transition has and others don't, as far as its picture follows it. */
+export const ownTransitionParams = ({ params, glsl = '' }: Pick<TransitionDef, 'params' | 'glsl'>): ParamDef[] =>
+  params.filter(({ id }) => !SHARED.has(id) && new RegExp(`@${id}\\b`).test(glsl));
+
 export const centerParam = (): ParamDef => pointParam('center', t('Center'), [0.5, 0.5]);
 
 /** Shows the incoming picture where the signed distance `d` is below 0 and the outgoing one above, with the border. */
