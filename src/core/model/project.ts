@@ -51,6 +51,8 @@ export interface ProjectItem {
   subclipHardBoundaries?: boolean;
   mergedFrom?: string[];
   graphicId?: string;
+  /** Captions: the track of a sequence that holds them. */
+  captionTrackId?: string;
   tapeName?: string;
   color?: string;
   /** Pixels of a picture that the program makes, such as a matte. Absent: it fills the frame. */

@@ -104,7 +104,7 @@ const media = record({ path: text, audio: list(record({}, { ...stream, layout: t
 
 const item = record({ id: text, name: text, kind: text }, {
   ...each(text, 'searchQuery tapeName color label comment proxyPath logNote scene shot description'),
-  ...each(id, 'parentId sequenceId sourceItemId graphicId'), ...each(list(id), 'children mergedFrom'),
+  ...each(id, 'parentId sequenceId sourceItemId graphicId captionTrackId'), ...each(list(id), 'children mergedFrom'),
   ...each(number, 'createdAt durationFrames subclipIn subclipOut rating'), ...each(flag, 'subclipHardBoundaries offline'),
   ...each(positive, 'width height'), frameRate: ratio, media, markers, masterEffects: effects,
   interpret: record({}, {

@@ -45,7 +45,7 @@ export default {
       const itemId = itemOf(subject);
       if (itemId !== undefined) openInSource(itemId);
     },
-    isEnabled: ({ project }, subject) => !['bin', 'search-bin', undefined].includes(project.items[itemOf(subject) ?? '']?.kind),
+    isEnabled: ({ project }, subject) => !['bin', 'search-bin', 'captions', undefined].includes(project.items[itemOf(subject) ?? '']?.kind),
   },
   'project-view': oneOf((state) => state.projectView, (projectView) => ({ projectView }), 'list'),
   'display-mode': monitorChoice('displayMode', 'composite'),

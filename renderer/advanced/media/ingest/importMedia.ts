@@ -58,7 +58,7 @@ async function readCaptions(path: string): Promise<Adding> {
     const item = addItem(place.mutate, t('Import Captions'), (project, sequence) => {
       const track = addCaptionTrack(project, sequence!, { name, cues });
       captionTrackId = track.id;
-      return { id: newId('item'), kind: 'captions', name: track.name, parentId: project.rootBinId, createdAt: Date.now() };
+      return { id: newId('item'), kind: 'captions', name: track.name, parentId: project.rootBinId, captionTrackId, createdAt: Date.now() };
     });
     if (item) set({ captionTrackId });
     return item;

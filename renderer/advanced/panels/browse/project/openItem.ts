@@ -1,11 +1,32 @@
+import { t } from '../../../../../packages/app-core/i18n/translator';
+import type { CaptionTrack } from '../../../../../src/core/model/captions';
 import type { ProjectItem } from '../../../../../src/core/model/project';
 import { openInSource } from '../../../core/project/openInSource';
 import { openSequence } from '../../../core/project/openSequence';
-import { set } from '../../../core/store/store';
+import { toast } from '../../../core/store/notices';
+import { getState, set } from '../../../core/store/store';
+import { revealPanel } from '../../../core/workspace/revealPanel';
 
-/** Bins open in the panel, sequences in the timeline, everything else in the source monitor. */
-export function openItem({ id, kind, sequenceId }: ProjectItem): void {
+/** Shows captions in their panel, and the sequence that they belong to. */
+function openCaptions({ name, captionTrackId }: ProjectItem): void {
+  const { sequences, activeSequenceId } = getState().project;
+  // Older files tell them by their name alone.
+  const isMeant = (track: CaptionTrack) => (captionTrackId === undefined ? track.name === name : track.id === captionTrackId);
+  const sequence = Object.values(sequences).find(({ captionTracks }) => captionTracks.some(isMeant));
+  if (!sequence) {
+    toast('info', t('This track is no longer there.'));
+    return;
+  }
+  if (sequence.id !== activeSequenceId) openSequence(sequence.id);
+  set({ captionTrackId: sequence.captionTracks.find(isMeant)!.id });
+  revealPanel('captions');
+}
+
+/** Bins open in the panel, sequences in the timeline, captions in theirs, everything else in the source monitor. */
+export function openItem(item: ProjectItem): void {
+  const { id, kind, sequenceId } = item;
   if (kind === 'bin' || kind === 'search-bin') set({ currentBinId: id });
   else if (kind === 'sequence' && sequenceId !== undefined) openSequence(sequenceId);
+  else if (kind === 'captions') openCaptions(item);
   else openInSource(id);
 }

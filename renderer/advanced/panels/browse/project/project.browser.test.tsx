@@ -3,10 +3,12 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../../src/core/model/project';
+import { addItemToBin } from '../../../../model/timeline/items';
 import { clearPage } from '../../../../ui/testing';
 import { dragDataOf } from '../../../core/dragData';
 import { mutate, undo } from '../../../core/store/edits';
 import { getState, set } from '../../../core/store/store';
+import { createCaptionTrack } from '../../../interchange/captions/captionTrack';
 import { openSampleFilm } from '../../../sampleFilm';
 import { expectUsable, showPanel } from '../../../showPanel';
 import { projectListColumns } from './columns';
@@ -90,6 +92,27 @@ test('rows are selected with the mouse and the keyboard, and opened where they b
   expect(getState()).toMatchObject({
     focusedPanel: 'source-monitor', source: { itemId: 'second take', inPoint: null, openItemIds: ['second take', 'take'] }, playback: { playing: false },
   });
+});
+
+test('captions open in their panel, with the sequence that shows them', async () => {
+  const said = createCaptionTrack({ name: 'Deutsch' });
+  mutate('Setup', (project) => {
+    project.sequences.other = { ...project.sequences.other!, captionTracks: [said] };
+    for (const [name, captionTrackId] of [['talk.srt', said.id], ['Deutsch', undefined], ['lost.srt', 'gone']]) {
+      addItemToBin({ project }, { id: name!, kind: 'captions', name: name!, captionTrackId, parentId: null, createdAt: 0 });
+    }
+  });
+  const { activeSequenceId } = getState().project;
+  await userEvent.dblClick(nameOf('lost.srt'));
+  expect([getState().toasts.at(-1)?.text, getState().focusedPanel]).toEqual([t('This track is no longer there.'), 'project']);
+  for (const name of ['talk.srt', 'Deutsch']) {
+    mutate('Back', (project) => { project.activeSequenceId = activeSequenceId; });
+    set({ captionTrackId: null });
+    clearPage();
+    await showPanel('project');
+    await userEvent.dblClick(nameOf(name));
+    expect(getState()).toMatchObject({ focusedPanel: 'captions', captionTrackId: said.id, project: { activeSequenceId: 'other' }, source: { itemId: 'take' } });
+  }
 });
 
 test('stars and proxies are set in the row, each in a step', async () => {
