@@ -8,6 +8,9 @@ export function setSelection(patch: Partial<Selection>): void {
 
 export const clearSelection = (): void => set({ selection: emptySelection() });
 
+/** Selects a caption and nothing else of the film: Delete means it, and no clip that was selected before. */
+export const selectCue = (id: string): void => setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [id] });
+
 /** Selects clips, or adds them to those that are selected. The last one gets the focus. */
 export function selectClips(clipIds: readonly string[], add = false): void {
   set(({ selection }) => {

@@ -83,6 +83,17 @@ test('a clip that is chosen elsewhere comes into sight', async () => {
   await expect.poll(() => rows.scrollTop + rows.clientHeight).toBe(rows.scrollHeight);
 });
 
+test('Delete takes the caption that was pressed last, and no clip that was selected before', async () => {
+  const opened = testCut(100);
+  opened.sequence.captionTracks.push(createCaptionTrack({ name: 'Said', cues: [0, 50].map((start) => ({ id: `said ${start}`, start, duration: 20, text: 'Hello' })) }));
+  openTimeline(opened, 1000);
+  await drag(at(50, 'V1'));
+  await drag(at(10, 'Said'));
+  expect(getState().selection).toMatchObject({ clipIds: [], focusedClipId: null, cueIds: ['said 0'] });
+  await dispatch('edit.clear');
+  expect([film().captionTracks[0]!.cues.map(({ id }) => id), film().videoTracks[0]!.clips.length]).toEqual([['said 50'], 1]);
+});
+
 test('captions are left out of the picture by the switch of their track', async () => {
   const film = testCut(100);
   film.sequence.captionTracks.push(createCaptionTrack({ name: 'Deutsch' }));

@@ -10,7 +10,7 @@ import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
 import { dialogRegistry } from '../../core/registry/dialogs';
 import { activeSequence, mutate } from '../../core/store/edits';
-import { selectClips, setSelection } from '../../core/store/selection';
+import { selectClips, selectCue, setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
 import { openContextMenu, openDialog } from '../../core/store/windows';
 import { seek } from '../../media/transport';
@@ -143,7 +143,7 @@ export function useLaneEvents() {
       else if (thing?.kind === 'transition') {
         setSelection({ clipIds: [], focusedClipId: null, layerIds: [], cueIds: [], transitionIds: [thing.transition.id] });
         dragClip(event, dragAlong(planTransitionLength(thing.transition), new Lanes(event.currentTarget).frame(event.clientX)));
-      } else if (thing?.kind === 'cue') setSelection({ cueIds: [thing.cue.id], transitionIds: [] });
+      } else if (thing?.kind === 'cue') selectCue(thing.cue.id);
       else pressEmpty(event);
     },
 
@@ -191,7 +191,7 @@ export function useLaneEvents() {
         case 'transition': openContextMenu('timeline-transition', event, { transitionId: thing.transition.id, trackId: thing.track.id }); break;
         case 'cue': {
           const { id: cueId } = thing.cue;
-          if (!getState().selection.cueIds.includes(cueId)) setSelection({ cueIds: [cueId], transitionIds: [] });
+          if (!getState().selection.cueIds.includes(cueId)) selectCue(cueId);
           openContextMenu('caption-cue', event, { cueId, trackId: thing.trackId, frame });
           break;
         }
