@@ -13,8 +13,9 @@ export function sourceSpan(clip: Clip): number {
 /** Where the clip's source begins, with fractions. */
 export const sourceStart = (clip: Clip): number => clip.inPoint + (clip.inFraction ?? 0);
 
-/** Lets the clip's source begin there. */
-export function setSourceStart(clip: Clip, position: number): void {
+/** Lets the clip's source begin there. What shows the same for ever has no frames before its first one either. */
+export function setSourceStart(clip: Clip, wished: number): void {
+  const position = clip.sourceDuration == null ? Math.max(0, wished) : wished;
   // Adding 0 turns a negative zero into 0.
   clip.inPoint = Math.round(position) + 0;
   const rest = position - clip.inPoint;

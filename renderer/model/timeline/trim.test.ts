@@ -108,7 +108,7 @@ test('slip changes the source, slide the neighbours', () => {
     slideClip(context, 'b', delta);
     return layout(context, 'V1');
   };
-  expect([slid(-50), slid(50)]).toEqual([['0-1@0', '1-31@0', '31-60@-19'], ['0-29@0', '29-59@0', '59-60@9']]);
+  expect([slid(-50), slid(50)]).toEqual([['0-1@0', '1-31@0', '31-60@0'], ['0-29@0', '29-59@0', '59-60@9']]);
 });
 
 test('an edit is added on unlocked tracks, nowhere at a clip\'s own edge', () => {
