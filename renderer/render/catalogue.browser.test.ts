@@ -5,6 +5,7 @@ import { nodeDefaults } from '../../src/core/catalogue/gradeParams';
 import { addParallel, addSerial, defaultGraph } from '../../src/core/catalogue/nodeGraph';
 import { getTransition, VIDEO_TRANSITIONS } from '../../src/core/catalogue/transitionRegistry';
 import type { StoredParam } from '../../src/core/model/animation';
+import type { Transition } from '../../src/core/model/transitions';
 import { buildEffectShader, buildTransitionShader } from './shaders/build';
 import ffmpegPictures from './testing/ffmpeg.png';
 import type { Drawing, Picture } from './testing/shaderStage';
@@ -54,9 +55,9 @@ function apply(effectId: string, params: Params, picture: Picture, drawing?: Dra
   return stage.draw(spec, picture, drawing);
 }
 
-function join(id: string, progress: number, from: Picture, to: Picture, params: Params = {}): Picture {
+function join(id: string, progress: number, from: Picture, to: Picture, params: Params = {}, edge: Partial<Transition> = {}): Picture {
   const definition = getTransition(id);
-  const spec = definition && buildTransitionShader(definition, { params }, progress, 0);
+  const spec = definition && buildTransitionShader(definition, { params, ...edge }, progress, 0);
   if (!spec) throw new Error(`${id} draws nothing`);
   return stage.draw(spec, from, { second: to });
 }
@@ -194,6 +195,11 @@ test('a picture that fades into nothing keeps its colour', () => {
   const nothing = paint(4, 4, () => [0, 0, 0, 0]);
   const red = paint(4, 4, () => [0.8, 0.2, 0.2, 1]);
   expectColor(at(join('cross-dissolve', 0.5, red, nothing), 0.5, 0.5), [0.8, 0.2, 0.2, 0.5]);
+  // Nor is the soft edge of a wipe darker, or that of its border.
+  for (const borderWidth of [0, 12]) {
+    const { data } = join('wipe', 0.5, paint(64, 4, () => [0, 0, 0, 0]), paint(64, 4, () => [0.8, 0.2, 0.2, 1]), {}, { antiAliasQuality: 'high', borderWidth, borderColor: '#cc3333' });
+    for (let x = 0; x < 64; x++) if (data[x * 4 + 3]! > 0.02) expectColor([...data.subarray(x * 4, x * 4 + 3)], [0.8, 0.2, 0.2]);
+  }
   const title = paint(32, 32, (u) => (u < 0.5 ? [1, 1, 1, 1] : [0, 0, 0, 0]));
   expect(at(apply('gaussian-blur', { blurriness: 9 }, title), 0.55, 0.5)[0]).toBeCloseTo(1, 2);
 });

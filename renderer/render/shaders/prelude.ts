@@ -1,3 +1,4 @@
+import { faded } from '../../../src/core/catalogue/shaderText';
 import { LUMA_COEFFICIENTS, lumaWeights } from '../../../src/core/color/workingSpace';
 
 /** The vertex shader of every program: a shape over the whole target, `v_uv` from 0 to 1 across it. */
@@ -43,10 +44,12 @@ float aaWidth(float q) { return q < 0.5 ? 0.0 : q < 1.5 ? 1.0 : q < 2.5 ? 2.0 : 
 vec4 edgeMix(vec4 a, vec4 b, float d, float border, vec3 bcol, float q) {
   float width = max(RES.x, 1.0);
   float w = max(PIXELS(aaWidth(q)), 0.5) / width;
-  vec4 o = mix(a, b, smoothstep(-w, w, d));
+  float share = smoothstep(-w, w, d);
+  vec4 o = ${faded('a', 'b', 'share')};
   if (border > 0.0) {
-    float bw = border / width;
-    o = mix(o, vec4(bcol, 1.0), 1.0 - smoothstep(bw * 0.5, bw, abs(d)));
+    float bw = border / width, drawn = 1.0 - smoothstep(bw * 0.5, bw, abs(d));
+    vec4 line = vec4(bcol, 1.0);
+    o = ${faded('o', 'line', 'drawn')};
   }
   return o;
 }

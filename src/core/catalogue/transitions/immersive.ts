@@ -92,9 +92,11 @@ export const IMMERSIVE_TRANSITIONS: readonly TransitionDef[] = [
     numberParam('width', t('Block Width'), 24, 1, 256), numberParam('height', t('Block Height'), 12, 1, 256),
     numberParam('seed', t('Random Seed'), 1, 0, 999),
   ], `
-      // Fewer and wider blocks towards the poles.
-      vec2 counts = max(vec2(1.0), floor(vec2(@width, @height))) * vec2(max(0.05, ${LATITUDE_WIDTH}), 1.0);
-      return hash12(floor(uv * counts) + @seed) < p ? b : a;
+      vec2 counts = max(vec2(1.0), floor(vec2(@width, @height)));
+      // Fewer and wider blocks towards the poles, all of a row alike.
+      float row = floor(uv.y * counts.y);
+      counts.x *= max(0.05, cos(((row + 0.5) / counts.y - 0.5) * 3.14159));
+      return hash12(vec2(floor(uv.x * counts.x), row) + @seed) < p ? b : a;
     `),
   immersive('vr-spherical-blur', t('VR Spherical Blur'), [numberParam('blurriness', t('Blurriness'), 60, 0, 400)], `
       vec2 spacing = PIXELS(sin(3.14159 * p) * @blurriness) / 4.0 / RES * vec2(${POLE_STRETCH}, 1.0);
