@@ -145,8 +145,10 @@ function fadeTo(value: number, frames: number): EffectInstance['params'][string]
 
 const side = (itemId: string, fields: Partial<LayerSide> = {}): LayerSide => ({ ...ownSide(layer(itemId)), ...fields });
 
-function joined(effectId: string, progress: number, outgoingSide?: LayerSide, incomingSide?: LayerSide): FrameGraph {
-  const instance = { effectId, params: {} } as unknown as Transition;
+function joined(
+  effectId: string, progress: number, outgoingSide?: LayerSide, incomingSide?: LayerSide, params: Transition['params'] = {},
+): FrameGraph {
+  const instance = { effectId, params } as unknown as Transition;
   return scene({ transition: { instance, progress, outgoingSide, incomingSide } });
 }
 
@@ -162,6 +164,15 @@ test.each(Object.entries(TRANSITIONS))('%s looks as the compositor draws it', as
   expect(await difference(joined(id, progress, side('dawn'), side('field')))).toBeLessThanOrEqual(onEdges);
   // The compositor's soft edges reach in at the ends.
   for (const end of [0, 1]) expect(await difference(joined(id, end, side('dawn'), side('field')))).toBeLessThan(0.03);
+});
+
+test.each<[string, number, Transition['params'], onEdges?: number]>([
+  ['push', 0.25, { direction: 'east-west' }], ['push', 0.25, { direction: 'north-south' }], ['slide', 0.25, { direction: 'south-north' }],
+  ['split', 0.5, { orientation: 'vertical' }], ['barn-doors', 0.5, { orientation: 'horizontal' }], ['venetian-blinds', 0.5, { orientation: 'vertical' }],
+  ['band-wipe', 0.25, { bands: 4 }], ['band-wipe', 0.25, { bands: 4, orientation: 'vertical' }],
+  ['iris-box', 5 / 24, { center: [0.25, 0.25] }], ['clock-wipe', 0.25, { center: [0.75, 0.25] }, 0.03],
+])('%s at %d follows %o', async (id, progress, params, onEdges = 0) => {
+  expect(await difference(joined(id, progress, side('dawn'), side('field'), params))).toBeLessThanOrEqual(onEdges);
 });
 
 test('a transition draws each side at its own time, or what there is of them', async () => {

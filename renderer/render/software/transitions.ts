@@ -51,7 +51,32 @@ function wipeAt(degrees: number, progress: number): Join {
 
 const count = (value: number) => Math.max(1, Math.floor(value));
 
-/** In their plainest form: from the centre, from left to right, without borders. */
+/** From the centre to a place, in picture heights. */
+const fromCenter = ({ aspect, numbers }: Joint) => {
+  const [x = 0.5, y = 0.5] = numbers('center');
+  return (u: number, v: number) => [(u - x) * aspect, v - y] as const;
+};
+
+/** Opens from the centre: `reach` is how far a place lies from it, in the shape of the opening. */
+const iris = (reach: (x: number, y: number) => number, most: number) => (joint: Joint): Join => {
+  const from = fromCenter(joint);
+  return wipe((u, v) => reach(...from(u, v)) < most * joint.progress);
+};
+
+/** Where the chosen direction points: to the right, to the left, down, up. */
+const WAYS = [[1, 0], [-1, 0], [0, 1], [0, -1]] as const;
+
+/** The incoming picture slides in, over the outgoing one or with it. */
+const slide = (isPushing: boolean) => ({ progress, from, to, number }: Joint): Join => {
+  const [x, y] = WAYS[number('direction')] ?? WAYS[0];
+  const rest = 1 - progress;
+  return (outgoing, _incoming, u, v) => {
+    if ((u - 0.5) * x + (v - 0.5) * y + 0.5 < progress) return bilinearSample(to, u + rest * x, v + rest * y);
+    return isPushing ? bilinearSample(from, u - progress * x, v - progress * y) : outgoing;
+  };
+};
+
+/** With hard edges and without borders; otherwise twins of the shaders. */
 const SOFTWARE_TRANSITIONS: Record<string, (joint: Joint) => Join> = {
   'cross-dissolve': ({ progress }) => (a, b) => faded(a, b, progress),
   'additive-dissolve': ({ progress: p }) => (a, b) =>
@@ -65,19 +90,23 @@ const SOFTWARE_TRANSITIONS: Record<string, (joint: Joint) => Join> = {
   'non-additive-dissolve': ({ progress, luma }) => (a, b) =>
     faded(faded(a, b, progress), luma(b[0], b[1], b[2]) > 1 - progress ? b : a, 0.75),
   wipe: ({ progress, number }) => wipeAt(number('angle'), progress),
-  'barn-doors': ({ progress }) => wipe((u) => Math.abs(u - 0.5) < progress / 2),
-  'iris-round': ({ progress, aspect }) =>
-    wipe((u, v) => ((u - 0.5) * aspect) ** 2 + (v - 0.5) ** 2 < (1.5 * progress) ** 2),
-  'iris-box': ({ progress, aspect }) =>
-    wipe((u, v) => Math.max(Math.abs(u - 0.5) * aspect, Math.abs(v - 0.5)) < 1.2 * progress),
-  'iris-diamond': ({ progress, aspect }) =>
-    wipe((u, v) => Math.abs(u - 0.5) * aspect + Math.abs(v - 0.5) < 1.4 * progress),
-  push: ({ progress, from, to }) => (_a, _b, u, v) =>
-    (u < progress ? bilinearSample(to, u + 1 - progress, v) : bilinearSample(from, u - progress, v)),
-  slide: ({ progress, to }) => (a, _b, u, v) => (u < progress ? bilinearSample(to, u + 1 - progress, v) : a),
-  split: ({ progress, from }) => (_a, b, u, v) => {
-    if (Math.abs(u - 0.5) < progress / 2) return b;
-    return bilinearSample(from, u + (u < 0.5 ? progress : -progress) / 2, v);
+  'barn-doors': ({ progress, number }) => {
+    const isUpright = number('orientation') === 0;
+    return wipe((u, v) => Math.abs((isUpright ? u : v) - 0.5) < progress / 2);
+  },
+  'iris-round': iris(Math.hypot, 1.5),
+  'iris-box': iris((x, y) => Math.max(Math.abs(x), Math.abs(y)), 1.2),
+  'iris-diamond': iris((x, y) => Math.abs(x) + Math.abs(y), 1.4),
+  push: slide(true),
+  slide: slide(false),
+  split: ({ progress, from, number }) => {
+    const [x, y] = number('orientation') === 0 ? [1, 0] : [0, 1];
+    return (_a, b, u, v) => {
+      const side = (u - 0.5) * x + (v - 0.5) * y;
+      if (Math.abs(side) < progress / 2) return b;
+      const shift = (side < 0 ? progress : -progress) / 2;
+      return bilinearSample(from, u + shift * x, v + shift * y);
+    };
   },
   checkerboard: ({ progress, number }) => {
     const [columns, rows] = [count(number('columns')), count(number('rows'))];
@@ -94,19 +123,29 @@ const SOFTWARE_TRANSITIONS: Record<string, (joint: Joint) => Join> = {
     });
   },
   'venetian-blinds': ({ progress, number }) => {
-    const bands = count(number('bands'));
-    return wipe((_u, v) => fraction(v * bands) < progress);
+    const [bands, isLevel] = [count(number('bands')), number('orientation') === 0];
+    return wipe((u, v) => fraction((isLevel ? v : u) * bands) < progress);
   },
-  'clock-wipe': ({ progress }) => {
-    const along = ([x, y]: readonly [number, number], u: number, v: number) => (u - 0.5) * x + (v - 0.5) * y;
-    return wipe((u, v) =>
-      fraction(Math.atan2(along(CLOCK.quarter, u, v), along(CLOCK.start, u, v)) / (2 * Math.PI)) < progress);
+  'clock-wipe': (joint) => {
+    const from = fromCenter(joint);
+    const along = ([x, y]: readonly [number, number], [across, down]: readonly [number, number]) => across * x + down * y;
+    return wipe((u, v) => {
+      const place = from(u, v);
+      return fraction(Math.atan2(along(CLOCK.quarter, place), along(CLOCK.start, place)) / (2 * Math.PI)) < joint.progress;
+    });
   },
-  'cross-zoom': ({ progress, share, from, to }) => {
+  'cross-zoom': ({ progress, share, numbers, from, to }) => {
     const zoom = 1 + (1 - Math.abs(2 * progress - 1)) * share('strength');
-    return (_a, _b, u, v) => bilinearSample(progress < 0.5 ? from : to, (u - 0.5) / zoom + 0.5, (v - 0.5) / zoom + 0.5);
+    const [x = 0.5, y = 0.5] = numbers('center');
+    return (_a, _b, u, v) => bilinearSample(progress < 0.5 ? from : to, (u - x) / zoom + x, (v - y) / zoom + y);
   },
-  'band-wipe': ({ progress }) => wipeAt(90, progress),
+  'band-wipe': ({ progress, number }) => {
+    const [bands, isLevel] = [count(number('bands')), number('orientation') === 0];
+    return wipe((u, v) => {
+      const [across, along] = isLevel ? [u, v] : [v, u];
+      return (Math.floor(along * bands) % 2 === 0 ? across : 1 - across) < progress;
+    });
+  },
 };
 
 export const isSoftwareTransition = (id: string): boolean => Object.hasOwn(SOFTWARE_TRANSITIONS, id);
