@@ -16,11 +16,11 @@ const AXE = readFileSync(createRequire(import.meta.url).resolve('axe-core/axe.mi
 
 const said = (program: string, ...args: string[]) => execFileSync(program, args, { encoding: 'utf8' });
 
-/** Texts that are the same in every language: of fonts, languages, products, keys and places on the disk. */
+/** Texts that are the same in every language: of fonts, languages, products, keys, colours and places on the disk. */
 const NAMES = [
   ...FONTS, ...said('fc-list', ':', 'family').split(/[\n,]/).filter(Boolean),
   ...new Languages(() => 'en', true).languages().map(({ name }) => name),
-  'Movri Video Editor', 'Movri', said('ffmpeg', '-version').split(' ')[2]!, 'Alt', 'Videos',
+  'Movri Video Editor', 'Movri', said('ffmpeg', '-version').split(' ')[2]!, 'Alt', 'Videos', '#4CC38A', '#5AA9FF',
 ].toSorted((a, b) => b.length - a.length);
 
 afterEach(closePrograms);
@@ -69,7 +69,11 @@ test.each(['en-XA', 'ar-XB', ...CATALOGUES.keys()])('in "%s", every screen has r
     await page.getByRole('navigation').getByRole('button', { name, exact: true }).click();
     await look(name);
   }
-  for (const kind of ['text', 'video', 'photo', 'music']) {
+  await page.getByRole('navigation').getByRole('button', { name: t('Text'), exact: true }).click();
+  await page.getByRole('radio', { name: t('Stickers') }).click();
+  await look('stickers');
+  await page.getByRole('option', { name: t('Star') }).click();
+  for (const kind of ['text', 'sticker', 'video', 'photo', 'music']) {
     await page.locator(`.timeline-clip.is-${kind}`).first().click({ position: { x: 30, y: 10 } });
     const tabs = page.getByRole('complementary').getByRole('radiogroup', { name: t('Settings') }).getByRole('radio');
     for (const tab of await tabs.all()) {
@@ -77,7 +81,9 @@ test.each(['en-XA', 'ar-XB', ...CATALOGUES.keys()])('in "%s", every screen has r
       await look(`${kind}, ${await tab.textContent()}`);
     }
   }
-  await page.locator('.timeline-clip.is-video').first().click({ position: { x: 30, y: 10 } });
+  await page.locator('.timeline-clip.is-video').first().click({ button: 'right', position: { x: 30, y: 10 } });
+  await look('menu of a clip');
+  await page.keyboard.press('Escape');
   await page.keyboard.press('c');
   await page.getByRole('button', { name: t('Reset') }).first().waitFor();
   await look('crop');

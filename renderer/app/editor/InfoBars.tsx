@@ -40,7 +40,10 @@ export function InfoBars({ onFindMissing }: { onFindMissing(): void }) {
       )}
       {missing.length > 0 && (
         <InfoBar tone="danger" role="alert" actions={<Button size="sm" onClick={onFindMissing}>{t('Find files…')}</Button>}>
-          {t('{n, plural, one {# file is missing} other {# files are missing}}. It was moved, renamed or is on a drive that is not connected.', { n: missing.length })}
+          {t(
+            '{n, plural, one {# file is missing. It was moved, renamed or is on a drive that is not connected.} other {# files are missing. They were moved, renamed or are on a drive that is not connected.}}',
+            { n: missing.length },
+          )}
         </InfoBar>
       )}
       {damaged !== undefined && (

@@ -40,7 +40,7 @@ export async function collectProject(report: (progress: CollectProgress | null) 
     report({ done: 0, total: files.length });
     const copies = new Map(Object.entries(await invokeMain<Record<string, string>>('project:collect', { folder, files })));
     const path = await simpleStore.saveBeside(await besideCopies(project, copies), folder);
-    simpleStore.toast('info', t('Collected {n} files and the project into {folder}.', { n: copies.size, folder }));
+    simpleStore.toast('info', t('{n, plural, one {Collected # file} other {Collected # files}} and the project into {folder}.', { n: copies.size, folder }));
     // Without a file manager the files are there all the same.
     void invokeMain('shell:show', path).catch(faultIn('shell:show'));
   } catch (error) {

@@ -17,7 +17,10 @@ export function tellLostFiles(): void {
   const { session } = projectCheckpoint();
   void lostFiles(getState().project).then(({ size: n }) => {
     if (n === 0 || projectCheckpoint().session !== session) return;
-    const text = t('{n, plural, one {# file is missing} other {# files are missing}}. It was moved, renamed or is on a drive that is not connected.', { n });
+    const text = t(
+      '{n, plural, one {# file is missing. It was moved, renamed or is on a drive that is not connected.} other {# files are missing. They were moved, renamed or are on a drive that is not connected.}}',
+      { n },
+    );
     toast('warning', text, `${t('File')} › ${t('Link Media…')}`);
   }).catch(faultIn('Looking for missing files'));
 }

@@ -1,3 +1,4 @@
+import { translateValue } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import { defaultAppearance } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
@@ -39,7 +40,8 @@ function stickerSize({ aspect = 1 }: StickerDef, frameWidth: number, frameHeight
 export function addSticker(project: Project, stickerId: string, frame: number, duration?: number): Clip {
   const { timebase, frameWidth, frameHeight } = seqOf(project).settings;
   const sticker = STICKERS.find((each) => each.id === stickerId) ?? STICKERS[0]!;
-  const { name, color, outline = false } = sticker;
+  const { color, outline = false } = sticker;
+  const name = translateValue(sticker.name);
   const graphic = createGraphic(name, frameWidth, frameHeight);
   insertLayer(graphic, createLayer(sticker.path ? 'path' : sticker.shape ?? 'rectangle', {
     name,
