@@ -3,11 +3,12 @@ import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { ItemInterpretation, Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
 import { openClips } from '../timeline/lookup';
 import { onPlainTracks, trackEdit } from '../timeline/plainTracks';
-import { itemChannels, sourceChannels } from './sourceItem';
+import { itemChannels, itemHasAudio, sourceChannels } from './sourceItem';
 
 /** Gives sound clips a gain in dB, or adds it to the one that they have. False when none of the clips sounds, or all are locked. */
 export const setGain = (sequence: Sequence, clipIds: readonly string[], gain: number, isAdded = false): boolean => onPlainTracks(sequence, (plain) => {
@@ -16,14 +17,15 @@ export const setGain = (sequence: Sequence, clipIds: readonly string[], gain: nu
   return clips.length > 0;
 });
 
-/** Lets clips and their items play another channel format, so that new clips of these items do too. */
+/** Lets clips that sound, and their items, play another channel format, so that new clips of these items do too. */
 export const setChannelFormat = trackEdit((
   { project, sequence }: EditContext, clipIds: readonly string[], audioChannels: ItemInterpretation['audioChannels'],
 ): boolean => {
-  const clips = openClips(sequence, clipIds);
-  for (const { clip } of clips) {
-    const item = project.items[clip.itemId ?? ''];
-    if (item) item.interpret = { ...item.interpret, audioChannels };
+  const clips = openClips(sequence, clipIds)
+    .map(({ clip, track }) => ({ clip, track, item: itemOf(project, clip.itemId) }))
+    .filter(({ track, item }) => track.kind === 'audio' || (item && itemHasAudio(item)));
+  for (const { clip, item } of clips) {
+    if (item && item.interpret?.audioChannels !== audioChannels) item.interpret = { ...item.interpret, audioChannels };
     const channels = audioChannels === 'mono' ? item && itemChannels(item) : item?.interpret?.channelMap;
     if (channels) clip.channelMap = [...channels];
     else delete clip.channelMap;

@@ -46,4 +46,8 @@ test('clips are found by their texts', () => {
   addTestItem(context, { id: 'take', name: 'Beach', comment: 'Too dark' });
   const found = (query: string, options = {}) => findClips(context, { query, ...options }).map(({ id }) => id);
   expect([found('beach'), found('DARK', { column: 'comment' }), found('rose', { matchCase: true }), found('')]).toEqual([['v'], ['v'], [], ['v', 'a']]);
+  // By the name that a person gave the label.
+  context.project.settings.labels[0]!.name = 'Interviews';
+  context.sequence.videoTracks[0]!.clips[1]!.label = 'violet';
+  expect([found('interview', { column: 'label' }), found('violet', { column: 'label' })]).toEqual([['w'], []]);
 });

@@ -15,9 +15,10 @@ export interface ClipQuery {
 export function findClips({ project, sequence }: EditContext, { query, column = 'all', matchCase = false }: ClipQuery): Clip[] {
   const folded = (text: string) => (matchCase ? text : text.toLowerCase());
   const sought = folded(query);
+  const labels = new Map(project.settings.labels.map(({ id, name }) => [id, name]));
   const textsOf = (clip: Clip) => {
     const item = itemOf(project, clip.itemId);
-    const texts = { name: [clip.name, item?.name], label: [clip.label], comment: [item?.comment] };
+    const texts = { name: [clip.name, item?.name], label: [labels.get(clip.label ?? '') ?? clip.label], comment: [item?.comment] };
     return column === 'all' ? Object.values(texts).flat() : texts[column];
   };
   return allTracks(forReading(sequence)).flatMap(({ clips }) =>

@@ -12,6 +12,9 @@ export function requireItem({ project }: EditContext, itemId: string): ProjectIt
   return item;
 }
 
+/** Whether a file stands behind the item, or is expected to. */
+export const showsFile = ({ media, kind, sequenceId }: ProjectItem): boolean => sequenceId === undefined && (media !== undefined || kind === 'offline');
+
 /** Titles, mattes, bars and adjustment layers: pictures that no file holds. */
 const isGenerated = (item: ProjectItem): boolean => generatorOfItem(item) !== undefined || item.kind === 'adjustment-layer';
 

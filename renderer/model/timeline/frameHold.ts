@@ -36,9 +36,12 @@ export const setFrameHold = trackEdit((
   const { reference, holdFilters, deinterlace } = request;
   for (const { clip } of openClips(sequence, ids)) {
     if (clip.kind === 'audio') continue;
+    const before = clip.frameHold;
     delete clip.frameHold;
     const frame = request.frame ?? referencedFrame(clip, reference, sequence.playhead);
-    clip.frameHold = { reference, frame, holdFilters, deinterlace };
+    const hold: FrameHold = { reference, frame, holdFilters, deinterlace };
+    const isOther = !before || (Object.keys(hold) as (keyof FrameHold)[]).some((field) => hold[field] !== before[field]);
+    clip.frameHold = isOther ? hold : before;
   }
   return editResult(t('Frame Hold Options'));
 });

@@ -74,6 +74,17 @@ test('titles stay over the pictures that follow a clip of another length, also w
   expect(slowed('inset', 'a')).toEqual(['300-400@0', '150-170@0', '310-320@0']);
 });
 
+test('picture and sound that are both chosen move what follows once, whether linked ones change along or not', () => {
+  const slowed = (linkedChange: boolean) => {
+    const pairs = (kind: string) => [clip(`${kind} 1`, 0, 100, { linkId: '1' }), clip(`${kind} 2`, 100, 200, { linkId: '2' })];
+    const context = testTimeline({ V1: pairs('picture'), V2: [clip('title', 150, 180)], A1: pairs('sound') });
+    setClipSpeed(context, ['picture 1', 'sound 1'], { speed: 0.5, rippleTrailing: true, linkedChange });
+    return ['V1', 'V2', 'A1'].map((name) => layout(context, name).join(' '));
+  };
+  expect(slowed(true)).toEqual(['0-200@0 200-300@0', '250-280@0', '0-200@0 200-300@0']);
+  expect(slowed(false)).toEqual(slowed(true));
+});
+
 test('linked clips that follow each other on a track make room for each other, and a gap that stays is told', () => {
   const row = testTimeline({ V1: [clip('a', 0, 40, { linkId: 'l' }), clip('b', 40, 80, { linkId: 'l' }), clip('c', 80, 200)] });
   expect(setClipSpeed(row, ['a'], { speed: 0.5 }).warnings).toBeUndefined();

@@ -21,7 +21,7 @@ export interface ClipSpeedRequest extends Partial<Pick<ClipSpeed, 'reverse' | 'm
   /** Factor. Goes before `durationFrames`. */
   speed?: number;
   durationFrames?: number;
-  /** Absent or true: linked clips change too. */
+  /** Absent or true: linked clips change too. False: only those among the given ones. */
   linkedChange?: boolean;
   /** Later clips of the track move by the change of length. Else a longer clip overwrites what it reaches. */
   rippleTrailing?: boolean;
@@ -161,7 +161,8 @@ export const setClipSpeed = trackEdit((
     for (const id of ids) {
       const first = toChange(id);
       if (!first) continue;
-      const partners = request.linkedChange === false ? [] : linkPartners(sequence, first.clip).filter((clip) => clip.id !== id);
+      const isMeant = (clip: Clip) => clip.id !== id && (request.linkedChange !== false || ids.includes(clip.id));
+      const partners = linkPartners(sequence, first.clip).filter(isMeant);
       const group = [first, ...partners.flatMap((clip) => toChange(clip.id) ?? [])];
       for (const { clip } of group) handled.add(clip.id);
       const { rate, duration } = rateAndLength(first.clip, request);

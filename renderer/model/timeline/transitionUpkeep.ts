@@ -70,7 +70,7 @@ export function keepTransitions<T>(tracks: readonly Track[], edit: () => T): T {
 export function reconcileTransitions(track: Track): void {
   if (!track.transitions.length) return;
   const clipsAt = cutsOf(track);
-  track.transitions = track.transitions.filter((transition) => {
+  const kept = track.transitions.filter((transition) => {
     const { cutAt, alignment } = transition;
     const clips = clipsAt(cutAt);
     const duration = Math.min(transition.duration, roomForTransition(clips, alignment));
@@ -81,5 +81,6 @@ export function reconcileTransitions(track: Track): void {
     if (duration !== transition.duration || start !== transition.start) Object.assign(transition, { duration, start });
     return true;
   });
+  if (kept.length < track.transitions.length) track.transitions = kept;
   sortTransitions(track);
 }

@@ -74,7 +74,8 @@ export function mutate(label: string, edit: ProjectEdit): boolean {
   history.finish(project);
   history.prepareSoon(project);
   edits++;
-  set({ ...opened(project), tried: null, dirty: true });
+  // What the status bar said of another step is over.
+  set(({ busy, statusText }) => ({ ...opened(project), tried: null, dirty: true, statusText: busy ? statusText : t('Ready') }));
   return true;
 }
 

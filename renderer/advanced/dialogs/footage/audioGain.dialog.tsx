@@ -16,7 +16,7 @@ interface Gain {
   mode: 'set' | 'adjust' | 'normalize-max' | 'normalize-all';
   /** dB. */
   value: number;
-  /** dB that bring the peaks to the value; null before they were measured. */
+  /** dB that bring the peaks to the value; null before they were measured for it. */
   measured: number | null;
 }
 
@@ -49,8 +49,8 @@ async function measure({ mode, value }: Gain): Promise<number | null> {
 const modeRow = (mode: Gain['mode'], label: string): FormRow<Gain> => ({
   label: '',
   line: [
-    { control: 'radio', field: 'mode', label, options: [{ value: mode, label }] },
-    { control: 'number', field: 'value', label, min: -96, max: 24, step: 0.1, precision: 1, unit: ' dB', also: () => ({ mode }) },
+    { control: 'radio', field: 'mode', label, options: [{ value: mode, label }], also: () => ({ measured: null }) },
+    { control: 'number', field: 'value', label, min: -96, max: 24, step: 0.1, precision: 1, unit: ' dB', also: () => ({ mode, measured: null }) },
   ],
 });
 

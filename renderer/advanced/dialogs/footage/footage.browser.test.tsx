@@ -47,6 +47,11 @@ test('what isn\'t touched of an interpretation stays, and clips follow another r
   expect([take().frameRate, firstClip().sourceDuration, take().interpret!.frameRate]).toEqual([rational(25), 500, undefined]);
 });
 
+test.each(['clip.modify.interpretFootage', 'clip.modify.timecode'])('what no file stands behind isn\'t read in another way: %s', async (command) => {
+  await showDialog(command, ({ items }) => { Object.assign(items.take!, { kind: 'color-matte', media: undefined }); });
+  await expect.element(page.getByText('Select clips backed by media files.')).toBeVisible();
+});
+
 test('a timecode that can\'t be read isn\'t taken, and the reason is said while it is typed', async () => {
   await open('clip.modify.timecode');
   await type('Start at', 'ten past one');
@@ -166,12 +171,11 @@ test('peaks are measured when that is asked for or needed, and the gain that the
   await expect.poll(measured).toBeDefined();
   const gain = Number(measured());
   await expect.element(page.getByText(`${measured()} dB`, { exact: true })).toBeVisible();
-  await userEvent.keyboard('{Escape}');
-  await dispatch('clip.audio.audioGain');
-  await userEvent.click(page.getByRole('radio', { name: 'Normalize Max Peak to' }));
-  await userEvent.click(button('OK'));
+  // What was measured for another value doesn't count any more.
+  await userEvent.click(page.getByLabelText('Normalize Max Peak to', { exact: true }).last());
+  await userEvent.keyboard('{Control>}a{/Control}-6{Enter}');
   const gains = () => cut().audioTracks[0]!.clips.map(({ gainDb }) => Number(gainDb.toFixed(1)));
-  await expect.poll(gains).toEqual([gain, gain, 0]);
+  await expect.poll(gains).toEqual([gain - 6, gain - 6, 0].map((decibels) => Number(decibels.toFixed(1))));
 });
 
 test('a file\'s channels become clips of their own, and stay what they are', async () => {

@@ -5,6 +5,7 @@ import type { Rational } from '../../../../src/core/time/rational';
 import { rational } from '../../../../src/core/time/rational';
 import { formatRatio } from '../../../../src/core/time/timecode';
 import { setItemMedia } from '../../../model/editing/setItemMedia';
+import { showsFile } from '../../../model/editing/sourceItem';
 import { sourceRate } from '../../../model/time/itemTime';
 import { formDialog } from '../../controls';
 import { selectedItems } from '../../core/commands/subjects';
@@ -33,6 +34,7 @@ export default {
     values() {
       const [item] = selectedItems();
       if (!item) return t('Select a project item first.');
+      if (!showsFile(item)) return t('Select clips backed by media files.');
       const { interpret = {}, media } = item;
       return {
         item,

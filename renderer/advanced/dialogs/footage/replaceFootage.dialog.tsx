@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
+import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { selectedItems } from '../../core/commands/subjects';
@@ -16,9 +17,6 @@ interface Replacement {
   keepsFileTimecode: boolean;
   takesFileName: boolean;
 }
-
-/** Whether a file can stand behind the item. */
-const showsFile = ({ media, kind, sequenceId }: ProjectItem): boolean => sequenceId === undefined && (media !== undefined || kind === 'offline');
 
 const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFileName }: Replacement) => workOn('replace-footage', async (place) => {
   let file: MediaFile;

@@ -2,6 +2,8 @@ import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { rational } from '../../../../src/core/time/rational';
 import { isTimecode } from '../../../../src/core/time/timecode';
+import { showsFile } from '../../../model/editing/sourceItem';
+import { startText } from '../../../model/timeline/multicamSequence';
 import { formDialog } from '../../controls';
 import { selectedItems } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
@@ -23,7 +25,10 @@ export default {
     title: t('Timecode'),
     values() {
       const [item] = selectedItems();
-      return item ? { item, from: 'set', startAt: item.interpret?.startTimecode ?? item.media?.startTimecode ?? ZERO } : t('Select a clip.');
+      if (!item) return t('Select a clip.');
+      // Cameras that are sequences are lined up by their timecode too.
+      if (!showsFile(item) && item.sequenceId === undefined) return t('Select clips backed by media files.');
+      return { item, from: 'set', startAt: startText(item) || ZERO };
     },
     rows: [
       {

@@ -28,7 +28,10 @@ export function Labels({ values: { labels, defaults }, onChange }: LabelsProps) 
   );
   const options = labels.map(({ id, name }) => ({ value: id, label: name }));
   const rows: FormRows<Defaults> = (Object.keys(defaults) as (keyof Defaults)[]).map((kind) => (
-    { control: 'choice', field: kind, label: KINDS[kind], options, idle: UNUSED[kind] }
+    {
+      label: KINDS[kind],
+      line: [{ control: 'choice', field: kind, label: t('{kind} default label', { kind: KINDS[kind] }), options, idle: UNUSED[kind] }],
+    }
   ));
   return (
     <>

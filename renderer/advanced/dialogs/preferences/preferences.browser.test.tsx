@@ -89,7 +89,7 @@ test('control surfaces have ids of their own, and a label\'s new name is offered
   await userEvent.click(button('Add device'));
   await userEvent.click(button('Labels'));
   await userEvent.fill(field('Label name').first(), 'Interviews');
-  expect((field('Video').element() as HTMLSelectElement).selectedOptions[0]?.text).toBe('Interviews');
+  expect((field('Video default label').element() as HTMLSelectElement).selectedOptions[0]?.text).toBe('Interviews');
   await userEvent.click(button('OK'));
   await expect.poll(() => getState().dialogs).toEqual([]);
   expect(file.controlSurface.devices.map(({ id }) => id)).toEqual(['dev2', 'dev3']);

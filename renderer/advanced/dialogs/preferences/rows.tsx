@@ -176,10 +176,13 @@ export const MEDIA_ROWS: Rows<'media'> = [
 export const MEDIA_CACHE_ROWS: Rows<'mediaCache'> = [
   { control: 'path', field: 'cacheLocation', label: t('Cache location'), browse: { kind: 'folder', title: t('Media cache') } },
   {
-    control: 'choice', field: 'automaticCacheManagement', label: t('Management'),
-    options: named(LIMITS.mediaCache.automaticCacheManagement, {
-      'remove-older-than-days': t('Delete files older than…'), 'limit-size': t('Limit the cache size'), off: t('Off'),
-    }),
+    label: t('Management'),
+    line: [{
+      control: 'choice', field: 'automaticCacheManagement', label: t('Cache management'),
+      options: named(LIMITS.mediaCache.automaticCacheManagement, {
+        'remove-older-than-days': t('Delete files older than…'), 'limit-size': t('Limit the cache size'), off: t('Off'),
+      }),
+    }],
   },
   { control: 'number', field: 'removeOlderThanDays', label: t('Delete after'), ...LIMITS.mediaCache.removeOlderThanDays, ...WHOLE, unit: ` ${t('days')}` },
   { control: 'number', field: 'maximumCacheSizeGb', label: t('Maximum size'), ...LIMITS.mediaCache.maximumCacheSizeGb, ...WHOLE, unit: t(' GB') },

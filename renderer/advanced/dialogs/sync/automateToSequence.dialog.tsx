@@ -17,7 +17,7 @@ export default {
   'automate-to-sequence': formDialog<Placing>({
     title: t('Automate to Sequence'),
     values() {
-      const items = selectedItems();
+      const items = selectedItems().filter(({ kind }) => kind !== 'bin' && kind !== 'search-bin');
       if (items.length === 0) return t('Select items in the Project panel first.');
       return {
         itemIds: items.map(({ id }) => id), ordering: 'sort-order', placement: 'sequentially', method: 'overwrite', clipOverlap: 0,

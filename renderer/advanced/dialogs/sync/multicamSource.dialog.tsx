@@ -9,6 +9,7 @@ import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { listenFor } from './listenFor';
 import { syncItemsByAudio } from './syncByAudio';
+import { unmarkedNote } from './unmarked';
 
 interface Cameras extends Required<Omit<MulticamOptions, 'audioOffsets'>> {
   itemIds: string[];
@@ -48,6 +49,7 @@ export default {
         ],
       },
       { control: 'checkbox', field: 'ignoreHours', label: t('Ignore hours'), shown: ({ syncPoint }) => syncPoint === 'timecode' },
+      unmarkedNote(({ syncPoint }) => syncPoint === 'clip-marker', selectedItems),
       {
         control: 'choice', field: 'audio', label: t('Audio'),
         options: [{ value: 'camera-1', label: t('Camera 1') }, { value: 'all-cameras', label: t('All Cameras') }, { value: 'switch-audio', label: t('Switch Audio') }],

@@ -3,12 +3,14 @@ import type { SynchronizeOptions } from '../../../model/editing/synchronizeClips
 import { synchronizeClips } from '../../../model/editing/synchronizeClips';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
+import { selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
-import { toast } from '../../core/store/notices';
+import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { listenFor } from './listenFor';
 import { syncClipsByAudio } from './syncByAudio';
+import { unmarkedNote } from './unmarked';
 
 type Meeting = Required<Pick<SynchronizeOptions, 'point' | 'ignoreHours'>>;
 
@@ -24,12 +26,13 @@ const synchronize = (meeting: Meeting) => workOn('synchronize', async (place) =>
     options.audioOffsets = audioOffsets;
   }
   let warning: string | undefined;
-  place.mutate(t('Synchronize'), (film, cut) => {
+  const isStep = place.mutate(t('Synchronize'), (film, cut) => {
     if (!cut) return false;
     [warning] = synchronizeClips({ project: film, sequence: cut }, clipIds, options).warnings ?? [];
     return true;
   });
   if (warning !== undefined) toast('warning', warning);
+  else if (!isStep) setStatus(t('Nothing was changed.'));
 });
 
 export default {
@@ -48,6 +51,7 @@ export default {
         ],
       },
       { control: 'checkbox', field: 'ignoreHours', label: t('Ignore hours'), shown: ({ point }) => point === 'timecode' },
+      unmarkedNote(({ point }) => point === 'clip-marker', selectedClips),
     ],
     confirm: (meeting) => void synchronize(meeting),
   }),

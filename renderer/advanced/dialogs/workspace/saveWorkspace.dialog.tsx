@@ -8,7 +8,7 @@ export default {
   'save-workspace': formDialog<{ name: string }>({
     title: t('Save as New Workspace'),
     values: () => ({ name: t('My Workspace') }),
-    rows: [{ control: 'text', field: 'name', label: t('Name') }],
+    rows: [{ label: t('Name'), line: [{ control: 'text', field: 'name', label: t('Workspace name') }] }],
     confirmDisabled: ({ name }) => !name.trim(),
     confirm({ name }) {
       void saveWorkspaceAs(name.trim()).catch((error: unknown) => tellFailure('save-workspace', error));

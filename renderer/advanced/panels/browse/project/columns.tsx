@@ -6,6 +6,7 @@ import type { Rational } from '../../../../../src/core/time/rational';
 import { framesToTimecode } from '../../../../../src/core/time/timecode';
 import { itemProperties } from '../../../../model/housekeeping/itemProperties';
 import { itemDurationFrames } from '../../../../model/timeline/items';
+import { startText } from '../../../../model/timeline/multicamSequence';
 import { EditorIcon } from '../../../../ui';
 import { itemKindIcon } from './itemKindIcon';
 import { ProxyButton, Stars } from './itemControls';
@@ -53,7 +54,7 @@ export const projectListColumns: readonly ItemColumn[] = [
   },
   { id: 'frameRate', heading: t('Frame Rate'), width: 90, text: property('frameRate') },
   { id: 'duration', heading: t('Media Duration'), width: 120, text: lengthOf },
-  { id: 'start', heading: t('Media Start'), width: 110, text: ({ media }) => media?.startTimecode ?? '' },
+  { id: 'start', heading: t('Media Start'), width: 110, text: startText },
   { id: 'videoInfo', heading: t('Video Info'), width: 130, text: property('imageSize') },
   { id: 'audioInfo', heading: t('Audio Info'), width: 150, text: property('sourceAudio') },
   {
