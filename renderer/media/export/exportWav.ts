@@ -2,8 +2,10 @@ import { sampleAt } from '../../audio/mix/frameSamples';
 import type { Film } from '../../audio/soundMixer';
 import type { SampleSize } from '../../audio/wav';
 import { wavHeader, wavSamples } from '../../audio/wav';
+import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import type { ExportRun, VideoExportOptions } from './exportVideo';
 import { rangeOf } from './exportVideo';
+import type { FilmRange, FilmSoundOptions } from './filmSound';
 import { filmSound } from './filmSound';
 
 export interface WavRun extends Omit<ExportRun, 'onProgress'> {
@@ -18,15 +20,32 @@ export interface WavOptions extends Pick<VideoExportOptions, 'loudness' | 'start
   bits?: SampleSize;
 }
 
+/** A piece of a WAV file, and the share of the samples that is made with it. */
+interface WavPiece {
+  bytes: Uint8Array;
+  share: number;
+}
+
+/** The WAV file of a film's sound, in stereo, from its beginning to its end. Fails when a file can't be heard. */
+export async function* wavPieces(
+  film: FilmRange, frames: SourceFrameCache, { bits = 16, ...options }: FilmSoundOptions & Pick<WavOptions, 'bits'>,
+): AsyncGenerator<WavPiece> {
+  const { timebase, audioSampleRate } = film.sequence.settings;
+  const length = sampleAt(film.end, audioSampleRate, timebase) - sampleAt(film.start, audioSampleRate, timebase);
+  yield { bytes: wavHeader(length, audioSampleRate, 2, bits), share: 0 };
+  let done = 0;
+  for await (const { channels } of filmSound(film, frames, options)) {
+    done += channels[0]?.length ?? 0;
+    yield { bytes: wavSamples(channels, 1, bits), share: done / length };
+  }
+}
+
 /**
  * Writes the sound of a film, or of a range, in stereo, brought to a loudness in LUFS when one is given. Fails when it is
  * cancelled or when a file can't be heard.
  */
-export async function exportWav(film: Film, { loudness, bits = 16, ...range }: WavOptions, run: WavRun): Promise<void> {
+export async function exportWav(film: Film, { loudness, bits, ...range }: WavOptions, run: WavRun): Promise<void> {
   const { frames, sink, onProgress, isCancelled = () => false } = run;
-  const { start, end } = rangeOf(film, range);
-  const { timebase, audioSampleRate } = film.sequence.settings;
-  const length = sampleAt(end, audioSampleRate, timebase) - sampleAt(start, audioSampleRate, timebase);
   const cancelling = new AbortController();
   // Of two passes the first one measures.
   const measuring = loudness === undefined ? 0 : WRITTEN / 2;
@@ -34,16 +53,14 @@ export async function exportWav(film: Film, { loudness, bits = 16, ...range }: W
     if (isCancelled()) cancelling.abort(new Error('cancelled'));
     else onProgress?.(share);
   };
-  const pieces = filmSound({ ...film, start, end }, frames, {
-    loudness, signal: cancelling.signal, onMeasured: (share) => report(share * measuring),
+  const pieces = wavPieces({ ...film, ...rangeOf(film, range) }, frames, {
+    bits, loudness, signal: cancelling.signal, onMeasured: (share) => report(share * measuring),
   });
-  const header = wavHeader(length, audioSampleRate, 2, bits);
-  await sink.write(0, header);
-  let done = 0;
-  for await (const { channels } of pieces) {
-    await sink.write(header.length + done * 2 * bits / 8, wavSamples(channels, 1, bits));
-    done += channels[0]?.length ?? 0;
-    report(measuring + (WRITTEN - measuring) * done / length);
+  let written = 0;
+  for await (const { bytes, share } of pieces) {
+    await sink.write(written, bytes);
+    written += bytes.length;
+    report(measuring + (WRITTEN - measuring) * share);
     cancelling.signal.throwIfAborted();
   }
 }

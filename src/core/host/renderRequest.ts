@@ -9,13 +9,9 @@ export interface FrameRenderRequest extends RenderRequest {
   frame: number;
 }
 
+/** Asks for the next bytes of a WAV file with the mixed sound of the export. */
 export interface AudioRenderRequest extends RenderRequest {
   kind: 'audio';
-  startFrame: number;
-  /** Exclusive. */
-  endFrame: number;
-  /** The WAV file to write. */
-  path: string;
 }
 
 export interface FileRenderRequest<Kind extends 'captions' | 'lut'> extends RenderRequest {
@@ -29,7 +25,7 @@ export type HostRequest = FrameRenderRequest | AudioRenderRequest | FileRenderRe
 
 export interface HostResponse {
   requestId: string;
-  /** RGBA bytes of a frame, else the path of the file that was written; null where there is nothing. */
+  /** The bytes of a frame or of sound, else the path of the file that was written; null where there is nothing or no more. */
   value: Uint8Array | string | null;
   error?: string;
 }

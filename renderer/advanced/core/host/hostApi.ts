@@ -138,7 +138,7 @@ export interface HostApi {
     onCaptionsRequest: Subscribe<RequestOf<'captions'>>;
     onLutRequest: Subscribe<RequestOf<'lut'>>;
     provideFrame: Provide<Uint8Array>;
-    provideAudio: Provide<string>;
+    provideAudio: Provide<Uint8Array>;
     provideCaptions: Provide<string>;
     provideLut: Provide<string>;
   };

@@ -2,8 +2,10 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import type { PixelSize, SentPixels } from '../../../../src/core/export/pictures';
 import { hasAlpha } from '../../../../src/core/export/pictures';
 import type { Film } from '../../../audio/soundMixer';
+import type { SampleSize } from '../../../audio/wav';
 import { openMediaUrl } from '../../../bridge/files';
 import { prepareProject } from '../../../media/export/exportedProject';
+import { wavPieces } from '../../../media/export/exportWav';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import { filmedBy, filmedFrames } from '../../../media/export/filmedFrames';
 import { planesOf } from '../../../media/export/mixPlanes';
@@ -27,8 +29,8 @@ export interface ExportedRange extends Film, FrameRange {
 export class ExportedFilm {
   /** Of its own: the monitors keep all of theirs. */
   readonly frames = new SourceFrameCache(openMediaUrl);
-  isClosed = false;
   private pictures: AsyncGenerator<Uint8Array> | undefined;
+  private sound: ReturnType<typeof wavPieces> | undefined;
 
   constructor(readonly range: ExportedRange) {}
 
@@ -39,10 +41,20 @@ export class ExportedFilm {
     return value as Uint8Array;
   }
 
-  /** Frees everything, also while pictures are on their way. */
+  /** The next bytes of the WAV file that its sound makes; nothing behind the last. */
+  async nextSound(): Promise<Uint8Array | undefined> {
+    const { settings, ...film } = this.range;
+    // What will be made quieter may be too loud now.
+    const bits = (settings.effects.loudnessNormalization?.enabled ? 32 : settings.audioBitDepth) as SampleSize;
+    this.sound ??= wavPieces(film, this.frames, { bits });
+    const { value } = await this.sound.next() as IteratorResult<{ bytes: Uint8Array } | undefined>;
+    return value?.bytes;
+  }
+
+  /** Frees everything, also while pictures and sound are on their way. */
   close(): void {
-    this.isClosed = true;
-    void Promise.resolve(this.pictures?.return(undefined)).catch(() => undefined).then(() => this.frames.dispose());
+    const ends = [this.pictures, this.sound].map(async (made) => made?.return(undefined));
+    void Promise.allSettled(ends).then(() => this.frames.dispose());
   }
 
   private async* draw(): AsyncGenerator<Uint8Array> {

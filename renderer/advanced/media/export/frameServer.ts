@@ -9,7 +9,6 @@ import { writeExportCaptions } from './captionFile';
 import type { ExportedRange } from './exportedFilm';
 import { ExportedFilm } from './exportedFilm';
 import { writeExportLut } from './lookFile';
-import { writeExportAudio } from './soundFile';
 
 interface KeptFilm {
   film: ExportedFilm;
@@ -48,7 +47,7 @@ export function registerExportRequestHandlers(): () => void {
   const { exports } = host;
   const ends = [
     exports.onFrameRequest(answering(exports.provideFrame, (film) => film.nextPicture())),
-    exports.onAudioRequest(answering(exports.provideAudio, (film, { path }) => writeExportAudio(film, path))),
+    exports.onAudioRequest(answering(exports.provideAudio, (film) => film.nextSound())),
     exports.onCaptionsRequest(answering(exports.provideCaptions, ({ range }, { path }) => writeExportCaptions(range, path))),
     exports.onLutRequest(answering(exports.provideLut, ({ range }, { path }) => writeExportLut(range.settings.effects.ruzudodLook, path))),
   ];

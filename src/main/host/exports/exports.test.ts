@@ -42,6 +42,17 @@ function draw(frame: number, width: number, height: number, pixels: 'rgba' | 'yu
   return bytes.fill(red[1], area, area * 1.25).fill(red[2], area * 1.25).fill(128, area, area + grey).fill(128, area * 1.25, area * 1.25 + grey);
 }
 
+/** A steady tone as a WAV file, second by second. */
+function* soundOf(seconds: number): Generator<Uint8Array, undefined> {
+  const length = Math.round(seconds * 48_000);
+  yield wavHeader(length, 48_000);
+  for (let done = 0; done < length; done += 48_000) {
+    const samples = Float32Array.from({ length: Math.min(48_000, length - done) }, (_, at) => Math.sin((done + at) / 10) / 4);
+    yield wavSamples([samples, samples]);
+  }
+  return undefined;
+}
+
 interface Film {
   /** Frames of the sequence. */
   start?: number;
@@ -100,14 +111,12 @@ class Studio {
     const settings = defaultExportSettings({ width: size[0], height: size[1], ...given });
     settings.outputPath ||= this.at(`film${formatById(settings.format).extension}`);
     const { width, height } = sentSize({ frameWidth: size[0], frameHeight: size[1] }, settings);
+    const sound = soundOf(framesToSeconds(length, timebase));
     this.answer = (request) => {
       const own = answer?.(request);
       if (own !== undefined) return own;
       if (request.kind === 'frame') return draw(request.frame, width, height, sentPixels(settings));
-      if (request.kind !== 'audio') return null;
-      const samples = Float32Array.from({ length: Math.round(framesToSeconds(length, timebase) * 48_000) }, (_, at) => Math.sin(at / 10) / 4);
-      writeFileSync(request.path, Buffer.concat([wavHeader(samples.length, 48_000), wavSamples([samples, samples])]));
-      return request.path;
+      return request.kind === 'audio' ? sound.next().value ?? null : null;
     };
     const id = `exp_${this.jobs.length}`;
     await this.call('exports.start', {
@@ -384,6 +393,27 @@ test('what fails tells why, leaves nothing, and the next film is made', async (r
   for (const [settings, film, reason] of failures) expect(await studio.exported(settings, film)).toMatchObject({ status: 'failed', error: expect.stringMatching(reason) as string });
   expect([studio.files, readFileSync(studio.at('film.mp4'), 'utf8'), readdirSync(studio.context.at('data/Scratch/Exports'))]).toEqual([['film.mp4'], 'older', []]);
   expect([await studio.exported({}), studio.files]).toMatchObject([{ status: 'done' }, ['film.mp4']]);
+}, SLOW);
+
+test('sound is mixed while pictures are drawn, and the failure of one ends both', async (running) => {
+  const studio = new Studio(running);
+  let drawn = 0;
+  /** How many pictures had been asked for with each piece of sound. */
+  const heard: number[] = [];
+  const halfMinute = (failing = Infinity): Film => ({ length: 750, answer: ({ kind }) => {
+    if (kind === 'frame') drawn++;
+    if (kind === 'audio' && heard.push(drawn) === failing) throw new Error('song.mp3 is gone.');
+  } });
+  await studio.exported({}, halfMinute());
+  const { video, audio } = await probed(studio.at('film.mp4'));
+  expect([video, audio].map((stream) => Number(stream?.duration))).toEqual([30, 30]);
+  expect(heard[25]).toBeGreaterThan(375);
+
+  heard.length = 0;
+  expect(await studio.exported({ outputPath: studio.at('failed.mp4') }, halfMinute(25))).toMatchObject({ status: 'failed', error: 'song.mp3 is gone.' });
+  const before = drawn;
+  await new Promise((wait) => { setTimeout(wait, 100); });
+  expect([drawn, studio.files]).toEqual([before, ['film.mp4']]);
 }, SLOW);
 
 test('an encoder that somebody kills fails its film, and leaves nothing', async (running) => {

@@ -7,6 +7,12 @@ export function parseFfmpegProgress(line: string, totalFrames: number): number |
   return frames === undefined || totalFrames === 0 ? undefined : Math.min(1, Number(frames) / totalFrames);
 }
 
+/** The same for sound alone, which has no frames. */
+export function parseSoundProgress(line: string, totalSeconds: number): number | undefined {
+  const [, hours, minutes, seconds] = /^size=.* time=(\d+):(\d+):([\d.]+)/.exec(line) ?? [];
+  return hours === undefined ? undefined : Math.min(1, (Number(hours) * 3600 + Number(minutes) * 60 + Number(seconds)) / totalSeconds);
+}
+
 const LINES_TOLD = 8;
 /** What it says of every film: that pictures come slower than they could be taken, and how it understood the sound. */
 const USUAL = /Thread message queue blocking|Guessed Channel Layout/;

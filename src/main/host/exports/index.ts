@@ -1,7 +1,6 @@
 import { rm } from 'node:fs/promises';
 import path from 'node:path';
 import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
-import { framesToSeconds } from '../../../core/time/rational';
 import type { MainContext } from '../../context';
 import type { RequestHandlers } from '../../requests';
 import { textOf } from '../../services/checks';
@@ -15,7 +14,7 @@ import { spawnFfmpeg } from './spawnFfmpeg';
 
 /** Milliseconds that the window may take for one piece of a film. */
 const PATIENCE = 120_000;
-/** For the sound of short films. Others may take as long as they last. */
+/** For sound, whose first piece waits until every clip around it is read. */
 const SOUND_PATIENCE = 600_000;
 
 /** Exports of the advanced editor: the window draws, FFmpeg makes the film. */
@@ -58,19 +57,14 @@ export class Exports {
   /** Resolves when nothing unfinished is left. */
   dispose = (): Promise<void> => this.queue.cancelAll();
 
-  private hooksFor({ id: jobId, settings }: ExportJob, signal: AbortSignal): Omit<ExportHooks, 'onProgress'> {
+  private hooksFor({ id: jobId }: ExportJob, signal: AbortSignal): Omit<ExportHooks, 'onProgress'> {
     const ask = (request: RenderRequest, patience = PATIENCE) => this.requests.ask({ ...request, jobId }, patience, signal);
-    const pathOf = async (request: RenderRequest, patience?: number) => textOf(await ask(request, patience)) || undefined;
+    const pathOf = async (request: RenderRequest) => textOf(await ask(request)) || undefined;
+    const bytesOf = (answer: unknown) => (answer instanceof Uint8Array ? answer : new Uint8Array(0));
     return {
       tempDir: path.join(this.folder, jobId),
-      renderFrame: async (frame) => {
-        const picture = await ask({ kind: 'frame', frame });
-        return picture instanceof Uint8Array ? picture : new Uint8Array(0);
-      },
-      renderAudio: (startFrame, endFrame, file) => {
-        const lasts = framesToSeconds(endFrame - startFrame, settings.frameRate) * 1000;
-        return pathOf({ kind: 'audio', startFrame, endFrame, path: file }, Math.max(SOUND_PATIENCE, lasts));
-      },
+      renderFrame: async (frame) => bytesOf(await ask({ kind: 'frame', frame })),
+      renderAudio: async () => bytesOf(await ask({ kind: 'audio' }, SOUND_PATIENCE)),
       writeCaptions: (file) => pathOf({ kind: 'captions', path: file }),
       writeLut: (file) => pathOf({ kind: 'lut', path: file }),
     };

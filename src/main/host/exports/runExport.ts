@@ -1,4 +1,4 @@
-import { copyFile, mkdir, rm } from 'node:fs/promises';
+import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
 import { withLocalEncoders } from '../../../../packages/app-core/media/encoders';
@@ -7,15 +7,16 @@ import type { ExportJob } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import type { PixelSize, SentPixels } from '../../../core/export/pictures';
 import type { Rational } from '../../../core/time/rational';
-import { convertFrames } from '../../../core/time/rational';
+import { convertFrames, framesToSeconds } from '../../../core/time/rational';
 import { reasonOf } from '../../router';
 import type { ExportInputs } from './exportArgs';
 import { buildFfmpegArgs, meterFilters } from './exportArgs';
-import { failureOf, parseFfmpegProgress } from './ffmpegOutput';
+import { failureOf, parseFfmpegProgress, parseSoundProgress } from './ffmpegOutput';
 import { makeFilm, replaceFile } from './filmFile';
 import type { Loudness } from './loudness';
 import { measuredLoudness } from './loudness';
-import type { EncoderProcess, spawnFfmpeg } from './spawnFfmpeg';
+import type { ProgramInput, spawnFfmpeg } from './spawnFfmpeg';
+import { SOUND_PIPE } from './spawnFfmpeg';
 import { workable } from './workable';
 
 /** What an export is given. Each piece that the window makes fails with the window's reason. */
@@ -24,8 +25,9 @@ export interface ExportHooks {
   tempDir: string;
   /** The bytes of one picture, in the layout that the settings ask for. */
   renderFrame(frame: number): Promise<Uint8Array>;
+  /** The next bytes of a WAV file with the sound of the range; none behind the last. */
+  renderAudio(): Promise<Uint8Array>;
   // Each writes a file and answers its path, or nothing when there is nothing to write:
-  renderAudio(startFrame: number, endFrame: number, file: string): Promise<string | undefined>;
   writeCaptions(file: string): Promise<string | undefined>;
   writeLut(file: string): Promise<string | undefined>;
   /** Called after every change of the job. */
@@ -91,15 +93,18 @@ class ExportRun {
 
   /** Has the window make what the settings ask for besides the pictures. `sidecar`: captions that will lie beside the film. */
   private async gather(): Promise<ExportInputs & { sidecar?: string }> {
-    const { hooks, job: { id, startFrame, endFrame }, settings, film } = this;
+    const { hooks, job: { id }, settings, film } = this;
     const { captions, effects } = settings;
     const at = (name: string) => path.join(hooks.tempDir, `${id}-${name}`);
-    const audioPath = hasSound(settings) ? await hooks.renderAudio(startFrame, endFrame, at('audio.wav')) : undefined;
+    const isLevelled = hasSound(settings) && effects.loudnessNormalization?.enabled === true;
+    // How loud a sound is, is known once all of it is mixed. Otherwise it is mixed while the pictures are drawn.
+    const audioPath = isLevelled ? at('audio.wav') : hasSound(settings) ? SOUND_PIPE : undefined;
+    if (isLevelled) await writeFile(at('audio.wav'), this.mixedSound());
     // Those that are burnt in stand in the pictures.
     const captionFile = captions.mode === 'sidecar' || captions.mode === 'embed' ? await hooks.writeCaptions(at('captions')) : undefined;
     return {
       rawWidth: film.width, rawHeight: film.height, frameRate: film.timebase, pixels: film.pixels, pictures: this.pictures, audioPath,
-      loudness: audioPath !== undefined && effects.loudnessNormalization?.enabled ? await this.measure(audioPath) : undefined,
+      loudness: isLevelled ? await this.measure(at('audio.wav')) : undefined,
       lutPath: effects.ruzudodLook?.enabled ? await hooks.writeLut(at('look.cube')) : undefined,
       overlayImagePath: effects.imageOverlay?.enabled ? effects.imageOverlay.path || undefined : undefined,
       [captions.mode === 'embed' ? 'captionPath' : 'sidecar']: captionFile,
@@ -112,7 +117,7 @@ class ExportRun {
     const meter = this.spawn(['-hide_banner', '-nostats', '-i', sound, '-af', meterFilters(this.settings), '-f', 'null', '-']);
     this.signal.addEventListener('abort', meter.kill);
     meter.onStderr((line) => said.push(line));
-    await meter.end();
+    meter.pictures.end();
     await meter.done;
     return measuredLoudness(said);
   }
@@ -125,8 +130,10 @@ class ExportRun {
     this.signal.addEventListener('abort', encoder.kill);
     encoder.onStderr((line) => this.hear(line));
     try {
-      if (usesStdin) await this.feed(encoder);
-      await encoder.end();
+      await Promise.all([
+        usesStdin ? this.feedPictures(encoder.pictures) : encoder.pictures.end(),
+        inputs.audioPath === SOUND_PIPE ? this.feedSound(encoder.sound) : encoder.sound.end(),
+      ]);
     } catch (error) {
       encoder.kill();
       await encoder.done;
@@ -138,14 +145,23 @@ class ExportRun {
   }
 
   private hear(line: string): void {
-    const { job: { progress: before }, pictures } = this;
-    const progress = parseFfmpegProgress(line, pictures);
+    const { job: { progress: before }, pictures, settings } = this;
+    const progress = parseFfmpegProgress(line, pictures) ?? parseSoundProgress(line, framesToSeconds(pictures, settings.frameRate));
     if (progress !== undefined) this.report({ status: 'encoding', progress: Math.max(progress, before) });
     else if (line.trim()) this.said.splice(0, this.said.push(line.trim()) - LINES_KEPT);
   }
 
+  private async* mixedSound(): AsyncGenerator<Uint8Array> {
+    for (let piece; (piece = await this.hooks.renderAudio()).length > 0;) yield piece;
+  }
+
+  private async feedSound(input: ProgramInput): Promise<void> {
+    for await (const piece of this.mixedSound()) if (!await input.write(piece)) return;
+    input.end();
+  }
+
   /** Hands FFmpeg the pictures of the range in their order. */
-  private async feed(encoder: EncoderProcess): Promise<void> {
+  private async feedPictures(input: ProgramInput): Promise<void> {
     const { hooks, job, film } = this;
     const bytes = pictureBytes(film);
     const total = job.endFrame - job.startFrame;
@@ -160,10 +176,12 @@ class ExportRun {
       }
       const picture = await coming.shift()!;
       if (picture.length !== bytes) throw new Error(`a picture of ${picture.length} bytes in place of ${bytes}`);
-      if (!await encoder.write(picture)) return;
+      if (!await input.write(picture)) return;
       done++;
       Object.assign(job, { progress: Math.max(done / total, job.progress), fps: done / Math.max(0.001, (performance.now() - begun) / 1000) });
       if (done % REPORTED === 0) this.report({});
     }
+    // At once: FFmpeg waits for the end of the pictures before it takes the last of the sound.
+    input.end();
   }
 }
