@@ -11,8 +11,8 @@ type Change = (keyframes: readonly Keyframe[]) => Keyframe[];
 
 /** Changes the lists of keyframes of a clip's effects and their masks. `which` leaves out effects or masks. */
 function changeKeyframes(clip: Clip, change: Change, which: (effect: EffectInstance, mask?: Mask) => boolean): void {
-  // Looked for in the record as it reads: a grade has some eighty parameters.
-  for (const [i, now] of forReading(clip.effects).entries()) {
+  // Looked for in the clip as it reads: a grade has some eighty parameters, and a new list may hold drafts of old effects.
+  for (const [i, now] of forReading(clip).effects.entries()) {
     // A speed ramp counts source frames.
     if (now.effectId === TIME_REMAPPING) continue;
     for (const [id, stored] of which(now) ? Object.entries(now.params) : []) {
