@@ -7,7 +7,7 @@ import { invokeMain } from '../../bridge/invoke';
 import { frames } from '../../model/simple/clips';
 import type { CopiedClips } from '../../model/simple/copies';
 import { copyClips, duplicate, pasteClips } from '../../model/simple/copies';
-import { remove, split } from '../../model/simple/cut';
+import { remove, splitAlone } from '../../model/simple/cut';
 import { freezeFrame } from '../../model/simple/freeze';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { getSticker } from '../../model/simple/titles/simpleSticker';
@@ -46,7 +46,7 @@ export function splitAtPlayhead(): void {
   const isHere = (clip: Clip | undefined) => clip !== undefined && clip.start < playhead && playhead < clipEnd(clip);
   const chosen = selection.some((id) => isHere(findClip(seqOf(film), id)))
     ? selection : mainTrack(seqOf(film)).clips.filter(isHere).map(({ id }) => id);
-  if (!areLocked(chosen)) simpleStore.commit(t('Split'), (project) => split(project, playhead, chosen).length > 0);
+  if (!areLocked(chosen)) simpleStore.commit(t('Split'), (project) => splitAlone(project, playhead, chosen));
 }
 
 export function deleteSelection(closeGap = false): void {

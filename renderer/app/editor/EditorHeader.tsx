@@ -43,12 +43,25 @@ function UndoButtons() {
   );
 }
 
-export function EditorHeader({ onShape, onCustomShape, onExport, onShortcuts, onCollect }: EditorHeaderProps) {
-  const project = useStore((state) => state.project)!;
-  const sequence = seqOf(project);
+/** How much there is of the film: changes with most edits, and alone. */
+function Summary() {
+  const sequence = useStore(({ project }) => seqOf(project!));
   const length = filmLength(sequence);
-  const { frameWidth, frameHeight } = sequence.settings;
-  const shape = shapeOf(project);
+  return (
+    <span className="editor-summary mv-cut">
+      {length > 0
+        ? t('{length} long, {n, plural, one {# clip} other {# clips}}', {
+          length: formatTime(seconds(sequence, length)), n: mainTrack(sequence).clips.length,
+        })
+        : t('Empty project')}
+    </span>
+  );
+}
+
+export function EditorHeader({ onShape, onCustomShape, onExport, onShortcuts, onCollect }: EditorHeaderProps) {
+  const isEmpty = useStore(({ project }) => filmLength(seqOf(project!)) === 0);
+  const { frameWidth, frameHeight } = useStore(({ project }) => seqOf(project!).settings);
+  const shape = useStore(({ project }) => shapeOf(project!));
   const pickShape = (value: string) => {
     const size = SHAPES[value as keyof typeof SHAPES];
     if (size) onShape({ width: size.frameWidth, height: size.frameHeight, shape: value as keyof typeof SHAPES });
@@ -57,13 +70,7 @@ export function EditorHeader({ onShape, onCustomShape, onExport, onShortcuts, on
   return (
     <div className="editor-head">
       <UndoButtons />
-      <span className="editor-summary mv-cut">
-        {length > 0
-          ? t('{length} long, {n, plural, one {# clip} other {# clips}}', {
-            length: formatTime(seconds(sequence, length)), n: mainTrack(sequence).clips.length,
-          })
-          : t('Empty project')}
-      </span>
+      <Summary />
       <SegmentedControl label={t('Editing mode')} options={EDITING_MODES} value="simple" onChange={changeMode} />
       <SelectField
         label={t('Video shape')} hideLabel value={shape} onChange={(event) => pickShape(event.target.value)}
@@ -83,7 +90,7 @@ export function EditorHeader({ onShape, onCustomShape, onExport, onShortcuts, on
         ]}
       />
       <Button
-        icon="upload" variant={length > 0 ? 'primary' : 'secondary'} disabled={length === 0}
+        icon="upload" variant={isEmpty ? 'secondary' : 'primary'} disabled={isEmpty}
         tip={t('Export video (Ctrl+E)')} onClick={onExport} data-coach="export"
       >
         {t('Export video…')}

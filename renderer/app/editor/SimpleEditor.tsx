@@ -44,19 +44,22 @@ type OpenThing = 'export' | 'exports' | 'shortcuts' | 'missing' | 'record' | 'cu
 
 /** The screen of the simple editor: everything around the film, and the dialogs that its parts open. */
 export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
-  const project = useStore((state) => state.project);
+  // Only what an edit hardly ever changes: with this screen, everything on it is drawn again.
+  const settings = useStore(({ project }) => project && seqOf(project).settings);
+  const lanesHeight = useStore(({ project }) => (project ? panelHeight(seqOf(project)) : 0));
   const inspecting = useStore((state) => state.selection.length > 0 || state.cut !== null);
-  const { settings, changeSettings } = useApp();
+  const { settings: { onboardingDone }, changeSettings } = useApp();
   const [open, setOpen] = useState<OpenThing>(null);
   const [fullScreen, setFullScreen] = useState(false);
   const [voiceOver, setVoiceOver] = useState(false);
   const [pendingShape, setPendingShape] = useState<ShapeChange | null>(null);
   const [leaving, setLeaving] = useState<((leave: boolean) => void) | null>(null);
   const [collecting, setCollecting] = useState<CollectProgress | null>(null);
-  const [coachStep, setCoachStep] = useState<number | null>(
-    () => (!settings.onboardingDone && project && filmLength(seqOf(project)) === 0 ? 0 : null),
-  );
-  const sizes = usePanelSizes(useMemo(() => (project ? panelHeight(seqOf(project)) : 0), [project]));
+  const [coachStep, setCoachStep] = useState<number | null>(() => {
+    const { project } = simpleStore.get();
+    return !onboardingDone && project && filmLength(seqOf(project)) === 0 ? 0 : null;
+  });
+  const sizes = usePanelSizes(lanesHeight);
   useMissingFiles();
 
   const ask = useMemo(() => () => {
@@ -104,8 +107,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
     back, openExport, openShortcuts: () => setOpen('shortcuts'), fullScreen, setFullScreen,
   });
 
-  if (!project) return null;
-  const { frameWidth, frameHeight } = seqOf(project).settings;
+  if (!settings) return null;
   const close = () => setOpen(null);
   const endTour = () => {
     setCoachStep(null);
@@ -145,7 +147,7 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
       {open === 'record' && <ScreenRecordDialog onClose={close} />}
       {open === 'customShape' && (
         <CustomShapeDialog
-          width={frameWidth} height={frameHeight} onClose={close}
+          width={settings.frameWidth} height={settings.frameHeight} onClose={close}
           onPick={(width, height) => { close(); changeShape({ width, height, shape: 'custom' }); }}
         />
       )}

@@ -57,14 +57,14 @@ const menuOf = (item: MediaItem): MenuEntries => [
 
 /** The files of the project. */
 export function MediaPanel() {
-  const project = useStore((state) => state.project);
+  const items = useStore((state) => state.project?.items);
+  const used = useStore(({ project }) => project && placedItemIds(project));
   const missingPaths = useStore((state) => state.missing);
   const [kind, setKind] = useState<Shown>('all');
   const [search, setSearch] = useState('');
   const [selected, setSelected] = useState('');
   const [menu, setMenu] = useState<{ item: MediaItem; x: number; y: number } | null>(null);
-  const media = useMemo(() => (project ? mediaItemsOf(project) : []), [project]);
-  const used = useMemo(() => (project ? placedItemIds(project) : new Set()), [project]);
+  const media = useMemo(() => (items ? mediaItemsOf({ items }) : []), [items]);
   const missing = useMemo(() => new Set(missingPaths), [missingPaths]);
   if (media.length === 0) return <NoMedia />;
 
@@ -96,7 +96,7 @@ export function MediaPanel() {
         onMenu={(item, x, y) => { setSelected(item.id); setMenu({ item, x, y }); }}
         onDrag={({ id }, event) => setDragData(event, 'item', id)}
       >
-        {(item) => <MediaTile item={item} used={used.has(item.id)} missing={missing.has(item.media.path)} />}
+        {(item) => <MediaTile item={item} used={used?.has(item.id) === true} missing={missing.has(item.media.path)} />}
       </TileList>
       {menu && <PopupMenu label={menu.item.name} x={menu.x} y={menu.y} items={menuOf(menu.item)} onClose={() => setMenu(null)} />}
     </>

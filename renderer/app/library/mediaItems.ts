@@ -1,4 +1,5 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import type { MediaKind } from '../../model/media/media';
 import { isStill } from '../../model/media/media';
 import { isSoundOnly } from '../../model/simple/addItem';
@@ -18,8 +19,16 @@ export function mediaKindOf(item: ProjectItem): MediaKind {
   return isSoundOnly(item) ? 'audio' : 'video';
 }
 
-/** The items that the film shows or plays. */
-export function placedItemIds({ sequences, activeSequenceId }: Pick<Project, 'sequences' | 'activeSequenceId'>): Set<string> {
+let placed: { film?: Sequence; ids: ReadonlySet<string> } = { ids: new Set() };
+
+/** The items that the film shows or plays: the same set for as long as they are the same. */
+export function placedItemIds({ sequences, activeSequenceId }: Pick<Project, 'sequences' | 'activeSequenceId'>): ReadonlySet<string> {
   const film = sequences[activeSequenceId ?? ''];
-  return new Set((film ? allTracks(film) : []).flatMap(({ clips }) => clips.flatMap(({ itemId }) => itemId ?? [])));
+  if (film === placed.film) return placed.ids;
+  const ids = new Set<string>();
+  // Loops, since a film has thousands of clips and this runs after every edit.
+  for (const { clips } of film ? allTracks(film) : []) for (const { itemId } of clips) if (itemId) ids.add(itemId);
+  const isSame = ids.size === placed.ids.size && [...ids].every((id) => placed.ids.has(id));
+  placed = { film, ids: isSame ? placed.ids : ids };
+  return placed.ids;
 }

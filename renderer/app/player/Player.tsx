@@ -1,7 +1,6 @@
 import { useEffect, useRef, useState } from 'react';
 import type { PointerEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Project } from '../../../src/core/model/project';
 import { formatTime } from '../../bridge/formatTime';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
@@ -82,7 +81,8 @@ function Picture({ box, pixels, fps }: { box: Size; pixels: Size; fps: number })
 }
 
 /** What lies over the picture while it stands: the crop box, or the frame around the selected title or sticker. */
-function PictureTools({ project, box }: { project: Project; box: Size }) {
+function PictureTools({ box }: { box: Size }) {
+  const project = useStore((state) => state.project);
   const playing = useStore((state) => state.playing);
   const playhead = useStore((state) => (state.playing ? 0 : state.playhead));
   const selection = useStore((state) => state.selection);
@@ -91,7 +91,7 @@ function PictureTools({ project, box }: { project: Project; box: Size }) {
   const isGone = crop && !playing && !(cropped && playhead >= cropped.start && playhead < clipEnd(cropped));
   // Crop mode ends with the sight of its clip: another was selected, or the playhead went on.
   useEffect(() => { if (isGone) simpleStore.set({ crop: false }); }, [isGone]);
-  if (playing) return null;
+  if (playing || !project) return null;
   if (cropped) return <CropBox key={cropped.id} project={project} clip={cropped} {...box} />;
   const title = selection.flatMap((id) => findClip(seqOf(project), id) ?? [])
     .find((clip) => textDoc(project, clip) && playhead >= clip.start && playhead < clip.start + clip.duration);
@@ -123,29 +123,26 @@ export interface PlayerProps {
 
 /** The film's picture with the controls that play it. */
 export function Player({ fullScreen, onFullScreen }: PlayerProps) {
-  const project = useStore((state) => state.project);
+  const settings = useStore(({ project }) => project && seqOf(project).settings);
+  const length = useStore(({ project }) => (project ? filmLength(seqOf(project)) : 0));
   const quality = useStore((state) => state.previewQuality);
-  const selection = useStore((state) => state.selection);
-  const crop = useStore((state) => state.crop);
+  const cropped = useStore(croppedClip);
   const [stage, stageSize] = useSize();
-  if (!project) return null;
+  if (!settings) return null;
 
-  const sequence = seqOf(project);
-  const { frameWidth, frameHeight, timebase } = sequence.settings;
+  const { frameWidth, frameHeight, timebase } = settings;
   const shape = frameWidth / frameHeight;
   const fps = timebase.num / timebase.den;
-  const length = filmLength(sequence);
   const box = fittedPicture(stageSize, shape);
   // The full-screen preview shows this picture too, as large as the screen.
   const seen = fullScreen ? { width: Math.min(screen.width, screen.height * shape), height: screen.height } : box;
-  const cropped = croppedClip({ crop, project, selection });
   return (
     <section className="mv-panel player" aria-label={t('Player')}>
       <div className="player-stage" ref={stage}>
         {length === 0 ? <p className="player-empty" style={box}>{t('Your video shows here.')}</p> : (
           <div className="player-picture" style={box} onPointerDown={(event) => selectTitle(event, box)} onDoubleClick={editTitle}>
             <Picture box={box} pixels={previewPixels(seen, frameWidth, shape, quality)} fps={fps} />
-            <PictureTools project={project} box={box} />
+            <PictureTools box={box} />
           </div>
         )}
       </div>

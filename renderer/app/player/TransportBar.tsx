@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { memo, useState } from 'react';
 import { markMessage, t, translateValue } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
 import { IconButton, SelectField, Slider } from '../../ui';
@@ -36,7 +36,7 @@ function chooseQuality(previewQuality: SimpleState['previewQuality']): void {
 }
 
 /** The controls below the picture. */
-export function TransportBar({ length, fps, fullScreen, onFullScreen }: TransportBarProps) {
+export const TransportBar = memo(({ length, fps, fullScreen, onFullScreen }: TransportBarProps) => {
   const playing = useStore((state) => state.playing);
   const quality = useStore((state) => state.previewQuality);
   const [volume, setVolume] = useState(previewVolume);
@@ -83,4 +83,4 @@ export function TransportBar({ length, fps, fullScreen, onFullScreen }: Transpor
       </div>
     </div>
   );
-}
+});

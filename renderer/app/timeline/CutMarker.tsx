@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { countUpTo } from '../../../src/core/model/bisect';
 import type { Track } from '../../../src/core/model/sequence';
 import { formatTime } from '../../bridge/formatTime';
 import { classes, Icon } from '../../ui';
@@ -46,14 +47,15 @@ export interface CutMarkersProps {
 export function CutMarkers({ track: { clips, transitions }, selected, taking, perFrame, fps, from, to }: CutMarkersProps) {
   const joined = new Set(transitions.map(({ cutAt }) => cutAt));
   const isRoomy = (at: number) => Math.min(clips[at - 1]!.duration, clips[at]!.duration) * perFrame >= ROOM;
-  return clips.map(({ start }, at) => {
-    const x = start * perFrame;
-    if (at === 0 || x < from || x > to) return null;
+  const [first, last] = [from, to].map((x) => countUpTo(clips, x / perFrame, (clip) => clip.start)) as [number, number];
+  return clips.slice(first, last).flatMap(({ start }, place) => {
+    const at = first + place;
+    if (at === 0) return [];
     const [isSelected, isTaking, isJoined] = [start === selected, start === taking, joined.has(start)];
-    if (!isSelected && !isTaking && !isJoined && !isRoomy(at)) return null;
+    if (!isSelected && !isTaking && !isJoined && !isRoomy(at)) return [];
     return (
       <CutMarker
-        key={clips[at]!.id} cut={start} x={x} time={formatTime(start / fps)} joined={isJoined} selected={isSelected} taking={isTaking}
+        key={clips[at]!.id} cut={start} x={start * perFrame} time={formatTime(start / fps)} joined={isJoined} selected={isSelected} taking={isTaking}
       />
     );
   });

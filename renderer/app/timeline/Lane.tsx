@@ -1,6 +1,7 @@
 import { memo, useMemo } from 'react';
 import type { ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
+import { countUpTo } from '../../../src/core/model/bisect';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { roleOnTrack } from '../../model/simple/clips';
@@ -17,10 +18,24 @@ import { STEP } from './useView';
 const LEAST_WIDTH = 4;
 
 /** The clips in a stretch of the lane, and one more on each side, which the Tab key can reach. */
-function clipsIn(clips: readonly Clip[], start: number, end: number): Clip[] {
-  const before = clips.findLastIndex((clip) => clipEnd(clip) <= start);
-  const after = clips.findIndex((clip) => clip.start >= end);
-  return clips.filter((clip, at) => (clipEnd(clip) > start && clip.start < end) || at === before || at === after);
+function clipsIn(clips: readonly Clip[], start: number, end: number): readonly Clip[] {
+  const before = countUpTo(clips, start, clipEnd) - 1;
+  return clips.slice(Math.max(0, before), countUpTo(clips, end, (clip) => clip.start) + 1);
+}
+
+/** Fewer clips stay together: one that moves on into another stretch is made anew, and would lose the focus. */
+const MANY = 200;
+
+/** Clips by the stretch of the lane in which they begin. */
+function byStretch(clips: readonly Clip[], perFrame: number): Map<number, Clip[]> {
+  const stretches = new Map<number, Clip[]>();
+  for (const clip of clips) {
+    const stretch = clips.length > MANY ? Math.floor(clip.start * perFrame / STEP) : 0;
+    const those = stretches.get(stretch);
+    if (those) those.push(clip);
+    else stretches.set(stretch, [clip]);
+  }
+  return stretches;
 }
 
 /**
@@ -34,6 +49,17 @@ function drawnOnce(draw: (clip: Clip) => ReactNode): (clip: Clip) => ReactNode {
     return drawn.get(clip);
   };
 }
+
+interface StretchProps {
+  clips: readonly Clip[];
+  boxOf: (clip: Clip) => ReactNode;
+}
+
+const isSameStretch = (before: StretchProps, now: StretchProps) =>
+  before.boxOf === now.boxOf && before.clips.length === now.clips.length && before.clips.every((clip, at) => clip === now.clips[at]);
+
+/** Some of a lane's clips. An edit leaves all stretches alone but its own. */
+const Stretch = memo(({ clips, boxOf }: StretchProps) => <div className="timeline-stretch">{clips.map(boxOf)}</div>, isSameStretch);
 
 export interface LaneProps extends LaneView, Pick<Project, 'items' | 'graphics'>, Pick<DragView, 'landing' | 'takesClip'> {
   /** Pixels a second, and frames. */
@@ -80,7 +106,9 @@ export const Lane = memo(({
       <LaneHead {...{ id, kind, icon, hidden, muted, locked }} lane={name} />
       <div className={classes('timeline-body', (hidden || (muted && medium === 'audio')) && 'is-off')} role="group" aria-label={name}>
         {origin && <span className="timeline-origin" style={{ left: origin.start * perFrame, width: origin.duration * perFrame }} />}
-        {clipsIn(clips, from / perFrame, to / perFrame).map(boxOf)}
+        {[...byStretch(clipsIn(clips, from / perFrame, to / perFrame), perFrame)].map(([stretch, those]) => (
+          <Stretch key={stretch} clips={those} boxOf={boxOf} />
+        ))}
         {kind === 'main' && <CutMarkers {...{ track, perFrame, fps, from, to }} selected={cut} taking={takesCut} />}
         {mark !== undefined && <span className="timeline-mark" style={{ left: mark * perFrame }} />}
         {kind === 'main' && clips.length === 0 && (

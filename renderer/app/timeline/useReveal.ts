@@ -10,6 +10,25 @@ import { RULER_HEIGHT } from './scene';
 /** Pixels left for the lane above the film's main one. */
 const ROOM_ABOVE = 40;
 
+type Clips = readonly Clip[];
+
+/** What two lists don't both begin or end with. */
+function differing(one: Clips, other: Clips): [Clips, Clips] {
+  const shorter = Math.min(one.length, other.length);
+  let [start, end] = [0, 0];
+  while (start < shorter && one[start] === other[start]) start++;
+  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end++;
+  return [one.slice(start, one.length - end), other.slice(start, other.length - end)];
+}
+
+/** The clips that have come onto some lanes, in whichever order and on whichever of them the others lie by now. */
+function addedClips(before: readonly Clips[], now: readonly Clips[]): Clip[] {
+  const parts = now.map((clips, lane) => differing(before[lane] ?? [], clips));
+  const gone = before.slice(now.length).flat();
+  const ids = new Set([...parts.flatMap(([was]) => was), ...gone].map(({ id }) => id));
+  return parts.flatMap(([, is]) => is).filter(({ id }) => !ids.has(id));
+}
+
 interface Film {
   lanes: readonly LaneView[];
   selection: readonly string[];
@@ -25,7 +44,7 @@ interface Film {
  * a clip was selected from elsewhere. A film that was in sight as a whole stays so when it grows.
  */
 export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selection, length, perFrame, room }: Film): void {
-  const known = useRef<ReadonlySet<Clip['id']>>(undefined);
+  const known = useRef<readonly Clips[]>(undefined);
   const isWhole = length * perFrame <= room;
   const wasWhole = useRef(isWhole);
 
@@ -44,15 +63,12 @@ export function useReveal(area: RefObject<HTMLElement | null>, { lanes, selectio
   });
   const showSelected = useEffectEvent(() => showLaneOf(selection.at(-1)));
   const showAdded = useEffectEvent(() => {
-    const clips = lanes.flatMap(({ track }) => track.clips);
-    const ids = new Set(clips.map(({ id }) => id));
-    const before = known.current ?? ids;
-    known.current = ids;
-    const isNew = ({ id }: Clip) => !before.has(id);
-    const added = clips.filter(isNew);
+    const clips = lanes.map(({ track }) => track.clips);
+    const added = addedClips(known.current ?? clips, clips);
+    known.current = clips;
     if (!area.current || !added.length) return;
     showLaneOf(added[0]?.id);
-    const isOfFilm = lanes.some(({ kind, track }) => kind === 'main' && track.clips.some(isNew));
+    const isOfFilm = lanes.some(({ kind, track }) => kind === 'main' && added.some((clip) => track.clips.includes(clip)));
     if (isOfFilm && wasWhole.current && !isWhole) {
       zoomToFit(area.current.clientWidth);
       return;

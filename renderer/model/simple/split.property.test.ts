@@ -11,9 +11,9 @@ import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
 import { applyEdit } from '../store/edit';
 import { sourceFrameAt } from '../time/clipSpeed';
 import { TIME_REMAPPING } from '../time/speedRamp';
-import { clipAt } from '../timeline/lookup';
+import { allTracks, clipAt } from '../timeline/lookup';
 import { addItem } from './addItem';
-import { split } from './cut';
+import { split, splitAlone } from './cut';
 import { setFades } from './fades';
 import { setKenBurns } from './kenBurns';
 import { filmLength, mainTrack, overlayTrack, seqOf, textTracks } from './lanes';
@@ -111,6 +111,30 @@ test('a cut changes no frame of the film, and no sound', () => {
     }, normalise)!;
     for (let frame = 0; frame < filmLength(sequence); frame++) expect([frame, frameOf(edited, frame)]).toEqual([frame, frameOf(project, frame)]);
   }), { numRuns: 30, seed: 7 });
+});
+
+/** The project with its ids numbered as they come: those of two edits differ. */
+function withoutIds(project: Project): string {
+  const numbers = new Map<string, number>();
+  return JSON.stringify(project).replace(/"[a-z]+_[\w-]+"/g, (id) => {
+    if (!numbers.has(id)) numbers.set(id, numbers.size);
+    return `"#${numbers.get(id)}"`;
+  });
+}
+
+test('a cut that is a step of its own makes the same film, and leaves the identity of the other clips', () => {
+  fc.assert(fc.property(fc.array(settings, { minLength: 6, maxLength: 6 }), fc.nat(), fc.nat(), (clips, which, where) => {
+    const project = applyEdit(film(clips), (draft) => { for (const track of allTracks(seqOf(draft))) track.transitions = []; }, normalise)!;
+    const all = allTracks(seqOf(project)).flatMap((track) => track.clips);
+    const clip = all[which % all.length]!;
+    const frame = clip.start + where % clip.duration;
+    const together = applyEdit(project, (draft) => split(draft, frame, [clip.id]).length > 0);
+    const alone = applyEdit(project, (draft) => splitAlone(draft, frame, [clip.id]));
+    const due = together && withoutIds(together);
+    expect(alone && withoutIds(alone)).toBe(due);
+    const kept = allTracks(seqOf(alone ?? project)).flatMap((track) => track.clips).filter((each) => all.includes(each));
+    expect(kept.length).toBeGreaterThanOrEqual(all.filter(({ linkId, id }) => id !== clip.id && linkId !== clip.linkId).length);
+  }), { numRuns: 60, seed: 7 });
 });
 
 test('what was measured on the picture stays with it, however the clip is trimmed, cut, sped up or turned round', () => {
