@@ -84,6 +84,7 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
     name: isItself ? `${multicam.name} [${angle + 1}]` : camera.name,
     start,
     duration: end - start,
+    gainDb: isItself ? camera.gainDb : camera.gainDb + multicam.gainDb,
     speed: { ...multicam.speed, rate, reverse: path[0]!.backwards },
   };
   for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId', 'rampPart'] as const) delete clip[field];

@@ -15,9 +15,12 @@ function recordedTogether(project: Project, { itemId = '', kind, multicam }: Cli
   return recorded && (item?.kind === 'merged' || (kind === 'audio' ? recorded.multicamSourceId : multicam)) ? recorded : undefined;
 }
 
+/** The tracks on which something is heard, with the clips that are, as loud as their tracks make them. */
 function heardTracks({ audioTracks }: Sequence): Track[] {
   const anySolo = audioTracks.some(({ solo }) => solo);
-  return audioTracks.filter(({ clips, muted, solo }) => clips.length > 0 && !muted && (solo || !anySolo));
+  return audioTracks.filter(({ muted, solo }) => !muted && (solo || !anySolo)).map((track) => ({
+    ...track, clips: track.clips.filter(({ enabled }) => enabled).map((clip) => ({ ...clip, gainDb: clip.gainDb + (track.volumeDb ?? 0) })),
+  })).filter(({ clips }) => clips.length > 0);
 }
 
 /** The clips of files that a clip plays: a list for each track on which something plays at the same time. */

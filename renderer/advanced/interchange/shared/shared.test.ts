@@ -88,6 +88,10 @@ test('clips of what was recorded together play the files, each at its place in t
   const [, seen] = sequence.videoTracks[0]!.clips as [Clip, Clip];
   enableMulticam(seen, 2);
   switchCameraAngle(timeline, seen.id, 350, 1);
+  const [first, second] = project.sequences[cameras.sequenceId!]!.audioTracks as [Track, Track];
+  first.clips[0]!.gainDb = -3;
+  second.volumeDb = -4;
+  sequence.audioTracks[0]!.clips[1]!.gainDb = -1;
   const cut = ({ name, clips }: Track) => [name, ...clips.map(({ itemId, start, duration, inPoint }) => `${itemId} ${start}-${start + duration}@${inPoint}`)];
   const files = withRecordedFiles(project, sequence);
   expect([...files.videoTracks, ...files.audioTracks].map(cut)).toEqual([
@@ -96,5 +100,6 @@ test('clips of what was recorded together play the files, each at its place in t
   ]);
   const [picture, sound] = [files.videoTracks[0]!.clips, files.audioTracks[0]!.clips].map((clips) => clips.map(({ linkId }) => linkId));
   expect([picture![0], picture![1], picture![2]]).toEqual([...sound!, undefined]);
+  expect(files.audioTracks.map(({ clips }) => clips.at(-1)!.gainDb)).toEqual([-4, 0, -5]);
   expect(withRecordedFiles(project, files)).toBe(files);
 });
