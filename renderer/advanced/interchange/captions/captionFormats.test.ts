@@ -175,6 +175,12 @@ test.each([
   expect(() => readCaptionFile(path, bytesOf(text), PAL)).toThrow(new Error(reason));
 });
 
+test.each([
+  ['a.mcc', `00:00:00:00${'0'.repeat(1e6)}`], ['a.scc', `00:00:00:00\t9420 ${'4141 94a1 '.repeat(3e5)}94ae`],
+])('%s with a line of a million letters is read or refused at once', (name, text) => {
+  expect(() => readCaptionFile(name, bytesOf(text), PAL)).toThrow('There are no captions in this file');
+});
+
 test('damaged files give sound cues, or a reason', () => {
   const files = captionFileFormats.map(({ id, extension }) => [extension, writeCaptions([
     cue(25, 75, 'Hello\n<i>World</i>', { align: 'left', x: 0.5 }), cue(100, 125, 'É♪ & <3'),

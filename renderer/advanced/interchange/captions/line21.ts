@@ -147,9 +147,14 @@ export function* receive(words: readonly string[]): Generator<Received> {
   }
 }
 
-export const addReceived = (caption: string, text: string): string =>
-  text.startsWith('\b') ? caption.slice(0, -1) + text.slice(1) : caption + text;
+/** Adds what was received to the characters of a caption. */
+export function addReceived(caption: string[], text: string): void {
+  for (const character of text) {
+    if (character === '\b') caption.pop();
+    else caption.push(character);
+  }
+}
 
 /** The rows that hold something, without the space around them. */
-export const rowsOf = (caption: string): string =>
-  caption.split('\n').map((row) => row.trim()).filter(Boolean).join('\n');
+export const rowsOf = (caption: readonly string[]): string =>
+  caption.join('').split('\n').map((row) => row.trim()).filter(Boolean).join('\n');

@@ -25,14 +25,14 @@ export function writeMcc(cues: readonly CaptionCue[], timebase: Rational): strin
 const PACKET = /^6101|[g-z]/i;
 
 function captionOf(data: string): string {
-  let caption = '';
-  for (const { text = '' } of receive(data.match(/[\da-f]{4}/gi) ?? [])) caption = addReceived(caption, text);
+  const caption: string[] = [];
+  for (const { text = '' } of receive(data.match(/[\da-f]{4}/gi) ?? [])) addReceived(caption, text);
   return rowsOf(caption);
 }
 
 /** Each line is a caption of its own, for two seconds. */
 export function readMcc(text: string, timebase: Rational): CaptionCue[] {
-  return Array.from(text.matchAll(/^(\d\d:\d\d:\d\d[:;.]\d\d+)\S*[^\S\n]+(\S+)/gm)).flatMap(([, timecode, data]) => {
+  return Array.from(text.matchAll(/^(\d\d:\d\d:\d\d[:;.]\d\d+)(?!\d)\S*[^\S\n]+(\S+)/gm)).flatMap(([, timecode, data]) => {
     if (PACKET.test(data!)) {
       throw new Error(t("The captions of this file are coded in packets, which can't be read. Save them as SCC or SubRip where the file was made."));
     }

@@ -33,7 +33,7 @@ export function readScc(text: string, timebase: Rational): CaptionCue[] {
   const rate = isTelevision ? TELEVISION : fileRate(timebase);
   const cues: CaptionCue[] = [];
   let shown: CaptionCue | undefined;
-  let loaded = '';
+  let loaded: string[] = [];
   let isKept = false;
   let time = 0;
   const erase = () => {
@@ -43,19 +43,19 @@ export function readScc(text: string, timebase: Rational): CaptionCue[] {
   const show = () => {
     erase();
     if (rowsOf(loaded)) cues.push(shown = createCue(time, time + unendedDuration(timebase), rowsOf(loaded)));
-    loaded = '';
+    loaded = [];
   };
   const obey: Record<Command, () => void> = {
     load: () => { isKept = true; },
     paint: () => { isKept = false; },
     show,
     eraseShown: erase,
-    eraseLoaded: () => { loaded = ''; },
+    eraseLoaded: () => { loaded = []; },
   };
   for (const [, timecode, , , words] of lines) {
     time = convertFrames(parseTimecode(timecode!, rate), rate, timebase);
     for (const received of receive(words!.match(/\b[\da-f]{4}\b/gi) ?? [])) {
-      loaded = addReceived(loaded, received.text ?? '');
+      addReceived(loaded, received.text ?? '');
       if (received.command) obey[received.command]();
     }
     if (!isKept && rowsOf(loaded)) show();

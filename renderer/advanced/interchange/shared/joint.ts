@@ -1,3 +1,4 @@
+import { countUpTo } from '../../../../src/core/model/bisect';
 import type { Track } from '../../../../src/core/model/sequence';
 import type { Transition, TransitionAlignment } from '../../../../src/core/model/transitions';
 import { clipEnd } from '../../../model/timeline/lookup';
@@ -12,11 +13,13 @@ export interface JointSpan {
   cutAt: number;
 }
 
-/** A transition between the clips of a track, a dissolve unless told otherwise. Nothing where no clip meets the cut. */
+/** A transition between the clips of a track, which lie in a row: a dissolve unless told otherwise. Nothing where no clip meets the cut. */
 export function jointOf(
   { id, kind, clips }: Track, { start, end, cutAt }: JointSpan, effect?: Pick<Transition, 'effectId' | 'params'>,
 ): Transition | undefined {
-  const isJoined = [clips.some((clip) => clipEnd(clip) === cutAt), clips.some((clip) => clip.start === cutAt)];
+  const outgoing = clips[countUpTo(clips, cutAt - 1, (clip) => clip.start) - 1];
+  const incoming = clips[countUpTo(clips, cutAt, (clip) => clip.start) - 1];
+  const isJoined = [outgoing && clipEnd(outgoing) === cutAt, incoming?.start === cutAt];
   if (end <= start || !isJoined.includes(true)) return undefined;
   const duration = end - start;
   return createTransition({

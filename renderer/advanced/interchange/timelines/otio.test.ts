@@ -91,6 +91,13 @@ test.each([
   expect(JSON.stringify(project)).toBe(before);
 });
 
+test('of tens of thousands of clips each has its transitions', () => {
+  const offset = { value: 2, rate: 25 };
+  const joined = [clipOf(range(10, 20)), { OTIO_SCHEMA: 'Transition.1', in_offset: offset, out_offset: offset }];
+  const { sequence } = readOtio(createProject(), timelineOf(...Array.from({ length: 30_000 }, () => joined).flat()));
+  expect(sequence.videoTracks[0]!.transitions).toHaveLength(30_000);
+});
+
 test('a picture is linked to the sound of its file beneath it', () => {
   const [picture, sound, other] = [clipOf(range(0, 50)), clipOf(range(0, 50)), clipOf(range(3, 50))];
   const track = (kind: string, ...children: unknown[]) => ({ OTIO_SCHEMA: 'Track.1', kind, children });

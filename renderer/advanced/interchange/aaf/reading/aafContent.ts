@@ -48,6 +48,8 @@ export interface SourceFile {
 export class AafContent {
   private readonly mobs = new Map<string, AafObject>();
   private readonly definitions: ReadonlyMap<string, AafObject>;
+  /** The first clip in a slot: thousands of clips may play the same one. */
+  private readonly firstClips = new Map<AafObject, AafObject | undefined>();
   /** The sequences of the file. */
   readonly compositions: readonly AafObject[];
 
@@ -90,6 +92,11 @@ export class AafContent {
     return kind.includes('sound') || [aafDefinitions.Sound.auid, LEGACY_SOUND].includes(auid) ? 'audio' : undefined;
   }
 
+  private firstClipOf(slot: AafObject): AafObject | undefined {
+    if (!this.firstClips.has(slot)) this.firstClips.set(slot, componentsOf(slot).map(clipInside).find((component) => component !== undefined));
+    return this.firstClips.get(slot);
+  }
+
   /** Follows a clip from mob to mob until one says where its file lies. */
   fileOf(clip: AafObject, rate: Rational | undefined, depth = 0): SourceFile | undefined {
     const mob = depth <= DEEPEST ? this.mobOf(bytesOf(clip, 'SourceID')) : undefined;
@@ -101,7 +108,7 @@ export class AafContent {
     const slots = mob.objs('Slots');
     const slotId = numberOf(clip, 'SourceMobSlotID');
     const slot = slots.find((other) => numberOf(other, 'SlotID') === slotId) ?? slots[0];
-    const inner = slot && componentsOf(slot).map(clipInside).find((component) => component !== undefined);
+    const inner = slot && this.firstClipOf(slot);
     const file = inner && this.fileOf(inner, rateOf(slot), depth + 1);
     if (!file) return undefined;
     return { path: file.path, name: name || file.name, channel: file.channel ?? numberOf(slot, 'PhysicalTrackNumber'), starts: [...starts, ...file.starts] };
