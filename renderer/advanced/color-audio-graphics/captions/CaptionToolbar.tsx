@@ -7,7 +7,7 @@ import { useSequence } from '../../core/store/useApp';
 import { captionFileFormats } from '../../interchange/captions/captionFormats';
 import { addCaptionTrack as addTrackTo, captionStandards, captionStreams } from '../../interchange/captions/captionTrack';
 import { editCaptionTrack } from './captionEdits';
-import { exportCaptionTrack, importCaptionFile } from './captionFiles';
+import { exportShownCaptions, importCaptionFile } from './captionFiles';
 
 /** Adds an empty track and shows it. */
 export function addCaptionTrack(): void {
@@ -47,7 +47,7 @@ export function CaptionToolbar({ track, search, onSearch }: ToolbarProps) {
       <Button variant="ghost" size="sm" onClick={() => void importCaptionFile()}>{t('Import…')}</Button>
       <SelectField
         label={t('Export captions')} hideLabel size="sm" value="" options={[{ value: '', label: t('Export…') }, ...captionFileFormats.map(({ id, label }) => ({ value: id, label }))]}
-        onChange={({ target }) => { if (target.value) void exportCaptionTrack(target.value); }}
+        onChange={({ target }) => { if (target.value) void exportShownCaptions(target.value); }}
       />
       <SearchField label={t('Search captions')} placeholder={t('Search captions…')} value={search} onChange={({ target }) => onSearch(target.value)} />
     </div>

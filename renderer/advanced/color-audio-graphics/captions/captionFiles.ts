@@ -1,14 +1,13 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { baseName } from '../../../bridge/files';
-import { trackStyle } from '../../../model/captions/captionStyle';
 import { workOn } from '../../core/commands/laterWork';
 import { requireSequence } from '../../core/commands/subjects';
 import { host } from '../../core/host/hostAdapter';
 import { activeSequence } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
-import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
 import { addCaptionTrack } from '../../interchange/captions/captionTrack';
+import { exportCaptionTrack } from '../../interchange/captions/exportCaptionTrack';
 import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
 import { shownCaptionTrack } from './captionEdits';
 
@@ -36,15 +35,7 @@ export const importCaptionFile = (): Promise<void> => workOn('import-captions', 
 });
 
 /** Writes the captions of the track that is shown. */
-export const exportCaptionTrack = (formatId: string): Promise<void> => workOn('export-captions', async () => {
-  const { project } = getState();
+export const exportShownCaptions = (formatId: string): Promise<void> => workOn('export-captions', async () => {
   const [sequence, track] = [activeSequence(), shownCaptionTrack(getState())];
-  if (!sequence || !track) return;
-  const { id, extension } = captionFormat(formatId);
-  const path = await host.dialog.save({
-    title: t('Export Captions'), defaultPath: `${track.name}${extension}`, filters: [{ name: id.toUpperCase(), extensions: [extension.slice(1)] }],
-  });
-  if (path === null) return;
-  await host.media.writeFile(path, writeCaptions(track.cues, id, sequence.settings.timebase, trackStyle(project, track)) ?? '');
-  toast('success', t('Exported {count} captions.', { count: track.cues.length }));
+  if (sequence && track) await exportCaptionTrack(getState().project, sequence, track, formatId);
 });

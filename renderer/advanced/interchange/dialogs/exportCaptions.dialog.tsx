@@ -1,12 +1,10 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { trackStyle } from '../../../model/captions/captionStyle';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
-import { host } from '../../core/host/hostAdapter';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeOf, activeSequence, currentProject } from '../../core/store/edits';
-import { toast } from '../../core/store/notices';
-import { captionFileFormats, writeCaptions } from '../captions/captionFormats';
+import { captionFileFormats } from '../captions/captionFormats';
+import { exportCaptionTrack } from '../captions/exportCaptionTrack';
 
 interface CaptionChoices {
   trackId: string;
@@ -17,11 +15,7 @@ async function exportCaptions({ trackId, format }: CaptionChoices): Promise<void
   const project = currentProject();
   const sequence = activeOf(project);
   const track = sequence?.captionTracks.find(({ id }) => id === trackId);
-  const { extension } = captionFileFormats.find(({ id }) => id === format)!;
-  const path = track && await host.dialog.save({ title: t('Export Captions'), defaultPath: track.name + extension });
-  if (!path) return;
-  await host.media.writeFile(path, writeCaptions(track.cues, format, sequence!.settings.timebase, trackStyle(project, track))!);
-  toast('success', t('Exported {count} captions.', { count: track.cues.length }));
+  if (track) await exportCaptionTrack(project, sequence!, track, format);
 }
 
 const tracksOf = () => activeSequence()?.captionTracks ?? [];
