@@ -17,6 +17,7 @@ export { useFormValues } from './form/useFormValues';
 export { KeyCapture } from './KeyCapture';
 export type { KeyCaptureProps } from './KeyCapture';
 export { Lockable, useLocked } from './Lockable';
+export { NUMBER_WIDTH, ParamControl, paramRows } from './ParamControl';
 export { TimecodeField } from './TimecodeField';
 export type { TimecodeFieldProps } from './TimecodeField';
 export { toolbarChoice } from './toolbarChoice';

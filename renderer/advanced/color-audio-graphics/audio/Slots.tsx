@@ -6,6 +6,7 @@ import type { SelectOption } from '../../../ui';
 import { classes, NumberField, SelectField } from '../../../ui';
 import { FADER_MAX, FADER_MIN } from '../../core/state/sound';
 import { followed } from '../../core/store/edits';
+import { openDialog } from '../../core/store/windows';
 import { sendLevelEdit, setInsert, setSend, SLOTS } from './mixerEdits';
 
 const EMPTY: SelectOption = { value: '', label: '—' };
@@ -41,10 +42,20 @@ export function Inserts({ track: { id, name, inserts = [] } }: { track: Track })
       {SLOTS.map((slot) => {
         const definition = audioEffectById(inserts[slot]?.effectId ?? '');
         return (
-          <SlotMenu
-            key={slot} label={t('{name} insert {value}', { name, value: slot + 1 })} options={effectOptions}
-            chosen={definition && { value: definition.id, label: definition.name }} onChoose={(effectId) => setInsert(id, slot, effectId)}
-          />
+          <div key={slot} className={classes('mixer-insert', !definition && 'is-empty')}>
+            <SlotMenu
+              label={t('{name} insert {value}', { name, value: slot + 1 })} options={effectOptions}
+              chosen={definition && { value: definition.id, label: definition.name }} onChoose={(effectId) => setInsert(id, slot, effectId)}
+            />
+            {definition && definition.params.length > 0 && (
+              <button
+                type="button" aria-label={t('Settings of {name}', { name: definition.name })} data-tip={t('Settings of {name}', { name: definition.name })}
+                onClick={() => openDialog('track-insert', { trackId: id, slot })}
+              >
+                …
+              </button>
+            )}
+          </div>
         );
       })}
     </div>

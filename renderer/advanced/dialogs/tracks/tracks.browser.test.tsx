@@ -1,5 +1,8 @@
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { EffectInstance } from '../../../../src/core/model/effects';
+import { evalParam } from '../../../../src/core/model/keyframes';
+import { newEffect } from '../../../model/effects/effects';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
 import { activeSequence, undo } from '../../core/store/edits';
@@ -61,4 +64,17 @@ test('silence isn\'t made louder', async () => {
   await userEvent.click(button('OK'));
   await expect.poll(() => getState().toasts.at(-1)).toMatchObject({ kind: 'warning', text: 'Nothing on the audio tracks to normalise.' });
   expect([activeSequence()!.master.volumeDb, getState().history.undoLabel]).toEqual([0, undefined]);
+});
+
+test('an effect in a track’s mixer is set, each value in a step of its own', async () => {
+  await showDialog(() => openDialog('track-insert', { trackId: activeSequence()!.audioTracks[0]!.id, slot: 1 }), (film) => {
+    film.sequences[film.activeSequenceId!]!.audioTracks[0]!.inserts = [null, newEffect('single-band-compressor')] as EffectInstance[];
+  });
+  for (const [name, value] of [['Threshold', '-30'], ['Ratio', '4']] as const) {
+    await userEvent.fill(page.getByRole('spinbutton', { name, exact: true }), value);
+    await userEvent.keyboard('{Enter}');
+  }
+  const set = () => ['threshold', 'ratio'].map((id) => evalParam(activeSequence()!.audioTracks[0]!.inserts![1]!.params[id]));
+  expect(set()).toEqual([-30, 4]);
+  expect([undo(), set()]).toEqual(['Ratio', [-30, 2]]);
 });

@@ -3,13 +3,13 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectInstance, Mask, MaskKind } from '../../../../src/core/model/effects';
 import { createMask } from '../../../render/masks/mask';
 import { Button, Checkbox, IconButton, SliderRow, useStore } from '../../../ui';
+import { NUMBER_WIDTH } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed, mutate } from '../../core/store/edits';
 import { analysis, stopAnalysis } from '../../media/tracking/analysis';
 import { trackMask } from '../../media/tracking/trackMask';
 import type { EffectPlace } from './effectEdits';
 import { effectEdit } from './effectEdits';
-import { NUMBER_WIDTH } from './ParamControl';
 
 interface NewMask {
   kind: MaskKind;

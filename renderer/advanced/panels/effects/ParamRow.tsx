@@ -6,13 +6,13 @@ import type { ParamDef } from '../../../../src/core/model/params';
 import { toggleAnimation, toggleKeyframe } from '../../../model/editing/clipEffects';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { classes, EditorIcon } from '../../../ui';
+import { ParamControl } from '../../controls';
 import { followed, mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import { seek } from '../../media/transport';
 import type { EffectPlace } from './effectEdits';
 import { effectEdit, paramEdit } from './effectEdits';
-import { ParamControl } from './ParamControl';
 
 export interface ParamRowProps {
   clipId: string;

@@ -2,8 +2,6 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
 import { ownTransitionParams } from '../../../../src/core/catalogue/transitions/common';
 import type { ParamValue } from '../../../../src/core/model/animation';
-import { evalParam } from '../../../../src/core/model/keyframes';
-import type { ParamDef } from '../../../../src/core/model/params';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Transition, TransitionDef } from '../../../../src/core/model/transitions';
 import { writeParam } from '../../../model/editing/writeParam';
@@ -11,11 +9,10 @@ import { allTracks } from '../../../model/timeline/lookup';
 import { setTransitionAlignment, setTransitionDuration, shareBeforeCut } from '../../../model/timeline/transitions';
 import { Button, classes, Section } from '../../../ui';
 import type { FormRows } from '../../controls';
-import { Form, Lockable } from '../../controls';
+import { Form, Lockable, paramRows } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed } from '../../core/store/edits';
 import { set } from '../../core/store/store';
-import { ParamControl } from './ParamControl';
 
 /** What a person sets. Old files may lack some of it. */
 const USUAL = {
@@ -74,18 +71,8 @@ const editTo = (id: string, field: Field) => (values: Settings): ProjectEdit => 
 /** What only this transition has, such as its direction. */
 function ownRows({ id, params }: Transition, definition: TransitionDef | undefined): FormRows<Settings> {
   const own = definition ? ownTransitionParams(definition) : [];
-  const row = (param: ParamDef) => ({
-    label: param.name,
-    draw: () => (
-      <div className="form__control is-slider">
-        <ParamControl
-          param={param} value={evalParam(params[param.id]) ?? param.default} isSound={false}
-          {...followed(param.name, (value: ParamValue) => transitionEdit(id, (transition) => writeParam(transition, param.id, value, 0)))}
-        />
-      </div>
-    ),
-  });
-  return own.length > 0 ? [...own.map(row), null] : [];
+  const edit = (param: string, value: ParamValue) => transitionEdit(id, (transition) => writeParam(transition, param, value, 0));
+  return own.length > 0 ? [...paramRows(own, params, false, edit), null] : [];
 }
 
 export function TransitionControls({ transition }: { transition: Transition }) {

@@ -1,11 +1,17 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
-import type { ParamValue } from '../../../../src/core/model/animation';
-import type { ParamDef } from '../../../../src/core/model/params';
-import type { LiveValueProps } from '../../../ui';
-import { Checkbox, ColorField, NumberField, SelectField, SliderRow } from '../../../ui';
-import type { ColorShift, CurveEditorProps } from '../../controls';
-import { ColorWheel, Control, CurveEditor } from '../../controls';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { ParamValue, StoredParam } from '../../../src/core/model/animation';
+import { evalParam } from '../../../src/core/model/keyframes';
+import type { ParamDef } from '../../../src/core/model/params';
+import type { LiveValueProps } from '../../ui';
+import { Checkbox, ColorField, NumberField, SelectField, SliderRow } from '../../ui';
+import type { ProjectEdit } from '../core/store/edits';
+import { followed } from '../core/store/edits';
+import type { ColorShift } from './ColorWheel';
+import { ColorWheel } from './ColorWheel';
+import type { CurveEditorProps } from './CurveEditor';
+import { CurveEditor } from './CurveEditor';
 import { FilterCurve } from './FilterCurve';
+import { Control } from './form/Control';
 
 export interface ParamControlProps extends LiveValueProps<ParamValue> {
   param: ParamDef;
@@ -44,7 +50,7 @@ function Amount({ param, value, disabled, ...live }: ParamControlProps) {
   const range = type === 'angle' ? TURN : { min, max };
   return (
     <SliderRow
-      hideLabel label={name} {...range} step={step} reset={usual} center={min < 0} disabled={disabled}
+      hideLabel label={name} {...range} step={step} reset={usual} center={min < 0 && max > 0} disabled={disabled}
       value={typeof value === 'number' ? value : usual} field={{ min, max, precision: decimalsOf(step), unit: written(unit), width: NUMBER_WIDTH }} {...live}
     />
   );
@@ -105,3 +111,21 @@ export function ParamControl(props: ParamControlProps) {
     );
   }
 }
+
+/**
+ * Rows of a form for parameters without keyframes, such as a transition's. Each change is a step of its own; `edit` stores a
+ * value under the parameter's id.
+ */
+export const paramRows = (
+  params: readonly ParamDef[], stored: Readonly<Record<string, StoredParam>>, isSound: boolean, edit: (id: string, value: ParamValue) => ProjectEdit,
+) => params.map((param) => ({
+  label: param.name,
+  draw: () => (
+    <div className="form__control is-slider">
+      <ParamControl
+        param={param} value={evalParam(stored[param.id]) ?? param.default} isSound={isSound}
+        {...followed(param.name, (value: ParamValue) => edit(param.id, value))}
+      />
+    </div>
+  ),
+}));

@@ -1,10 +1,10 @@
-import { t } from '../../../../packages/app-core/i18n/translator';
-import type { CurvePoints } from '../../../../src/core/color/curves';
-import type { ParamValue } from '../../../../src/core/model/animation';
-import type { ParamDef } from '../../../../src/core/model/params';
-import type { LiveValueProps } from '../../../ui';
-import { CurveEditor } from '../../controls';
-import { useSequence } from '../../core/store/useApp';
+import { t } from '../../../packages/app-core/i18n/translator';
+import type { CurvePoints } from '../../../src/core/color/curves';
+import type { ParamValue } from '../../../src/core/model/animation';
+import type { ParamDef } from '../../../src/core/model/params';
+import type { LiveValueProps } from '../../ui';
+import { useSequence } from '../core/store/useApp';
+import { CurveEditor } from './CurveEditor';
 
 /** dB at the foot of the curve, and over its height: three of four parts cut, the last one lifts. */
 const [FOOT, RANGE] = [-60, 80];
