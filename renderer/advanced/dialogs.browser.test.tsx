@@ -3,6 +3,7 @@ import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { PREFERENCE_PAGES } from '../../src/core/project/preferences';
+import { setTheme } from '../ui';
 import { layoutFaults } from '../ui/layoutFaults';
 import { clearPage, show } from '../ui/testing';
 import { dialogRegistry } from './core/registry/dialogs';
@@ -22,16 +23,22 @@ const WAYS: readonly [id: string, props: Record<string, unknown>][] = [
 const PAGES = [...PREFERENCE_PAGES, 'Updates'].map((pane) => ['preferences', { pane }] as const);
 const ALL = [...[...dialogRegistry.ids, 'unknown'].map((id) => [id, {}] as const), ...WAYS, ...PAGES];
 
+const settled = () => Promise.all(document.getAnimations().map((animation) => animation.finished));
+
 test.each(ALL)('%s %o has room for texts a third longer in the smallest window, and can be used by everybody', async (id, props) => {
   const { ids } = openSampleFilm();
   show(<main data-density="compact"><DialogHost /></main>);
   openDialog(id, { ...ids, ...props });
   await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();
   await document.fonts.ready;
-  await Promise.all(document.getAnimations().map((animation) => animation.finished));
+  await settled();
   await page.screenshot({ path: `../../dist/dialogs/${[id, ...'pane' in props ? [props.pane] : Object.keys(props)].join('-')}.png` });
   const { violations } = await axe.run(document.body, { rules: { region: { enabled: false }, 'page-has-heading-one': { enabled: false } } });
-  expect(violations.flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
+  setTheme('light');
+  await settled();
+  const { violations: inLight } = await axe.run(document.body, { runOnly: 'color-contrast' });
+  setTheme('dark');
+  expect([...violations, ...inLight].flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
   expect(layoutFaults()).toEqual([]);
   await userEvent.keyboard('{Escape}');
   expect(getState().dialogs).toEqual([]);

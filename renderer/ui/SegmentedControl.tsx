@@ -15,6 +15,24 @@ export interface SegmentedControlProps<Value> {
   label: string;
 }
 
+/** Choices that need several rows share them evenly: none is left alone in the last one. */
+function shareRows(choices: HTMLElement | null): (() => void) | undefined {
+  if (!choices) return undefined;
+  const look = () => {
+    choices.style.removeProperty('--columns');
+    const tops = [...choices.children].map((choice) => (choice as HTMLElement).offsetTop);
+    const rows = new Set(tops).size;
+    if (rows > 1) choices.style.setProperty('--columns', String(Math.ceil(tops.length / rows)));
+  };
+  const watcher = new ResizeObserver(look);
+  watcher.observe(choices);
+  document.fonts.addEventListener('loadingdone', look);
+  return () => {
+    watcher.disconnect();
+    document.fonts.removeEventListener('loadingdone', look);
+  };
+}
+
 /** A row of choices, one of them on. */
 export function SegmentedControl<Value>({ options, value, onChange, label }: SegmentedControlProps<Value>) {
   const reached = tabStop(options, value);
@@ -27,7 +45,7 @@ export function SegmentedControl<Value>({ options, value, onChange, label }: Seg
     event.currentTarget.querySelectorAll('button')[target]?.focus();
   };
   return (
-    <div className="mv-seg" role="radiogroup" aria-label={label} onKeyDown={move}>
+    <div ref={shareRows} className="mv-seg" role="radiogroup" aria-label={label} onKeyDown={move}>
       {options.map((option) => (
         <button
           key={String(option.value)} type="button" role="radio" aria-checked={option.value === value}

@@ -19,6 +19,7 @@ export type { ColorPickerProps, SwatchesProps } from './color';
 export { Dialog } from './Dialog';
 export type { DialogProps } from './Dialog';
 export { sideStep } from './direction';
+export { walkAlong } from './focus';
 export { dragKinds } from './dragKinds';
 export type { DragData } from './dragKinds';
 export { SearchField, SelectField, TextArea, TextField } from './fields';

@@ -18,7 +18,7 @@ import { opensDialog } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
 import { activeSequence } from '../core/store/edits';
 import { toast } from '../core/store/notices';
-import { selectClips } from '../core/store/selection';
+import { selectInOrder } from '../core/store/selection';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 
@@ -145,7 +145,7 @@ export default {
   'clip.nest': {
     run() {
       const created = editSelection(t('Nest'), (context, clipIds) => nestClips(context, clipIds).result);
-      if (created?.length) selectClips(created);
+      if (created?.length) selectInOrder(created);
     },
   },
   'clip.createMulticamSource': opensDialog('multicam-source'),

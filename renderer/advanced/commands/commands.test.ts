@@ -238,6 +238,15 @@ test('what lies on a locked track stays as it is, whatever is done to the select
   expect(getState().statusText).toBe('Nothing was changed.');
 });
 
+test('of a picture and its sound, panels show the picture, whatever selected them', async () => {
+  open({ V1: [clip('a', 0, 100, { linkId: 'pair' })], A1: [clip('a sound', 0, 100, { linkId: 'pair', kind: 'audio' })] });
+  for (const command of ['timeline.selectNextClip', 'edit.selectAll']) {
+    setSelection({ clipIds: [], transitionIds: ['dissolve'] });
+    await dispatch(command);
+    expect([getState().selection.clipIds.length, focusedClip()?.id, getState().selection.transitionIds]).toEqual([2, 'a', []]);
+  }
+});
+
 test('a linked pair that is trimmed ripples once', async () => {
   open({ V1: [clip('a', 0, 50, { linkId: 'l' }), clip('b', 50, 90)], A1: [clip('s', 0, 50, { linkId: 'l', kind: 'audio' }), clip('t', 50, 90, { kind: 'audio' })] });
   selectClips(['a', 's']);

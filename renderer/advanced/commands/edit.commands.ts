@@ -17,7 +17,7 @@ import { dispatch, opensDialog } from '../core/registry/commands';
 import { targetBin } from '../core/project/targetBin';
 import { activeSequence, mutate, redo, setPlayhead, undo } from '../core/store/edits';
 import { setStatus, toast } from '../core/store/notices';
-import { clearSelection, selectClips, setSelection } from '../core/store/selection';
+import { clearSelection, selectClips, selectInOrder, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 
@@ -91,7 +91,7 @@ function selectAll(): void {
   if (focusedPanel === 'project') {
     setSelection({ itemIds: listedItems(project, currentBinId, projectSearch).map(({ id }) => id) });
   } else if (sequence) {
-    selectClips(allTracks(sequence).flatMap(({ clips }) => clips.map(({ id }) => id)));
+    selectInOrder(allTracks(sequence).flatMap(({ clips }) => clips.map(({ id }) => id)));
   }
 }
 

@@ -7,7 +7,7 @@ import { editSelection, editSequence } from '../core/commands/editSequence';
 import { requireSequence } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { activeSequence, touchProject } from '../core/store/edits';
-import { selectClips } from '../core/store/selection';
+import { selectInOrder } from '../core/store/selection';
 import { getState } from '../core/store/store';
 import { clipUnderPlayhead } from './navigation';
 
@@ -62,7 +62,7 @@ export default {
   'timeline.selectNextClip': {
     run() {
       const clip = clipUnderPlayhead();
-      if (clip) selectClips(expandSelection(activeSequence()!, [clip.id]));
+      if (clip) selectInOrder(expandSelection(activeSequence()!, [clip.id]));
     },
   },
   'timeline.nudgeRight': nudges(largeStep),

@@ -26,7 +26,7 @@ export function shiftAt(x: number, y: number): ColorShift {
 /** Where a shift lies on the disc. What it adds to all three alike doesn't show. */
 export const placeOf = ([red, green, blue]: ColorShift) => ({ x: (2 * red - green - blue) / 3, y: (green - blue) / (2 * SIN_60) });
 
-/** A disc of colours: towards one of them, and how strongly. A double-click goes back to the middle. */
+/** A disc of colours: towards one of them, and how strongly. A double-click or Delete goes back to the middle. */
 export function ColorWheel({ label, size = 108, ...value }: ColorWheelProps) {
   const live = useLiveValue(value);
   const follow = useDrag();
@@ -40,9 +40,10 @@ export function ColorWheel({ label, size = 108, ...value }: ColorWheelProps) {
   };
   const key = (event: KeyboardEvent) => {
     const step = arrowStep(event);
-    if (!step) return;
+    if (step) live.commitAt(shiftAt(x + step.dx, y + step.dy));
+    else if (event.key === 'Delete') live.commitAt(NEUTRAL);
+    else return;
     event.preventDefault();
-    live.commitAt(shiftAt(x + step.dx, y + step.dy));
   };
 
   const strength = Math.round(Math.min(1, 2 * Math.hypot(x, y)) * 100);
@@ -51,7 +52,7 @@ export function ColorWheel({ label, size = 108, ...value }: ColorWheelProps) {
     <div className="color-wheel" style={{ '--size': `${size}px`, '--x': x, '--y': y } as CSSProperties}>
       <div
         role="slider" tabIndex={0} aria-label={label} aria-valuemin={0} aria-valuemax={100} aria-valuenow={strength}
-        aria-valuetext={`${hue}°, ${strength}%`} onPointerDown={press} onDoubleClick={() => live.commitAt(NEUTRAL)} onKeyDown={key}
+        aria-valuetext={`${hue}°, ${strength}%`} aria-keyshortcuts="Delete" onPointerDown={press} onDoubleClick={() => live.commitAt(NEUTRAL)} onKeyDown={key}
       >
         <i />
       </div>

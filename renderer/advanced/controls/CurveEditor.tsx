@@ -48,6 +48,15 @@ export function movePoint(points: readonly Point[], index: number, [x, y]: Point
   return points.with(index, [place, y]).flat();
 }
 
+/** The same curve with one more point: halfway to the one behind, or before the last. */
+function splitBehind(curve: CurvePoints, index: number, isStraight = false): CurvePoints {
+  const points = pointsOf(curve);
+  const at = Math.min(index + 1, points.length - 1);
+  const [before, after] = [points[at - 1]!, points[at]!];
+  const x = (before[0] + after[0]) / 2;
+  return points.toSpliced(at, 0, [x, isStraight ? (before[1] + after[1]) / 2 : sampleCurve(curve, x)]).flat();
+}
+
 /** The point that the mouse took last, until it is pressed anywhere else. Delete is meant for it, not for the selected clip. */
 function useTakenPoint(remove: (index: number) => void) {
   const [taken, take] = useState<number | null>(null);
@@ -68,7 +77,10 @@ function useTakenPoint(remove: (index: number) => void) {
   return [taken, take] as const;
 }
 
-/** A curve in the unit square. A press adds a point or takes the one under it, Alt or Delete removes it, a double-click resets all. */
+/**
+ * A curve in the unit square. A press adds a point or takes the one under it, Alt or Delete removes it, a double-click resets all. By
+ * keyboard, arrow keys move a point and Enter adds one behind it.
+ */
 export function CurveEditor({
   label, width = 220, height = 150, channel = 'master', usual = channel === 'hue' ? FLAT : IDENTITY_CURVE, isStraight, scale, ...value
 }: CurveEditorProps) {
@@ -106,6 +118,7 @@ export function CurveEditor({
     const step = arrowStep(event);
     if (step) live.commitAt(movePoint(points, index, [unit(x + step.dx), unit(y - step.dy)]));
     else if (event.key === 'Delete' && isInner(points, index)) remove(index);
+    else if (event.key === 'Enter') live.commitAt(splitBehind(live.shown, index, isStraight));
     else return;
     event.preventDefault();
   };
@@ -122,7 +135,7 @@ export function CurveEditor({
           {pointsOf(live.shown).map(([x, y], index) => (
             <circle
               key={index} className={classes(index === taken && 'is-taken')} cx={x * width} cy={(1 - y) * height} r={3.5} tabIndex={0} role="slider" aria-label={`${label}, ${Math.round(x * 100)}%`}
-              aria-valuenow={Math.round(y * 100)} aria-valuemin={0} aria-valuemax={100} onKeyDown={(event) => key(event, index)}
+              aria-valuenow={Math.round(y * 100)} aria-valuemin={0} aria-valuemax={100} aria-keyshortcuts="Enter Delete" onKeyDown={(event) => key(event, index)}
             />
           ))}
         </svg>

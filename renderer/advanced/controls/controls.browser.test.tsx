@@ -221,6 +221,11 @@ test('a point of a curve stays between its neighbours, ends stay at their ends',
   document.querySelectorAll('circle')[1]!.focus();
   await userEvent.keyboard('{Delete}');
   expect(latest()).toEqual([0, 0, 0.6, 0.9, 1, 0.7]);
+  document.querySelector('circle')!.focus();
+  await userEvent.keyboard('{Enter}{Tab}{ArrowRight}');
+  expect([latest().length, latest()[2]]).toEqual([8, 0.31]);
+  await userEvent.keyboard('{Delete}');
+  expect(latest()).toEqual([0, 0, 0.6, 0.9, 1, 0.7]);
   // After the mouse, too, Delete means the point, and what is selected elsewhere once that was pressed.
   const elsewhere: string[] = [];
   const end = takeKeys('application', ({ key }) => elsewhere.push(key) > 0);

@@ -12,6 +12,7 @@ import { layoutFaults } from '../../ui/layoutFaults';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { panelRegistry } from '../core/registry/panels';
 import { getState, set } from '../core/store/store';
+import { adjustProject } from '../core/store/edits';
 import { openForTest } from '../core/testing';
 import { WORKSPACE_NAMES } from '../core/workspace/builtIn';
 import { findFrame } from '../core/workspace/layout';
@@ -19,6 +20,7 @@ import type { PanelId } from '../core/workspace/panels';
 import { PANEL_TITLES } from '../core/workspace/panels';
 import { chooseWorkspace } from '../core/workspace/workspaces';
 import '../found';
+import { stage } from '../panels/timeline/stage';
 import { EditorShell } from './EditorShell';
 
 /** A film that is red all over. */
@@ -112,6 +114,20 @@ test('a monitor keeps its picture while it is maximised, docked elsewhere and br
   }
 });
 
+test('a panel stays scrolled as it was when it is docked elsewhere', async () => {
+  flushSync(() => adjustProject((_, sequence) => { for (const track of sequence!.videoTracks) track.height = 600; }));
+  const rows = document.querySelector('.tracks-rows')!;
+  rows.scrollTop = 120;
+  await expect.poll(() => stage.get().top).toBe(120);
+  chooseWorkspace('vertical');
+  await expect.poll(() => rows.isConnected && rows.scrollTop).toBe(120);
+  // Higher than what it shows, it scrolls no more, and draws its clips beside the names of their tracks.
+  flushSync(() => adjustProject((_, sequence) => { for (const track of sequence!.videoTracks) track.height = 60; }));
+  rows.scrollTop = 30;
+  chooseWorkspace('editing');
+  await expect.poll(() => stage.get().top).toBe(rows.scrollTop);
+});
+
 test('F6 leads from panel to panel, whose keys are then tried first, and Tab goes on from there', async () => {
   set({ focusedPanel: 'source-monitor' });
   const frames = [];
@@ -125,6 +141,28 @@ test('F6 leads from panel to panel, whose keys are then tried first, and Tab goe
   expect([getState().source.itemId, getState().focusedPanel]).toEqual(['red', 'source-monitor']);
   walkTo(page.getByRole('grid').element() as HTMLElement);
   expect(getState().focusedPanel).toBe('project');
+});
+
+test('F10 leads to the menus, and with Shift to that of what has the focus', async () => {
+  await userEvent.keyboard('{F10}{ArrowDown}');
+  expect(document.querySelector('[role="menubar"] [aria-expanded="true"]')?.textContent).toBe(t('File'));
+  await userEvent.keyboard('{Escape}');
+  walkTo(tab('project').element() as HTMLElement);
+  await userEvent.keyboard('{Shift>}{F10}{/Shift}');
+  await expect.poll(() => getState().contextMenu?.surface).toBe('panel-tab');
+  await userEvent.keyboard('{Escape}');
+  expect(document.activeElement).toBe(tab('project').element());
+});
+
+test('Tab reaches each track once, and arrow keys its other switches', async () => {
+  const named = () => document.activeElement?.getAttribute('aria-label');
+  walkTo(button(t('Target track')).first().element() as HTMLElement);
+  await userEvent.keyboard('{ArrowRight}');
+  expect(named()).toBe(t('Toggle Track Lock'));
+  await userEvent.keyboard('{ArrowLeft}{ArrowLeft}');
+  expect(named()).toBe(t('Toggle Track Output'));
+  await userEvent.keyboard('{Tab}{Tab}');
+  expect(named()).toBe(t('Target track'));
 });
 
 test('the menu bar by keyboard, and a panel\'s own menu', async () => {

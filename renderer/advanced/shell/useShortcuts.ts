@@ -1,6 +1,6 @@
 import { useEffect } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { useKeys } from '../../ui';
+import { useKeys, walkTo } from '../../ui';
 import { commandById } from '../core/commands/catalogue/catalogue';
 import { keysFromEvent } from '../core/keys/chords';
 import { commandForKeys } from '../core/keys/keyboardLayout';
@@ -10,6 +10,21 @@ import { setStatus } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { walkToFrame } from '../core/workspace/walkToFrame';
 
+/** The browser does it by the menu key alone, which many keyboards lack. */
+function openMenuOf(element: Element): void {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  element.dispatchEvent(new MouseEvent('contextmenu', { clientX: left + width / 2, clientY: top + height / 2, bubbles: true, cancelable: true }));
+}
+
+/** Leads a person who works by keyboard to another panel, to the menus, or to that of what has the focus. */
+function walkAbout({ key, shiftKey }: KeyboardEvent): boolean {
+  if (key === 'F6') walkToFrame(shiftKey ? -1 : 1);
+  else if (key === 'F10' && shiftKey) openMenuOf(document.activeElement ?? document.body);
+  else if (key === 'F10') walkTo(document.querySelector<HTMLElement>('.advanced-menus button'));
+  else return false;
+  return true;
+}
+
 /** Runs commands by their keys: those of the focused panel first. */
 export function useShortcuts(): void {
   useEffect(followKeyboard, []);
@@ -17,10 +32,7 @@ export function useShortcuts(): void {
     const { shortcuts, focusedPanel } = getState();
     const chord = keysFromEvent(event);
     const commandId = chord && commandForKeys(shortcuts, chord, focusedPanel);
-    if (!commandId && event.key === 'F6') {
-      walkToFrame(event.shiftKey ? -1 : 1);
-      return true;
-    }
+    if (!commandId && walkAbout(event)) return true;
     if (!commandId || !commandExists(commandId)) return false;
     if (!commandEnabled(commandId)) {
       const label = commandById(commandId)?.label.replace(/…$/, '');

@@ -46,7 +46,7 @@ function AudioClipMixerPanel() {
     <div className="mixer-page">
       <div className="mixer-bar">
         <Button size="sm" pressed={isRecording} tip={t('Write clip keyframes while playing')} onClick={() => setRecording(!isRecording)}>
-          {isRecording ? t('Recording keyframes') : t('Record clip keyframes')}
+          <span className="mv-cut">{isRecording ? t('Recording keyframes') : t('Record clip keyframes')}</span>
         </Button>
       </div>
       <div className="mixer">

@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { EditContext, EditResult } from '../../../model/timeline/edit';
 import { mutate } from '../store/edits';
 import { setStatus, toast } from '../store/notices';
-import { selectClips } from '../store/selection';
+import { selectInOrder } from '../store/selection';
 import { getState } from '../store/store';
 import { requireSelection, requireSequence } from './subjects';
 
@@ -31,7 +31,7 @@ export function editSequence(label: string, edit: (context: EditContext) => Outc
 /** The same, and the clips that it made are selected. */
 export function editAndSelect(label: string, edit: (context: EditContext) => Outcome): void {
   const created = editSequence(label, edit);
-  if (created?.length) selectClips(created);
+  if (created?.length) selectInOrder(created);
 }
 
 /** An edit of the selected clips. Tells the person when there are none, and when nothing came of it, as on a locked track. */

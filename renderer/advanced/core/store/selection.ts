@@ -18,3 +18,12 @@ export function selectClips(clipIds: readonly string[], add = false): void {
     return { selection: { ...selection, clipIds: all, focusedClipId: all.at(-1) ?? null } };
   });
 }
+
+/**
+ * Selects clips that are given in the order of their tracks, and no transition: panels would show that instead. The first clip gets
+ * the focus: of a picture and its sound, the picture.
+ */
+export function selectInOrder(clipIds: readonly string[]): void {
+  selectClips(clipIds.toReversed());
+  setSelection({ transitionIds: [] });
+}

@@ -10,11 +10,29 @@ import type { PanelId } from './panels';
  */
 const elements = new Map<PanelId, HTMLElement>();
 
+/** How far each part of a panel was scrolled last. Out of the page, an element forgets it. */
+const scrolled = new WeakMap<Element, ScrollToOptions>();
+
+function noteScroll({ target }: Event): void {
+  if (target instanceof Element) scrolled.set(target, { top: target.scrollTop, left: target.scrollLeft });
+}
+
+/** Also those who draw by it hear of it: in a larger place there may be less to scroll. */
+function scrollBack(panel: HTMLElement): void {
+  for (const part of panel.querySelectorAll('*')) {
+    const place = scrolled.get(part);
+    if (!place) continue;
+    part.scrollTo({ ...place, behavior: 'instant' });
+    part.dispatchEvent(new Event('scroll'));
+  }
+}
+
 function elementOf(panel: PanelId): HTMLElement {
   let element = elements.get(panel);
   if (!element) {
     element = document.createElement('div');
     element.className = 'advanced-panel';
+    element.addEventListener('scroll', noteScroll, { capture: true, passive: true });
     elements.set(panel, element);
   }
   return element;
@@ -23,7 +41,11 @@ function elementOf(panel: PanelId): HTMLElement {
 /** Where a frame shows its panel. */
 export function PanelPlace({ panel }: { panel: PanelId }) {
   const place = useRef<HTMLDivElement>(null);
-  useLayoutEffect(() => place.current?.replaceChildren(elementOf(panel)), [panel]);
+  useLayoutEffect(() => {
+    const element = elementOf(panel);
+    place.current?.replaceChildren(element);
+    scrollBack(element);
+  }, [panel]);
   return <div ref={place} className="advanced-frame__panel" />;
 }
 

@@ -48,7 +48,7 @@ export function CommandList({ groups, layout, conflicts, scope, onChange }: Comm
   };
 
   return groups.map(({ group, rows }) => (
-    <section key={group} aria-label={group}>
+    <div key={group} role="group" aria-label={group}>
       <h3 className="mv-label">{group}</h3>
       <ul>
         {rows.map((row) => (
@@ -60,6 +60,6 @@ export function CommandList({ groups, layout, conflicts, scope, onChange }: Comm
           </li>
         ))}
       </ul>
-    </section>
+    </div>
   ));
 }

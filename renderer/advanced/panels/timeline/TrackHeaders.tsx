@@ -3,7 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Track } from '../../../../src/core/model/sequence';
 import { trackById } from '../../../model/timeline/lookup';
 import type { EditorIconName } from '../../../ui';
-import { classes, EditorIcon, SelectField, useStore } from '../../../ui';
+import { classes, EditorIcon, SelectField, useStore, walkAlong } from '../../../ui';
 import { adjustProject, touchProject } from '../../core/store/edits';
 import { openContextMenu } from '../../core/store/windows';
 import type { CaptionRow, Row, TrackRow } from './rows';
@@ -38,18 +38,19 @@ interface SwitchLook {
   letter?: string;
 }
 
-const SwitchButton = ({ isOn, isTarget, tip, icon, letter, onFlip }: SwitchLook & { isOn: boolean; isTarget?: boolean; onFlip(): void }) => (
-  <button type="button" className={classes('tracks-switch', isTarget && 'is-target')} aria-pressed={isOn} aria-label={tip} data-tip={tip} onClick={onFlip}>
+/** Of a track's switches, Tab reaches the first. */
+const SwitchButton = ({ isOn, isTarget, isFirst, tip, icon, letter, onFlip }: SwitchLook & { isOn: boolean; isTarget?: boolean; isFirst?: boolean; onFlip(): void }) => (
+  <button type="button" tabIndex={isFirst ? 0 : -1} className={classes('tracks-switch', isTarget && 'is-target')} aria-pressed={isOn} aria-label={tip} data-tip={tip} onClick={onFlip}>
     {icon ? <EditorIcon name={icon} size={12} /> : letter}
   </button>
 );
 
 const TrackSwitch = ({ track, name, ...look }: SwitchLook & { track: Track; name: Switch }) => (
-  <SwitchButton {...look} isOn={track[name]} isTarget={name === 'targeted'} onFlip={() => flip(track.id, name)} />
+  <SwitchButton {...look} isOn={track[name]} isTarget={name === 'targeted'} isFirst={name === 'targeted'} onFlip={() => flip(track.id, name)} />
 );
 
-const OutputSwitch = ({ hidden, onFlip }: Pick<Track, 'hidden'> & { onFlip(): void }) => (
-  <SwitchButton tip={t('Toggle Track Output')} icon={hidden ? 'eye-off' : 'eye'} isOn={!hidden} onFlip={onFlip} />
+const OutputSwitch = ({ hidden, ...rest }: Pick<Track, 'hidden'> & { isFirst?: boolean; onFlip(): void }) => (
+  <SwitchButton {...rest} tip={t('Toggle Track Output')} icon={hidden ? 'eye-off' : 'eye'} isOn={!hidden} />
 );
 
 /** Heights from which on there is room for a second and a third line of controls. Pixels. */
@@ -68,7 +69,7 @@ const KeyframeChoice = ({ track: { id, keyframeView = 'none' } }: { track: Track
 
 const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
   <div
-    className="tracks-header" style={{ top, height }} role="group" aria-label={track.name}
+    className="tracks-header" style={{ top, height }} role="group" aria-label={track.name} onKeyDown={walkAlong}
     onContextMenu={(event) => openContextMenu(kind === 'video' ? 'timeline-track-header' : 'audio-track-header', event, { trackId: track.id })}
   >
     <div>
@@ -97,7 +98,7 @@ const CaptionHeader = memo(({ track: { id, name, hidden }, top, height }: Captio
     <div>
       <b className="mv-cut" dir="auto">{name}</b>
       <OutputSwitch
-        hidden={hidden}
+        hidden={hidden} isFirst
         onFlip={() => adjustProject((_, sequence) => {
           const track = sequence?.captionTracks.find((other) => other.id === id);
           if (track) track.hidden = !track.hidden;

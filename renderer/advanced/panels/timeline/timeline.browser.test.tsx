@@ -1,11 +1,12 @@
 import axe from 'axe-core';
 import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import { createMarker } from '../../../../src/core/model/clip';
 import { applyTransition } from '../../../model/timeline/transitions';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { placeTitle } from '../../../model/titles/placeTitle';
+import { walkTo } from '../../../ui';
 import { layoutFaults } from '../../../ui/layoutFaults';
 import type { Point } from '../../../ui/testing';
 import { clearPage, drag, HELD, mouse } from '../../../ui/testing';
@@ -51,6 +52,14 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
   expect(selected()).toBe('b audio,b video,c audio,c video');
   await drag(at(50, 'V2'));
   expect(selected()).toBe('');
+});
+
+test('who comes by keyboard selects a picture with its sound, too', async () => {
+  openTimeline(testCut(100, 60));
+  await expect.poll(() => document.querySelector('[data-thing="b video"]')).toBeTruthy();
+  walkTo(document.querySelector<HTMLElement>('[data-thing="b video"]'));
+  await userEvent.keyboard('{Enter}');
+  expect([selected(), getState().selection.focusedClipId]).toEqual(['b audio,b video', 'b video']);
 });
 
 test('layers stay selected while the clip of their title is, not when another is pressed', async () => {

@@ -43,7 +43,7 @@ function thingUnder({ currentTarget, clientX, clientY }: MouseEvent<HTMLElement>
 }
 
 /** The clip with what is selected together with it. It comes last, and so gets the focus. */
-function withPartners({ id }: Clip): string[] {
+function withPartners(id: string): string[] {
   const sequence = activeSequence();
   return sequence?.linkedSelection ? expandSelection(sequence, [id]).toReversed() : [id];
 }
@@ -69,7 +69,7 @@ function choose(event: { target: EventTarget }): void {
   const sequence = activeSequence();
   if (id === undefined || !sequence) return;
   const { clipIds } = getState().selection;
-  const ids = kind === 'clip' ? { clipIds: clipIds.includes(id) ? clipIds : [id], focusedClipId: id } : { clipIds: [], focusedClipId: null };
+  const ids = kind === 'clip' ? { clipIds: clipIds.includes(id) ? clipIds : withPartners(id), focusedClipId: id } : { clipIds: [], focusedClipId: null };
   setSelection({ ...ids, layerIds: layersOf(id), transitionIds: kind === 'transition' ? [id] : [], cueIds: kind === 'cue' ? [id] : [] });
 }
 
@@ -86,7 +86,7 @@ export function useLaneEvents() {
     const { tool, selection } = getState();
     const { clip, track, near } = thing;
     const frame = new Lanes(event.currentTarget).frame(event.clientX);
-    const partners = event.altKey ? [clip.id] : withPartners(clip);
+    const partners = event.altKey ? [clip.id] : withPartners(clip.id);
     const isOneOfSeveral = !event.shiftKey && selection.clipIds.includes(clip.id);
     const layerIds = layersOf(clip.id);
     if (!isOneOfSeveral) selectClips(partners, event.shiftKey);
@@ -183,7 +183,7 @@ export function useLaneEvents() {
         case 'clip': {
           const { clip, track } = thing;
           const { id: clipId, itemId } = clip;
-          if (!getState().selection.clipIds.includes(clipId)) selectClips(withPartners(clip));
+          if (!getState().selection.clipIds.includes(clipId)) selectClips(withPartners(clipId));
           setSelection({ layerIds: layersOf(clipId), transitionIds: [], cueIds: [] });
           openContextMenu('timeline-clip', event, { clipId, trackId: track.id, itemId });
           break;

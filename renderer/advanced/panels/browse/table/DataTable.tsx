@@ -1,7 +1,7 @@
 import { memo, useEffect, useEffectEvent, useId, useRef } from 'react';
 import type { CSSProperties, DragEvent, MouseEvent, ReactNode, SyntheticEvent } from 'react';
 import type { VirtualListHandle } from '../../../../ui';
-import { classes, EditorIcon, entryAfter, useKeys, VirtualList } from '../../../../ui';
+import { classes, EditorIcon, entryAfter, useKeys, VirtualList, walkAlong } from '../../../../ui';
 import { useApp } from '../../../core/store/useApp';
 import type { PanelId } from '../../../core/workspace/panels';
 import { isWithMore, pick } from './picking';
@@ -140,7 +140,7 @@ export function DataTable<Row>({
         aria-sort={isSorting ? (sort.ascending ? 'ascending' : 'descending') : undefined}
       >
         {onSort ? (
-          <button type="button" onClick={() => onSort({ column: column.id, ascending: !isSorting || !sort.ascending })}>
+          <button type="button" tabIndex={column.id === (sort?.column ?? columns[0]?.id) ? 0 : -1} onClick={() => onSort({ column: column.id, ascending: !isSorting || !sort.ascending })}>
             <span className="mv-cut">{column.heading}</span>
             {isSorting && <EditorIcon name={sort.ascending ? 'caret-up' : 'caret-down'} size={10} />}
           </button>
@@ -155,7 +155,7 @@ export function DataTable<Row>({
       aria-colcount={columns.length} aria-multiselectable
       tabIndex={0} aria-activedescendant={at < 0 ? undefined : `${id}-${at}`}
       style={{ '--columns': columns.map(({ width }) => width).join(' ') } as CSSProperties}
-      head={<div ref={headings} role="row" aria-rowindex={1} className="data-table__head">{columns.map(heading)}</div>}
+      head={<div ref={headings} role="row" aria-rowindex={1} className="data-table__head" onKeyDown={onSort && walkAlong}>{columns.map(heading)}</div>}
       onPointerDown={press} onClick={click}
       onDoubleClick={(event) => {
         const row = rowUnder(event);

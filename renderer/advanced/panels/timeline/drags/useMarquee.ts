@@ -3,7 +3,7 @@ import { expandSelection } from '../../../../model/timeline/links';
 import { clipEnd } from '../../../../model/timeline/lookup';
 import type { Movement } from '../../../../ui';
 import { EdgeScroll, useDrag } from '../../../../ui';
-import { selectClips } from '../../../core/store/selection';
+import { selectInOrder } from '../../../core/store/selection';
 import { RULER_HEIGHT, TRACK_HEADER_WIDTH } from '../geometry';
 import type { Point, Scene } from '../scene';
 import { Lanes, presentScene } from '../scene';
@@ -55,7 +55,7 @@ export function useMarquee(): (event: PointerEvent<HTMLElement>) => void {
         edge.stop();
         stage.set({ marquee: null });
         const scene = movement && last ? presentScene() : undefined;
-        if (scene) selectClips(expandSelection(scene.sequence, clipsWithin(scene, between(start, inFilm(movement!)))));
+        if (scene) selectInOrder(expandSelection(scene.sequence, clipsWithin(scene, between(start, inFilm(movement!)))));
       },
     });
   };
