@@ -20,10 +20,10 @@ export function selectClips(clipIds: readonly string[], add = false): void {
 }
 
 /**
- * Selects clips that are given in the order of their tracks, and no transition: panels would show that instead. The first clip gets
- * the focus: of a picture and its sound, the picture.
+ * Selects clips that are given in the order of their tracks, and neither transitions nor captions: panels and Delete would take those
+ * instead. The first clip gets the focus: of a picture and its sound, the picture.
  */
 export function selectInOrder(clipIds: readonly string[]): void {
   selectClips(clipIds.toReversed());
-  setSelection({ transitionIds: [] });
+  setSelection({ transitionIds: [], cueIds: [] });
 }
