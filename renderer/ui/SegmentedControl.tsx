@@ -24,10 +24,17 @@ function shareRows(choices: HTMLElement | null): (() => void) | undefined {
     const rows = new Set(tops).size;
     if (rows > 1) choices.style.setProperty('--columns', String(Math.ceil(tops.length / rows)));
   };
-  const watcher = new ResizeObserver(look);
+  look();
+  let next = 0;
+  // Not at once: the row's own height may change what is watched.
+  const watcher = new ResizeObserver(() => {
+    cancelAnimationFrame(next);
+    next = requestAnimationFrame(look);
+  });
   watcher.observe(choices);
   document.fonts.addEventListener('loadingdone', look);
   return () => {
+    cancelAnimationFrame(next);
     watcher.disconnect();
     document.fonts.removeEventListener('loadingdone', look);
   };
