@@ -5,8 +5,10 @@ import { bakeLookLut, formatCubeLut } from '../../src/core/color/cubeLut';
 import { applyLook, CREATIVE_LOOKS } from '../../src/core/color/looks';
 import type { FrameLayer } from '../../src/core/model/frameGraph';
 import { defaultParamValues } from '../../src/core/model/params';
+import { createGraphic, createLayer } from '../model/titles/graphic';
 import { GpuCompositor } from './compositor';
 import { registerLutFile, releaseLutFiles } from './files/lutFiles';
+import { TitlePictures } from './overlay/titlePictures';
 import { drawn, effect, graph, layer, options, picture, plain } from './testing/graphs';
 
 const compositor = new GpuCompositor(new OffscreenCanvas(16, 16));
@@ -102,6 +104,27 @@ test('a canvas that is drawn on again is shown anew, also at another size, and t
   const { memory } = compositor;
   expect([shown('#0f0'), shown('#00f'), compositor.memory]).toEqual([[0, 255, 0, 255], [0, 0, 255, 255], memory]);
   expect([shown('#fff', 4), shown('#f00', 4)]).toEqual([[255, 255, 255, 255], [255, 0, 0, 255]]);
+});
+
+test('a title that moves looks as if it were drawn for the first time, to the pixel', () => {
+  const titles = new TitlePictures();
+  const shown = (on: GpuCompositor, pictures: TitlePictures, y: number, effects: FrameLayer['effects']) => {
+    const graphic = { ...createGraphic('Title'), id: 'title', layers: [createLayer('text', { text: 'MOUNTAINS', position: [0.3, y] })] };
+    pictures.beginFrame();
+    const title = pictures.pictureOf(graphic, 0, 100, 320, 180);
+    on.render(graph(320, 180, [layer('a'), layer('title', { effects })]), options({ a: plain(320, 180, [90, 20, 160, 255]), title }));
+    return on.readPixels().join();
+  };
+  // A blur reads the whole picture, also where a title stood before.
+  const seen = [0.2, 0.25, 0.9, 0.4, 1.5, 0.1].flatMap((y) => [[], [effect('gaussian-blur', { blurriness: 20 })]].map((effects) => {
+    const fresh = new GpuCompositor(new OffscreenCanvas(320, 180));
+    const due = shown(fresh, new TitlePictures(), y, effects);
+    expect(shown(compositor, titles, y, effects) === due, `at ${y}`).toBe(true);
+    fresh.dispose();
+    return due;
+  }));
+  // Below the frame there is nothing of it, blurred or not.
+  expect(new Set(seen).size).toBe(seen.length - 1);
 });
 
 test('a frame that fails leaves the one before on the canvas and says why, there and on the console', () => {

@@ -4,6 +4,7 @@ import type { Project } from '../../src/core/model/project';
 import { reportFault } from '../bridge/faults';
 import { sourcesOf } from '../model/frameGraph/sources';
 import { accumulated, shownLayers } from './composition';
+import type { EncoderPlanes } from './encoderFrame';
 import { readPlanes } from './encoderFrame';
 import { graphMattesReady } from './files/projectFiles';
 import { ColorTables } from './gpu/colorTables';
@@ -55,6 +56,8 @@ export class GpuCompositor {
   private readonly lifetime = new AbortController();
   private studio: Studio;
   private canDrawDeep = false;
+  /** The bytes of frames that were made, for the next ones: as many as are read at the same time. */
+  private readonly usedPlanes: EncoderPlanes['data'][] = [];
 
   /** Fails where the canvas offers no drawing with the graphics card. */
   constructor(readonly canvas: Surface, private readonly pictureBytes = PICTURE_BYTES) {
@@ -87,16 +90,19 @@ export class GpuCompositor {
    * while the other is read.
    */
   async film(graph: FrameGraph, options: RenderOptions, timing: { timestamp: number; duration?: number }): Promise<VideoFrame> {
-    const { data, format } = await this.drawAside(graph, options, readPlanes);
-    return new VideoFrame(data, { ...format, ...timing });
+    const { data, format } = await this.drawAside(graph, options, (painter, picture) => readPlanes(painter, picture, this.usedPlanes.pop()));
+    const frame = new VideoFrame(data, { ...format, ...timing });
+    this.usedPlanes.push(data);
+    return frame;
   }
 
   /**
    * Draws the graph for a 2D canvas. Chromium reads back every canvas of the graphics card that it shows, and the window
-   * waits for it; so what several monitors show is read by ourselves meanwhile. Otherwise like {@link film}.
+   * waits for it; so what several monitors show is read by ourselves meanwhile. `used`: a picture that nobody needs any more,
+   * which may become the new one. Otherwise like {@link film}.
    */
-  image(graph: FrameGraph, options: RenderOptions): Promise<ImageData> {
-    return this.drawAside(graph, options, readImage);
+  image(graph: FrameGraph, options: RenderOptions, used?: ImageData): Promise<ImageData> {
+    return this.drawAside(graph, options, (painter, picture) => readImage(painter, picture, used));
   }
 
   /**

@@ -1,4 +1,5 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
+import type { DrawnPicture } from '../../render/rows';
 import type { FramePicturesOfGraph } from '../frames/framePictures';
 import type { PlanarMix } from './planarMix';
 
@@ -47,10 +48,14 @@ function boundsOf(pixels: Uint32Array, width: number, height: number): Bounds {
 }
 
 /** Turns a drawn picture into planes. Nothing for an empty one. */
-function planarPicture({ image, width, height }: DecodedFrame): PlanarPicture | undefined {
+function planarPicture({ image, width, height: fullHeight, rows = [0, fullHeight] }: DrawnPicture): PlanarPicture | undefined {
   const context = image instanceof OffscreenCanvas ? image.getContext('2d') : null;
   if (!context) throw new Error('2D canvas is unavailable');
-  const { data } = context.getImageData(0, 0, width, height);
+  // Four pixels share their colours.
+  const first = rows[0] & ~1;
+  const height = rows[1] - first;
+  if (height <= 0) return undefined;
+  const { data } = context.getImageData(0, first, width, height);
   const { left, top, right, bottom } = boundsOf(new Uint32Array(data.buffer), width, height);
   if (right <= left) return undefined;
   const [x, y] = [left & ~1, top & ~1];
@@ -77,7 +82,7 @@ function planarPicture({ image, width, height }: DecodedFrame): PlanarPicture | 
       planes.colorCover[color]! += share / 4;
     }
   }
-  return { x, y, ...size, ...planes };
+  return { x, y: first + y, ...size, ...planes };
 }
 
 export interface LaidPicture {

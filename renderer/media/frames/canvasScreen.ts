@@ -16,6 +16,8 @@ export class CanvasScreen implements Screen {
   onDrawn: ((failure: string | null) => void) | undefined;
   private readonly canvases = new Set<HTMLCanvasElement>();
   private picture: ImageData | undefined;
+  /** What was shown before. */
+  private used: ImageData | undefined;
   /** Drawings are numbered: one that is overtaken isn't shown. */
   private asked = 0;
   private shown = 0;
@@ -63,9 +65,12 @@ export class CanvasScreen implements Screen {
   async render(graph: FrameGraph, options: RenderOptions): Promise<void> {
     if (!this.isSeen) return;
     const number = ++this.asked;
-    const picture = await this.attempt((drawer) => drawer.image(graph, options));
+    const { used } = this;
+    this.used = undefined;
+    const picture = await this.attempt((drawer) => drawer.image(graph, options, used));
     if (!picture || number <= this.shown) return;
     this.shown = number;
+    this.used = this.picture;
     this.picture = picture;
     for (const canvas of this.canvases) this.put(canvas);
     this.onDrawn?.(null);
@@ -73,7 +78,7 @@ export class CanvasScreen implements Screen {
 
   dispose(): void {
     this.canvases.clear();
-    this.picture = undefined;
+    this.picture = this.used = undefined;
   }
 
   private async attempt<Result>(work: (drawer: Drawer) => Promise<Result>): Promise<Result | undefined> {

@@ -5,6 +5,7 @@ import { prepareCanvas } from '../../render/overlay/canvas';
 import { drawCaptions } from '../../render/overlay/captions';
 import { drawGuides } from '../../render/overlay/guides';
 import { TitlePictures } from '../../render/overlay/titlePictures';
+import type { DrawnPicture } from '../../render/rows';
 import { graphicSizes } from './sides';
 
 /** The length of a graphic whose clip isn't known, in frames. */
@@ -20,7 +21,7 @@ export interface FramePicturesOfGraph {
 export class FramePictures {
   private readonly titles = new TitlePictures();
   private readonly surface = new OffscreenCanvas(1, 1);
-  private overlay: { text: string; styles: Project['captionStyles']; picture: DecodedFrame } | undefined;
+  private overlay: { text: string; styles: Project['captionStyles']; picture: DrawnPicture } | undefined;
 
   /** Call for each frame when it is drawn: the pictures of the one before may be drawn over. */
   of(project: Project, graph: FrameGraph, decoded: FrameProvider, safeMargins = false): FramePicturesOfGraph {
@@ -45,9 +46,9 @@ export class FramePictures {
     if (this.overlay?.text !== text || this.overlay.styles !== styles) {
       const { surface: image } = this;
       const context = prepareCanvas(image, width, height);
-      drawCaptions(context, captions, styles, width, height);
+      const rows = drawCaptions(context, captions, styles, width, height);
       drawGuides(context, { width, height, safeMargins });
-      this.overlay = { text, styles, picture: { data: new Uint8Array(0), image, width, height, at: performance.now() } };
+      this.overlay = { text, styles, picture: { data: new Uint8Array(0), image, width, height, at: performance.now(), ...!safeMargins && { rows } } };
     }
     return this.overlay.picture;
   }

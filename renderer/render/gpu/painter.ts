@@ -1,7 +1,8 @@
 import type { Placement, Size } from '../placement';
 import {
-  boundsInFrame, coversFrame, density, fillsFrame, FILLING, openWindow, samplesASide,
+  boundsInFrame, coversFrame, density, fillsFrame, FILLING, intersection, openWindow, samplesASide,
 } from '../placement';
+import type { Rows } from '../rows';
 import { COPY_SHADER } from '../shaders/build';
 import type { ShaderUniform } from '../shaders/params';
 import { ShaderVariants } from '../shaders/variants';
@@ -17,6 +18,8 @@ export interface Picture extends Size {
   placement?: Placement;
   /** Colours are multiplied by alpha. */
   premultiplied?: boolean;
+  /** Beyond them it is transparent. */
+  rows?: Rows;
   /** Lent by the pool: drawn into again once the last pass that reads the picture is drawn. */
   target?: RenderTarget;
 }
@@ -83,6 +86,11 @@ function isFilling(picture: Picture, frame: FrameShape): boolean {
   const { placement = FILLING } = picture;
   return !picture.premultiplied && fillsFrame(placement) && coversFrame(placement)
     && samplesASide(placement, picture, frame) === 1;
+}
+
+/** Where the part of a picture lies that isn't empty. */
+function seenPart({ placement = FILLING, rows, height }: Picture): Placement {
+  return rows ? { ...placement, window: intersection(placement.window, [0, rows[0] / height, 1, rows[1] / height]) } : placement;
 }
 
 /** Draws passes into targets or onto the canvas. */
@@ -264,8 +272,8 @@ export class Painter {
     }
     gl.blendFunc(gl.ONE, gl.ONE_MINUS_SRC_ALPHA);
     // A copy that lies in a part of the frame leaves the rest alone.
-    if (fragment !== COPY_SHADER || !stage?.placement) return;
-    const [left, top, right, bottom] = boundsInFrame(stage.placement, frame);
+    if (fragment !== COPY_SHADER || !(stage?.placement ?? stage?.rows)) return;
+    const [left, top, right, bottom] = boundsInFrame(seenPart(stage!), frame);
     gl.enable(gl.SCISSOR_TEST);
     gl.scissor(left, target ? top : frame.height - bottom, Math.max(0, right - left), Math.max(0, bottom - top));
   }

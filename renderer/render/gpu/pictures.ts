@@ -1,6 +1,8 @@
 import type { DecodedFrame } from '../../../src/core/model/frameGraph';
 import type { Placement, Size } from '../placement';
 import { stored } from '../placement';
+import type { DrawnPicture, Rows } from '../rows';
+import { joinedRows } from '../rows';
 import type { Surface } from './context';
 
 /** A picture on the graphics card. Its first row is the picture's top row. */
@@ -12,6 +14,8 @@ export interface PictureTexture {
   premultiplied: boolean;
   /** Present when the picture is stored turned: phones film lying down. */
   placement?: Placement;
+  /** Beyond them it is transparent. */
+  rows?: Rows;
 }
 
 interface Entry extends PictureTexture {
@@ -85,7 +89,7 @@ export class PictureTextures {
     this.draw += 1;
   }
 
-  get(record: DecodedFrame): PictureTexture {
+  get(record: DrawnPicture): PictureTexture {
     const known = this.find(record) ?? this.refilled(record);
     if (known) return this.use(known);
     const { side } = this.limits;
@@ -146,16 +150,18 @@ export class PictureTextures {
     return entry && this.entries.has(entry) ? entry : undefined;
   }
 
-  /** A canvas that was drawn on again keeps its texture: to make one takes longer than to fill it. */
-  private refilled(record: DecodedFrame): Entry | undefined {
+  /** A canvas that was drawn on again keeps its texture, and hands over only the rows on which something was or is. */
+  private refilled(record: DrawnPicture): Entry | undefined {
     const { image } = record;
     const entry = image && isCanvas(image) ? this.byCanvas.get(image) : undefined;
-    if (!image || !entry || !this.entries.has(entry) || entry.usedIn === this.draw) return undefined;
+    if (!image || !isCanvas(image) || !entry || !this.entries.has(entry) || entry.usedIn === this.draw) return undefined;
     const [width, height] = sizeOf(image);
     if (width !== entry.width || height !== entry.height) return undefined;
+    const all: Rows = [0, height];
     this.gl.activeTexture(this.gl.TEXTURE0);
     this.gl.bindTexture(this.gl.TEXTURE_2D, entry.texture);
-    this.uploadImage(image, false);
+    this.uploadRows(image, width, joinedRows([entry.rows ?? all, record.rows ?? all]));
+    entry.rows = record.rows;
     this.byRecord.set(record, entry);
     return entry;
   }
@@ -176,21 +182,31 @@ export class PictureTextures {
     });
   }
 
-  private addImage(record: DecodedFrame, original: Pixels): PictureTexture {
+  private addImage(record: DrawnPicture, original: Pixels): PictureTexture {
     const [fullWidth, fullHeight] = sizeOf(original);
     const { side } = this.limits;
     const image = Math.max(fullWidth, fullHeight) > side ? shrunk(original, fullWidth, fullHeight, side) : original;
     const [width, height] = sizeOf(image);
-    const facts = { width, height, premultiplied: isCanvas(image) };
+    const facts = { width, height, premultiplied: isCanvas(image), rows: image === original ? record.rows : undefined };
     return this.add(record, facts, () => this.uploadImage(image));
   }
 
   /** A canvas holds its colours multiplied by alpha and hands them over so; bitmaps and frames come as they are. */
-  private uploadImage(image: Pixels, isFirst = true): void {
+  private uploadImage(image: Pixels): void {
     const { gl } = this;
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, isCanvas(image));
-    if (isFirst) gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, image);
-    else gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, 0, gl.RGBA, gl.UNSIGNED_BYTE, image);
+    gl.texImage2D(gl.TEXTURE_2D, 0, gl.RGBA8, gl.RGBA, gl.UNSIGNED_BYTE, image);
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
+  }
+
+  /** The same for some rows of a canvas that the texture holds already. */
+  private uploadRows(image: Surface, width: number, [top, bottom]: Rows): void {
+    const { gl } = this;
+    if (bottom <= top) return;
+    gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, true);
+    gl.pixelStorei(gl.UNPACK_SKIP_ROWS, top);
+    gl.texSubImage2D(gl.TEXTURE_2D, 0, 0, top, width, bottom - top, gl.RGBA, gl.UNSIGNED_BYTE, image);
+    gl.pixelStorei(gl.UNPACK_SKIP_ROWS, 0);
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, false);
   }
 

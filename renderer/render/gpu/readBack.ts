@@ -13,30 +13,29 @@ async function finished(gl: WebGL2RenderingContext): Promise<void> {
 }
 
 /**
- * Reads from the graphics card while the window goes on. `read` is called at once, to tell the card by `readPixels` what
- * to put at which offset of `length` bytes.
+ * Fills memory from the graphics card while the window goes on. `read` is called at once, to tell the card by `readPixels`
+ * what to put at which offset.
  */
-export async function readBack(gl: WebGL2RenderingContext, length: number, read: () => void): Promise<Uint8Array<ArrayBuffer>> {
+export async function readBack(gl: WebGL2RenderingContext, data: Uint8Array<ArrayBuffer>, read: () => void): Promise<void> {
   const buffer = gl.createBuffer();
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, buffer);
-  gl.bufferData(gl.PIXEL_PACK_BUFFER, length, gl.STREAM_READ);
+  gl.bufferData(gl.PIXEL_PACK_BUFFER, data.length, gl.STREAM_READ);
   read();
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
 
   await finished(gl);
-  const data = new Uint8Array(length);
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, buffer);
   gl.getBufferSubData(gl.PIXEL_PACK_BUFFER, 0, data);
   gl.bindBuffer(gl.PIXEL_PACK_BUFFER, null);
   gl.deleteBuffer(buffer);
-  return data;
 }
 
-/** A finished picture for a 2D canvas. */
-export async function readImage({ gl }: Painter, { width, height, target }: Picture): Promise<ImageData> {
-  const data = await readBack(gl, width * height * 4, () => {
+/** A finished picture for a 2D canvas, in the place of `used` if that has its size: fresh memory takes longer than to fill it. */
+export async function readImage({ gl }: Painter, { width, height, target }: Picture, used?: ImageData): Promise<ImageData> {
+  const image = used?.width === width && used.height === height ? used : new ImageData(width, height);
+  await readBack(gl, new Uint8Array(image.data.buffer), () => {
     gl.bindFramebuffer(gl.FRAMEBUFFER, target!.framebuffer);
     gl.readPixels(0, 0, width, height, gl.RGBA, gl.UNSIGNED_BYTE, 0);
   });
-  return new ImageData(new Uint8ClampedArray(data.buffer), width, height);
+  return image;
 }

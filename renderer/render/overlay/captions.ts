@@ -1,6 +1,8 @@
 import type { CaptionStyle } from '../../../src/core/model/captions';
 import type { FrameCaption } from '../../../src/core/model/frameGraph';
 import { titleScale } from '../../../src/core/model/titleScale';
+import type { Rows } from '../rows';
+import { joinedRows, rowsWithin } from '../rows';
 import type { Context } from './canvas';
 import { followText, rgbaColor } from './canvas';
 import { fontStack } from './fonts';
@@ -14,12 +16,16 @@ interface SetCaption {
   lineHeight: number;
 }
 
-/** Draws a frame's captions. Those without a place of their own are stacked, so that none covers another. */
+/**
+ * Draws a frame's captions. Those without a place of their own are stacked, so that none covers another. Answers the rows on
+ * which they may stand.
+ */
 export function drawCaptions(
   context: Context, captions: readonly FrameCaption[], styles: Readonly<Record<string, CaptionStyle>>,
   width: number, height: number,
-): void {
+): Rows {
   const scale = titleScale(width, height);
+  const rows: Rows[] = [];
   const [firstStyle] = Object.values(styles);
   /** Pixels taken by the captions before, at each edge. */
   const stacked = { top: 0, middle: 0, bottom: 0 };
@@ -30,13 +36,14 @@ export function drawCaptions(
     const set = { caption, style, lines: caption.text.split('\n'), size, lineHeight: 1.25 * size };
     const baseline = firstBaseline(set, height);
     if (caption.y !== undefined) {
-      drawCaption(context, set, baseline, width, height, scale);
+      rows.push(drawCaption(context, set, baseline, width, height, scale));
       continue;
     }
     const { verticalAlign } = style;
-    drawCaption(context, set, baseline + (verticalAlign === 'top' ? 1 : -1) * stacked[verticalAlign], width, height, scale);
+    rows.push(drawCaption(context, set, baseline + (verticalAlign === 'top' ? 1 : -1) * stacked[verticalAlign], width, height, scale));
     stacked[verticalAlign] += (set.lines.length + 0.5) * set.lineHeight;
   }
+  return rowsWithin(joinedRows(rows), height);
 }
 
 function firstBaseline({ caption, style, lines, lineHeight }: SetCaption, height: number): number {
@@ -50,7 +57,7 @@ function firstBaseline({ caption, style, lines, lineHeight }: SetCaption, height
 function drawCaption(
   context: Context, { caption, style, lines, size, lineHeight }: SetCaption, baseline: number,
   width: number, height: number, scale: number,
-): void {
+): Rows {
   const align = caption.align ?? style.align;
   const margin = (style.safeMarginPercent / 100) * height;
   const places = { left: margin, center: width / 2, right: width - margin };
@@ -91,4 +98,7 @@ function drawCaption(
     context.fillText(line, x, y);
   });
   context.restore();
+  // Letters may reach out of their line by their own height, and shadows by four edges.
+  const reach = size + 4 * style.edgeWidth * scale + 1;
+  return [baseline - size - reach, baseline + (lines.length - 1) * lineHeight + reach];
 }

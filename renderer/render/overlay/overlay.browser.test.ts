@@ -248,6 +248,45 @@ test('safe margins lie a twentieth and a tenth inside the frame', () => {
   expect([20, 40, 200, 300, 360, 380].map((x) => lines.some((at) => Math.abs(at - x) <= 1))).toEqual(Array(6).fill(true));
 });
 
+/** The rows that aren't wholly transparent, of a canvas or its context. */
+function inkRows(context: Context): [number, number] {
+  const { width, height } = context.canvas;
+  const pixels = new Uint32Array(context.getImageData(0, 0, width, height).data.buffer);
+  const [first, last] = [pixels.findIndex(Boolean), pixels.findLastIndex(Boolean)];
+  return first < 0 ? [0, 0] : [Math.floor(first / width), Math.floor(last / width) + 1];
+}
+
+test('titles and captions stay on the rows that they are said to take, however they look', () => {
+  const [width, height] = [640, 360];
+  const shadow = { shadowEnabled: true, shadowDistance: 30, shadowAngle: 90, shadowSize: 12, shadowBlur: 40 };
+  const strokes = [{ enabled: true, width: 14, color: '#00ff00', alignment: 'center' as const }];
+  const background = { backgroundEnabled: true, backgroundSize: 60, backgroundOpacity: 1 };
+  const text: Fields = { kind: 'text', text: 'Åjgfý\nไทยที่สุด', textStyle: { fontSize: 70, align: 'center' } };
+  const box: Fields = { kind: 'rectangle', size: [0.2, 0.1] };
+  const graphics = [
+    ...graphicTemplates.map((template) => graphicFromTemplate(template, width, height)),
+    ...[{}, shadow, { strokes }, background, { ...shadow, strokes, ...background }].flatMap((appearance) =>
+      [text, box].flatMap((fields) => [0, 35, 90].map((rotation) => graphicOf({ ...fields, rotation, appearance })))),
+    graphicOf({ ...text, textStyle: { fontSize: 70, orientation: 'vertical', baselineShift: 50 } }, { ...text, scale: [250, 250] }),
+    graphicOf({ kind: 'path', pathData: 'm-200 -300 400 0 100 500 z', size: [0.1, 0.1] }),
+    graphicOf(),
+  ];
+  const outside = graphics.filter((graphic) => {
+    const { rows, image } = new TitlePictures().pictureOf(graphic, 40, 100, width, height);
+    const [top, bottom] = inkRows((image as OffscreenCanvas).getContext('2d')!);
+    return bottom > top && (top < rows![0] || bottom > rows![1]);
+  });
+  expect(outside.map(({ layers }) => layers)).toEqual([]);
+  const looks = (['none', 'drop-shadow', 'raised', 'depressed', 'uniform'] as const).flatMap((edgeStyle) =>
+    (['top', 'middle', 'bottom'] as const).map((verticalAlign) => ({ ...createCaptionStyle(), edgeStyle, verticalAlign, edgeWidth: 12, backgroundOpacity: 0 })));
+  for (const style of looks) {
+    const context = surface(width, height);
+    const [top, bottom] = drawCaptions(context, ['Åjgfý\nไทยที่สุด', 'g'].map((line) => ({ trackId: '', cueId: '', styleId: style.id, text: line })), { [style.id]: style }, width, height);
+    const ink = inkRows(context);
+    expect([style.edgeStyle, ink[0] >= top, ink[1] <= bottom, bottom - top < height]).toEqual([style.edgeStyle, true, true, true]);
+  }
+});
+
 test('a title\'s picture is kept while nothing in it changes, and drawn anew when something does', () => {
   const still = graphicOf({ kind: 'rectangle' });
   const keyframes = { opacity: [{ time: 0, value: 0, interpolation: 'linear' as const }, { time: 10, value: 100, interpolation: 'linear' as const }] };

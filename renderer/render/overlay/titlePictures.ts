@@ -3,7 +3,9 @@ import type { Graphic } from '../../../src/core/model/graphics';
 import type { GraphicDrawItem } from '../../model/titles/layout';
 import { layoutGraphic } from '../../model/titles/layout';
 import { pictureFiles } from '../../model/titles/pictures';
+import type { DrawnPicture } from '../rows';
 import { prepareCanvas } from './canvas';
+import { rowsOfItems } from './itemRows';
 import { drawItems } from './graphic';
 import type { PictureProvider } from './picture';
 
@@ -21,7 +23,7 @@ interface Entry {
   /** What of the graphic changes from frame to frame. */
   moving: string;
   surface: OffscreenCanvas;
-  picture: DecodedFrame;
+  picture: DrawnPicture;
   /** The draw that last asked for it. */
   usedIn: number;
 }
@@ -55,7 +57,7 @@ export class TitlePictures {
   /** The graphic at a frame of its clip, which is `duration` frames long. Fonts must be loaded. */
   pictureOf(
     graphic: Graphic, frame: number, duration: number, width: number, height: number, { madeFor, pictureOf = () => undefined }: TitlePictureOptions = {},
-  ): DecodedFrame {
+  ): DrawnPicture {
     const items = layoutGraphic(graphic, frame, duration, { madeFor, frameSize: { width, height } });
     const moving = movingParts(items);
     const files = pictureFiles(graphic).map(pictureOf);
@@ -68,11 +70,11 @@ export class TitlePictures {
     const surface = free?.surface ?? new OffscreenCanvas(width, height);
     if (free) this.entries.splice(this.entries.indexOf(free), 1);
     drawItems(prepareCanvas(surface, width, height), items, width, height, pictureOf);
-    const picture = { data: new Uint8Array(0), image: surface, width, height, at: performance.now() };
+    const picture = { data: new Uint8Array(0), image: surface, width, height, at: performance.now(), rows: rowsOfItems(items, width, height) };
     return this.used({ graphic, files, moving, surface, picture, usedIn: this.draw });
   }
 
-  private used(entry: Entry): DecodedFrame {
+  private used(entry: Entry): DrawnPicture {
     entry.usedIn = this.draw;
     entry.picture.at = performance.now();
     this.entries = [...this.entries.filter((each) => each !== entry), entry];
