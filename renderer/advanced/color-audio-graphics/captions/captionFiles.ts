@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { baseName } from '../../../bridge/files';
+import { sequenceDuration } from '../../../model/timeline/lookup';
 import { workOn } from '../../core/commands/laterWork';
 import { requireSequence } from '../../core/commands/subjects';
 import { host } from '../../core/host/hostAdapter';
@@ -14,13 +15,13 @@ import { shownCaptionTrack } from './captionEdits';
 /** Reads a caption file into the track that is shown, in place of its captions, or into a new one. */
 export const importCaptionFile = (): Promise<void> => workOn('import-captions', async (place) => {
   if (!requireSequence()) return;
-  const { timebase } = activeSequence()!.settings;
+  const film = activeSequence()!;
   const shownId = shownCaptionTrack(getState())?.id;
   const [path] = await host.dialog.open({
     title: t('Import Captions'), filters: [{ name: t('Caption files'), extensions: ['srt', 'vtt', 'scc', 'mcc', 'stl', 'xml', 'ttml'] }],
   });
   if (path === undefined) return;
-  const { cues, format } = readCaptionFile(path, await host.media.readFile(path), timebase);
+  const { cues, format } = readCaptionFile(path, await host.media.readFile(path), film.settings.timebase, sequenceDuration(film));
   let trackId = shownId;
   const isDone = place.mutate(t('Import Captions'), (project, sequence) => {
     if (!sequence) return false;

@@ -166,6 +166,16 @@ test.each<[string, Uint8Array]>([
 });
 
 test.each([
+  ['a.scc', '01:00:02:00\t9420 94ae 9452 c849 942f\n\n02:00:03:00\t942c'], ['a.srt', '10:00:02,000 --> 11:00:03,000\nHi'],
+  ['a.xml', '<tt ttp:frameRate="25" ttp:timeBase="smpte"><p begin="10:00:02:00" end="11:00:03:00">Hi</p>'],
+])('a programme of %s that begins at another hour comes in with the film', (name, text) => {
+  const startIn = (filmLength?: number) => readCaptionFile(name, bytesOf(text), PAL, filmLength).cues.map(({ start, duration }) => [start % 90_000, start < 90_000, duration]);
+  expect(startIn(1000)).toEqual([[50, true, 90_025]]);
+  // A film of so many hours has captions there.
+  expect([startIn(1e6), startIn()]).toEqual([[[50, false, 90_025]], [[50, false, 90_025]]]);
+});
+
+test.each([
   ['talk.srt', 'no times', 'There are no captions in this file that can be read. It may be damaged, or of another kind.'],
   ['talk.stl', '850STL25.01100437', 'Binary EBU subtitles can\'t be read. Save them as SubRip or WebVTT where the file was made.'],
   ['talk.mcc', 'File Format=MacCaption_MCC V1.0\n\n00:00:00:00\tT52S524F67ZZ72F4QRK\n00:00:00:01\tT52S524F67ZZ72F4QRL',

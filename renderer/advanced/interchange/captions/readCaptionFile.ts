@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { CaptionCue } from '../../../../src/core/model/captions';
 import type { Rational } from '../../../../src/core/time/rational';
+import { padDigits } from '../../../../src/core/time/timecode';
 import { byStart } from '../../../model/timeline/cutting';
 import { detectCaptionFormat, readCaptions } from './captionFormats';
 
@@ -21,12 +22,25 @@ export function decodeCaptionText(bytes: Uint8Array): string {
   return text.includes('\n') ? text : text.replaceAll('\r', '\n');
 }
 
-/** The cues of a caption file in order, for a track. Fails with the reason when there are none. */
-export function readCaptionFile(path: string, bytes: Uint8Array, timebase: Rational): { format: string; cues: CaptionCue[] } {
+/** The hours of each time in a file. */
+const HOURS = /(?<![\d:])\d\d(?=:\d\d:\d\d\b)/g;
+
+/** The same captions from the film's first hour on: broadcasters let a programme begin at 1 or 10 o'clock. */
+function fromFirstHour(text: string): string {
+  const first = (text.match(HOURS) ?? []).reduce((least, hours) => Math.min(least, Number(hours)), Infinity);
+  return text.replace(HOURS, (hours) => padDigits(Number(hours) - first));
+}
+
+/**
+ * The cues of a caption file in order, for a track. Fails with the reason when there are none. Where all of them would come behind
+ * the end of the film, at its length in frames, their hours are not the film's.
+ */
+export function readCaptionFile(path: string, bytes: Uint8Array, timebase: Rational, filmLength = Infinity): { format: string; cues: CaptionCue[] } {
   const text = decodeCaptionText(bytes);
   const format = detectCaptionFormat(path, text);
-  const cues = readCaptions(text, format, timebase) ?? [];
-  if (cues.length > 0) return { format, cues: cues.sort(byStart) };
+  const read = (contents: string) => (readCaptions(contents, format, timebase) ?? []).sort(byStart);
+  const cues = read(text);
+  if (cues.length > 0) return { format, cues: cues[0]!.start < filmLength ? cues : read(fromFirstHour(text)) };
   throw new Error(/^\d{3}STL\d\d\.\d\d/.test(text)
     ? t("Binary EBU subtitles can't be read. Save them as SubRip or WebVTT where the file was made.")
     : t('There are no captions in this file that can be read. It may be damaged, or of another kind.'));

@@ -4,6 +4,7 @@ import type { ProjectItem } from '../../../../src/core/model/project';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { addItemToBin } from '../../../model/timeline/items';
+import { sequenceDuration } from '../../../model/timeline/lookup';
 import type { WorkPlace } from '../../core/commands/laterWork';
 import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
@@ -48,9 +49,9 @@ async function readMedia(path: string): Promise<Adding> {
 }
 
 async function readCaptions(path: string): Promise<Adding> {
-  const timebase = activeSequence()?.settings.timebase;
-  if (!timebase) throw new Error(t('Captions belong to a sequence. Open one, then import them again.'));
-  const { cues } = readCaptionFile(path, await host.media.readFile(path), timebase);
+  const film = activeSequence();
+  if (!film) throw new Error(t('Captions belong to a sequence. Open one, then import them again.'));
+  const { cues } = readCaptionFile(path, await host.media.readFile(path), film.settings.timebase, sequenceDuration(film));
   const name = baseName(path) || t('Captions');
   // Their times are those of the sequence that was active.
   return (place) => {
