@@ -17,7 +17,7 @@ import { applyEdit } from '../../../model/store/edit';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { applyTransition } from '../../../model/timeline/transitions';
-import { parseOtio } from './otioFile';
+import { parseOtio, referenceOf } from './otioFile';
 import { readOtio } from './readOtio';
 import { writeOtio } from './writeOtio';
 
@@ -155,6 +155,7 @@ test.each([[25, 1], [30_000, 1001], [24, 1]])('a timeline comes back as it went 
     Object.assign(sequence.settings, { timebase, frameWidth: 1080, frameHeight: 1920, audioSampleRate: 44_100 });
     for (const [id, rate] of [['same rate', timebase], ['fast', rational(50)], ['interpreted', rational(60)]] as const) {
       addTestItem(context, { id, name: id, media: { ...MEDIA, video: streamAt(rate) }, ...id === 'interpreted' && { interpret: { frameRate: rational(25) } } });
+      project.items[id]!.media!.startTimecode = { 'same rate': '10:00:00:00', fast: '00:00:07:41', interpreted: undefined }[id];
     }
     const [video] = sequence.videoTracks;
     video!.name = 'Bild';
@@ -172,6 +173,13 @@ test.each([[25, 1], [30_000, 1001], [24, 1]])('a timeline comes back as it went 
     expect(read.settings).toEqual(sequence.settings);
     expect(read.markers.map(({ name, start, duration }) => [name, start, duration])).toEqual([['Chapter', 12, 30]]);
   }), { numRuns: 60 });
+});
+
+test('places in a file are told by its timecode', () => {
+  const context = testTimeline({ V1: [testClip(0, 50, { itemId: 'take', inPoint: 10 })] });
+  addTestItem(context, { id: 'take', media: { ...MEDIA, durationSeconds: 4, startTimecode: '01:00:00:00' } });
+  const clip = parseOtio(writeOtio(context.project, context.sequence)).tracks!.children![0]!.children![0]!;
+  expect([clip.source_range, referenceOf(clip)!.available_range].map((shown) => [shown!.start_time.value, shown!.duration.value])).toEqual([[90_010, 50], [90_000, 100]]);
 });
 
 test('of clips that lie over each other the later one begins where the earlier one ends', () => {

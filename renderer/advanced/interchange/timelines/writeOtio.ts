@@ -6,9 +6,11 @@ import type { Rational } from '../../../../src/core/time/rational';
 import { interpretedSpeed } from '../../../audio/mix/sourcePath';
 import { sourceStart } from '../../../model/time/clipSpeed';
 import { allTracks, clipEnd } from '../../../model/timeline/lookup';
+import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';
 import { itemSequenceFrames } from '../shared/fileLength';
 import { pathToFileUrl } from '../shared/fileUrl';
+import { asRecorded } from '../shared/recorded';
 import type { OurClipFields } from './otioFile';
 
 export const otioRationalTime = (value: number, rate: number) => ({ OTIO_SCHEMA: 'RationalTime.1', rate, value });
@@ -108,7 +110,9 @@ class TimelineWriter {
     // Other programs take the file as it was recorded, whatever rate it is interpreted at here.
     const pace = interpretedSpeed(item, this.timebase);
     const speed = clip.speed.rate * pace;
-    const [start, span] = [sourceStart(clip) * pace, spanOf(clip.duration, speed)];
+    // A file's own time begins at its timecode: some programs find the place in it by that.
+    const first = item?.media?.path ? startTimecode(asRecorded(item), this.timebase) : 0;
+    const [start, span] = [first + sourceStart(clip) * pace, spanOf(clip.duration, speed)];
     const isRetimed = speed !== 1 || clip.speed.reverse;
     const warp = {
       OTIO_SCHEMA: 'LinearTimeWarp.1', name: 'speed', effect_name: 'LinearTimeWarp', time_scalar: clip.speed.reverse ? -speed : speed, metadata: {},
@@ -118,7 +122,7 @@ class TimelineWriter {
       name: clip.name || (item?.name ?? ''),
       enabled: clip.enabled,
       source_range: this.range(start, span),
-      media_references: { DEFAULT_MEDIA: this.reference(clip, item, start + span) },
+      media_references: { DEFAULT_MEDIA: this.reference(clip, item, first, start + span) },
       active_media_reference_key: 'DEFAULT_MEDIA',
       effects: isRetimed ? [warp] : [],
       markers: (clip.markers ?? []).map((marker) => this.marker(marker)),
@@ -126,14 +130,14 @@ class TimelineWriter {
     };
   }
 
-  /** `end`: how far the clip reaches into its source. */
-  private reference(clip: Clip, item: ProjectItem | undefined, end: number): object {
+  /** `first` is where the file's own time begins, `end` how far the clip reaches in it. */
+  private reference(clip: Clip, item: ProjectItem | undefined, first: number, end: number): object {
     const name = item?.name ?? clip.name;
     if (item?.media?.path) {
       // Photos have no length, and that of other files may not be known yet.
-      const length = Math.max(itemSequenceFrames(item, this.timebase), Math.ceil(end));
+      const length = Math.max(itemSequenceFrames(item, this.timebase), Math.ceil(end - first));
       return {
-        OTIO_SCHEMA: 'ExternalReference.1', name, target_url: pathToFileUrl(item.media.path), available_range: this.range(0, length), metadata: {},
+        OTIO_SCHEMA: 'ExternalReference.1', name, target_url: pathToFileUrl(item.media.path), available_range: this.range(first, length), metadata: {},
       };
     }
     return {
