@@ -8,7 +8,7 @@ import { sampleAt } from '../../../audio/mix/frameSamples';
 import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
 import { sourcePath } from '../../../audio/mix/sourcePath';
 import { clipEnd } from '../../../model/timeline/lookup';
-import { effectsLeftBehind, steadyGainDb } from '../shared/clipLevel';
+import { effectsLeftBehind, steadyGainDb, volumeFades } from '../shared/clipLevel';
 import type { Segment } from '../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../shared/fitTransitions';
 import type { OmfFade, OmfFile, OmfMobId } from './omfFile';
@@ -115,7 +115,7 @@ export class OmfComposition {
   }
 
   /** The component for one channel of a clip, which begins and ends with what lies under its transitions. */
-  private writeOmfClip({ clip, before }: Segment, track: Track, channel: number, length: number, fades: readonly Transition[]): number {
+  private writeOmfClip({ clip, joint, before, after }: Segment, track: Track, channel: number, length: number, fades: readonly Transition[]): number {
     const { file, project, sequence } = this;
     const item = soundItemOf(project, clip);
     const sound = item && this.sounds.get(sourceKey(clip, item, sequence));
@@ -128,7 +128,11 @@ export class OmfComposition {
     const mob = sound.mobs[Math.min(wanted, sound.mobs.length - 1)]!;
     const fadeIn = fades.find((fade) => fade.cutAt === clip.start && fade.start >= clip.start);
     const fadeOut = fades.find((fade) => fade.cutAt === clipEnd(clip) && fade.start < clipEnd(clip));
-    const id = file.buildOmfSourceClip(length, mob, 1, start, this.fadeOf(fadeIn), this.fadeOf(fadeOut));
+    const volume = volumeFades(clip);
+    const id = file.buildOmfSourceClip(
+      length, mob, 1, start, this.fadeOf(fadeIn) ?? (joint ? undefined : { length: this.at(volume.fadeIn) }),
+      this.fadeOf(fadeOut) ?? (after > 0 ? undefined : { length: this.at(volume.fadeOut) }),
+    );
     const gain = steadyGainDb(clip, track);
     return gain === 0 ? id : file.gained(id, length, dbToGain(gain));
   }

@@ -114,6 +114,20 @@ test('tracks hold clips, gaps, dissolves, fades and gains, one track for each ch
   expect(omf.references(omf.head, 'HEAD:MediaData').length).toBe(3);
 });
 
+test('a volume that fades in and out goes as fades of the clip at its level; one that moves in other ways is told', async () => {
+  const volume = (...keys: [time: number, value: number][]) => {
+    const effect = newEffect('volume');
+    effect.params.level = { animated: true, value: 0, keyframes: keys.map(([time, value]) => ({ time, value, interpolation: 'linear' })) };
+    return { itemId: 'voice.wav', effects: [effect] };
+  };
+  const faded = await written(film({ A1: [[0, 50, volume([0, -96], [10, -6], [45, -6], [50, -96])], [50, 75, volume([0, 3])]] }));
+  expect([listing(faded.omf), faded.result.notes]).toEqual([
+    { A1: ['voice.wav 96000 from 0 in 19200 type 1 out 9600 type 1 × 32846/65536', 'voice.wav 48000 from 0 × 92572/65536'] }, [],
+  ]);
+  const moving = await written(film({ A1: [[0, 50, volume([0, -96], [10, -6], [45, 0])]] }));
+  expect([listing(moving.omf), moving.result.notes.length]).toEqual([{ A1: ['voice.wav 96000 from 0'] }, 1]);
+});
+
 test('channels that lie on tracks of their own stay so', async () => {
   const { omf } = await written(film({ A1: [[0, 25, { channelMap: [0] }]], A2: [[0, 25, { channelMap: [1] }]], A3: [[0, 25, { channelMap: [1, 0] }]] }));
   expect(listing(omf)).toEqual({

@@ -6,20 +6,48 @@ import { isMoving, readNumberParam } from '../../../audio/effects/params';
 /** Gains that don't reach this many dB aren't worth an effect. */
 export const AUDIBLE_DB = 0.01;
 
-/** Other programs take one gain for a clip: a volume that moves stays behind. */
-const movesVolume = ({ effectId, params }: EffectInstance): boolean => effectId === 'volume' && isMoving(params.level ?? 0);
+/** dB below which a fade begins and ends. */
+const SILENT = -60;
+
+/** Frames by which a clip's sound rises from silence at its head and falls to it at its tail. */
+export interface FadeLengths {
+  fadeIn: number;
+  fadeOut: number;
+}
+
+/** A volume that does no more than fade in and out: its level between. Nothing for one that moves in other ways. */
+function fadedLevel({ duration }: Clip, { params }: EffectInstance): FadeLengths & { level: number } | undefined {
+  const { level = 0 } = params;
+  if (!isMoving(level)) return { level: readNumberParam(params, 'level'), fadeIn: 0, fadeOut: 0 };
+  const keys = level.keyframes.map(({ time, value }) => ({ time, value: Number(value) })).sort((a, b) => a.time - b.time);
+  const isSilent = (at: number, time: number) => keys.length > 1 && keys.at(at)!.value <= SILENT && Math.abs(keys.at(at)!.time - time) <= 1;
+  const [fadesIn, fadesOut] = [isSilent(0, 0), isSilent(-1, duration)];
+  const between = keys.slice(fadesIn ? 1 : 0, fadesOut ? -1 : undefined);
+  const [first, last] = [between[0], between.at(-1)];
+  if (!first || !last || between.some(({ value }) => value !== first.value)) return undefined;
+  return { level: first.value, fadeIn: fadesIn ? first.time : 0, fadeOut: fadesOut ? duration - last.time : 0 };
+}
+
+const isVolume = ({ effectId }: EffectInstance): boolean => effectId === 'volume';
 
 const sounds = ({ enabled, params }: EffectInstance): boolean => enabled && !readNumberParam(params, 'bypass');
 
 /** dB by which a clip's sound is louder than its file's: its own gain, its volume and its track's. 0 when that can't be heard. */
-export function steadyGainDb({ gainDb, effects }: Clip, { volumeDb = 0 }: Track): number {
-  const volumes = effects.filter((effect) => effect.effectId === 'volume' && sounds(effect) && !movesVolume(effect));
-  const gain = volumes.reduce((sum, { params }) => sum + readNumberParam(params, 'level'), gainDb + volumeDb);
+export function steadyGainDb(clip: Clip, { volumeDb = 0 }: Track): number {
+  const volumes = clip.effects.filter((effect) => isVolume(effect) && sounds(effect));
+  const gain = volumes.reduce((sum, effect) => sum + (fadedLevel(clip, effect)?.level ?? 0), clip.gainDb + volumeDb);
   return Math.abs(gain) > AUDIBLE_DB ? gain : 0;
+}
+
+/** The fades that a clip's volume makes; 0 without. */
+export function volumeFades(clip: Clip): FadeLengths {
+  const fades = clip.effects.filter((effect) => isVolume(effect) && sounds(effect)).map((effect) => fadedLevel(clip, effect));
+  const longest = (side: keyof FadeLengths) => Math.max(0, ...fades.map((fade) => fade?.[side] ?? 0));
+  return { fadeIn: longest('fadeIn'), fadeOut: longest('fadeOut') };
 }
 
 const TRAVELLING = ['volume', 'motion', 'opacity'];
 
-/** The effects that a person added to a clip and that stay behind when it goes to another program. */
-export const effectsLeftBehind = ({ effects }: Clip): EffectInstance[] => effects.filter((effect) =>
-  sounds(effect) && (movesVolume(effect) || !effect.fixed && !TRAVELLING.includes(effect.effectId)));
+/** The effects that a person added to a clip and that stay behind when it goes to another program, which takes one gain for a clip. */
+export const effectsLeftBehind = (clip: Clip): EffectInstance[] => clip.effects.filter((effect) =>
+  sounds(effect) && (isVolume(effect) && !fadedLevel(clip, effect) || !effect.fixed && !TRAVELLING.includes(effect.effectId)));

@@ -9,7 +9,7 @@ import { interpretedSpeed, sourceSpeed } from '../../../../audio/mix/sourcePath'
 import { pieceStart } from '../../../../model/time/clipSpeed';
 import { hasSpeedRamp } from '../../../../model/time/speedRamp';
 import { clipEnd } from '../../../../model/timeline/lookup';
-import { effectsLeftBehind, steadyGainDb } from '../../shared/clipLevel';
+import { effectsLeftBehind, steadyGainDb, volumeFades } from '../../shared/clipLevel';
 import type { FittedTransitions, Segment, TransitionFit } from '../../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../../shared/fitTransitions';
 import type { AafObject } from '../objects/aafObject';
@@ -118,6 +118,8 @@ export class TrackWriter {
     const { file } = this;
     if (clip.frameHold && clip.kind !== 'audio') file.note(t('Frame hold: {name}', { name }), clip, slotId);
     if (hasSpeedRamp(clip)) file.note(t('Speed ramp: {name}', { name }), clip, slotId);
+    const { fadeIn, fadeOut } = volumeFades(clip);
+    if (fadeIn > 0 || fadeOut > 0) file.note(t('Fade: {name}', { name }), clip, slotId);
     const effects = effectsLeftBehind(clip).map((effect) => effect.name || effect.effectId);
     if (effects.length > 0) file.note(t('Effects on {clip}: {list}', { clip: name, list: effects.join(', ') }), clip, slotId);
   }
