@@ -109,6 +109,8 @@ test.each<[string, number, Partial<Clip>]>([
   ['a faster clip', 0.4, { speed: running({ rate: 1.25 }) }],
   ['a slower clip', 0.4, { speed: running({ rate: 0.7 }) }],
   ['an echo', 0.2, { effects: [effect('delay', { mix: 50 })] }],
+  ['a pitch shifter', 0.4, { effects: [effect('pitch-shifter', { semitones: 3 })] }],
+  ['bands of their own', 0.15, { effects: [effect('multiband-compressor')] }],
   ['a limiter', 0.4, { effects: [effect('hard-limiter', { inputBoost: 12 })] }],
   ['voice clean-up', 0.02, { effects: cleanUp }],
   ['a moving equaliser', 0.3, { effects: [effect('parametric-eq', { band1Freq: sweep, band1Gain: 6 })] }],

@@ -105,10 +105,10 @@ export const CHARACTER_EFFECTS: Record<string, EffectProcessor> = {
     const { sampleRate } = sound;
     const semitones = params.number('semitones') + params.number('cents') / 100;
     const grain = GRAINS[params.text('precision', 'high')] ?? 0.08;
-    sound.channels = sound.channels.map((samples) => {
-      const shifted = pitchShift(samples, sampleRate, semitones, params.share('mix', 100), grain);
-      return params.isOn('formantPreserve') ? preserveFormants(shifted, samples, sampleRate) : shifted;
-    });
+    const shifted = pitchShift(sound.channels, sampleRate, semitones, params.share('mix', 100), grain);
+    sound.channels = params.isOn('formantPreserve')
+      ? shifted.map((samples, channel) => preserveFormants(samples, sound.channels[channel]!, sampleRate))
+      : shifted;
   },
 
   denoise(sound, params, { whole }) {

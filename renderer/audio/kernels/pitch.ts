@@ -1,37 +1,31 @@
-import { hannWindow } from './fft';
+import { blend } from './levels';
+import { resample } from './resample';
 import { processSpectrum, readSpectrum } from './spectrum';
+import { stretchTime } from './stretch';
 
 /**
- * Shifts the pitch and keeps the length: overlapping grains are each read faster or slower. What follows the last whole
- * grain has no shifted part. Without a shift the input itself comes back.
+ * Shifts the pitch and keeps the length: overlapping grains, laid where each goes on with the one before, make the sound
+ * longer or shorter, and it is read faster or slower. Grains that don't fit would take turns in cancelling each tone. What
+ * follows the last whole grain has no shifted part. Without a shift the channels themselves come back.
  */
 export function pitchShift(
-  samples: Float32Array,
+  channels: Float32Array[],
   sampleRate: number,
   semitones: number,
   mix = 1,
   grainSeconds = 0.05,
-): Float32Array {
+): Float32Array[] {
   const ratio = 2 ** (semitones / 12);
-  if (Math.abs(ratio - 1) < 1e-4) return samples;
-  const grain = Math.max(256, Math.round(sampleRate * Math.max(0.005, grainSeconds)));
-  const window = hannWindow(grain);
-  const sums = new Float32Array(samples.length);
-  const weights = new Float32Array(samples.length);
-  for (let start = 0; start + grain < samples.length; start += Math.round(grain / 2)) {
-    for (let i = 0; i < grain; i++) {
-      sums[start + i]! += sampleAt(samples, start + i * ratio) * window[i]!;
-      weights[start + i]! += window[i]!;
-    }
-  }
-  return samples.map((sample, i) => sample * (1 - mix) + (weights[i]! > 1e-6 ? sums[i]! / weights[i]! : 0) * mix);
-}
-
-/** Between two samples; silence past the end. */
-function sampleAt(samples: Float32Array, position: number): number {
-  const before = Math.floor(position);
-  const from = samples[before] ?? 0;
-  return from + ((samples[before + 1] ?? 0) - from) * (position - before);
+  if (Math.abs(ratio - 1) < 1e-4) return channels;
+  const length = Math.round((channels[0]?.length ?? 0) * ratio);
+  const stretched = stretchTime(channels, length, sampleRate, (sample) => sample / ratio, grainSeconds);
+  return channels.map((samples, channel) => {
+    const shifted = new Float32Array(samples.length);
+    resample(stretched[channel]!, shifted, 0, ratio);
+    const mixed = samples.slice();
+    blend(mixed, shifted, mix);
+    return mixed;
+  });
 }
 
 /** The mean of each value and its neighbours up to `radius` away. The last `radius` repeat the one before them. */

@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { difference, noise, sine } from '../testing/signals';
 import { fft, fftSizeFor } from './fft';
+import { peakOf } from './levels';
 import { pitchShift, preserveFormants, smoothBins } from './pitch';
 import { dereverbSpectrum, removeClicks, spectralDenoise } from './restoration';
 import { processSpectrum, readSpectrum } from './spectrum';
@@ -100,11 +101,16 @@ function pitchOf(samples: Float32Array): number {
 
 test('an octave doubles the frequency and keeps the length', () => {
   const tone = sine(48_000, 400);
-  expect(pitchShift(tone, 48_000, 0)).toBe(tone);
-  const higher = pitchShift(tone, 48_000, 12, 1, 0.08);
+  expect(pitchShift([tone], 48_000, 0)[0]).toBe(tone);
+  const [higher = tone] = pitchShift([tone], 48_000, 12, 1, 0.08);
   expect(higher).toHaveLength(48_000);
   expect(Math.abs(pitchOf(higher) - 800)).toBeLessThan(6);
-  expect(Math.abs(pitchOf(pitchShift(tone, 48_000, -12)) - 200)).toBeLessThan(6);
+  expect(Math.abs(pitchOf(pitchShift([tone], 48_000, -12)[0]!) - 200)).toBeLessThan(6);
+});
+
+test.each([[440, 3, 0.08], [220, -5, 0.035], [300, 7, 0.015]])('a tone of %d Hz, %d semitones away, is steady', (hz, semitones, grain) => {
+  const [shifted] = pitchShift([sine(48_000, hz)], 48_000, semitones, 1, grain);
+  for (let i = 6000; i < 42_000; i += 480) expect(peakOf(shifted!.subarray(i, i + 480))).toBeGreaterThan(0.47);
 });
 
 test('a voice keeps its vowels when its pitch changes', () => {
@@ -122,7 +128,7 @@ test('a voice keeps its vowels when its pitch changes', () => {
       }));
     return moment / sum;
   };
-  const shifted = pitchShift(vowel, 48_000, 7);
+  const shifted = pitchShift([vowel], 48_000, 7)[0]!;
   const kept = preserveFormants(shifted, vowel, 48_000);
   expect(center(shifted)).toBeGreaterThan(center(vowel) * 1.3);
   expect(Math.abs(center(kept) - center(vowel))).toBeLessThan((center(shifted) - center(vowel)) / 2);

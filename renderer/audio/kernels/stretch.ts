@@ -1,5 +1,5 @@
 /**
- * Plays sounds at another speed and the same pitch: windows of 40 ms are taken from where the time map points and laid
+ * Plays sounds at another speed and the same pitch: windows of 40 ms, unless others are wanted, are taken from where the time map points and laid
  * over each other, each moved by up to 8 ms to where it fits best. All channels move together, so that the stereo image
  * stands still. `positionAt` gives the source sample for a sample of the result. A last incomplete window stays silent.
  */
@@ -8,8 +8,9 @@ export function stretchTime(
   length: number,
   sampleRate: number,
   positionAt: (sample: number) => number,
+  windowSeconds = 0.04,
 ): Float32Array[] {
-  const size = Math.round(0.04 * sampleRate);
+  const size = Math.round(windowSeconds * sampleRate);
   const hop = Math.floor(size / 2);
   const search = Math.round(0.008 * sampleRate);
   const window = Float64Array.from({ length: size }, (_, k) => 0.5 - 0.5 * Math.cos(2 * Math.PI * k / (size - 1)));
