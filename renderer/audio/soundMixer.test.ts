@@ -24,6 +24,7 @@ const mixer = mixerHere(recordings({
   bass: tone(110),
   sides: (sample, channel, rate) => tone(channel ? 880 : 440)(sample, channel, rate),
   click: (sample) => sample === 2400 ? 1 : 0,
+  'loud, then quiet': (sample) => tone(440)(sample) * (sample < 96_000 ? 2 : 0.1),
   hiss: (sample, channel) => hiss[(sample + 999 * channel) % hiss.length]!,
 }));
 afterAll(() => mixer.dispose());
@@ -122,6 +123,13 @@ test.each<[string, number, Partial<Clip>]>([
     expect(quietestMoment(inside)).toBeGreaterThan(level * 0.8);
     expect(sharpestBend(inside, 440, peakOf(inside))).toBeLessThan(2);
   }
+});
+
+test('a distorted sound keeps its level once a loud passage has long passed', async () => {
+  const film = filmOf([[{ itemId: 'loud, then quiet', duration: 600, effects: [effect('distortion')] }]]);
+  const sound = await mixer.render(film, 0, 600);
+  const levelAt = (second: number) => peakOf(sound!.channels[0]!.subarray(second * 48_000, (second + 0.5) * 48_000));
+  expect([9, 10, 12, 15].map((second) => levelAt(second) / levelAt(8))).toEqual([1, 1, 1, 1].map((level) => expect.closeTo(level, 1) as number));
 });
 
 test('a clip’s echoes are heard until they have died away', async () => {

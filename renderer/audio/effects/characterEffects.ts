@@ -2,7 +2,7 @@ import { binauralize, rotateAmbisonic } from '../kernels/ambisonic';
 import { FLAT_Q } from '../kernels/biquad';
 import { excite, saturate, widen } from '../kernels/colour';
 import { compress } from '../kernels/dynamics';
-import { applyGain, peakOf, scale } from '../kernels/levels';
+import { applyGain, peaksAround } from '../kernels/levels';
 import { maximizeLoudness } from '../kernels/limiters';
 import { pitchShift, preserveFormants } from '../kernels/pitch';
 import { dereverbSpectrum, noiseFloor, removeClicks, spectralDenoise } from '../kernels/restoration';
@@ -35,18 +35,18 @@ function rotate({ channels }: ChannelBuffer, params: ParamReader): void {
 
 /** Colour, repair, pitch and sound fields. */
 export const CHARACTER_EFFECTS: Record<string, EffectProcessor> = {
-  distortion(sound, params, { whole }) {
-    const { channels } = sound;
-    // The curve meets every sound at full level, so that quiet ones distort as well. Mono is driven as it comes.
-    const peaks = channels.length > 1 ? whole.learn('peaks', (all) => all.map(peakOf)) : [1];
-    const loudest = params.isOn('linkChannels', true) ? Math.max(...peaks) : undefined;
-    channels.forEach((samples, channel) => {
-      const peak = loudest ?? peaks[channel]!;
-      const level = peak > 1e-6 ? peak : 1;
-      scale(samples, 1 / level);
+  distortion(sound, params) {
+    const { channels, sampleRate } = sound;
+    const distort = (samples: Float32Array) =>
       saturate(samples, params.share('drive', 30), params.text('curve', 'soft'), params.share('mix', 100));
-      scale(samples, level);
-    });
+    // The curve meets every passage at full level, so that quiet ones distort as well. Mono is driven as it comes.
+    const linked = params.isOn('linkChannels', true) ? peaksAround(channels, sampleRate) : undefined;
+    for (const samples of channels) {
+      const levels = channels.length > 1 ? linked ?? peaksAround([samples], sampleRate) : undefined;
+      if (levels) for (let i = 0; i < samples.length; i++) if (levels[i]! > 1e-6) samples[i]! /= levels[i]!;
+      distort(samples);
+      if (levels) for (let i = 0; i < samples.length; i++) if (levels[i]! > 1e-6) samples[i]! *= levels[i]!;
+    }
     filter(sound, 'lowpass', 2000 + params.share('tone', 50) * 14_000, FLAT_Q);
   },
 

@@ -59,7 +59,7 @@ const REACHES: Record<string, (params: ParamReader) => Reach> = {
   dereverb: () => ({ before: 1, after: FRAME }),
   'pitch-shifter': () => ({ before: FRAME, after: 0.4 }),
   declick: () => ({ before: 0.001, after: 0.001 }),
-  distortion: () => past(0.01),
+  distortion: () => ({ before: 1.1, after: 1.1 }),
   'guitar-suite': () => settled(80),
   'vocal-enhancer': () => settled(80),
   mastering: (params) => past(params.number('reverb') > 0 ? reverbSeconds({ roomSize: 0.6, preDelayMs: 15 }) : 1),

@@ -66,3 +66,21 @@ export function peakOf(samples: Float32Array): number {
   }
   return peak;
 }
+
+/** Seconds. */
+const AROUND = 1;
+const STEP = 0.05;
+
+/** The largest magnitude of all channels within a second of every sample. It passes from one level to the next without steps. */
+export function peaksAround(channels: readonly Float32Array[], sampleRate: number): Float32Array {
+  const step = Math.round(STEP * sampleRate);
+  const length = channels[0]?.length ?? 0;
+  const reach = Math.round(AROUND / STEP);
+  const pieces = Array.from({ length: Math.ceil(length / step) + 1 }, (_, i) =>
+    Math.max(0, ...channels.map((samples) => peakOf(samples.subarray(i * step, (i + 1) * step)))));
+  const levels = pieces.map((_, i) => Math.max(...pieces.slice(Math.max(0, i - reach), i + reach + 1)));
+  return Float32Array.from({ length }, (_, i) => {
+    const at = Math.floor(i / step);
+    return levels[at]! + (levels[at + 1]! - levels[at]!) * (i / step - at);
+  });
+}
