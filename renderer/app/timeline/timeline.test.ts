@@ -4,6 +4,7 @@ import { barsPath } from '../../media/strips/Waveform';
 import { newTextLane, seqOf } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { testFilm } from '../../model/simple/testFilm';
+import { testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { lanesOf } from './lanes';
 import { lanesWidth, rulerStep, scrollToShow } from './scale';
 import { snapPoint } from './snapping';
@@ -39,6 +40,15 @@ test('the lanes stand from titles to sounds, and empty ones that few films need 
   newTextLane(sequence);
   toOverlay(project, sequence.videoTracks[0]!.clips[0]!.id);
   expect(lanesOf(sequence).map(({ name }) => name)).toEqual(['Text 2', 'Text 1', 'Overlay', 'Video', 'Voice', 'Music', 'Sound']);
+});
+
+test('lanes of the advanced editor are called as those of this one, unless somebody has named them', () => {
+  const film = testFilm(100);
+  const { sequence } = testTimeline({ V1: [], V2: [], V3: [], A1: [], A2: [], A3: [testClip(0, 10)], A4: [testClip(0, 10)], A5: [testClip(0, 10)] });
+  sequence.audioTracks[4]!.name = 'Foley';
+  expect([seqOf(film), sequence].map((cut) => lanesOf(cut).map(({ name }) => name).slice(1))).toEqual([
+    ['Video', 'Voice', 'Music'], ['Video', 'Voice', 'Music', 'Sound', 'Voice 2', 'Foley'],
+  ]);
 });
 
 test('a bar is as tall as the loudest moment that it stands for', () => {
