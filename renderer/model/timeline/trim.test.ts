@@ -200,7 +200,9 @@ test('edits go to the playhead', () => {
   expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([['0-45@0', '45-100@35'], ['0-45@0']]);
   context.sequence.playhead = 55;
   trimEditToPlayhead(context, 'previous');
-  expect(layout(context, 'V1')).toEqual(['0-45@0', '45-90@45']);
+  // The frame that is seen stays under the playhead.
+  expect([layout(context, 'V1'), context.sequence.playhead]).toEqual([['0-45@0', '45-90@45'], 45]);
+  context.sequence.playhead = 55;
   trimEditToPlayhead(context, 'next');
   expect(layout(context, 'V1')).toEqual(['0-45@0', '45-55@45']);
 });

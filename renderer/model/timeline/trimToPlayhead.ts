@@ -30,7 +30,7 @@ export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: 
 /**
  * Ripple trims the clips under the playhead to it, on the named or the targeted tracks. Linked clips lose as much as the
  * first of them: one that has no more goes. The other sync-locked tracks follow the first clip; what they have no room for
- * stays as a gap.
+ * stays as a gap. The playhead stays on the frame that it shows.
  */
 export const trimEditToPlayhead = trackEdit((
   context: EditContext,
@@ -65,7 +65,9 @@ export const trimEditToPlayhead = trackEdit((
       if (first === edges[0]) following.push(...others.map((track) => ({ track, frame: closingStart(track, hole), fixed: false })));
       const closed = rippleTracks(sequence, following, -Math.abs(delta));
       if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
-      if (first === edges[0]) rippleCaptions(sequence, hole[1], closed);
+      if (first !== edges[0]) return;
+      rippleCaptions(sequence, hole[1], closed);
+      if (side === 'in') sequence.playhead += closed;
     });
     result.removed.push(...gone.map(({ clip }) => clip));
   }
