@@ -4,6 +4,7 @@ import { newEffect } from '../effects/effects';
 import type { EditContext } from '../timeline/edit';
 import { removeFrameHold, setFrameHold } from '../timeline/frameHold';
 import { allTracks } from '../timeline/lookup';
+import { switchCameraAngle } from '../timeline/multicamAngles';
 import { testClip, testTimeline } from '../timeline/testTimeline';
 import { attributesOf, pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
 import { setChannelFormat, setGain } from './clipSound';
@@ -16,6 +17,7 @@ const EDITS: Record<string, (context: EditContext) => unknown> = {
   gain: ({ sequence }) => setGain(sequence, BOTH, 3),
   channels: (context) => setChannelFormat(context, BOTH, 'stereo'),
   hold: (context) => setFrameHold(context, BOTH, HOLD),
+  camera: (context) => switchCameraAngle(context, 'picture', 10, 1),
   release: (context) => removeFrameHold(context, BOTH),
   paste: (context) => pasteAttributes(context, attributesOf(testClip(0, 10, { effects: [newEffect('gaussian-blur')] })), BOTH, pasteAttributeOptions),
   'remove attributes': (context) => removeAttributes(context, BOTH),
@@ -24,7 +26,7 @@ const EDITS: Record<string, (context: EditContext) => unknown> = {
 
 test.each(Object.keys(EDITS))('%s changes clips, but none on a locked track', (name) => {
   const context = testTimeline({
-    V1: [testClip(0, 50, { id: 'picture', kind: 'video', sourceDuration: 100, effects: [newEffect('gaussian-blur')], frameHold: { ...HOLD, frame: 4 } })],
+    V1: [testClip(0, 50, { id: 'picture', kind: 'video', sourceDuration: 100, effects: [newEffect('gaussian-blur')], frameHold: { ...HOLD, frame: 4 }, multicam: { angle: 0, angleCount: 2, switches: [] } })],
     A1: [testClip(0, 50, { id: 'sound', kind: 'audio', channelMap: [1] })],
   });
   const before = deepCopy(context.sequence);

@@ -2,16 +2,16 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, MulticamInfo } from '../../../src/core/model/clip';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { findClip } from './lookup';
+import { openClips } from './lookup';
 
 /** Lets a clip of a multi-camera sequence switch between its angles. */
 export function enableMulticam(clip: Clip, angleCount: number): void {
   clip.multicam = { angle: 0, angleCount, switches: [{ time: 0, angle: 0 }] };
 }
 
-/** Shows another angle from the frame on, up to the next switch. */
+/** Shows another angle from the frame on, up to the next switch. Not on a locked track. */
 export function switchCameraAngle({ sequence }: EditContext, clipId: string, frame: number, angle: number): EditResult {
-  const clip = findClip(sequence, clipId);
+  const { clip } = openClips(sequence, [clipId])[0] ?? {};
   if (!clip?.multicam) return editResult(t('Multi-Camera'));
   const { multicam } = clip;
   const time = Math.max(0, frame - clip.start);

@@ -4,7 +4,7 @@ import type { ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { SourceRequest } from '../../../model/editing/sourceEdit';
 import { itemDurationFrames } from '../../../model/timeline/items';
-import { allTracks, clipAt, editedTracks, findClip, openClips } from '../../../model/timeline/lookup';
+import { allTracks, clipAt, clipEnd, editedTracks, findClip, openClips } from '../../../model/timeline/lookup';
 import { keyframeTime } from '../../../model/titles/responsive';
 import { usualScaling } from '../project/usualScaling';
 import type { AppState } from '../store/appState';
@@ -62,9 +62,11 @@ export function focusedClip(state = getState()): Clip | undefined {
 export const cameraClipAt = (sequence: Sequence | null, frame: number): Clip | undefined =>
   sequence?.videoTracks.flatMap((track) => clipAt(track, frame) ?? []).find(({ multicam }) => multicam);
 
-/** The multi-camera clip whose cameras are meant: a selected one, else that under the playhead. */
-export const cameraClip = (): Clip | undefined =>
-  selectedClips().find(({ multicam }) => multicam) ?? cameraClipAt(activeSequence(), getState().playhead);
+/** The multi-camera clip whose cameras are meant: of those under the playhead a selected one, else the first. */
+export function cameraClip(): Clip | undefined {
+  const { playhead } = getState();
+  return selectedClips().find((clip) => clip.multicam && clip.start <= playhead && playhead < clipEnd(clip)) ?? cameraClipAt(activeSequence(), playhead);
+}
 
 /** The selected items of the project, in the order in which they were selected. Dialogs for a single one take the first. */
 export function selectedItems(): ProjectItem[] {
