@@ -8,7 +8,8 @@ import {
   activeSequence, addSequence, adjustProject, currentProject, mutate, previewEdit, projectCheckpoint, redo, replaceProject,
   setPlayhead, shownProject, touchProject, undo,
 } from './edits';
-import { selectClips } from './selection';
+import { emptySelection } from '../state/selection';
+import { selectClips, setSelection } from './selection';
 import { getState, set, subscribe } from './store';
 import { openDialog } from './windows';
 
@@ -52,6 +53,16 @@ test('an edit is one step; one that is cancelled, fails or changes nothing leave
   expect([rename('B'), heard, getState().dirty, getState().history.redoLabel]).toEqual([true, 1, true, undefined]);
   expect(projectCheckpoint()).toEqual({ ...counts, edits: counts.edits + 1 });
   end();
+});
+
+test('another sequence opens with nothing selected of the one before, and the items that are', () => {
+  mutate('Add', (_, sequence) => addClip(sequence, 0));
+  selectClips(activeSequence()!.videoTracks[0]!.clips.map(({ id }) => id));
+  setSelection({ itemIds: ['take'] });
+  rename('B');
+  expect(getState().selection.clipIds).toHaveLength(1);
+  addSequence('Teaser');
+  expect(getState().selection).toEqual({ ...emptySelection(), itemIds: ['take'] });
 });
 
 test('an edit inside another is refused, and what it selects stays', () => {

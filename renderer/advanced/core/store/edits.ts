@@ -74,8 +74,14 @@ export function mutate(label: string, edit: ProjectEdit): boolean {
   history.finish(project);
   history.prepareSoon(project);
   edits++;
-  // What the status bar said of another step is over.
-  set(({ busy, statusText }) => ({ ...opened(project), tried: null, dirty: true, statusText: busy ? statusText : t('Ready') }));
+  const isSameSequence = project.activeSequenceId === edited.before.activeSequenceId;
+  set(({ busy, statusText, selection: { itemIds } }) => ({
+    ...opened(project), tried: null, dirty: true,
+    // What the status bar said of another step is over.
+    statusText: busy ? statusText : t('Ready'),
+    // What was selected or trimmed in another sequence isn't here.
+    ...!isSameSequence && { selection: { ...emptySelection(), itemIds }, trimMode: null },
+  }));
   return true;
 }
 
