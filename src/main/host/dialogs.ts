@@ -2,28 +2,30 @@ import path from 'node:path';
 import type { FileFilter } from '../../../packages/desktop-shell/dialogTypes';
 import type { MainContext } from '../context';
 import { fieldsOf, listOf, safeFileName, textOf } from '../services/checks';
+import { proposedFile } from '../services/fileDialogs';
 import type { HostService } from './hostRequests';
 
 function filtersOf(given: unknown): FileFilter[] {
   return listOf(given).map(fieldsOf).map(({ name, extensions }) => ({ name: textOf(name), extensions: listOf(extensions).map(textOf).filter(Boolean) }));
 }
 
-export function dialogServices({ name, desktop: { dialogs }, projectFolder }: MainContext): Record<string, HostService> {
+export function dialogServices(context: MainContext): Record<string, HostService> {
+  const { name, desktop: { dialogs } } = context;
   /** A name alone stands for a file among the person's projects. */
-  const startOf = (given: unknown) => {
+  const startOf = async (given: unknown) => {
     const start = textOf(given);
-    return !start || path.isAbsolute(start) ? start || undefined : path.join(projectFolder(), safeFileName(start));
+    return !start || path.isAbsolute(start) ? start || undefined : proposedFile(context, safeFileName(start));
   };
   return {
-    'dialog.open': (options) => {
+    'dialog.open': async (options) => {
       const { title, defaultPath, filters, directory, multi } = fieldsOf(options);
       return dialogs.open({
-        title: textOf(title), start: startOf(defaultPath), filters: filtersOf(filters), folder: directory === true, multiple: multi === true,
+        title: textOf(title), start: await startOf(defaultPath), filters: filtersOf(filters), folder: directory === true, multiple: multi === true,
       });
     },
-    'dialog.save': (options) => {
+    'dialog.save': async (options) => {
       const { title, defaultPath, filters } = fieldsOf(options);
-      return dialogs.save({ title: textOf(title), start: startOf(defaultPath), filters: filtersOf(filters) });
+      return dialogs.save({ title: textOf(title), start: await startOf(defaultPath), filters: filtersOf(filters) });
     },
     'dialog.message': (options) => {
       const { type, message, detail, buttons, defaultId } = fieldsOf(options);

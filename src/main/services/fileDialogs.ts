@@ -1,3 +1,4 @@
+import { mkdir } from 'node:fs/promises';
 import path from 'node:path';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { MainContext } from '../context';
@@ -11,6 +12,13 @@ const IMPORTED = [
 ] as const;
 
 const allFiles = () => ({ name: t('All files'), extensions: ['*'] });
+
+/** Where a dialog proposes to save a project. It can't begin in a folder that nobody has made yet, and would lead somewhere else. */
+export async function proposedFile({ projectFolder }: MainContext, name: string): Promise<string> {
+  const folder = projectFolder();
+  await mkdir(folder, { recursive: true }).catch(() => undefined);
+  return path.join(folder, name);
+}
 
 /** The dialogs that choose media, folders and export targets. */
 export function fileDialogServices({ folders, desktop: { dialogs } }: MainContext): RequestHandlers {

@@ -178,9 +178,10 @@ test.each([
   await expect(ask(name, payload)).rejects.toThrow(reason);
 });
 
-test('the save dialog proposes a file name that every system takes', async () => {
+test('the save dialog proposes a file name that every system takes, in a folder that is there', async () => {
   context.chosen.push('/chosen.movrivid');
   expect(await ask('dialog:saveProject', 'Day 1/2')).toBe('/chosen.movrivid');
   expect(context.heard).toMatchObject([{ title: 'Save project', start: context.at('Videos/Movri Video Editor/Day 1_2.movrivid') }]);
+  expect(existsSync(context.projectFolder())).toBe(true);
   expect(await ask('dialog:openProject')).toBeNull();
 });

@@ -13,6 +13,7 @@ import { recentProjectIn } from '../settings';
 import { Backups } from './backups';
 import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from './checks';
 import { collectMedia } from './collect';
+import { proposedFile } from './fileDialogs';
 import { Journal } from './journal';
 import { foreignText, rememberFile } from './knownFiles';
 
@@ -35,7 +36,8 @@ async function failureOf(work: () => unknown, words: (reason: string) => string)
 }
 
 /** Saving, recovering, renaming and collecting projects. */
-export function projectServices({ folders, settings, projectFolder, editor, desktop }: MainContext): RequestHandlers {
+export function projectServices(context: MainContext): RequestHandlers {
+  const { folders, settings, projectFolder, editor, desktop } = context;
   const backups = new Backups(path.join(folders.userData, 'backups'));
   const journal = new Journal(path.join(folders.userData, 'autosave'));
 
@@ -151,9 +153,9 @@ export function projectServices({ folders, settings, projectFolder, editor, desk
       const [file] = await desktop.dialogs.open({ title: t('Open project file'), filters: filters() });
       return file ?? null;
     },
-    'dialog:saveProject': (name) => desktop.dialogs.save({
+    'dialog:saveProject': async (name) => desktop.dialogs.save({
       title: t('Save project'),
-      start: path.join(projectFolder(), (safeFileName(textOf(name)) || t('Untitled')) + SIMPLE_EXTENSION),
+      start: await proposedFile(context, (safeFileName(textOf(name)) || t('Untitled')) + SIMPLE_EXTENSION),
       filters: filters(),
     }),
   };
