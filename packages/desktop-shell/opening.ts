@@ -6,7 +6,7 @@ import { firstInstalled, run } from './programs';
 export async function openWithDesktop(target: string): Promise<void> {
   const program = firstInstalled(['gio', 'xdg-open'], ['libglib2.0-bin', 'xdg-utils']);
   const { code, errors } = await run(program, program === 'gio' ? ['open', '--', target] : [target]);
-  if (code !== 0) throw new Error(errors.trim().replace(/^gio: /, '') || `${target} cannot be opened.`);
+  if (code !== 0) throw new Error(errors.trim().replace(/^gio: (\S+: )?/, '') || `${target} cannot be opened.`);
 }
 
 /** Shows a file chosen in its folder, or the folder alone when the file manager cannot choose. */

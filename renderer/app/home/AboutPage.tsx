@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { invokeMain } from '../../bridge/invoke';
 import { Button } from '../../ui';
+import { askDesktop } from '../editing/askDesktop';
 import { useApp } from '../shell/appInfo';
 import { PageHeader } from './PageHeader';
 
@@ -12,7 +12,7 @@ export function AboutPage() {
       <section className="home-card home-about">
         <p>{t('Edit videos on this PC, simple or advanced, fast on your graphics card. Your videos never leave this PC.')}</p>
         <p className="mv-hint">{copyright}</p>
-        <Button variant="ghost" icon="file-text" onClick={() => void invokeMain('shell:notices')}>{t('Open source notices')}</Button>
+        <Button variant="ghost" icon="file-text" onClick={() => askDesktop('shell:notices')}>{t('Open source notices')}</Button>
       </section>
     </>
   );

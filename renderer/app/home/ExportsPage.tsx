@@ -6,6 +6,7 @@ import { faultIn } from '../../bridge/faults';
 import { formatTime } from '../../bridge/formatTime';
 import { invokeMain } from '../../bridge/invoke';
 import { Button, EmptyState, ProgressBar } from '../../ui';
+import { askDesktop } from '../editing/askDesktop';
 import type { SimpleExportJob } from '../store/state';
 import { useStore } from '../store/useStore';
 import { PageHeader } from './PageHeader';
@@ -59,15 +60,15 @@ interface EarlierExportProps {
 }
 
 function EarlierExport({ name, preset, bytes, at, path }: EarlierExportProps) {
-  const action = (request: string, label: string): ReactNode => (
-    <Button variant="ghost" size="sm" onClick={() => void invokeMain(request, path)}>{label}</Button>
+  const action = (request: 'shell:open' | 'shell:show', label: string): ReactNode => (
+    <Button variant="ghost" size="sm" onClick={() => askDesktop(request, path)}>{label}</Button>
   );
   return (
     <tr>
       <td className="is-name"><div className="mv-cut" dir="auto">{name}</div></td>
       <td>{preset}</td>
       <td className="is-end">{bytes !== undefined && t('{size} MB', { size: fixed(bytes / 1e6, 1) })}</td>
-      <td>{at !== undefined && madeLabel(at)}</td>
+      <td className="home-when">{at !== undefined && madeLabel(at)}</td>
       <td className="is-end">{path && <>{action('shell:open', t('Play'))}{action('shell:show', t('Show in folder'))}</>}</td>
     </tr>
   );

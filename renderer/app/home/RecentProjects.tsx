@@ -5,9 +5,9 @@ import type { RecentProject } from '../../../src/core/model/settings';
 import { editedLabel } from '../../bridge/dates';
 import { baseName } from '../../bridge/files';
 import { formatTime } from '../../bridge/formatTime';
-import { invokeMain } from '../../bridge/invoke';
 import type { MenuEntries } from '../../ui';
 import { EmptyState, Icon, IconButton, PopupMenu } from '../../ui';
+import { askDesktop } from '../editing/askDesktop';
 import { sendEditorEvent } from '../editing/events';
 import { useApp } from '../shell/appInfo';
 import { DeleteProjectDialog } from './DeleteProjectDialog';
@@ -63,7 +63,7 @@ export function RecentProjects() {
     { label: t('Open'), icon: 'folder-open', run: () => void openProject(row.path) },
     { label: t('Rename…'), icon: 'edit', run: () => setRenamed(row) },
     { label: t('Duplicate'), icon: 'copy', run: () => void duplicateProject(row, app) },
-    { label: t('Show in folder'), icon: 'folder', run: () => void invokeMain('shell:show', row.path) },
+    { label: t('Show in folder'), icon: 'folder', run: () => askDesktop('shell:show', row.path) },
     { label: t('Export again'), icon: 'upload', run: () => void exportAgain(row.path) },
     null,
     {

@@ -206,3 +206,9 @@ test('unsaved work and older versions open as changed projects that autosave und
   expect(simpleStore.get()).toMatchObject({ dirty: true, path: null });
   expect(simpleStore.get().toast?.text).toMatch(/^The version from .+ is open\. Save it to keep it/);
 });
+
+test('an export that is gone is told of when somebody wants to see it', async () => {
+  open({ page: 'exports' }, { 'shell:open': () => { throw new Error('It is not there any more.'); } });
+  await userEvent.click(button('Play').first());
+  await expect.poll(() => simpleStore.get().toast).toEqual({ kind: 'error', text: 'It is not there any more.' });
+});

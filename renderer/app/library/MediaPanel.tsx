@@ -1,9 +1,9 @@
 import { useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
-import { invokeMain } from '../../bridge/invoke';
 import type { MediaKind } from '../../model/media/media';
 import type { MenuEntries } from '../../ui';
 import { Button, EmptyState, IconButton, PanelHeader, PopupMenu, SearchField, SegmentedControl } from '../../ui';
+import { askDesktop } from '../editing/askDesktop';
 import { setDragData } from '../editing/dragData';
 import { sendEditorEvent } from '../editing/events';
 import { useStore } from '../store/useStore';
@@ -50,7 +50,7 @@ function NoMedia() {
 const menuOf = (item: MediaItem): MenuEntries => [
   { label: t('Add to timeline'), icon: 'plus', run: () => addToEnd(item) },
   { label: t('Replace in timeline'), icon: 'refresh', disabled: !canReplaceWith(item), run: () => replaceSelected(item) },
-  { label: t('Show in folder'), icon: 'folder', run: () => void invokeMain('shell:show', item.media.path) },
+  { label: t('Show in folder'), icon: 'folder', run: () => askDesktop('shell:show', item.media.path) },
   null,
   { label: t('Remove from project'), icon: 'trash', run: () => removeFromProject(item) },
 ];

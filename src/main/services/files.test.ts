@@ -72,4 +72,5 @@ test('dialogs start where they should and answer what was chosen', async () => {
   await ask('shell:open', 'relative');
   await ask('shell:open', clip);
   expect(context.heard.at(-1)).toEqual(['opens', clip]);
+  for (const request of ['shell:open', 'shell:show']) await expect(ask(request, context.at('gone.mp4'))).rejects.toThrow('ENOENT');
 });

@@ -1,4 +1,4 @@
-import { mkdir, rm } from 'node:fs/promises';
+import { access, mkdir, rm } from 'node:fs/promises';
 import path from 'node:path';
 import { writeNewFile } from '../../../packages/app-core/files/freeName';
 import { t } from '../../../packages/app-core/i18n/translator';
@@ -28,10 +28,14 @@ export function fileServices({ folders, projectFolder, desktop }: MainContext): 
       return folder;
     },
     'shell:show': async (file) => {
-      if (isAbsolutePath(file)) await desktop.showInFolder(file);
+      if (!isAbsolutePath(file)) return;
+      await access(file);
+      await desktop.showInFolder(file);
     },
     'shell:open': async (file) => {
-      if (isAbsolutePath(file)) await desktop.openPath(file);
+      if (!isAbsolutePath(file)) return;
+      await access(file);
+      await desktop.openPath(file);
     },
     'shell:notices': async () => {
       // A development copy keeps them beside the built program.
