@@ -23,6 +23,15 @@ test.each([
   expect(() => parseCubeLut(text)).toThrow(message);
 });
 
+test('curves that stand before a cube act before it', () => {
+  const inverted = bakeLookLut((rgb) => rgb.map((value) => 1 - value), 3, '');
+  const cube = formatCubeLut(inverted).split('\n').slice(3).join('\n');
+  const lut = parseCubeLut(`LUT_1D_SIZE 3\nLUT_3D_SIZE 3\n0 0 0\n0.8 0.5 0.2\n1 1 1\n${cube}`);
+  expect(sampleCubeLut(lut, [0.5, 0.5, 0.5]).map((value) => Number(value.toFixed(2)))).toEqual([0.2, 0.5, 0.8]);
+  expect(sampleCubeLut(lut, [0, 1, 0.25]).map((value) => Number(value.toFixed(2)))).toEqual([1, 0, 0.9]);
+  expect(() => parseCubeLut(`LUT_1D_SIZE 3\nLUT_3D_SIZE 3\n${rows(10)}`)).toThrow('expected 81 values, got 21');
+});
+
 test('a table survives being written and read', () => {
   const squares = bakeLookLut((rgb) => rgb.map((value) => value ** 2), 5, 'Say "warm"\nTITLE "no"');
   const lut: CubeLut = { ...squares, domainMin: [-0.5, 0, 0.25] };

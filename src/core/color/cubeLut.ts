@@ -16,16 +16,26 @@ export interface CubeLut {
 }
 
 const LARGEST = { 1: 65_536, 3: 256 };
+/** Points per axis of a cube that has curves in it: they bend between its own. */
+const WITH_CURVES = 64;
 
 const entriesOf = (lut: Pick<CubeLut, 'size' | 'dimension'>) => (lut.dimension === 3 ? lut.size ** 3 : lut.size);
 
 const numbersIn = (line: string) => line.split(/\s+/).map(Number);
 
+/** Some programs write a curve for each channel before the cube: what both do together, as one cube. */
+function withCurves(curves: CubeLut, cube: CubeLut): CubeLut {
+  const { domainMin, domainMax } = curves;
+  const input = (rgb: Rgb) => rgb.map((share, channel) => mix(domainMin[channel]!, domainMax[channel]!, share)) as Rgb;
+  const lut = bakeLookLut((rgb) => sampleCubeLut(cube, sampleCubeLut(curves, input(rgb))), Math.max(WITH_CURVES, cube.size), cube.title);
+  return { ...lut, domainMin, domainMax };
+}
+
 /** Reads the text of a `.cube` file. Lines that mean nothing here are skipped. */
 export function parseCubeLut(text: string): CubeLut {
   let title = '';
-  let size = 0;
-  let dimension: 1 | 3 = 3;
+  /** By dimension. */
+  const sizes = new Map<1 | 3, number>();
   let domainMin: Rgb = [0, 0, 0];
   let domainMax: Rgb = [1, 1, 1];
   const values: number[] = [];
@@ -45,25 +55,31 @@ export function parseCubeLut(text: string): CubeLut {
     } else if (keyword === 'DOMAIN_MAX') {
       domainMax = domain(line, 1);
     } else if (keyword) {
-      size = numbersIn(line)[1] ?? 0;
-      dimension = keyword === 'LUT_3D_SIZE' ? 3 : 1;
+      sizes.set(keyword === 'LUT_3D_SIZE' ? 3 : 1, numbersIn(line)[1] ?? 0);
     } else {
       const row = numbersIn(line);
       if (row.length >= 3 && row.every(Number.isFinite)) values.push(...row.slice(0, 3));
     }
   }
 
-  if (!size) throw new Error(t('cube LUT: missing LUT_3D_SIZE / LUT_1D_SIZE'));
-  if (!Number.isInteger(size) || size < 2 || size > LARGEST[dimension]) {
-    throw new Error(t('cube LUT: a size must be a whole number from 2 to {largest}', { largest: LARGEST[dimension] }));
-  }
-  const expected = entriesOf({ size, dimension }) * 3;
-  if (values.length < expected) {
-    throw new Error(
-      t('cube LUT: expected {expected} values, got {got}', { expected: String(expected), got: String(values.length) }),
-    );
-  }
-  return { title, size, data: Float32Array.from(values.slice(0, expected)), domainMin, domainMax, dimension };
+  const tableOf = (dimension: 1 | 3, from = 0): CubeLut => {
+    const size = sizes.get(dimension);
+    if (!size) throw new Error(t('cube LUT: missing LUT_3D_SIZE / LUT_1D_SIZE'));
+    if (!Number.isInteger(size) || size < 2 || size > LARGEST[dimension]) {
+      throw new Error(t('cube LUT: a size must be a whole number from 2 to {largest}', { largest: LARGEST[dimension] }));
+    }
+    const expected = entriesOf({ size, dimension }) * 3;
+    if (values.length < from + expected) {
+      throw new Error(
+        t('cube LUT: expected {expected} values, got {got}', { expected: String(expected), got: String(Math.max(0, values.length - from)) }),
+      );
+    }
+    return { title, size, data: Float32Array.from(values.slice(from, from + expected)), domainMin, domainMax, dimension };
+  };
+  if (!sizes.get(3)) return tableOf(1);
+  if (!sizes.get(1)) return tableOf(3);
+  const curves = tableOf(1);
+  return withCurves(curves, { ...tableOf(3, curves.data.length), domainMin: [0, 0, 0], domainMax: [1, 1, 1] });
 }
 
 /** The text of a `.cube` file. */
