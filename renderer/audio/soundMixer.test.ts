@@ -132,11 +132,15 @@ test('a distorted sound keeps its level once a loud passage has long passed', as
   expect([9, 10, 12, 15].map((second) => levelAt(second) / levelAt(8))).toEqual([1, 1, 1, 1].map((level) => expect.closeTo(level, 1) as number));
 });
 
-test('a clip’s echoes are heard until they have died away', async () => {
-  const film = filmOf([[{ itemId: 'click', duration: 900, effects: [effect('delay', { feedback: 90 })] }]]);
-  // The 44th, after 22.05 s.
-  const sound = await mixer.render(film, 661, 1);
-  expect(peakOf(sound!.channels[0]!)).toBeCloseTo(0.5 * 0.9 ** 43, 5);
+test('echoes are heard until they have died away, of a clip and of a track', async () => {
+  const echo = effect('delay', { feedback: 80 });
+  const onTrack = filmOf([[{ itemId: 'click', duration: 30 }]]);
+  onTrack.sequence.audioTracks[0]!.inserts = [echo];
+  // The 26th, after 13.05 s.
+  for (const film of [filmOf([[{ itemId: 'click', duration: 900, effects: [echo] }]]), onTrack]) {
+    const sound = await mixer.render(film, 391, 1);
+    expect(peakOf(sound!.channels[0]!)).toBeCloseTo(0.5 * 0.8 ** 25, 5);
+  }
 });
 
 const ramp = () => effect('time-remapping', { speed: moving([0, 100], [150, 200]) }, { fixed: true });

@@ -1,7 +1,7 @@
 import type { ImpulseReader } from '../effects/chain';
 import { runChain } from '../effects/chain';
 import type { Reach } from '../effects/reach';
-import { reachOfClip } from '../effects/reach';
+import { reachOfChain } from '../effects/reach';
 import { addScaled, dbToGain, scale } from '../kernels/levels';
 import type { MixSource, ReadSound } from '../types';
 import { ByteCache, bytesOfChannels } from './byteCache';
@@ -98,7 +98,7 @@ export class ClipSounds {
 }
 
 function reachOfSource(source: MixSource): Reach {
-  const reach = reachOfClip(source.effects);
+  const reach = reachOfChain(source.effects, 'clip');
   if (!keepsPitch(source)) return reach;
   return { before: reach.before + WINDOWS.before, after: reach.after + WINDOWS.after };
 }
