@@ -52,6 +52,13 @@ test('marks within the text are written only where they are understood', () => {
   expect([written[2], written[4]]).toEqual([writeCaptions([cue(0, 25, 'Hello')], 'scc', PAL), '0001 , 00:00:00:00 , 00:00:01:00 , Hello']);
 });
 
+test.each([
+  ['srt', '{\\an8}<i>Hi</i> <font color="red">you</font> there'], ['vtt', '<i>Hi</i> you <v Ann><c.red>there</c>'],
+])('marks of other formats are left out of %s', (format, text) => {
+  const marked = '{\\an8}<i>Hi</i> <font color="red">you</font> <v Ann><c.red>there</c>';
+  expect(writeCaptions([cue(0, 25, marked)], format, PAL)).toContain(`\n${text}\n`);
+});
+
 test('Timed Text describes the style and the rate', () => {
   const style = { ...createCaptionStyle(), fontFamily: 'Say "A" & B' };
   expect(writeCaptions([cue(30, 90, 'a < b\nc', { align: 'left' })], 'smpte-tt', NTSC, style)).toBe(`<?xml version="1.0" encoding="UTF-8"?>

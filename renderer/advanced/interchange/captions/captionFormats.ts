@@ -59,11 +59,21 @@ export function readCaptions(text: string, format: string, timebase: Rational): 
   return readers.get(format)?.(text, timebase);
 }
 
+/** Marks of each of the two formats that have any which the other one's readers would show. */
+const FOREIGN_MARKS = new Map([
+  ['srt', /<\/?(?:[cv]|lang|ruby|rt)(?:[\s.][^<>]*)?>|<[\d:.]+>/gi], ['vtt', /<\/?(?:s|font)(?:\s[^<>]*)?>|\{\\[^{}]*\}/gi],
+]);
+
+/** A cue's text with the marks that a format understands. Elsewhere they would be read aloud, or shown. */
+function textFor(format: string, text: string): string {
+  const foreign = FOREIGN_MARKS.get(format);
+  return foreign ? text.replace(foreign, '') : spokenText(text);
+}
+
 /** `style` is described in Timed Text only. */
 export function writeCaptions(
   cues: readonly CaptionCue[], format: string, timebase: Rational, style?: CaptionStyle,
 ): string | undefined {
-  // Elsewhere marks would be read aloud, or shown.
-  const written = ['srt', 'vtt'].includes(format) ? cues : cues.map((cue) => ({ ...cue, text: spokenText(cue.text) }));
+  const written = cues.map((cue) => ({ ...cue, text: textFor(format, cue.text) }));
   return writers.get(format)?.(written, timebase, style);
 }

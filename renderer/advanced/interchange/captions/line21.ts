@@ -44,6 +44,9 @@ export function sccOddParity(code: number): number {
   return ones % 2 ? bits : bits | 0x80;
 }
 
+/** Two hexadecimal digits for each code. */
+const DIGITS = Array.from({ length: 0x80 }, (_, code) => sccOddParity(code).toString(16).padStart(2, '0'));
+
 /** The code of a character, or of the letter without its accent. */
 function basicCode(character: string): number | undefined {
   const at = [character, character.normalize('NFKD')[0]!].map((form) => BASIC.indexOf(form)).find((index) => index >= 0);
@@ -107,7 +110,7 @@ export function sccCaptionWords(text: string): string[] {
     const [first, second] = ROWS.at(i - rows.length)!;
     return [first, second + indent, ...textCodes(row)];
   });
-  const bytes = codes.map((code) => sccOddParity(code).toString(16).padStart(2, '0')).join('');
+  const bytes = codes.map((code) => DIGITS[code]).join('');
   return ['9420', '94ae', ...bytes.match(/..../g) ?? [], '942f'];
 }
 
