@@ -63,6 +63,16 @@ test('what lies on other tracks hangs on the clip or gap under it, in that one\'
 `.split('\n'));
 });
 
+test('what a hidden or muted track holds is off', () => {
+  const { project, sequence } = film();
+  Object.assign(sequence.videoTracks[0]!.clips[0]!, { enabled: true });
+  sequence.audioTracks[2]!.muted = true;
+  const states = () => [...writeFcpxml(project, sequence).matchAll(/<asset-clip .*?(enabled="0"|>)/g)].map(([, state]) => state === '>');
+  expect(states()).toEqual([true, false, true, false]);
+  sequence.videoTracks[0]!.hidden = true;
+  expect(states()).toEqual([false, false, true, false]);
+});
+
 test('a file\'s own time begins at its timecode, and so do places in it', () => {
   const { project, sequence } = film();
   project.items.take!.media = { ...media, startTimecode: '01:00:00:00' };

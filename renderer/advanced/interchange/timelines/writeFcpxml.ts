@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip, Marker } from '../../../../src/core/model/clip';
 import { countUpTo } from '../../../../src/core/model/bisect';
 import type { Project, ProjectItem } from '../../../../src/core/model/project';
-import type { Sequence } from '../../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { xmlAttributes } from '../../../../src/core/text/xml';
 import type { Rational } from '../../../../src/core/time/rational';
 import { nominalFps } from '../../../../src/core/time/rational';
@@ -43,6 +43,9 @@ interface SpineItem {
 
 /** Whether a clip plays a file: the format has no others. */
 export const hasFile = ({ items }: Project, { itemId }: Clip): boolean => Boolean(items[itemId ?? '']?.media?.path);
+
+/** The clips of a track. The format has no switch for all of them: those of a hidden or muted track are off one by one. */
+const clipsOf = ({ clips, hidden, muted }: Track): readonly Clip[] => (hidden || muted ? clips.map((clip) => ({ ...clip, enabled: false })) : clips);
 
 class FcpxmlWriter {
   private readonly timebase: Rational;
@@ -96,7 +99,7 @@ class FcpxmlWriter {
 
   private spine(): string[] {
     const [main, ...above] = this.sequence.videoTracks;
-    const items = this.spineItems(main?.clips ?? []);
+    const items = this.spineItems(main ? clipsOf(main) : []);
     const ends = items.map(({ end }) => end);
     const under = (frame: number) => items[countUpTo(ends, frame, (end) => end)]!;
     const hang = (clips: readonly Clip[], lane: number) => {
@@ -106,8 +109,8 @@ class FcpxmlWriter {
         parent.clips.push(...element('asset-clip', { lane, ...attributes, ...lane < 0 && { audioRole: 'dialogue' } }));
       }
     };
-    for (const [i, { clips }] of above.entries()) hang(clips, i + 1);
-    for (const [i, { clips }] of this.sequence.audioTracks.entries()) hang(clips, -i - 1);
+    for (const [i, track] of above.entries()) hang(clipsOf(track), i + 1);
+    for (const [i, track] of this.sequence.audioTracks.entries()) hang(clipsOf(track), -i - 1);
     for (const marker of this.sequence.markers) {
       const parent = under(marker.start);
       parent.markers.push(...this.marker(marker, parent.ownStart + marker.start - parent.start));
