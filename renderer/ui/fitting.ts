@@ -46,9 +46,18 @@ export function useLeaving(row: RefObject<HTMLElement | null>, content: string):
     const watcher = new ResizeObserver(look);
     // This alone also measures at once.
     watcher.observe(element);
+    // Things grow with the size of all texts. What then leaves would change their sizes while they are watched.
+    let next = 0;
+    const things = new ResizeObserver(() => {
+      cancelAnimationFrame(next);
+      next = requestAnimationFrame(look);
+    });
+    for (const thing of element.children) things.observe(thing);
     document.fonts.addEventListener('loadingdone', look);
     return () => {
       watcher.disconnect();
+      things.disconnect();
+      cancelAnimationFrame(next);
       document.fonts.removeEventListener('loadingdone', look);
     };
   }, [row, content]);

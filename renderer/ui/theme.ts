@@ -2,8 +2,23 @@
 
 const page = () => document.documentElement;
 
-export function setTheme(theme: 'dark' | 'light'): void {
-  page().dataset.theme = theme;
+type Theme = 'dark' | 'light';
+
+let usual: Theme = 'dark';
+let preferred: Theme | null = null;
+
+const showTheme = (): void => { page().dataset.theme = preferred ?? usual; };
+
+/** The theme of the program. */
+export function setTheme(theme: Theme): void {
+  usual = theme;
+  showTheme();
+}
+
+/** That of an editor with a theme of its own, until null brings the program's back. */
+export function preferTheme(theme: Theme | null): void {
+  preferred = theme;
+  showTheme();
 }
 
 /** Size of all type in percent of its usual size. */

@@ -180,10 +180,10 @@ test('the menu bar by keyboard, and a panel\'s own menu', async () => {
 test('the appearance follows the preferences, and leaves with the editor', () => {
   const { style, dataset } = document.documentElement;
   const dress = (appearance: Partial<Preferences['appearance']>) => flushSync(() => set(({ prefs }) => ({ prefs: { ...prefs, appearance: { ...prefs.appearance, ...appearance } } })));
-  expect(style.filter).toBe('');
-  dress({ brightness: 100, fontScale: 150, highlightColor: '#ff8800', reducedMotion: true });
-  expect([style.filter, style.fontSize, style.getPropertyValue('--mv-accent'), dataset.motion]).toEqual(['brightness(1.2)', '20px', '#ff8800', 'reduced']);
+  expect([style.filter, dataset.theme]).toEqual(['', 'dark']);
+  dress({ theme: 'light', brightness: 100, fontScale: 150, highlightColor: '#ff8800', reducedMotion: true });
+  expect([style.filter, style.fontSize, style.getPropertyValue('--mv-accent'), dataset.motion, dataset.theme]).toEqual(['brightness(1.2)', '20px', '#ff8800', 'reduced', 'light']);
   clearPage();
-  expect([style.filter, style.fontSize, style.getPropertyValue('--mv-accent'), dataset.motion]).toEqual(['', '', '', undefined]);
-  dress({ brightness: 50, fontScale: 100, highlightColor: '', reducedMotion: false });
+  expect([style.filter, style.fontSize, style.getPropertyValue('--mv-accent'), dataset.motion, dataset.theme]).toEqual(['', '', '', undefined, 'dark']);
+  dress({ theme: 'system', brightness: 50, fontScale: 100, highlightColor: '', reducedMotion: false });
 });

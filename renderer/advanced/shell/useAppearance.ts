@@ -1,12 +1,13 @@
 import { useEffect } from 'react';
-import { setAccent, setBrightness, setFontScale, setReducedMotion, setTheme, setTooltips } from '../../ui';
+import { preferTheme, setAccent, setBrightness, setFontScale, setReducedMotion, setTooltips } from '../../ui';
 import { useApp } from '../core/store/useApp';
 
 /** Dresses the window as the preferences say, for as long as the editor is shown. */
 export function useAppearance(): void {
   const { theme, brightness, highlightColor, fontScale, showToolTips, reducedMotion } = useApp((state) => state.prefs.appearance);
   // "system" leaves the theme that the window has.
-  useEffect(() => { if (theme !== 'system') setTheme(theme); }, [theme]);
+  useEffect(() => { if (theme !== 'system') preferTheme(theme); }, [theme]);
+  useEffect(() => () => preferTheme(null), []);
   useEffect(() => {
     setBrightness(0.8 + (brightness / 100) * 0.4);
     return () => setBrightness(1);

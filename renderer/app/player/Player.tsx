@@ -2,6 +2,7 @@ import { useEffect, useRef, useState } from 'react';
 import type { PointerEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { formatTime } from '../../bridge/formatTime';
+import { frameShape } from '../../model/frameGraph/frameShape';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
@@ -131,7 +132,7 @@ export function Player({ fullScreen, onFullScreen }: PlayerProps) {
   if (!settings) return null;
 
   const { frameWidth, frameHeight, timebase } = settings;
-  const shape = frameWidth / frameHeight;
+  const shape = frameShape(settings);
   const fps = timebase.num / timebase.den;
   const box = fittedPicture(stageSize, shape);
   // The full-screen preview shows this picture too, as large as the screen.
@@ -141,7 +142,7 @@ export function Player({ fullScreen, onFullScreen }: PlayerProps) {
       <div className="player-stage" ref={stage}>
         {length === 0 ? <p className="player-empty" style={box}>{t('Your video shows here.')}</p> : (
           <div className="player-picture" style={box} onPointerDown={(event) => selectTitle(event, box)} onDoubleClick={editTitle}>
-            <Picture box={box} pixels={previewPixels(seen, frameWidth, shape, quality)} fps={fps} />
+            <Picture box={box} pixels={previewPixels(seen, frameWidth, frameWidth / frameHeight, quality)} fps={fps} />
             <PictureTools box={box} />
           </div>
         )}

@@ -35,6 +35,7 @@ export function Labels({ values: { labels, defaults }, onChange }: LabelsProps) 
   ));
   return (
     <>
+      <p className="mv-hint">{t('New projects begin with these labels.')}</p>
       <div className="preference-list is-double">
         {labels.map(({ id, name, color }) => (
           <div key={id}>

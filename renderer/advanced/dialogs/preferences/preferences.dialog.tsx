@@ -4,7 +4,7 @@ import { t, translateValue } from '../../../../packages/app-core/i18n/translator
 import type { Preferences } from '../../../../src/core/project/preferences';
 import { defaultPreferences, PREFERENCE_PAGES } from '../../../../src/core/project/preferences';
 import { invokeMain, mainBridge } from '../../../bridge/invoke';
-import { Button, setTheme, UpdatesPanel } from '../../../ui';
+import { Button, preferTheme, UpdatesPanel } from '../../../ui';
 import type { FormRows } from '../../controls';
 import { Form, SettingsDialog } from '../../controls';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
@@ -70,7 +70,7 @@ function EditPreferences({ isLoaded, pane, onClose }: { isLoaded: boolean; pane:
       }
       const { theme } = edited.appearance;
       // Whoever changed something else keeps the window as it is.
-      if (theme !== first.appearance.theme) setTheme(themeOf(theme));
+      if (theme !== first.appearance.theme) preferTheme(themeOf(theme));
       toast('success', t('Preferences saved.'));
       onClose();
     } catch (error) {

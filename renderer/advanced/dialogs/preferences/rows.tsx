@@ -20,6 +20,7 @@ const TENTHS = { step: 0.1, precision: 1, unit: ' s' };
 const HALVES = { step: 0.5, precision: 1, unit: ' s' };
 const FRAMES = { ...WHOLE, unit: ` ${t('frames')}` };
 const PERCENT = { ...WHOLE, unit: '%' };
+const NEXT_TIME = { hint: t('This changes the next time you open the app.') };
 
 export const GENERAL_ROWS: Rows<'general'> = [
   {
@@ -74,7 +75,7 @@ export const APPEARANCE_ROWS: Rows<'appearance'> = [
   null,
   {
     control: 'slider', field: 'uiScale', label: t('UI scale'), ...LIMITS.appearance.uiScale, ...PERCENT, reset: 100,
-    hint: t('This changes the next time you open the app.'),
+    ...NEXT_TIME,
   },
   { control: 'slider', field: 'fontScale', label: t('Font scale'), ...LIMITS.appearance.fontScale, ...PERCENT, reset: 100 },
   null,
@@ -205,8 +206,8 @@ export const PLAYBACK_ROWS: Rows<'playback'> = [
   { control: 'number', field: 'postroll', label: t('Postroll'), ...LIMITS.playback.postroll, ...HALVES },
   { control: 'number', field: 'stepForwardBackMany', label: t('Step forward/back many'), ...LIMITS.playback.stepForwardBackMany, ...FRAMES },
   null,
-  { control: 'choice', field: 'defaultPlaybackResolution', label: t('Default playback resolution'), options: playbackResolutionLabels },
-  { control: 'choice', field: 'defaultPausedResolution', label: t('Default paused resolution'), options: playbackResolutionLabels },
+  { control: 'choice', field: 'defaultPlaybackResolution', label: t('Default playback resolution'), options: playbackResolutionLabels, ...NEXT_TIME },
+  { control: 'choice', field: 'defaultPausedResolution', label: t('Default paused resolution'), options: playbackResolutionLabels, ...NEXT_TIME },
 ];
 
 const TRACK_KINDS = [

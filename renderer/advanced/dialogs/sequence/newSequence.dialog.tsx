@@ -17,7 +17,8 @@ interface NewSequence {
   name: string;
   videoTracks: number;
   audioTracks: number;
-  layout: ChannelLayout;
+  /** "preferred": stereo and mono tracks, as many of each as the person prefers. */
+  layout: ChannelLayout | 'preferred';
 }
 
 const PANES = [
@@ -30,7 +31,7 @@ const TRACK_ROWS: FormRows<NewSequence> = [
   { control: 'number', field: 'videoTracks', label: t('Video tracks'), min: 1, max: 64, precision: 0 },
   { control: 'number', field: 'audioTracks', label: t('Audio tracks'), min: 0, max: 64, precision: 0 },
   {
-    control: 'choice', field: 'layout', label: t('Audio track type'),
+    control: 'choice', field: 'layout', label: t('Audio track type'), nameOf: () => t('As in the preferences'),
     options: [
       { value: 'stereo', label: t('Standard (Stereo)') }, { value: 'mono', label: t('Mono') }, { value: '5.1', label: '5.1' },
       { value: 'adaptive', label: t('Adaptive') },
@@ -44,9 +45,9 @@ const NewSequenceDialog: DialogView = ({ onClose }) => {
   const [pane, setPane] = useState<string>('presets');
   const [preset, setPreset] = useState(() => findSequencePreset(DEFAULT_SEQUENCE_PRESET)!);
   const settings = useFormValues(preset.settings);
-  const sequence = useFormValues<NewSequence>(() => {
-    const { stereo, mono } = getState().prefs.timeline.defaultAudioTracks;
-    return { name: t('Sequence 01'), videoTracks: 3, audioTracks: stereo + mono, layout: stereo > 0 || mono === 0 ? 'stereo' : 'mono' };
+  const { stereo, mono } = getState().prefs.timeline.defaultAudioTracks;
+  const sequence = useFormValues<NewSequence>({
+    name: t('Sequence 01'), videoTracks: 3, audioTracks: stereo + mono, layout: mono === 0 ? 'stereo' : stereo === 0 ? 'mono' : 'preferred',
   });
   const { timebase, frameWidth, frameHeight, pixelAspect, audioSampleRate } = settings.values;
 
@@ -62,7 +63,9 @@ const NewSequenceDialog: DialogView = ({ onClose }) => {
     const { id } = addSequence(name, { ...settings.values }, videoTracks, audioTracks);
     mutate(t('Sequence Audio Layout'), ({ sequences }) => {
       const added = sequences[id]!;
-      added.audioTracks = added.audioTracks.map((track) => ({ ...track, channelLayout: layout }));
+      added.audioTracks = added.audioTracks.map((track, at) => (
+        { ...track, channelLayout: layout === 'preferred' ? (at < stereo ? 'stereo' : 'mono') : layout }
+      ));
     });
   };
 

@@ -60,6 +60,17 @@ test('a name that was typed stays, whatever preset is chosen then', async () => 
   expect(activeSequence()!.name).toBe('Fine cut');
 });
 
+test('a sequence has the stereo and mono tracks that the person prefers', async () => {
+  const { prefs } = getState();
+  set({ prefs: { ...prefs, timeline: { ...prefs.timeline, defaultAudioTracks: { stereo: 1, mono: 2 } } } });
+  await open('new-sequence');
+  await userEvent.click(button('Tracks'));
+  expect(chosen('Audio track type')).toBe('As in the preferences');
+  await userEvent.click(button('Create'));
+  expect(activeSequence()!.audioTracks.map(({ channelLayout }) => channelLayout)).toEqual(['stereo', 'mono', 'mono']);
+  set({ prefs });
+});
+
 test('a sequence without audio tracks is made in two steps too', async () => {
   await open('new-sequence');
   await userEvent.click(button('Tracks'));

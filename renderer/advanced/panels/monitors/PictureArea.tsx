@@ -6,6 +6,7 @@ import { setDragData } from '../../core/dragData';
 import { getState } from '../../core/store/store';
 import { useApp } from '../../core/store/useApp';
 import { applyPickedColor, cancelPicker } from '../../core/store/windows';
+import { frameShape } from '../../../model/frameGraph/frameShape';
 import { playerOf } from '../../media/playback/players';
 import { transportTarget } from '../../media/transport';
 import { PictureTools } from '../drawing/PictureTools';
@@ -112,7 +113,7 @@ export function PictureArea({ kind }: { kind: MonitorKind }) {
   const pan = usePan();
   const isBeside = useApp(({ monitor }) => kind === 'program' && monitor.comparison === 'side-by-side');
   const stage = { width: isBeside ? Math.floor(size.width / 2) : size.width, height: size.height };
-  const shape = settings && settings.frameWidth / settings.frameHeight;
+  const shape = settings && frameShape(settings);
   const picture = shape && pictureSize(stage, shape, zoom);
   const isLarger = !!picture && (picture.width > stage.width || picture.height > stage.height);
   const stageRef = useCentre(zoom, shape, isLarger);

@@ -1,10 +1,10 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { SequenceDisplay } from '../../../../src/core/model/sequence';
 import type { EditorIconName, ToolbarProps } from '../../../ui';
-import { Button, Checkbox, EditorIcon, SelectField, Toolbar } from '../../../ui';
+import { Button, Checkbox, classes, EditorIcon, SelectField, Toolbar } from '../../../ui';
 import { commandExists, dispatch } from '../../core/registry/commands';
 import { touchProject } from '../../core/store/edits';
-import { usePlayhead, useSequence } from '../../core/store/useApp';
+import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
 import { useTimeWriter } from './useTimeWriter';
 
 const THUMBNAILS = [
@@ -21,7 +21,8 @@ const setDisplay = (display: Partial<SequenceDisplay>) => touchProject((_, seque
 /** The one part that is drawn anew for every frame that plays. */
 function PlayheadTime() {
   const playhead = usePlayhead();
-  return <span className="tracks-time">{useTimeWriter()(playhead)}</span>;
+  const isAudio = useApp(({ prefs }) => prefs.timeline.showAudioTimeUnits);
+  return <span className={classes('tracks-time', isAudio && 'is-audio')}>{useTimeWriter()(playhead)}</span>;
 }
 
 const iconTool = (command: string, icon: EditorIconName, tip: string): ToolbarProps['items'][number] => ({

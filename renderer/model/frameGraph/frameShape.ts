@@ -1,0 +1,5 @@
+import type { SequenceSettings } from '../../../src/core/model/sequence';
+
+/** How wide a frame is seen for its height: its pixels needn't be square. */
+export const frameShape = ({ frameWidth, frameHeight, pixelAspect }: SequenceSettings): number =>
+  (frameWidth * pixelAspect.num) / (frameHeight * pixelAspect.den);
