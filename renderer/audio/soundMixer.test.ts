@@ -25,6 +25,7 @@ const mixer = mixerHere(recordings({
   sides: (sample, channel, rate) => tone(channel ? 880 : 440)(sample, channel, rate),
   click: (sample) => sample === 2400 ? 1 : 0,
   'loud, then quiet': (sample) => tone(440)(sample) * (sample < 96_000 ? 2 : 0.1),
+  front: (sample, channel) => (channel % 3 === 0 ? tone(440)(sample) : 0),
   hiss: (sample, channel) => hiss[(sample + 999 * channel) % hiss.length]!,
 }));
 afterAll(() => mixer.dispose());
@@ -288,6 +289,14 @@ describe('sources', () => {
     expect(await pitches({ itemId: 'sides' })).toEqual([440, 880]);
     expect(await pitches({ itemId: 'sides', channelMap: [1, 1] })).toEqual([880, 880]);
     expect(await pitches({ itemId: 'sides', channelMap: [1, 0] })).toEqual([880, 440]);
+  });
+
+  test('a turned sound field is heard on the side to which it was turned', async () => {
+    // What comes from the front is in the first and the last of its channels.
+    const film = filmOf([[{ itemId: 'front', duration: 60, effects: [effect('panner-ambisonics', { pan: 90 })] }]]);
+    film.project.items.front!.media!.audio[0]!.channels = 4;
+    const [left = 0, right = 0] = await peaks(film, 10, 10);
+    expect([left, right]).toEqual([expect.closeTo(0.4 * Math.SQRT2, 2), expect.closeTo(0, 3)]);
   });
 
   test('a room is heard from its file', async () => {

@@ -1,4 +1,4 @@
-import { binauralize, rotateAmbisonic } from '../kernels/ambisonic';
+import { binauralize, fieldInStereo, rotateAmbisonic } from '../kernels/ambisonic';
 import { FLAT_Q } from '../kernels/biquad';
 import { excite, saturate, widen } from '../kernels/colour';
 import { compress } from '../kernels/dynamics';
@@ -95,6 +95,11 @@ export const CHARACTER_EFFECTS: Record<string, EffectProcessor> = {
   },
 
   'ambisonic-panner': rotate,
+
+  /** No effect of the catalogue: a field that was turned and not made into two ears' sound. */
+  'ambisonic-stereo'(sound) {
+    sound.channels = fieldInStereo(sound.channels);
+  },
 
   'ambisonic-binauralizer'(sound, params) {
     rotate(sound, params);

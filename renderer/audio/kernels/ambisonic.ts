@@ -29,6 +29,16 @@ function circle(degrees: number): [cos: number, sin: number] {
   return [Math.cos(angle), Math.sin(angle)];
 }
 
+/**
+ * A sound field of four channels on two loudspeakers: what comes from the front is as loud as it was, what comes from one
+ * side is heard there alone. Fewer channels come back as they are.
+ */
+export function fieldInStereo(channels: Float32Array[]): Float32Array[] {
+  const [all, sideways] = channels;
+  if (!all || !sideways || channels.length < 4) return channels;
+  return [1, -1].map((side) => all.map((sample, i) => (sample + side * sideways[i]!) * Math.SQRT1_2));
+}
+
 /** How much later, in seconds, a sound reaches the far ear. */
 const FAR_EAR_DELAY = 0.00065;
 

@@ -63,6 +63,7 @@ function mixSource(project: Project, sequence: Sequence, track: Track, at: numbe
   const lengthSamples = range.sampleAt(clipEnd(last)) - runStart;
   const { timebase } = sequence.settings;
   const effects = chainLater(clipEffects(clip), clip.start - first.start);
+  const channels = sourceChannels(clip, item, effects);
   return {
     clipId: clip.id,
     itemId: clip.itemId,
@@ -79,10 +80,16 @@ function mixSource(project: Project, sequence: Sequence, track: Track, at: numbe
     levelEnvelope: levelEnvelope(clip, start, end),
     transitionEnvelope: transitionEnvelope(track, clip, start, end),
     edges: clipEdges(track, at).map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
-    effects,
-    channels: sourceChannels(clip, item, effects),
+    effects: channels.kind === 'field' ? leavingField(effects) : effects,
+    channels,
     clip: { offsetSamples, lengthSamples, ...sourcePath(run, item, timebase, range.sampleRate) },
   };
+}
+
+/** Two channels go on from where the field was turned last. */
+function leavingField(effects: readonly EffectChainEntry[]): EffectChainEntry[] {
+  if (effects.some(({ dsp }) => dsp === 'ambisonic-binauralizer')) return [...effects];
+  return effects.toSpliced(effects.findLastIndex(({ dsp }) => dsp === 'ambisonic-panner') + 1, 0, { dsp: 'ambisonic-stereo', params: {} });
 }
 
 function sourceChannels(
