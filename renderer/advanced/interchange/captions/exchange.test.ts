@@ -71,7 +71,7 @@ test('Timed Text of other makers is read as a strict reader does', () => {
       begin='00:00:01.500'>It&#8217;s <tt:span>one
         long</tt:span> line,<tt:br/>
       a &amp;lt; b</tt:p>
-    <tt:p begin="3s" dur="1500ms">relative</tt:p>
+    <tt:p begin="3s" dur="1500ms"><tt:metadata><m:desc xmlns:m="http://www.w3.org/ns/ttml#metadata">of it</m:desc></tt:metadata>relative</tt:p>
     <tt:p begin="50000000t" end="60000000t">ticks</tt:p>
     <tt:p begin="01:00:00:12" end="01:00:01:00">frames</tt:p>
   </tt:div><tt:div begin="2h"><tt:p begin="1s" end="2s">later</tt:p><tt:p>

@@ -60,6 +60,8 @@ export function readTtml(text: string, timebase: Rational): CaptionCue[] {
   const origins = [0];
   let open: CaptionCue | undefined;
   let isParagraphTimed = false;
+  /** Inside what is said about the text. */
+  let isAside = false;
   const close = () => {
     if (open) open.text = open.text.split('\n').map((line) => line.trim()).join('\n').trim();
     open = undefined;
@@ -91,9 +93,11 @@ export function readTtml(text: string, timebase: Rational): CaptionCue[] {
     } else if (name === 'body' || name === 'div') {
       if (closing) origins.pop();
       else if (!tag.endsWith('/')) origins.push((origins.at(-1) ?? 0) + (timeIn(attributesOf(tag), 'begin') ?? 0));
+    } else if (name === 'metadata') {
+      isAside = !closing && !tag.endsWith('/');
     } else if (name === 'br' && !closing && open) {
       open.text += '\n';
-    } else if (!name && open) {
+    } else if (!name && open && !isAside) {
       // Line breaks of the file itself only set out its text.
       open.text += section ?? unescapeXml(plain.replace(/\r?\n\s*/g, ' '));
     }

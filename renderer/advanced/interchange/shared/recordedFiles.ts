@@ -30,8 +30,8 @@ function layersOf(project: Project, sequence: Sequence, clip: Clip, depth = 0): 
   const playedAs = (recording: Sequence, multicam = clip.multicam): Clip[][] => {
     const sequences = { ...project.sequences, [recorded.id]: recording };
     const clips = cameraClips({ ...project, sequences }, sequence, { ...clip, multicam });
-    // The first keeps the link between picture and sound.
-    return layered(clips.map((piece, i) => layersOf(project, sequence, i > 0 ? { ...piece, linkId: undefined } : piece, depth + 1)));
+    // The first keeps the link between picture and sound, and the markers.
+    return layered(clips.map((piece, i) => layersOf(project, sequence, i > 0 ? { ...piece, linkId: undefined, markers: undefined } : piece, depth + 1)));
   };
   if (clip.kind !== 'audio' && clip.multicam) return playedAs(recorded);
   const onlyAngle = { angle: 0, angleCount: 1, switches: [] };
