@@ -40,11 +40,33 @@ export const canDropFrames = ({ num, den }: Rational): boolean =>
 export const edlTimecode = (frames: number, timebase: Rational, dropFrame = false): string =>
   framesToTimecode(Math.max(0, Math.round(frames)), timebase, dropFrame);
 
-/** A name of a tape as old machines take it: eight capital letters and digits. "AX" is their word for no tape. */
-function reelName(item: ProjectItem | undefined, from: ReelSource): string {
-  const file = item?.media?.fileName;
-  const name = { 'tape-name': item?.tapeName || file || item?.name, 'file-name': file, 'source-name': item?.name }[from];
-  return (name ?? '').replace(/[^a-z\d]/gi, '').slice(0, 8).toUpperCase() || 'AX';
+/** Old machines' word for no tape. */
+const NO_TAPE = 'AX';
+const REEL_LETTERS = 8;
+
+/** Names of tapes as old machines take them: eight capital letters and digits. */
+class ReelNames {
+  private readonly known = new Map<string, string>();
+
+  constructor(private readonly from: ReelSource) {}
+
+  of(item: ProjectItem | undefined): string {
+    const file = item?.media?.fileName;
+    const name = { 'tape-name': item?.tapeName || file || item?.name, 'file-name': file, 'source-name': item?.name }[this.from] ?? '';
+    const reel = this.known.get(name) ?? this.free(name.replace(/[^a-z\d]/gi, '').slice(0, REEL_LETTERS).toUpperCase() || NO_TAPE);
+    this.known.set(name, reel);
+    return reel;
+  }
+
+  /** Long names that begin alike get numbers at their ends: lists find the pictures of two cameras by nothing else. */
+  private free(reel: string): string {
+    const taken = new Set(this.known.values());
+    const numbered = (n: number) => `${reel.slice(0, REEL_LETTERS - String(n).length)}${n}`;
+    if (reel === NO_TAPE || !taken.has(reel)) return reel;
+    let n = 2;
+    while (taken.has(numbered(n))) n++;
+    return numbered(n);
+  }
 }
 
 /** Frames that a rate's timecode counts in a second, over those that pass. */
@@ -79,9 +101,11 @@ class EventList {
   readonly lines: string[] = [];
   private count = 0;
   private readonly timebase: Rational;
+  private readonly reels: ReelNames;
 
-  constructor(private readonly project: Project, sequence: Sequence, private readonly dropFrame: boolean, private readonly reelNameFrom: ReelSource) {
+  constructor(private readonly project: Project, sequence: Sequence, private readonly dropFrame: boolean, reelNameFrom: ReelSource) {
     this.timebase = sequence.settings.timebase;
+    this.reels = new ReelNames(reelNameFrom);
   }
 
   /** `segments` of a track, each with the transition into it. */
@@ -125,7 +149,7 @@ class EventList {
 
   private write({ item, track, edit, source, record }: EdlEvent): void {
     const times = [...source, ...record].map((frames) => edlTimecode(frames, this.timebase, this.dropFrame));
-    const reel = reelName(item, this.reelNameFrom);
+    const reel = this.reels.of(item);
     this.lines.push(`${padDigits(this.count, 3)}  ${[reel.padEnd(8), track.padEnd(5), edit.padEnd(8), ...times].join(' ')}`);
   }
 
