@@ -55,6 +55,15 @@ test('the home folder is shown with what can be brought in, and everybody can us
   await expectUsable('media-browser', 'media-browser-error');
 });
 
+test('Delete means no clip on the timeline while a file is selected', async () => {
+  const isTaken = () => !document.body.dispatchEvent(new KeyboardEvent('keydown', { key: 'Delete', bubbles: true, cancelable: true }));
+  expect(isTaken()).toBe(false);
+  await userEvent.click(nameOf('Ridge.MOV'));
+  expect(isTaken()).toBe(true);
+  set({ focusedPanel: 'timeline' });
+  expect(isTaken()).toBe(false);
+});
+
 test('folders are opened and left, and files keep their selection and are brought in', async () => {
   await userEvent.click(nameOf('Ridge.MOV'));
   await userEvent.dblClick(nameOf('Films'), { modifiers: ['Shift'] });

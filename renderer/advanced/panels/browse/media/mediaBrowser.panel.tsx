@@ -2,10 +2,10 @@ import { useState } from 'react';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { DirectoryEntry } from '../../../../../src/core/host/directoryEntry';
 import { momentLabel } from '../../../../bridge/dates';
-import { Button, EditorIcon, EmptyState, TextField } from '../../../../ui';
+import { Button, EditorIcon, EmptyState, TextField, useKeys } from '../../../../ui';
 import { setDragData } from '../../../core/dragData';
 import type { PanelViews } from '../../../core/registry/panels';
-import { set } from '../../../core/store/store';
+import { getState, set } from '../../../core/store/store';
 import { useApp } from '../../../core/store/useApp';
 import { bringIn } from '../../../media/ingest/importFiles';
 import '../browse.css';
@@ -34,6 +34,8 @@ function MediaBrowserPanel() {
   const path = useApp((state) => state.mediaBrowserPath);
   const { path: listed, entries, error, isLoading } = useFolder(path);
   const [selected, setSelected] = useState<readonly string[]>([]);
+  // Nobody deletes files here, or means the clips that are selected on the timeline.
+  useKeys('panel', ({ key }) => ['Delete', 'Backspace'].includes(key) && getState().focusedPanel === 'media-browser', selected.length > 0);
   return (
     <div className="browse">
       <div className="browse-bar">
