@@ -43,7 +43,7 @@ function trimEdit(): void {
   const { playhead, focusedPanel, prefs } = getState();
   const point = editPointTarget(sequence, playhead);
   if (point) {
-    enterTrimMode({ ...point, side: 'out', kind: 'ripple', delta: 0 });
+    enterTrimMode({ ...point, side: point.outgoingId === undefined ? 'in' : 'out', kind: 'ripple', delta: 0 });
     revealPanel('program-monitor');
     // Somebody wants the keys to stay where they are.
     if (!prefs.trim.focusFollowsTrimSelection) set({ focusedPanel });

@@ -1,17 +1,22 @@
+import { freeze } from 'immer';
 import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
 import { rational } from '../../../src/core/time/rational';
 import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
 import { seenSource } from '../frameGraph/frameSource';
+import { applyEdit } from '../store/edit';
 import type { EditContext } from './edit';
 import { flattenMulticam } from './flattenMulticam';
 import { enableMulticam, multicamAngleAt, switchCameraAngle } from './multicamAngles';
 import { createMulticamSequence } from './multicamSequence';
+import { fitNestedClips } from './nestedLengths';
 import { makeSubsequence, nestClips } from './nesting';
+import { deleteClips } from './removal';
 import type { TestClip } from './testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from './testTimeline';
 import { clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe } from './timeRemapping';
 import { applyTransition } from './transitions';
+import { trimClip } from './trim';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, itemId: id, ...fields });
 
@@ -32,6 +37,27 @@ test('nested clips play in their place, picture and sound, with their dissolves'
   expect(result.created[0]!.linkId).toBe(result.created[1]!.linkId);
   expect(context.project.items[result.created[0]!.itemId!]).toMatchObject({ kind: 'sequence', name: 'Nested Sequence 2', durationFrames: 100 });
   expect(context.project.sequences[sequence.id]).toBe(sequence);
+});
+
+test('a clip can be made as long as the sequence that it shows has become, and keeps its length when that is shorter', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 100)] });
+  const { sequence, result } = nestClips(context, ['a', 'b']);
+  const nestedId = result.created[0]!.id;
+  let project = freeze(context.project, true);
+  const edit = (id: string, change: (within: EditContext) => unknown) => {
+    const edited = applyEdit(project, (draft) => { change({ project: draft, sequence: draft.sequences[id]! }); })!;
+    project = fitNestedClips(project, edited);
+  };
+  /** The clip's place once it was made as long as can be. */
+  const longest = () => {
+    edit(context.sequence.id, (within) => trimClip(within, { clipId: nestedId, side: 'out', delta: 500, kind: 'normal' }));
+    return layout({ project, sequence: project.sequences[context.sequence.id]! }, 'V1');
+  };
+  expect(longest()).toEqual(['0-100@0']);
+  edit(sequence.id, (within) => trimClip(within, { clipId: 'b', side: 'out', delta: 40, kind: 'normal' }));
+  expect(longest()).toEqual(['0-140@0']);
+  edit(sequence.id, (within) => deleteClips(within, ['b'], false));
+  expect(longest()).toEqual(['0-140@0']);
 });
 
 test('nesting nothing does nothing; sounds alone leave the picture', () => {

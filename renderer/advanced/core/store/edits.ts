@@ -10,6 +10,7 @@ import type { Edit } from '../../../model/store/edit';
 import { applyEdit } from '../../../model/store/edit';
 import { applyHeldEdits } from '../../../model/store/heldEdits';
 import { addItemToBin, fileSequences } from '../../../model/timeline/items';
+import { fitNestedClips } from '../../../model/timeline/nestedLengths';
 import { emptySelection } from '../state/selection';
 import type { AppState } from './appState';
 import { getState, set } from './store';
@@ -68,7 +69,7 @@ function tryEdit(edit: ProjectEdit): { before: Project; after: Project } | undef
 export function mutate(label: string, edit: ProjectEdit): boolean {
   const edited = tryEdit(edit);
   if (!edited || edited.after === edited.before) return false;
-  const project = { ...edited.after, modifiedAt: Date.now() };
+  const project = { ...fitNestedClips(edited.before, edited.after), modifiedAt: Date.now() };
   const { history } = getState();
   history.push(edited.before, label);
   history.finish(project);

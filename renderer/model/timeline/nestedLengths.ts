@@ -1,0 +1,36 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { convertFrames } from '../../../src/core/time/rational';
+import { applyEdit } from '../store/edit';
+import { sourceStart } from '../time/clipSpeed';
+import { SLACK } from '../time/moment';
+import { playedSpan } from '../time/speedRamp';
+import { allTracks, sequenceDuration } from './lookup';
+import { onPlainTracks } from './plainTracks';
+
+/** Whether clips that show the sequence have another length to take from. */
+const hasOtherLength = (was: Sequence | undefined, is: Sequence): boolean => was !== undefined && was !== is
+  && (was.settings.timebase !== is.settings.timebase || sequenceDuration(was) !== sequenceDuration(is));
+
+/**
+ * The project after an edit, in which clips that show a sequence can be made as long as that is now. They keep the length that
+ * they have, also where nothing is left to see.
+ */
+export function fitNestedClips(before: Project, after: Project): Project {
+  const changed = new Map(Object.values(after.sequences).filter((is) => hasOtherLength(before.sequences[is.id], is)).map((is) => [is.id, is]));
+  const showsOne = ({ nestedSequenceId }: Clip) => nestedSequenceId !== undefined && changed.has(nestedSequenceId);
+  const around = changed.size === 0 ? [] : Object.values(after.sequences).filter((sequence) => allTracks(sequence).some(({ clips }) => clips.some(showsOne)));
+  if (around.length === 0) return after;
+  return applyEdit(after, ({ sequences }) => {
+    for (const { id, settings: { timebase } } of around) {
+      onPlainTracks(sequences[id]!, (plain) => {
+        for (const clip of allTracks(plain).flatMap(({ clips }) => clips.filter(showsOne))) {
+          const nested = changed.get(clip.nestedSequenceId!)!;
+          const played = clip.frameHold ? 0 : Math.ceil(sourceStart(clip) + playedSpan(clip) - SLACK);
+          clip.sourceDuration = Math.max(played, convertFrames(sequenceDuration(nested), nested.settings.timebase, timebase));
+        }
+      });
+    }
+  })!;
+}
