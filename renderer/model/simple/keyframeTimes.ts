@@ -37,8 +37,8 @@ export function shiftKeyframes(clip: Clip, frames: number): void {
   changeKeyframes(clip, (keys) => keys.map((key) => ({ ...key, time: key.time - frames })), isOnPicture);
 }
 
-/** Keeps every keyframe at its picture when that comes at `factor` times its time. */
-export function stretchKeyframes(clip: Clip, factor: number): void {
+/** Keeps every keyframe at its picture when that comes at `factor` times its time. `which`: those on the picture, unless told. */
+export function stretchKeyframes(clip: Clip, factor: number, which: typeof isOnPicture = isOnPicture): void {
   if (factor === 1) return;
   const stretched = (handle: [number, number]): [number, number] => [handle[0] * factor, handle[1]];
   changeKeyframes(clip, (keys) => keys.map(({ inHandle, outHandle, ...key }) => ({
@@ -46,7 +46,7 @@ export function stretchKeyframes(clip: Clip, factor: number): void {
     time: key.time * factor,
     ...inHandle && { inHandle: stretched(inHandle) },
     ...outHandle && { outHandle: stretched(outHandle) },
-  })), isOnPicture);
+  })), which);
 }
 
 /** Turns round what was measured on the picture. What a person animated goes on in the film's direction. */

@@ -166,6 +166,16 @@ export function quickenRamp(clip: Clip, factor: number): void {
   }));
 }
 
+/** Lets a clip count its ramp in frames of which `factor` times as many pass in the same time. */
+export function stretchRamp(clip: Clip, factor: number): void {
+  const { rampPart } = clip;
+  if (rampPart) clip.rampPart = { from: rampPart.from * factor, to: rampPart.to * factor, end: rampPart.end * factor };
+  const stretched = (handle: Keyframe['inHandle']): Keyframe['inHandle'] => handle && [handle[0] * factor, handle[1]];
+  changeSpeedKeyframes(clip, ({ inHandle, outHandle, ...key }) => ({
+    ...key, time: key.time * factor, ...inHandle && { inHandle: stretched(inHandle) }, ...outHandle && { outHandle: stretched(outHandle) },
+  }));
+}
+
 /** Gives the clip its ramp's length. The ramp goes on covering as much source, whatever length the clip has. */
 export function takeRampLength(clip: Clip): void {
   const duration = remappedDuration(clip);
