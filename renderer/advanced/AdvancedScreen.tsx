@@ -1,6 +1,7 @@
 import { useEffect } from 'react';
 import { EditorShell } from './shell/EditorShell';
 import { watchFirstClips } from './core/project/clipMismatch';
+import { lookForFilesAgain } from './core/project/lostFiles';
 import { autosaveEvery, followHost, loadHostState } from './core/shell/startUp';
 import type { Ways } from './shell/TitleBar';
 import { useApp } from './core/store/useApp';
@@ -13,6 +14,11 @@ export function AdvancedScreen(ways: Ways) {
     return followHost();
   }, []);
   useEffect(watchFirstClips, []);
+  // Whoever comes back may have connected a disk meanwhile.
+  useEffect(() => {
+    window.addEventListener('focus', lookForFilesAgain);
+    return () => window.removeEventListener('focus', lookForFilesAgain);
+  }, []);
   useEffect(() => (enabled ? autosaveEvery(intervalMinutes) : undefined), [enabled, intervalMinutes]);
   return <EditorShell {...ways} />;
 }

@@ -1,8 +1,12 @@
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 
-export function listOfflineItems(project: Project): ProjectItem[] {
-  return Object.values(project.items).filter((item) => item.offline || item.media?.path === '');
-}
+const NONE: ReadonlySet<string> = new Set();
+
+/** Whether an item's file isn't there. `lost`: paths at which nothing was found. */
+export const isMissing = ({ offline, media }: ProjectItem, lost = NONE): boolean =>
+  offline === true || (media !== undefined && (media.path === '' || lost.has(media.path)));
+
+export const listOfflineItems = (project: Project, lost = NONE): ProjectItem[] => Object.values(project.items).filter((item) => isMissing(item, lost));
 
 /** The items lose their files; with `clearPath` they forget where the files were, but not their names. */
 export function makeItemsOffline(project: Project, itemIds: readonly string[], clearPath = false): void {

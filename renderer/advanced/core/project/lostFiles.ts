@@ -1,22 +1,28 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { Project } from '../../../../src/core/model/project';
 import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
 import { projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
-import { getState } from '../store/store';
+import { getState, set } from '../store/store';
 
-/** The paths of media that isn't where the project has it. */
-export async function lostFiles({ items }: Project): Promise<ReadonlySet<string>> {
-  const paths = new Set(Object.values(items).flatMap(({ media, offline }) => (media?.path && !offline ? media.path : [])));
-  return new Set(paths.size > 0 ? await invokeMain<string[]>('media:missing', [...paths]) : []);
+/** Looks which media isn't where the project has it, and marks that from then on. Answers how many files were lost. */
+async function lookForFiles(): Promise<number> {
+  const { session } = projectCheckpoint();
+  const paths = new Set(Object.values(getState().project.items).flatMap(({ media, offline }) => (media?.path && !offline ? media.path : [])));
+  const lost = paths.size > 0 ? await invokeMain<string[]>('media:missing', [...paths]) : [];
+  if (projectCheckpoint().session !== session) return 0;
+  const { lostFiles: before } = getState();
+  if (lost.length !== before.size || lost.some((path) => !before.has(path))) set({ lostFiles: new Set(lost) });
+  return lost.length;
 }
+
+/** Looks again: a disk may have been connected, or gone. */
+export const lookForFilesAgain = (): void => void lookForFiles().catch(faultIn('Looking for missing files'));
 
 /** Tells the person what a project that was just opened lacks. */
 export function tellLostFiles(): void {
-  const { session } = projectCheckpoint();
-  void lostFiles(getState().project).then(({ size: n }) => {
-    if (n === 0 || projectCheckpoint().session !== session) return;
+  void lookForFiles().then((n) => {
+    if (n === 0) return;
     const text = t(
       '{n, plural, one {# file is missing. It was moved, renamed or is on a drive that is not connected.} other {# files are missing. They were moved, renamed or are on a drive that is not connected.}}',
       { n },

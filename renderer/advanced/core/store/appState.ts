@@ -49,6 +49,8 @@ export interface AppState {
   dirty: boolean;
   /** Names the project's recovery copy. Empty while no project is open. */
   recoveryKey: string;
+  /** Paths of its media at which nothing was found. */
+  lostFiles: ReadonlySet<string>;
 
   /** A built-in one or one of the person's own; see `workspace/workspaces.ts`. */
   workspace: string;
@@ -132,6 +134,7 @@ export function initialAppState(): AppState {
     history: new UndoHistory(200),
     dirty: false,
     recoveryKey: '',
+    lostFiles: new Set(),
     workspace: 'editing',
     layout: WORKSPACE_LAYOUTS.editing,
     maximizedFrame: null,

@@ -90,6 +90,16 @@ test('what is offline is found again; a file that can\'t be read leaves it offli
   expect(undo()).toBe('Link Media');
 });
 
+test('what lay on a disk that is gone is listed for as long as that is away', async () => {
+  let missing = ['/films/take.mov'];
+  await showDialog('file.linkMedia', undefined, { 'media:missing': () => missing });
+  await expect.element(page.getByRole('button', { name: 'Locate…' }).first()).toBeVisible();
+  await userEvent.keyboard('{Escape}');
+  missing = [];
+  await dispatch('file.linkMedia');
+  await expect.element(page.getByText('Nothing is offline.')).toBeVisible();
+});
+
 test('properties are those of the clip that was clicked, else of the first selected item', async () => {
   await showDialog(() => openDialog('properties', { clipId: 'V1 100' }), (film) => {
     film.sequences[film.activeSequenceId!]!.videoTracks[0]!.clips[1]!.itemId = 'second take';

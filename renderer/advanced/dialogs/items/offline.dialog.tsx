@@ -1,9 +1,10 @@
+import { useEffect } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { listOfflineItems, makeItemsOffline } from '../../../model/housekeeping/offlineItems';
-import { Button, useLoaded, VirtualList } from '../../../ui';
+import { Button, VirtualList } from '../../../ui';
 import { EditorDialog, formDialog } from '../../controls';
 import { selectedItems } from '../../core/commands/subjects';
-import { lostFiles } from '../../core/project/lostFiles';
+import { lookForFilesAgain } from '../../core/project/lostFiles';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { useApp } from '../../core/store/useApp';
 import { relinkItem } from '../../media/ingest/itemFiles';
@@ -11,10 +12,9 @@ import './items.css';
 
 const LinkMediaDialog: DialogView = ({ onClose }) => {
   const project = useApp((state) => state.project);
-  const files = Object.values(project.items).flatMap(({ media }) => media?.path ?? []).join('\n');
-  const lost = useLoaded(files, () => ({ value: lostFiles(project) }));
-  const offline = new Set(listOfflineItems(project));
-  const items = Object.values(project.items).filter((item) => offline.has(item) || lost?.has(item.media?.path ?? ''));
+  const lost = useApp((state) => state.lostFiles);
+  useEffect(lookForFilesAgain, []);
+  const items = listOfflineItems(project, lost);
   return (
     <EditorDialog title={t('Link Media')} cancelLabel={t('Close')} width={560} onClose={onClose}>
       {items.length === 0 ? t('Nothing is offline.') : (

@@ -14,6 +14,7 @@ import { createStore } from '../../../model/store/store';
 import type { Course } from '../../../model/time/course';
 import { thumbnailOf } from '../../../render/projectThumbnail';
 import { leftOutInSoftware } from '../../../render/software/leftOut';
+import { lookForFilesAgain } from '../../core/project/lostFiles';
 import { setThumbnailSource } from '../../core/project/saver';
 import { setStatus } from '../../core/store/notices';
 import { getState, subscribe } from '../../core/store/store';
@@ -61,7 +62,10 @@ export class TargetPlayer {
   private rendered: readonly RenderedRange[] = [];
   private readonly unread = new WeakSet<RenderedRange>();
   private readonly watchers = new Set<() => void>();
-  private readonly lost = new LostFiles(() => this.engine.lookAgain());
+  private readonly lost = new LostFiles(() => {
+    this.engine.lookAgain();
+    lookForFilesAgain();
+  });
 
   constructor(private readonly name: TargetName) {
     this.engine.onState = (state) => this.tell(state);

@@ -22,13 +22,13 @@ const NOWHERE: LanesView['landing'] = new Map();
 /** What the lanes show now, with what is being dragged; null leaves that out. */
 export function presentView(drag = stage.get().drag): LanesView | undefined {
   const state = getState();
-  const { selection, timelineView: { scale, scroll } } = state;
+  const { selection, lostFiles: lost, timelineView: { scale, scroll } } = state;
   // Also an edit that a hand is still making.
   const project = shownProject(state);
   const { top, width, height } = stage.get();
   const sequence = drag?.sequence ?? activeOf(project);
   return sequence ? {
-    project, sequence, rows: rowsOf(sequence), scale, top, width, height,
+    project, lost, sequence, rows: rowsOf(sequence), scale, top, width, height,
     // Whole pixels of the display: else boxes would change their widths while they scroll.
     scroll: Math.round(scroll * devicePixelRatio) / devicePixelRatio,
     selected: drag?.selected ?? selectedIds(selection), lifted: drag?.lifted ?? NOTHING, landing: drag?.landing ?? NOWHERE,

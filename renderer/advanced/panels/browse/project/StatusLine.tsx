@@ -3,6 +3,7 @@ import type { Project } from '../../../../../src/core/model/project';
 import { listOfflineItems } from '../../../../model/housekeeping/offlineItems';
 import { classes, Toolbar } from '../../../../ui';
 import { commandExists, dispatch } from '../../../core/registry/commands';
+import { useApp } from '../../../core/store/useApp';
 import { relinkItem } from '../../../media/ingest/itemFiles';
 import { wordTool } from '../wordTool';
 
@@ -18,7 +19,8 @@ interface StatusLineProps {
 
 /** How much there is, and what can be done to a selected item. */
 export function StatusLine({ project, children, itemId }: StatusLineProps) {
-  const count = listOfflineItems(project).length;
+  const lost = useApp((state) => state.lostFiles);
+  const count = listOfflineItems(project, lost).length;
   const { media, kind } = project.items[itemId ?? ''] ?? {};
   return (
     <Toolbar

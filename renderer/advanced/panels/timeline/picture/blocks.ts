@@ -80,7 +80,7 @@ export function cameraTakes({ view, ratio }: Lane, block: Block): Block[] {
 
 /** The clips or captions of a row, then what lies over them. `only`: the clips that are wanted. */
 export function blocksOf(lane: Lane, only?: ReadonlySet<string>): [things: Block[], transitions: Block[]] {
-  const { view: { project, sequence: { display } }, palette, row, color: below, ratio, top } = lane;
+  const { view, view: { sequence: { display } }, palette, row, color: below, ratio, top } = lane;
   if (row.kind === 'caption') {
     const cues = place(lane, only ? [] : row.track.cues, NARROWEST.cue, between(lane, CUE_GAP), ({ text }, box, isSelected) => (
       { box, tone: palette.tone({ color: 'cue', isSelected, opacity: row.track.hidden ? SILENT : 1, lane: below }), words: text.split('\n', 1)[0]! }
@@ -90,8 +90,8 @@ export function blocksOf(lane: Lane, only?: ReadonlySet<string>): [things: Block
   const { track, kind } = row;
   const isNamed = kind === 'video' ? display.videoNames : display.audioNames;
   const clips = place(lane, only ? track.clips.filter(({ id }) => only.has(id)) : track.clips, NARROWEST.clip, between(lane, CLIP_GAP), (clip, box, isSelected) => {
-    const tone = palette.tone({ color: clipColor(project, track, clip), isSelected, opacity: clipOpacity(track, clip), lane: below });
-    return { box, tone, words: clipWords(project, clip, isNamed), icon: clipIcon(project, clip), clip };
+    const tone = palette.tone({ color: clipColor(view, track, clip), isSelected, opacity: clipOpacity(track, clip), lane: below });
+    return { box, tone, words: clipWords(view, clip, isNamed), icon: clipIcon(view, clip), clip };
   });
   if (display.throughEditsAsDotted) for (const [at, block] of clips.entries()) {
     const before = clips[at - 1]?.clip;

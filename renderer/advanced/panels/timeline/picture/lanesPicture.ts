@@ -12,8 +12,8 @@ import { Wishes } from './wishes';
 import { Words } from './words';
 import { writeBlocks } from './writeBlocks';
 
-const look = ({ project, sequence, scale, scroll, top, width, height, selected, lifted }: LanesView) =>
-  [project.items, project.settings, sequence.display, sequence.settings, scale, scroll, top, width, height, selected, lifted];
+const look = ({ project, lost, sequence, scale, scroll, top, width, height, selected, lifted }: LanesView) =>
+  [project.items, lost, project.settings, sequence.display, sequence.settings, scale, scroll, top, width, height, selected, lifted];
 
 /** Whether only rows can differ. */
 function isSameView(one: LanesView, other: LanesView): boolean {

@@ -6,6 +6,8 @@ import type { Row } from '../rows';
 /** What the lanes' picture shows. Pixels are those of the page. */
 export interface LanesView {
   project: Project;
+  /** Paths of media at which nothing was found. */
+  lost: ReadonlySet<string>;
   sequence: Sequence;
   rows: readonly Row[];
   /** Frames per pixel, and pixels along the film. */
