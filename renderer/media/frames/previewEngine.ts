@@ -1,3 +1,4 @@
+import type { EffectInstance } from '../../../src/core/model/effects';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { playSnippet, SoundPlayback } from '../../audio/playback';
@@ -19,9 +20,9 @@ const LOUDEST = 2;
 /** Pixels across of a picture that is drawn while a hand moves, where larger ones come too slowly. */
 const SMALL = 480;
 
-/** The colour tables and background mattes that a film draws with. */
-function* effectFilesOf(project: Project): Generator<string> {
-  for (const effect of videoEffectsOf(project)) {
+/** The colour tables and background mattes that a film draws with, but for those of effects that are known. */
+function* effectFilesOf(project: Project, known: WeakSet<readonly EffectInstance[]>): Generator<string> {
+  for (const effect of videoEffectsOf(project, known)) {
     yield* lutPathsOf(effect);
     for (const { matte } of effect.masks ?? []) if (matte) yield matte.file;
   }
@@ -49,6 +50,8 @@ export class PreviewEngine {
   private shownFrame = 0;
   /** Files of effects that were opened, or couldn't be. */
   private readonly effectFiles = new Set<string>();
+  /** The effects of clips that were looked through for them. */
+  private readonly knownEffects = new WeakSet<readonly EffectInstance[]>();
 
   /** The screen is the engine's from now on. */
   constructor(
@@ -182,7 +185,7 @@ export class PreviewEngine {
 
   private openEffectFiles(project: Project): void {
     const known = this.effectFiles.size;
-    for (const path of effectFilesOf(project)) this.effectFiles.add(path);
+    for (const path of effectFilesOf(project, this.knownEffects)) this.effectFiles.add(path);
     if (this.effectFiles.size > known) void openProjectFiles(project, this.frames.urlFor).then(() => this.redraw());
   }
 

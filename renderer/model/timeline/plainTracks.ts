@@ -25,8 +25,11 @@ export function takeOver(target: object, was: object, is: object): void {
 
 /** Whether a copy is as it was made. Values compared in their order take less time than values asked for by name. */
 function isUnchanged(was: object, is: object): boolean {
-  const [before, after] = [Object.values(was), Object.values(is)];
-  return before.length === after.length && after.every((value, i) => value === before[i]);
+  const [before, after] = [Object.values(was), Object.values(is)] as [unknown[], unknown[]];
+  if (before.length !== after.length) return false;
+  // No callback: it would be called for every value of thousands of clips.
+  for (let i = 0; i < after.length; i++) if (after[i] !== before[i]) return false;
+  return true;
 }
 
 /** The list after an edit: records that were there remain the drafts that they are. */

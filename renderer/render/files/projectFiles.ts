@@ -11,11 +11,20 @@ import { hasMatte, matteReady, openMatte } from './mattes';
 /** Answers the address under which the window can fetch a file. */
 export type FileAddress = (path: string) => Promise<string>;
 
-/** Every effect that a project draws: those of its items and of its clips. */
-export function* videoEffectsOf(project: Project): Generator<EffectInstance> {
+/**
+ * Every effect that a project draws: those of its items and of its clips. Lists of effects that are `known` are left out, and
+ * frozen ones, which don't change, get known.
+ */
+export function* videoEffectsOf(project: Project, known?: WeakSet<readonly EffectInstance[]>): Generator<EffectInstance> {
   for (const item of Object.values(project.items)) yield* item.masterEffects ?? [];
   for (const sequence of Object.values(project.sequences)) {
-    for (const track of sequence.videoTracks) for (const clip of track.clips) yield* clip.effects;
+    for (const track of sequence.videoTracks) {
+      for (const { effects } of track.clips) {
+        if (known?.has(effects)) continue;
+        if (Object.isFrozen(effects)) known?.add(effects);
+        yield* effects;
+      }
+    }
   }
 }
 

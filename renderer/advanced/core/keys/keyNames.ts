@@ -31,12 +31,17 @@ interface Keyboard {
 }
 
 let names = nameKeys(new Map());
+/** What they were made of. */
+let layout = '';
 
 /** The person may change keyboards at any time. Asked for before each chord, the answer is there when its last key is pressed. */
 async function askForNames(): Promise<void> {
   const { keyboard } = navigator as { keyboard?: Keyboard };
   const typed = await keyboard?.getLayoutMap().catch(() => undefined);
-  if (typed) names = nameKeys(typed);
+  const now = typed && [...typed].join();
+  if (!now || now === layout) return;
+  names = nameKeys(typed);
+  layout = now;
 }
 
 /** Keeps up with the keyboard for as long as the editor is shown; the answer ends that. */

@@ -15,15 +15,14 @@ const NARROWEST = { clip: 0.002, window: 0.02 };
 /** Share that is left free behind each clip. */
 const GAP = 0.001;
 
-/** One outline for all clips of the pictures' tracks: an hour has thousands. */
-const Film = memo(({ tracks, length }: { tracks: readonly Track[]; length: number }) => (
-  <svg viewBox="0 0 1 1" preserveAspectRatio="none">
-    <path
-      d={tracks.flatMap(({ clips }) => clips.map(({ start, duration }) => (
-        `M${(start / length).toFixed(5)} 0h${Math.max(NARROWEST.clip, duration / length - GAP).toFixed(5)}v1H${(start / length).toFixed(5)}z`
-      ))).join('')}
-    />
-  </svg>
+/** One outline for all clips of a track: an hour has thousands, of which an edit changes few. */
+const TrackOutline = memo(({ clips, length }: Pick<Track, 'clips'> & { length: number }) => (
+  <path
+    d={clips.map(({ start, duration }) => {
+      const left = (start / length).toFixed(5);
+      return `M${left} 0h${Math.max(NARROWEST.clip, duration / length - GAP).toFixed(5)}v1H${left}z`;
+    }).join('')}
+  />
 ));
 
 function PlayheadMark({ length }: { length: number }) {
@@ -60,7 +59,9 @@ export function Navigator() {
 
   return (
     <div className="tracks-navigator" dir="ltr" aria-hidden onPointerDown={drag}>
-      <Film tracks={sequence.videoTracks} length={length} />
+      <svg viewBox="0 0 1 1" preserveAspectRatio="none">
+        {sequence.videoTracks.map(({ id, clips }) => <TrackOutline key={id} clips={clips} length={length} />)}
+      </svg>
       <div style={{ transform: `translateX(${percent(Math.min(1 - NARROWEST.window, scroll * scale / length))})` }}>
         <span style={{ width: percent(Math.max(NARROWEST.window, Math.min(1, seen / length))) }}><u data-handle="start" /><u data-handle="end" /></span>
       </div>

@@ -67,6 +67,12 @@ const KeyframeChoice = ({ track: { id, keyframeView = 'none' } }: { track: Track
   />
 );
 
+const SHOWN = ['id', 'name', 'targeted', 'locked', 'syncLock', 'hidden', 'muted', 'solo', 'keyframeView'] as const;
+
+/** Most edits change nothing but a track's clips, and some those of all tracks. */
+const looksSame = (before: TrackRow, now: TrackRow): boolean => before.top === now.top && before.height === now.height && before.kind === now.kind
+  && SHOWN.every((field) => before.track[field] === now.track[field]);
+
 const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
   <div
     className="tracks-header" style={{ top, height }} role="group" aria-label={track.name} onKeyDown={walkAlong}
@@ -91,7 +97,7 @@ const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
     )}
     {height >= THREE_LINES && <div><KeyframeChoice track={track} /></div>}
   </div>
-));
+), looksSame);
 
 const CaptionHeader = memo(({ track: { id, name, hidden }, top, height }: CaptionRow) => (
   <div className="tracks-header is-caption" style={{ top, height }} role="group" aria-label={name}>
