@@ -12,7 +12,7 @@ import { ownMotion, placeEffect } from '../simple/effects';
 import { ownVolume } from '../simple/fades';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { clearTimeRemap, keepSpeedBefore, speedAt } from '../timeline/timeRemapping';
-import { writeParam } from './writeParam';
+import { keyTimeAt, writeParam } from './writeParam';
 
 /** What every clip has by itself, in the order in which it is shown, by the kind of clip. */
 const FIXED_EFFECTS = { video: ['motion', 'opacity', 'time-remapping'], audio: ['volume', 'channel-volume', 'panner'] } as const;
@@ -83,8 +83,9 @@ export function toggleAnimation(clip: Clip, effect: EffectInstance, { id, defaul
 export function toggleKeyframe(clip: Clip, effect: EffectInstance, id: string, time: number): boolean {
   const stored = effect.params[id];
   if (!isAnimatedParam(stored) || !stored.animated) return false;
-  if (!stored.keyframes?.some((key) => key.time === time)) writeParam(effect, id, valueAt(clip, effect, id, time), time);
+  const at = keyTimeAt(effect, stored, time);
+  if (!stored.keyframes?.some((key) => key.time === at)) writeParam(effect, id, valueAt(clip, effect, id, time), time);
   else if (effect.effectId === TIME_REMAPPING && stored.keyframes.length === 1) clearTimeRemap(clip);
-  else removeKeyframe(stored, time);
+  else removeKeyframe(stored, at);
   return true;
 }

@@ -1,9 +1,10 @@
 import { audioEffectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
 import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
-import type { ParamValue, StoredParam } from '../../../src/core/model/animation';
+import type { AnimatedParam, ParamValue, StoredParam } from '../../../src/core/model/animation';
 import { staticParam } from '../../../src/core/model/animation';
 import { isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../src/core/model/params';
+import { TIME_REMAPPING } from '../time/speedRamp';
 
 /** An effect or a transition, with its parameters. */
 export interface WithParams {
@@ -13,6 +14,15 @@ export interface WithParams {
 
 const paramsOf = (owner: WithParams): readonly ParamDef[] | undefined =>
   (effectDefinitionFor(owner) ?? audioEffectById(owner.effectId) ?? getTransition(owner.effectId))?.params;
+
+/**
+ * Where the keyframe is stored that is seen at a frame from the clip's start: fades and other speeds leave some between two frames.
+ * The frame itself where there is none. Speed keyframes count source frames, and are found before.
+ */
+export function keyTimeAt({ effectId }: Pick<WithParams, 'effectId'>, { keyframes = [] }: AnimatedParam, time: number): number {
+  if (effectId === TIME_REMAPPING || keyframes.some((key) => key.time === time)) return time;
+  return keyframes.find((key) => Math.round(key.time) === time)?.time ?? time;
+}
 
 /**
  * Writes what a person set at a time, in frames from the clip's start: the keyframe there of an animated parameter, the
@@ -28,8 +38,9 @@ export function writeParam(owner: WithParams, id: string, value: ParamValue, tim
   } else if (!isAnimatedParam(stored)) {
     params[id] = value;
   } else if (stored.animated) {
-    const present = stored.keyframes?.find((key) => key.time === time)?.interpolation;
-    setKeyframe(stored, time, value, present ?? (typeof value === 'string' || typeof value === 'boolean' ? 'hold' : 'linear'));
+    const at = keyTimeAt(owner, stored, time);
+    const present = stored.keyframes?.find((key) => key.time === at)?.interpolation;
+    setKeyframe(stored, at, value, present ?? (typeof value === 'string' || typeof value === 'boolean' ? 'hold' : 'linear'));
   } else {
     stored.value = value;
   }

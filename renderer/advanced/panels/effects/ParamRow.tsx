@@ -4,6 +4,7 @@ import type { AnimatedParam, StoredParam } from '../../../../src/core/model/anim
 import { adjacentKeyframe, evalParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
 import { toggleAnimation, toggleKeyframe } from '../../../model/editing/clipEffects';
+import { keyTimeAt } from '../../../model/editing/writeParam';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { classes, EditorIcon } from '../../../ui';
 import { ParamControl } from '../../controls';
@@ -30,13 +31,16 @@ export interface ParamRowProps {
 const UNANIMATED: ReadonlySet<string> = new Set(['text', 'font', 'file']);
 
 /** To the keyframe before, one here or none, to the next one. */
-function KeyframeButtons({ param, stored, start, time, onToggle }: { param: ParamDef; stored: AnimatedParam; start: number; time: number; onToggle(): void }) {
+function KeyframeButtons({ effectId, param, stored, start, time, onToggle }: Pick<ParamRowProps, 'effectId' | 'param' | 'start'> & {
+  stored: AnimatedParam; time: number; onToggle(): void;
+}) {
   const goTo = (direction: 'previous' | 'next') => {
-    const key = adjacentKeyframe(stored, getState().playhead - start, direction);
+    const key = adjacentKeyframe(stored, keyTimeAt({ effectId }, stored, getState().playhead - start), direction);
     if (key) seek(start + key.time);
   };
   const { name } = param;
-  const isHere = stored.keyframes?.some((key) => key.time === time) ?? false;
+  const here = keyTimeAt({ effectId }, stored, time);
+  const isHere = stored.keyframes?.some((key) => key.time === here) ?? false;
   return (
     <>
       <button type="button" aria-label={t('{name}: go to previous keyframe', { name })} data-tip={t('Go to previous keyframe')} onClick={() => goTo('previous')}>
@@ -82,7 +86,7 @@ export const ParamRow = memo(({ clipId, start, effectId, instanceId, param, stor
       <div className="fx-row__keys">
         {animated && (
           <KeyframeButtons
-            param={param} stored={animated} start={start} time={time}
+            effectId={effectId} param={param} stored={animated} start={start} time={time}
             onToggle={() => mutate(t('Keyframe: {name}', { name }), effectEdit(place, (effect, clip, at) => toggleKeyframe(clip, effect, id, at)))}
           />
         )}

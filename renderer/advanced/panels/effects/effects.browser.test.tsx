@@ -94,6 +94,19 @@ test.each<[kind: string, name: string, param: string, control: string, from: num
   expect(valueOf('ruzudod', param)).toEqual(usual);
 });
 
+test('the buttons lead from keyframe to keyframe, also of those between two frames', async () => {
+  open(({ effects }) => effects.push({ ...newEffect('motion'), fixed: true, params: {
+    rotation: { animated: true, value: 0, keyframes: [10.4, 20.5, 30].map((time) => ({ time, value: time, interpolation: 'linear' })) },
+  } }));
+  const seen: [number, string | null][] = [];
+  setPlayhead(0);
+  for (const way of ['next', 'next', 'next', 'previous', 'previous']) {
+    await button(`Rotation: go to ${way} keyframe`).click();
+    seen.push([getState().playhead, button('Rotation: add or remove keyframe').element().ariaPressed]);
+  }
+  expect(seen).toEqual([10, 21, 30, 21, 10].map((frame) => [frame, 'true']));
+});
+
 test('the first edit of what every clip has stores it, before what was added', async () => {
   open(({ effects }) => effects.push(newEffect('gaussian-blur')));
   const before = steps();
