@@ -3,8 +3,10 @@ import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { isStill } from '../media/media';
 import { sourceSpan } from '../time/clipSpeed';
+import { hasSpeedRamp, quickenRamp } from '../time/speedRamp';
 import { headHandle, sourceAhead, tailHandle } from '../timeline/handles';
 import { clipEnd, clipNeighbours, placedClip } from '../timeline/lookup';
+import { stretchSwitches } from '../timeline/multicamAngles';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { clampNumber } from './clampNumber';
@@ -89,13 +91,16 @@ export interface SpeedOptions {
 const SLOWEST = 0.1;
 const FASTEST = 10;
 
-/** Plays the same source at another speed, never more of it than there is. */
+/** Plays the same source at another speed, never more of it than there is. A speed ramp keeps its shape. */
 function changeSpeed(clip: Clip, rate: number, { keepPitch, reverse }: SpeedOptions): void {
-  const available = Math.max(1, sourceAhead(clip));
+  const isBent = hasSpeedRamp(clip);
+  const available = isBent ? Infinity : Math.max(1, sourceAhead(clip));
   const span = Math.min(sourceSpan(clip), available);
   const duration = Math.round(span / rate);
   if (reverse !== undefined && reverse !== clip.speed.reverse) reverseMeasured(clip);
+  stretchSwitches(clip, { rate, reverse: reverse ?? clip.speed.reverse });
   stretchKeyframes(clip, clip.speed.rate / rate);
+  if (isBent) quickenRamp(clip, rate / clip.speed.rate);
   clip.duration = Math.max(1, Math.round(duration * rate) > available ? duration - 1 : duration);
   const speed: Partial<ClipSpeed> = { rate };
   if (keepPitch !== undefined) speed.maintainAudioPitch = keepPitch;

@@ -8,7 +8,9 @@ import { rational } from '../../../src/core/time/rational';
 import { animated, newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { applyEdit } from '../store/edit';
+import { remappedSourceFrame } from '../time/sourceMoment';
 import { TIME_REMAPPING } from '../time/speedRamp';
+import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { addItem, addVoiceOver } from './addItem';
 import { compact } from './arrange';
 import { linked, roleOf } from './clips';
@@ -369,4 +371,20 @@ test('sound that was dragged before its picture is cut off at the film\'s beginn
   remove(project, mainTrack(sequence).clips.map(({ id }) => id));
   pasteClips(project, copied, 0);
   expect(lanesOf(project)).toEqual({ Video: 'b 0-100', Voice: 'b 0-70@30' });
+});
+
+test('at another speed a ramp of the advanced editor keeps its shape, and each camera switch its picture', () => {
+  const project = testFilm(100);
+  const picture = () => main(project, 0);
+  bendTogether(seqOf(project), picture(), () => {
+    for (const [time, percent] of [[0, 200], [50, 50]] as const) setSpeedKeyframe(picture(), time, percent);
+  });
+  picture().multicam = { angle: 0, angleCount: 3, switches: [{ time: 0, angle: 0 }, { time: 20, angle: 1 }, { time: 60, angle: 2 }] };
+  const seen = (pace: number) => [0, 20, 40, 60, 80].map((frame) => remappedSourceFrame(picture(), frame / pace));
+  const before = seen(1);
+  setSpeed(project, picture().id, 2);
+  expect([picture().duration, seen(2).map((frame, i) => Math.abs(frame - before[i]!) <= 1)]).toEqual([50, before.map(() => true)]);
+  expect(picture().multicam).toMatchObject({ angle: 0, switches: [{ time: 0 }, { time: 10, angle: 1 }, { time: 30, angle: 2 }] });
+  setSpeed(project, picture().id, 2, { reverse: true });
+  expect(picture().multicam).toMatchObject({ angle: 2, switches: [{ time: 0, angle: 2 }, { time: 20, angle: 1 }, { time: 40, angle: 0 }] });
 });

@@ -1,5 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip, MulticamInfo } from '../../../src/core/model/clip';
+import type { Clip, ClipSpeed, MulticamInfo } from '../../../src/core/model/clip';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { openClips } from './lookup';
@@ -34,4 +34,14 @@ export function switchesFrom({ switches }: MulticamInfo, offset: number): Multic
   const moved = switches.map(({ time, angle }) => ({ time: time - offset, angle }));
   const first = moved.findLast(({ time }) => time <= 0) ?? moved[0];
   return first ? [{ time: 0, angle: first.angle }, ...moved.filter((other) => other.time > 0 && other !== first)] : [];
+}
+
+/** Lets each camera switch of a clip stay with its picture at another speed. To be called before that changes. */
+export function stretchSwitches(clip: Clip, { rate, reverse }: Pick<ClipSpeed, 'rate' | 'reverse'>): void {
+  if (!clip.multicam) return;
+  const { multicam: { switches }, duration, speed } = clip;
+  const turned = reverse === speed.reverse ? switches
+    : switches.map(({ angle }, i) => ({ time: duration - (switches[i + 1]?.time ?? duration), angle })).reverse();
+  const stretched = turned.map(({ time, angle }) => ({ time: Math.round(time * speed.rate / rate), angle }));
+  clip.multicam = { ...clip.multicam, angle: stretched[0]?.angle ?? clip.multicam.angle, switches: stretched };
 }

@@ -12,6 +12,7 @@ import { sourceAhead } from './handles';
 import { linkedGroup, linkPartners, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, placedClip, syncLockedTracks } from './lookup';
+import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
 import { gapStays, rippleLimit, withLinked, withSyncLocked } from './ripple';
 import { keepTransitions } from './transitionUpkeep';
@@ -47,6 +48,7 @@ function rateAndLength(clip: Clip, { speed, durationFrames }: ClipSpeedRequest):
 /** The clip at another speed. Its ramp keeps its shape. */
 function atSpeed(clip: Clip, speed: ClipSpeed, start: number, duration: number): Clip {
   const changed = { ...clip };
+  stretchSwitches(changed, speed);
   if (hasSpeedRamp(clip)) quickenRamp(changed, speed.rate / clip.speed.rate);
   return Object.assign(changed, { speed, start, duration });
 }
