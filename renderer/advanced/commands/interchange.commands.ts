@@ -6,6 +6,7 @@ import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { soundReader } from '../../media/reading/soundService';
 import { makeItemsOffline } from '../../model/housekeeping/offlineItems';
+import { usualLabel } from '../../model/timeline/items';
 import type { FileFilter } from '../core/host/hostApi';
 import { host } from '../core/host/hostAdapter';
 import type { Commands } from '../core/registry/commands';
@@ -82,11 +83,13 @@ async function readFiles(paths: readonly string[]): Promise<number> {
   }
   if (files.size > 0 && projectCheckpoint().session === session) {
     touchProject((project) => {
-      for (const { id, media } of Object.values(project.items)) {
-        if (!media || !files.has(media.path)) continue;
-        const file = files.get(media.path);
-        if (file) linkFile(project, id, file);
-        else makeItemsOffline(project, [id]);
+      for (const item of Object.values(project.items)) {
+        if (!item.media || !files.has(item.media.path)) continue;
+        const file = files.get(item.media.path);
+        if (file) linkFile(project, item.id, file);
+        else makeItemsOffline(project, [item.id]);
+        // Only now it is known whether the file has pictures.
+        if (file) item.label = usualLabel(project.settings, item);
       }
     });
   }

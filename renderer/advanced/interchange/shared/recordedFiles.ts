@@ -4,6 +4,7 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { cameraClips } from '../../../model/timeline/flattenMulticam';
 import { clipEnd } from '../../../model/timeline/lookup';
+import { steadyGainDb } from './clipLevel';
 
 /** Merged clips may be among the cameras of a sequence, and such a sequence among those of another. */
 const DEEPEST = 4;
@@ -19,7 +20,7 @@ function recordedTogether(project: Project, { itemId = '', kind, multicam }: Cli
 function heardTracks({ audioTracks }: Sequence): Track[] {
   const anySolo = audioTracks.some(({ solo }) => solo);
   return audioTracks.filter(({ muted, solo }) => !muted && (solo || !anySolo)).map((track) => ({
-    ...track, clips: track.clips.filter(({ enabled }) => enabled).map((clip) => ({ ...clip, gainDb: clip.gainDb + (track.volumeDb ?? 0) })),
+    ...track, clips: track.clips.filter(({ enabled }) => enabled).map((clip) => ({ ...clip, gainDb: steadyGainDb(clip, track) })),
   })).filter(({ clips }) => clips.length > 0);
 }
 
