@@ -67,11 +67,11 @@ test.each<[string, EdlOptions['reelNameFrom'], Partial<ProjectItem>]>([
   expect(linesOf(context, { reelNameFrom })[2]!.slice(5, 13).trim()).toBe(reel);
 });
 
-test('cameras whose names begin alike are told apart, clips of one tape are not', () => {
-  const ids = ['Interview cam A.mov', 'Interview cam B.mov', 'Interview cam A.mov', 'one', 'two'];
+test('cameras whose names are alike are told apart, clips of one tape are not', () => {
+  const ids = ['Interview cam A.mov', 'Interview cam B.mov', 'Interview cam A.mov', 'one', 'two', 'card 1/C0001.MP4', 'card 2/C0001.MP4'];
   const context = testTimeline({ V1: ids.map((itemId, i) => testClip(i * 10, i * 10 + 10, { itemId })) });
-  for (const id of new Set(ids)) addTape(context, id, '10:00:00:00', { tapeName: id.startsWith('I') ? undefined : 'Tape 7', media: { path: `/${id}`, fileName: id, container: '', sizeBytes: 1, durationSeconds: 60, audio: [] } });
-  expect(linesOf(context).filter((line) => /^\d/.test(line)).map((line) => line.slice(5, 13).trim())).toEqual(['INTERVIE', 'INTERVI2', 'INTERVIE', 'TAPE7', 'TAPE7']);
+  for (const id of new Set(ids)) addTape(context, id, '10:00:00:00', { tapeName: id.includes('.') ? undefined : 'Tape 7', media: { path: `/${id}`, fileName: id.split('/').at(-1)!, container: '', sizeBytes: 1, durationSeconds: 60, audio: [] } });
+  expect(linesOf(context).filter((line) => /^\d/.test(line)).map((line) => line.slice(5, 13).trim())).toEqual(['INTERVIE', 'INTERVI2', 'INTERVIE', 'TAPE7', 'TAPE7', 'C0001MP4', 'C0001MP2']);
 });
 
 test('notes tell of speeds and effects, and sources run by the clocks of their tapes', () => {

@@ -46,6 +46,7 @@ const REEL_LETTERS = 8;
 
 /** Names of tapes as old machines take them: eight capital letters and digits. */
 class ReelNames {
+  /** By recordings. */
   private readonly known = new Map<string, string>();
 
   constructor(private readonly from: ReelSource) {}
@@ -53,12 +54,14 @@ class ReelNames {
   of(item: ProjectItem | undefined): string {
     const file = item?.media?.fileName;
     const name = { 'tape-name': item?.tapeName || file || item?.name, 'file-name': file, 'source-name': item?.name }[this.from] ?? '';
-    const reel = this.known.get(name) ?? this.free(name.replace(/[^a-z\d]/gi, '').slice(0, REEL_LETTERS).toUpperCase() || NO_TAPE);
-    this.known.set(name, reel);
+    // Clips of one tape share its name. Files may have the same: cameras count their takes alike.
+    const recording = this.from === 'tape-name' && item?.tapeName ? name : `${name} ${item?.media?.path}`;
+    const reel = this.known.get(recording) ?? this.free(name.replace(/[^a-z\d]/gi, '').slice(0, REEL_LETTERS).toUpperCase() || NO_TAPE);
+    this.known.set(recording, reel);
     return reel;
   }
 
-  /** Long names that begin alike get numbers at their ends: lists find the pictures of two cameras by nothing else. */
+  /** Names that are alike, or begin so, get numbers at their ends: lists find the pictures of two cameras by nothing else. */
   private free(reel: string): string {
     const taken = new Set(this.known.values());
     const numbered = (n: number) => `${reel.slice(0, REEL_LETTERS - String(n).length)}${n}`;
