@@ -8,6 +8,7 @@ import { createHostAdapter } from './core/host/hostAdapter';
 import { confirmSaveChanges, installProject } from './core/project/projectFiles';
 import { saver, storeLeftProject, takeProject as takeOpenProject } from './core/project/saver';
 import { updateWindowTitle } from './core/project/windowTitle';
+import { dispatch } from './core/registry/commands';
 import { placeholderProject } from './core/store/appState';
 import type { ProjectCheckpoint } from './core/store/edits';
 import { projectCheckpoint, replaceProject } from './core/store/edits';
@@ -53,6 +54,7 @@ export const advancedEditor = {
   autosave: storeLeftProject,
   journalNow: () => saver.copyNow(),
   takeMedia: importFiles,
+  askForExport: () => void dispatch('file.export.media'),
   close() {
     replaceProject(placeholderProject(), { recoveryKey: '' });
     updateWindowTitle();

@@ -8,8 +8,8 @@ import { formatTime } from '../../bridge/formatTime';
 import type { MenuEntries } from '../../ui';
 import { EmptyState, Icon, IconButton, PopupMenu } from '../../ui';
 import { askDesktop } from '../editing/askDesktop';
-import { sendEditorEvent } from '../editing/events';
 import { useApp } from '../shell/appInfo';
+import { editorInFront } from '../shell/editors';
 import { DeleteProjectDialog } from './DeleteProjectDialog';
 import { duplicateProject } from './duplicateProject';
 import { openProject } from './openProject';
@@ -34,7 +34,7 @@ const thumbWidth = (shape: string) => THUMB_WIDTHS.find(([start]) => shape.start
 const folderName = (path: string): string => baseName(path.slice(0, -baseName(path).length - 1));
 
 async function exportAgain(path: string): Promise<void> {
-  if (await openProject(path)) setTimeout(() => sendEditorEvent('vyk:export'), EDITOR_READY_MS);
+  if (await openProject(path)) setTimeout(() => editorInFront().askForExport(), EDITOR_READY_MS);
 }
 
 interface OpenMenu {

@@ -21,6 +21,7 @@ const advanced: AdvancedEditor = {
   autosave: async () => { stored.push(has!.path!); return { kind: 'info', text: 'under Backups' }; },
   journalNow: () => undefined,
   takeMedia: async () => undefined,
+  askForExport: () => undefined,
 };
 const film = (name: string, mode: 'simple' | 'advanced'): Project => ({ ...newProject(name, '16:9'), movri: { shape: '16:9', mode } });
 const handed = (name: string, mode: 'simple' | 'advanced' = 'simple'): HandedProject =>

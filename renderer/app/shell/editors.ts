@@ -4,6 +4,7 @@ import { hostErrorMessage } from '../../bridge/host';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
 import { newProject } from '../../model/simple/project';
 import { addToTimeline } from '../editing/addToTimeline';
+import { sendEditorEvent } from '../editing/events';
 import { importPaths } from '../editing/importPaths';
 import { simpleStore } from '../store/simpleStore';
 
@@ -43,6 +44,7 @@ const simpleEditor: Editor = {
     if (!simpleStore.get().project) simpleStore.open(newProject(t('Untitled project'), '16:9'), null);
     addToTimeline(await importPaths(paths), step);
   },
+  askForExport: () => sendEditorEvent('vyk:export'),
 };
 
 let load: (() => Promise<AdvancedEditor>) | undefined;

@@ -69,6 +69,7 @@ test('a recording that ends comes into the editor that is in front, and what tha
   setAdvancedEditor(async () => ({
     ...other, Screen: () => <p>Many tracks</p>, Notices: () => <p>A film is ready</p>, open: () => undefined, close: () => undefined, journalNow: () => undefined,
     takeMedia: async (paths) => { taken.push(paths); },
+    askForExport: () => undefined,
   }));
   const main = pretendMain({
     'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),

@@ -44,4 +44,6 @@ export interface Editor {
    * `step`: what the simple editor calls that in its history.
    */
   takeMedia(paths: readonly string[], step?: string): Promise<void>;
+  /** Opens the dialog that exports the film. */
+  askForExport(): void;
 }
