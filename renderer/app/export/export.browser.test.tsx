@@ -90,10 +90,10 @@ test.each([
   await expect.poll(() => simpleStore.get().exports[0]!.error).toBe('no room left');
 });
 
-test('an empty film can\'t be exported; chapters are offered where there are any', () => {
+test('an empty film can\'t be exported; chapters are offered where there are any, else how to make some', () => {
   open(newProject('Empty', '16:9'));
   expect((button('Export').element() as HTMLButtonElement).disabled).toBe(true);
-  expect(page.getByText('YouTube chapters').elements()).toEqual([]);
+  expect(page.getByText('YouTube chapters: Add titles (or markers in Advanced mode) where chapters start.').elements()).toHaveLength(1);
   clearPage();
   open(film('16:9'));
   expect(page.getByText('3 YouTube chapters from your titles').elements()).toHaveLength(1);
