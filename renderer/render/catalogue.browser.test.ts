@@ -204,6 +204,14 @@ test('a picture that fades into nothing keeps its colour', () => {
   expect(at(apply('gaussian-blur', { blurriness: 9 }, title), 0.55, 0.5)[0]).toBeCloseTo(1, 2);
 });
 
+test('a fast pan smears a line and doesn’t repeat it', () => {
+  const line = paint(128, 64, (u) => (Math.floor(u * 128) === 96 ? WHITE : [0, 0, 0, 1]));
+  const { data } = join('whip', 0.5, line, line, { blur: 4 });
+  // Half way the line is at 32, drawn over 32 pixels.
+  const columns = Array.from({ length: 20 }, (_, x) => Array.from({ length: 64 }, (_row, y) => data[(y * 128 + 22 + x) * 4]!).reduce((a, b) => a + b) / 64);
+  expect(Math.min(...columns)).toBeGreaterThan(0.01);
+});
+
 test('a reduced preview looks like the full picture', () => {
   const half = (full: Picture) => paint(full.width / 2, full.height / 2, (u, v) => {
     const [x, y] = [0.5 / full.width, 0.5 / full.height];

@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ParamDef } from '../../model/params';
 import { boolParam, colorParam, enumParam, numberParam, percentParam, pointParam } from '../../model/params';
 import type { TransitionDef } from '../../model/transitions';
+import { grainAt } from '../shaderText';
 
 const still = { keyframable: false };
 const stillOutsideShader = { keyframable: false, cpuOnly: true };
@@ -61,6 +62,13 @@ export const centerParam = (): ParamDef => pointParam('center', t('Center'), [0.
 
 /** Shows the incoming picture where the signed distance `d` is below 0 and the outgoing one above, with the border. */
 export const EDGE = 'return edgeMix(b, a, d, PIXELS(@borderWidth), @borderColor, @antiAliasQuality);';
+
+/**
+ * `smear`: where between two of its steps a blur reads the picture, 0 to 1, at each pixel elsewhere. At even steps it would
+ * show the picture several times, side by side.
+ */
+export const SMEAR = `${grainAt('uv * RES', 'TIME')}
+      vec2 smear = grain.xy;`;
 
 /** `q`, from the centre to this pixel in picture heights. */
 export const FROM_CENTER = 'vec2 q = (uv - @center) * vec2(ASPECT, 1.0);';

@@ -3,7 +3,7 @@ import type { ParamDef } from '../../model/params';
 import { angleParam, colorParam, numberParam, percentParam } from '../../model/params';
 import type { TransitionDef } from '../../model/transitions';
 import { faded, LATITUDE_WIDTH, POLE_STRETCH, wrapped } from '../shaderText';
-import { centerParam, defineVideoTransition } from './common';
+import { centerParam, defineVideoTransition, SMEAR } from './common';
 
 export const ZOOM_TRANSITIONS: readonly TransitionDef[] = [
   defineVideoTransition({
@@ -16,8 +16,10 @@ export const ZOOM_TRANSITIONS: readonly TransitionDef[] = [
       float near = 1.0 - abs(2.0 * p - 1.0);
       vec4 sum = vec4(0.0);
       vec4 sharp = vec4(0.0);
+      ${SMEAR}
       for (int i = 6; i >= 0; i--) {
-        vec2 place = (uv - @center) / (1.0 + near * @strength / 100.0 * float(i) / 6.0) + @center;
+        float way = i == 6 ? 1.0 : (float(i) + smear.x) / 6.0;
+        vec2 place = (uv - @center) / (1.0 + near * @strength / 100.0 * way) + @center;
         vec4 tap = p < 0.5 ? SAMPLE_A(place) : SAMPLE_B(place);
         if (i == 6) sharp = tap;
         else sum += vec4(tap.rgb * tap.a, tap.a);
@@ -100,10 +102,11 @@ export const IMMERSIVE_TRANSITIONS: readonly TransitionDef[] = [
     `),
   immersive('vr-spherical-blur', t('VR Spherical Blur'), [numberParam('blurriness', t('Blurriness'), 60, 0, 400)], `
       vec2 spacing = PIXELS(sin(3.14159 * p) * @blurriness) / 4.0 / RES * vec2(${POLE_STRETCH}, 1.0);
+      ${SMEAR}
       vec4 sum = vec4(0.0);
       for (int j = -2; j <= 2; j++) {
         for (int i = -4; i <= 4; i++) {
-          vec2 place = uv + vec2(i, j) * spacing;
+          vec2 place = uv + (vec2(i, j) + smear - 0.5) * spacing;
           vec4 from = SAMPLE_A(${wrapped('place')}), to = SAMPLE_B(${wrapped('place')});
           sum += mix(vec4(from.rgb * from.a, from.a), vec4(to.rgb * to.a, to.a), p);
         }

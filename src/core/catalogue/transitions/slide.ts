@@ -2,7 +2,7 @@ import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { ParamDef } from '../../model/params';
 import { enumParam, numberParam } from '../../model/params';
 import type { TransitionDef } from '../../model/transitions';
-import { defineVideoTransition } from './common';
+import { defineVideoTransition, SMEAR } from './common';
 
 const directionParam = (): ParamDef => enumParam('direction', t('Direction'), 'west-east', [
   { value: 'west-east', label: t('West to East') }, { value: 'east-west', label: t('East to West') },
@@ -115,10 +115,11 @@ export const SLIDE_TRANSITIONS: readonly TransitionDef[] = [
     glsl: `
       ${WAY}
       // The camera pans on: both pictures move against the direction, smeared most half way.
-      float smear = PIXELS(@blur) / max(1.0, RES.x) * sin(3.14159 * p) * 8.0;
+      float reach = PIXELS(@blur) / max(1.0, RES.x) * sin(3.14159 * p) * 8.0;
+      ${SMEAR}
       vec4 sum = vec4(0.0);
       for (int i = 0; i < 8; i++) {
-        vec2 place = uv + way * (p + smear * (float(i) / 7.0 - 0.5));
+        vec2 place = uv + way * (p + reach * ((float(i) + smear.x) / 8.0 - 0.5));
         vec4 tap = place == clamp(place, 0.0, 1.0) ? SAMPLE_A(place) : SAMPLE_B(place - way);
         sum += vec4(tap.rgb * tap.a, tap.a);
       }
