@@ -43,6 +43,12 @@ export class FileItems {
     this.byPath = new Map(known.flatMap((item) => (item.media ? [[item.media.path, item]] : [])));
   }
 
+  /** What the project itself has of titles, other sequences and the like. */
+  generatedItem(itemId = '', kind = ''): ProjectItem | undefined {
+    const item = this.items[itemId];
+    return item?.kind === kind && !item.media ? item : undefined;
+  }
+
   itemOf({ path, name, durationFrames, itemId = '' }: NamedFile): ProjectItem {
     const former = this.items[itemId];
     const known = former?.media?.path === path ? former : this.byPath.get(path);

@@ -175,6 +175,19 @@ test.each([[25, 1], [30_000, 1001], [24, 1]])('a timeline comes back as it went 
   }), { numRuns: 60 });
 });
 
+test('titles and sequences come back into the project that has them, and into no other', () => {
+  const context = testTimeline({ V1: [testClip(0, 50, { itemId: 'title', name: 'Title' }), testClip(60, 90, { itemId: 'inner', name: 'Inner', inPoint: 5, nestedSequenceId: 'seq' })] });
+  const { project, sequence } = context;
+  addTestItem(context, { id: 'title', kind: 'graphic' });
+  project.sequences.seq = testTimeline({ V1: [testClip(0, 100)] }).sequence;
+  addTestItem(context, { id: 'inner', kind: 'sequence', sequenceId: 'seq' });
+  const text = writeOtio(project, sequence);
+  const { sequence: back, skipped } = readOtio(project, text);
+  expect([cutOf(back), skipped]).toEqual([[['Title 0-50@0', 'Inner 60-90@5']], []]);
+  expect(back.videoTracks[0]!.clips[1]).toMatchObject({ nestedSequenceId: 'seq', sourceDuration: 100 });
+  expect(cutOf(readOtio(createProject(), text).sequence)).toEqual([]);
+});
+
 test('places in a file are told by its timecode', () => {
   const context = testTimeline({ V1: [testClip(0, 50, { itemId: 'take', inPoint: 10 })] });
   addTestItem(context, { id: 'take', media: { ...MEDIA, durationSeconds: 4, startTimecode: '01:00:00:00' } });

@@ -32,6 +32,8 @@ export interface OtioReference {
   OTIO_SCHEMA: string;
   name?: Maybe<string>;
   target_url?: Maybe<string>;
+  /** What makes the picture, of clips without a file. */
+  generator_kind?: Maybe<string>;
   /** What there is of the media, by its own clock. */
   available_range?: Maybe<OtioRange>;
 }
@@ -92,7 +94,7 @@ const time: Shape = (stored) => {
 const length: Shape = (stored) => time(stored) ?? ((stored as OtioTime).value >= 0 ? null : 'value');
 const range = record({ start_time: time, duration: length });
 const markers = list(record({ marked_range: range }, { name: text, comment: text }));
-const reference = record({ OTIO_SCHEMA: text }, { ...each(text, 'name target_url'), available_range: range });
+const reference = record({ OTIO_SCHEMA: text }, { ...each(text, 'name target_url generator_kind'), available_range: range });
 const ours = (shape: Shape) => record({}, { movri: shape });
 const common = { name: text, enabled: flag, markers };
 

@@ -6,7 +6,7 @@ import { createClip, createMarker, defaultClipSpeed } from '../../../../src/core
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { createEffectInstance } from '../../../../src/core/model/effects';
 import { defaultParamValues } from '../../../../src/core/model/params';
-import type { Project } from '../../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
@@ -15,6 +15,7 @@ import { rational } from '../../../../src/core/time/rational';
 import { interpretedSpeed } from '../../../audio/mix/sourcePath';
 import { setSourceStart } from '../../../model/time/clipSpeed';
 import { trimTo } from '../../../model/timeline/cutting';
+import { itemDurationFrames } from '../../../model/timeline/items';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { sourceFrames } from '../shared/fileLength';
 import type { TimelineImport } from '../shared/fileItems';
@@ -61,7 +62,7 @@ class TimelineReader {
   private readonly rate: number;
   private readonly timebase: Rational;
 
-  constructor(project: Project, private readonly timeline: OtioTimeline) {
+  constructor(private readonly project: Project, private readonly timeline: OtioTimeline) {
     this.tracks = (timeline.tracks?.children ?? []).filter((track) => isA(track, 'Track') || isA(track, 'Stack'));
     this.rate = rateOf(this.tracks);
     this.timebase = timebaseOf(this.rate);
@@ -130,22 +131,30 @@ class TimelineReader {
     return jointOf(track, { start, end: cutAt + Math.round(this.frames(after!)), cutAt }, knownTransition(track.kind, metadata?.movri ?? {}));
   }
 
-  private clipOf(source: OtioItem, start: number, duration: number, kind: Track['kind']): Clip | undefined {
-    if (source.children) this.skipped.add(t('Nested timelines were left out'));
-    if (!isA(source, 'Clip')) return undefined;
+  /** What a clip plays: a file, or a title or sequence that this very project has. */
+  private itemOf(source: OtioItem): ProjectItem | undefined {
     const reference = referenceOf(source);
-    if (!reference?.target_url || !isA(reference, 'ExternalReference')) {
-      this.skipped.add(t('A clip whose media could not be found was left out'));
-      return undefined;
-    }
+    const itemId = source.metadata?.movri?.itemId ?? undefined;
+    if (!reference?.target_url || !isA(reference, 'ExternalReference')) return this.files.generatedItem(itemId, reference?.generator_kind ?? undefined);
     const { available_range: available, name, target_url: url } = reference;
-    const { itemId, linkId, effects, gainDb, channelMap, blendMode, frameScaling } = source.metadata?.movri ?? {};
-    const item = this.files.itemOf({
+    return this.files.itemOf({
       path: fileUrlToPath(url),
       name: name || source.name || undefined,
       durationFrames: available ? Math.round(this.frames(available.duration)) : undefined,
-      itemId: itemId ?? undefined,
+      itemId,
     });
+  }
+
+  private clipOf(source: OtioItem, start: number, duration: number, kind: Track['kind']): Clip | undefined {
+    if (source.children) this.skipped.add(t('Nested timelines were left out'));
+    if (!isA(source, 'Clip')) return undefined;
+    const item = this.itemOf(source);
+    if (!item) {
+      this.skipped.add(t('A clip whose media could not be found was left out'));
+      return undefined;
+    }
+    const available = referenceOf(source)?.available_range;
+    const { linkId, effects, gainDb, channelMap, blendMode, frameScaling } = source.metadata?.movri ?? {};
     // The item may be interpreted at another rate than that of its file.
     const pace = interpretedSpeed(item, this.timebase);
     const speed = timeScalar(source);
@@ -164,6 +173,10 @@ class TimelineReader {
     });
     setSourceStart(clip, Math.max(0, inPoint));
     if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);
+    if (item.sequenceId) {
+      clip.nestedSequenceId = item.sequenceId;
+      clip.sourceDuration = itemDurationFrames(this.project, item, this.timebase);
+    }
     if (source.markers?.length) clip.markers = this.markersOf(source.markers);
     return clip;
   }
