@@ -1,4 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
+import type { FrameScaling } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { secondsToFrames } from '../../../src/core/time/rational';
 import { itemOf } from '../time/shownClip';
@@ -22,6 +23,8 @@ export interface AutomateOptions {
   transitions: { applyDefaultVideo: boolean; applyDefaultAudio: boolean };
   /** Which ones those are. */
   transitionDefaults?: TransitionDefaults;
+  /** How pictures of an item lie in the frame. Absent: whole. */
+  scalingOf?(itemId: string): FrameScaling | undefined;
   ignoreAudio: boolean;
   ignoreVideo: boolean;
   /** Absent: the playhead. */
@@ -47,7 +50,9 @@ export function automateToSequence(context: EditContext, itemIds: readonly strin
     if (!isClip(item)) continue;
     // Inserts may have moved it.
     const marker = options.placement === 'at-unnumbered-markers' ? sequence.markers.find(({ id }) => id === markers[i])?.start : undefined;
-    const source: SourceRequest = { itemId: item.id, takeVideo: !options.ignoreVideo, takeAudio: !options.ignoreAudio };
+    const source: SourceRequest = {
+      itemId: item.id, takeVideo: !options.ignoreVideo, takeAudio: !options.ignoreAudio, frameScaling: options.scalingOf?.(item.id),
+    };
     const range = clipSourceRange(context, source);
     // The next one begins before this one's end: what it would cover is left out, and there for a transition.
     const length = marker === undefined && item !== last ? Math.max(1, range.length - overlap) : range.length;

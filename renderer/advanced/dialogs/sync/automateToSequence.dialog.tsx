@@ -4,10 +4,11 @@ import { automateToSequence } from '../../../model/editing/automateToSequence';
 import { formDialog } from '../../controls';
 import { editAndSelect } from '../../core/commands/editSequence';
 import { requireSequence, selectedItems } from '../../core/commands/subjects';
+import { usualScaling } from '../../core/project/usualScaling';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
 
-interface Placing extends Omit<AutomateOptions, 'transitions' | 'transitionDefaults' | 'startAt'> {
+interface Placing extends Omit<AutomateOptions, 'transitions' | 'transitionDefaults' | 'scalingOf' | 'startAt'> {
   itemIds: string[];
   applyDefaultVideo: boolean;
   applyDefaultAudio: boolean;
@@ -55,7 +56,9 @@ export default {
       if (!requireSequence()) return;
       const transitions = { applyDefaultVideo, applyDefaultAudio };
       const { transitionDefaults } = getState();
-      editAndSelect(t('Automate to Sequence'), (context) => automateToSequence(context, itemIds, { ...options, transitions, transitionDefaults }));
+      editAndSelect(t('Automate to Sequence'), (context) => (
+        automateToSequence(context, itemIds, { ...options, transitions, transitionDefaults, scalingOf: usualScaling })
+      ));
     },
   }),
 } satisfies DialogViews;

@@ -6,7 +6,7 @@ import { createMulticamSequence } from '../../../model/timeline/multicamSequence
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
 import { setSelection } from '../../core/store/selection';
-import { getState } from '../../core/store/store';
+import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { showDialog } from '../../showDialog';
 
@@ -72,8 +72,12 @@ test('items follow each other on the timeline, from the playhead on', async () =
   await userEvent.keyboard('{Control>}a{/Control}2{Enter}');
   // 20 seconds each, of which the first loses two.
   await expect.poll(() => layout()).toEqual(['0+40', '40+450', '490+500']);
-  // The next ones follow those.
+  // The next ones follow those, and lie in the frame as the person prefers.
+  const { prefs } = getState();
+  set({ prefs: { ...prefs, general: { ...prefs.general, defaultScaleToFrameSize: true } } });
   openDialog('automate-to-sequence');
   await confirm();
+  set({ prefs });
+  expect(cut().videoTracks[0]!.clips.slice(-3).map(({ frameScaling }) => frameScaling)).toEqual([undefined, 'scale-to-frame', 'scale-to-frame']);
   expect(layout()).toEqual(['0+40', '40+450', '490+500', '990+500', '1490+500']);
 });
