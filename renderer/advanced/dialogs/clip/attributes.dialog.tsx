@@ -15,7 +15,6 @@ type AttributeEdit<Options> = (context: EditContext, clipIds: readonly string[],
 const choicesDialog = <Options extends object>(title: string, usual: Options, edit: AttributeEdit<Options>, whyNot?: () => string | false) => (
   formDialog<Choices>({
     title,
-    width: 320,
     values: () => whyNot?.() || { ...usual as Choices },
     rows: Object.keys(usual).map((field): FormRow<Choices> => ({ control: 'checkbox', field, label: fieldTitle(field) })),
     undo: title,

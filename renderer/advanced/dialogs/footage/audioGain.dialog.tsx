@@ -65,7 +65,6 @@ const applyGain = (gain: Gain) => workOn('audio-gain', async (place) => {
 export default {
   'audio-gain': formDialog<Gain>({
     title: t('Audio Gain'),
-    width: 360,
     values: () => ({ mode: 'set', value: 0, measured: null }),
     rows: [
       modeRow('set', t('Set Gain to')),
