@@ -24,6 +24,8 @@ const title = ({ page }: Program, name: string) => page.locator('.advanced-proje
 async function openPreferences({ page }: Program): Promise<void> {
   await page.getByRole('menuitem', { name: 'Edit', exact: true }).click();
   await page.getByRole('menuitem', { name: /^Preferences/ }).click();
+  // The stored ones are there.
+  await page.locator('.settings__pane select').first().waitFor();
 }
 
 const turnTo = ({ page }: Program, name: string) => page.getByRole('navigation', { name: 'Preferences' }).getByRole('button', { name, exact: true }).click();

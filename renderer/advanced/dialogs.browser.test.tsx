@@ -7,8 +7,9 @@ import { setTheme } from '../ui';
 import { layoutFaults } from '../ui/layoutFaults';
 import { clearPage, show } from '../ui/testing';
 import { dialogRegistry } from './core/registry/dialogs';
-import { getState } from './core/store/store';
+import { getState, set } from './core/store/store';
 import { closeDialog, openDialog } from './core/store/windows';
+import { INFO } from './core/testing';
 import './found';
 import { openSampleFilm } from './sampleFilm';
 import { DialogHost } from './shell/DialogHost';
@@ -27,6 +28,7 @@ const settled = () => Promise.all(document.getAnimations().map((animation) => an
 
 test.each(ALL)('%s %o has room for texts a third longer in the smallest window, and can be used by everybody', async (id, props) => {
   const { ids } = openSampleFilm();
+  set({ info: INFO });
   show(<main data-density="compact"><DialogHost /></main>);
   openDialog(id, { ...ids, ...props });
   await expect.poll(() => document.querySelector('.mv-dialog')).not.toBeNull();

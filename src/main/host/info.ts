@@ -27,6 +27,8 @@ async function ffmpegFacts(): Promise<HostInfo['ffmpeg']> {
 
 export function infoServices(context: MainContext): Record<string, HostService> {
   const { name, version, folders } = context;
+  // It takes a second, and stays the same.
+  let ffmpeg: ReturnType<typeof ffmpegFacts> | undefined;
   return {
     info: async (): Promise<HostInfo> => ({
       name,
@@ -45,7 +47,7 @@ export function infoServices(context: MainContext): Record<string, HostService> 
         scratch: await scratchFolder(context),
         cache: path.join(folders.userData, 'MediaCache'),
       },
-      ffmpeg: await ffmpegFacts(),
+      ffmpeg: await (ffmpeg ??= ffmpegFacts()),
       gpu: {},
       launch: { mode: 'standalone' },
     }),

@@ -9,20 +9,21 @@ import { getState, set } from '../store/store';
 import { WORKSPACE_LAYOUTS } from '../workspace/builtIn';
 import { chooseWorkspace } from '../workspace/workspaces';
 
-/** What the main process keeps for this editor: facts, preferences, keys and recent projects. All of it, or none. */
+/** What the main process keeps for this editor: preferences, keys and recent projects. Its facts come later: FFmpeg is asked for some. */
 export async function loadHostState(): Promise<void> {
   try {
-    const [info, prefs, shortcuts, recents] = await Promise.all([host.info(), host.prefs.load(), host.shortcuts.load(), host.project.recents()]);
+    const [prefs, shortcuts, recents] = await Promise.all([host.prefs.load(), host.shortcuts.load(), host.project.recents()]);
     // Monitors begin as the person prefers, and stay as they are when the editor is shown again.
     const isFirst = getState().info === null;
     const { defaultPlaybackResolution: playbackResolution, defaultPausedResolution: pausedResolution } = prefs.playback;
     set(withPreferences(prefs));
     set(({ monitor, ...state }) => ({
-      info, shortcuts: shortcuts ?? state.shortcuts, recents, monitor: isFirst ? { ...monitor, playbackResolution, pausedResolution } : monitor,
+      shortcuts: shortcuts ?? state.shortcuts, recents, monitor: isFirst ? { ...monitor, playbackResolution, pausedResolution } : monitor,
     }));
     // The panels stand as the person saved them, unless they were moved since.
     if (getState().layout === WORKSPACE_LAYOUTS.editing) chooseWorkspace('editing');
     updateWindowTitle();
+    set({ info: await host.info() });
   } catch (error) {
     toast('error', t('Could not load the application state.'), hostErrorMessage(error));
   }

@@ -1,22 +1,14 @@
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import type { HostInfo } from '../../../../src/core/host/hostInfo';
 import { createProject } from '../../../../src/core/model/project';
 import { clearPage, show } from '../../../ui/testing';
 import { set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
-import { openForTest } from '../../core/testing';
+import { INFO, openForTest } from '../../core/testing';
 import '../../found';
 import { DialogHost } from '../../shell/DialogHost';
 
 afterEach(clearPage);
-
-const INFO: HostInfo = {
-  name: 'Movri Video Editor', version: '1.2.0', platform: 'linux', arch: 'x64', shell: '1.2.0', engine: 'Chrome/142.0', runtime: '22.1.0',
-  memoryBytes: 16e9, paths: { userData: '/u', documents: '/d', temp: '/t', scratch: '/u/Scratch', cache: '/c' },
-  ffmpeg: { version: 'ffmpeg version 7', license: 'GPL', encoders: ['a', 'b'], hardware: { decoders: ['cuda', 'vaapi'], encoders: [] } },
-  gpu: {}, launch: { mode: 'standalone' },
-};
 
 test('the report tells what the computer has, and leaves the monitors their drawing contexts', async () => {
   openForTest(createProject('Film'));

@@ -88,7 +88,7 @@ function EditPreferences({ isLoaded, pane, onClose }: { isLoaded: boolean; pane:
       confirmDisabled={!isLoaded || isSaving} onConfirm={() => void save()}
       extraFooter={<Button variant="ghost" onClick={restore}>{t('Restore defaults')}</Button>}
     >
-      {PAGES[page as PageName]?.(edited, (changed) => setEdited((before) => ({ ...before, ...changed })))}
+      {isLoaded && PAGES[page as PageName]?.(edited, (changed) => setEdited((before) => ({ ...before, ...changed })))}
       {page === UPDATES && <UpdatesPanel bridge={mainBridge} />}
     </SettingsDialog>
   );
