@@ -1,8 +1,8 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { evalParam, interpolateKeyframes } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { effectDefinition } from '../effects/effects';
+import { heldEffect } from '../effects/heldEffect';
 import { remappedSourceFrame } from '../time/sourceMoment';
 import { pieceOf, putClips } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
@@ -13,17 +13,8 @@ import { split } from './cut';
 import { NAMES } from './effects';
 import { mainTrack, seqOf } from './lanes';
 
-/** The effect as it is at one frame, without movement. */
-function heldEffect(effect: EffectInstance, time: number): EffectInstance {
-  const params = Object.fromEntries(Object.entries(effect.params).map(([id, stored]) => [id, evalParam(stored, time)]));
-  const masks = effect.masks?.map((mask) => {
-    const value = interpolateKeyframes(mask.keyframes?.offset ?? [], time);
-    return value ? { ...mask, keyframes: { offset: [{ time: 0, value, interpolation: 'linear' as const }] } } : mask;
-  });
-  // A slow zoom would begin anew.
-  const name = effect.name === NAMES.kenBurns ? effectDefinition(effect.effectId).name : effect.name;
-  return { ...effect, name, params, ...masks && { masks } };
-}
+/** A slow zoom would begin anew. */
+const nameOf = ({ name, effectId }: EffectInstance): string => (name === NAMES.kenBurns ? effectDefinition(effectId).name : name);
 
 function heldClip(clip: Clip, frame: number, duration: number): Clip {
   const held = remappedSourceFrame(clip, frame);
@@ -32,7 +23,7 @@ function heldClip(clip: Clip, frame: number, duration: number): Clip {
     ...still,
     duration,
     inPoint: held,
-    effects: still.effects.map((effect) => heldEffect(effect, frame - clip.start)),
+    effects: still.effects.map((effect) => ({ ...heldEffect(effect, frame - clip.start), name: nameOf(effect) })),
     frameHold: { reference: 'source-timecode', frame: held, holdFilters: false, deinterlace: false },
   };
 }

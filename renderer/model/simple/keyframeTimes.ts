@@ -3,6 +3,7 @@ import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
+import { isMeasured } from '../effects/measured';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
 import { NAMES } from './effects';
@@ -55,7 +56,7 @@ export function reverseMeasured(clip: Clip): void {
   changeKeyframes(
     clip,
     (keys) => keys.map((key) => ({ ...key, time: last - key.time })).reverse(),
-    ({ effectId, name }, mask) => (mask ? mask.tracked === true : effectId === 'warp-stabilizer' || name === NAMES.follow),
+    isMeasured,
   );
 }
 

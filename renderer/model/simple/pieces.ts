@@ -62,7 +62,7 @@ function shareFades(sequence: Sequence, left: Clip, right: Clip): [left: ClipFad
 
 /** Cuts a clip in two that together show and sound as it did. Answers the right half; nothing for a cut at its edge. */
 export function splitClip(project: Project, track: Track, clip: Clip, frame: number): Clip | undefined {
-  const halves = splitClipAt(track, clip, frame);
+  const halves = splitClipAt(track, clip, frame, false);
   if (!halves) return undefined;
   const [left, right] = halves;
   const sequence = seqOf(project);

@@ -1,10 +1,13 @@
+import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
+import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { followPictures } from '../effects/measured';
 import { pieceStart, setSourceStart, sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
-import { hasSpeedRamp, trimRamp } from '../time/speedRamp';
+import { hasSpeedRamp, TIME_REMAPPING, trimRamp } from '../time/speedRamp';
 import { handles } from './handles';
 import { clipAt, clipEnd } from './lookup';
 import { switchesFrom } from './multicamAngles';
@@ -72,10 +75,33 @@ export function pieceOf(clip: Clip, start: number, end: number): Clip {
   return piece;
 }
 
-/** The clip, shortened, and a new one for what lies right of the frame; nothing where the clip has no inside there. */
-export function splitClipAt(track: Track, clip: Clip, frame: number): [left: Clip, right: Clip] | undefined {
+/**
+ * The same for a part that goes on as the clip did: with what was animated, measured or tracked on its pictures. A fade-in that
+ * it begins behind isn't its own.
+ */
+export function continuedPiece(clip: Clip, start: number, end: number): Clip {
+  const piece = pieceOf(clip, start, end);
+  const passed = start - clip.start;
+  if (passed === 0) return piece;
+  const goOn = (keyframes: readonly Keyframe[] = []) => { for (const key of keyframes) key.time -= passed; };
+  for (const { effectId, params, masks = [] } of piece.effects) {
+    // A speed ramp counts source frames, and was cut already.
+    if (effectId === TIME_REMAPPING) continue;
+    for (const stored of Object.values(params)) if (isAnimatedParam(stored)) goOn(stored.keyframes);
+    for (const { keyframes } of masks) goOn(keyframes?.offset);
+  }
+  if (piece.movriFades) piece.movriFades.fadeIn = 0;
+  return piece;
+}
+
+/**
+ * The clip, shortened, and a new one for what lies right of the frame; nothing where the clip has no inside there. Together they
+ * look and sound as it did, unless the caller sees to that: then `goesOn` is false.
+ */
+export function splitClipAt(track: Track, clip: Clip, frame: number, goesOn = true): [left: Clip, right: Clip] | undefined {
   if (frame <= clip.start || frame >= clipEnd(clip)) return undefined;
-  const right = pieceOf(clip, frame, clipEnd(clip));
+  const right = (goesOn ? continuedPiece : pieceOf)(clip, frame, clipEnd(clip));
+  if (goesOn && clip.movriFades) clip.movriFades = { ...clip.movriFades, fadeOut: 0 };
   trimTo(clip, clip.start, frame);
   putClips(track, forReading(track.clips).findIndex((other) => other.id === clip.id) + 1, right);
   sortClips(track);
@@ -98,9 +124,10 @@ export function clearRange(track: Track, from: number, to: number, ripple: boole
       removed.push(pieceOf(clip, Math.max(start, from), Math.min(end, to)));
       if (start >= from) {
         trimTo(clip, to, end);
+        followPictures(clip, to - start);
         return clip;
       }
-      const right = end > to ? [pieceOf(clip, to, end)] : [];
+      const right = end > to ? [continuedPiece(clip, to, end)] : [];
       trimTo(clip, start, from);
       return [clip, ...right];
     });

@@ -1,8 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, FrameHold } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { heldEffect } from '../effects/heldEffect';
 import { sourceSpan } from '../time/clipSpeed';
 import { remappedSourceFrame } from '../time/sourceMoment';
+import { TIME_REMAPPING } from '../time/speedRamp';
 import { rippleCaptions } from './captionsInStep';
 import { pieceOf, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -116,8 +118,11 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
     rippleCaptions(sequence, Math.min(...starts.map(({ frame }) => frame)), length);
     for (const { track, left, right, still } of cuts) {
       if (!still) continue;
-      const { linkId: _link, ...piece } = pieceOf(left, left.start, clipEnd(left));
-      const held: Clip = { ...piece, ...still, start: clipEnd(left), duration: length, inPoint: still.frameHold!.frame };
+      const { linkId: _link, movriFades: _fades, ...piece } = pieceOf(left, left.start, clipEnd(left));
+      const held: Clip = {
+        ...piece, ...still, start: clipEnd(left), duration: length, inPoint: still.frameHold!.frame,
+        effects: piece.effects.map((effect) => (effect.effectId === TIME_REMAPPING ? effect : heldEffect(effect, left.duration))),
+      };
       track.clips.push(held);
       sortClips(track);
       result.created.push(held, right);

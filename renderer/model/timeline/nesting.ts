@@ -6,7 +6,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
-import { clearRange, pieceOf, sortClips } from './cutting';
+import { clearRange, continuedPiece, sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
@@ -119,7 +119,7 @@ export function makeSubsequence(context: EditContext, ids: readonly string[] = [
     const target = targets[i]!;
     const clips = track.clips.filter((clip) => clip.start < to && clipEnd(clip) > from);
     target.clips = clips.map((clip) => {
-      const piece = pieceOf(clip, Math.max(from, clip.start), Math.min(to, clipEnd(clip)));
+      const piece = continuedPiece(clip, Math.max(from, clip.start), Math.min(to, clipEnd(clip)));
       return { ...piece, start: piece.start - from };
     });
     target.transitions = copyTransitions(track, target, clips, from);

@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
+import { followPictures } from '../effects/measured';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -22,7 +23,10 @@ export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, de
   // A held picture goes along with its sound, and never further than its source.
   const running = clips.map((clip): Clip => ({ ...clip, frameHold: undefined }));
   const slipped = within(delta, running.map((clip) => -inHandleFrames(clip)), running.map(outHandleFrames));
-  for (const clip of clips) setSourceStart(clip, sourceStart(clip) + slipped * clip.speed.rate);
+  for (const clip of clips) {
+    setSourceStart(clip, sourceStart(clip) + slipped * clip.speed.rate);
+    followPictures(clip, clip.speed.reverse ? -slipped : slipped);
+  }
   return editResult(t('Slip'));
 });
 

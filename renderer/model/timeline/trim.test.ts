@@ -1,5 +1,8 @@
 import { expect, test } from 'vitest';
+import { evalParam } from '../../../src/core/model/keyframes';
+import { newEffect } from '../effects/effects';
 import { addEdit, addEditAt } from './addEdit';
+import { clearRange } from './cutting';
 import type { EditContext } from './edit';
 import { expandSelection } from './links';
 import { closeGaps, deleteClips, extractInOut, liftInOut, rippleDeleteGap } from './removal';
@@ -294,4 +297,22 @@ test('locked tracks and missing clips are left alone', () => {
   }
   closeGaps(context);
   expect(JSON.stringify(context.sequence)).toBe(before);
+});
+
+test('a steadied picture stays steady, and a tracked mask on its face, whichever way the clip begins elsewhere', () => {
+  const keyframes = Array.from({ length: 100 }, (_, time) => ({ time, value: time, interpolation: 'linear' as const }));
+  const steadied = { ...newEffect('warp-stabilizer'), params: { offsetX: { animated: true, value: 0, keyframes } } };
+  const grown = { ...newEffect('motion'), params: { rotation: { animated: true, value: 0, keyframes } } };
+  const context = testTimeline({ V1: [clip('a', 0, 100, { inPoint: 20, sourceDuration: 300, effects: [steadied, grown] })] });
+  const own = () => context.sequence.videoTracks[0]!.clips[0]!;
+  /** The value at the clip's first frame, and the source frame that is seen there. */
+  const first = () => [evalParam(own().effects[0]!.params.offsetX, 0), own().inPoint, evalParam(own().effects[1]!.params.rotation, 0)];
+  trim(context, 'a', 'in', 30, 'normal');
+  expect(first()).toEqual([30, 50, 0]);
+  trim(context, 'a', 'in', 10, 'ripple');
+  expect(first()).toEqual([40, 60, 0]);
+  slipClip(context, 'a', 5);
+  expect(first()).toEqual([45, 65, 0]);
+  clearRange(context.sequence.videoTracks[0]!, 0, own().start + 5, false);
+  expect(first()).toEqual([50, 70, 0]);
 });

@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { followPictures } from '../effects/measured';
 import { rippleCaptions } from './captionsInStep';
 import { shiftTrack, sortClips, trimTo } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -69,7 +70,10 @@ export function trimLimit(track: Track, clip: Clip, side: TrimSide, delta: numbe
   return Math.round(Math.max(...lower, Math.min(...upper, delta))) + 0;
 }
 
-export const moveHead = (clip: Clip, delta: number): void => trimTo(clip, clip.start + delta, clipEnd(clip));
+export function moveHead(clip: Clip, delta: number): void {
+  trimTo(clip, clip.start + delta, clipEnd(clip));
+  followPictures(clip, delta);
+}
 export const moveTail = (clip: Clip, delta: number): void => trimTo(clip, clip.start, clipEnd(clip) + delta);
 
 export interface Edge extends PlacedClip {

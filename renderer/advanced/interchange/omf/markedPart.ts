@@ -1,7 +1,7 @@
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../../src/core/model/sequence';
 import type { Transition } from '../../../../src/core/model/transitions';
-import { pieceOf } from '../../../model/timeline/cutting';
+import { continuedPiece } from '../../../model/timeline/cutting';
 import type { EditContext } from '../../../model/timeline/edit';
 import { inOutRange } from '../../../model/timeline/edit';
 import { clipEnd } from '../../../model/timeline/lookup';
@@ -15,7 +15,7 @@ export function markedPart(context: EditContext): Sequence {
   const clipsIn = (clips: readonly Clip[]): Clip[] => clips
     .filter((clip) => clip.start < to && clipEnd(clip) > from)
     .map((clip) => {
-      const piece = pieceOf(clip, Math.max(from, clip.start), Math.min(to, clipEnd(clip)));
+      const piece = continuedPiece(clip, Math.max(from, clip.start), Math.min(to, clipEnd(clip)));
       return { ...piece, start: piece.start - from };
     });
   // A transition at the very edge has lost one of its clips.

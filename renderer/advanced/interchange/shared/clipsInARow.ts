@@ -1,5 +1,5 @@
 import type { Clip } from '../../../../src/core/model/clip';
-import { byStart, pieceOf } from '../../../model/timeline/cutting';
+import { byStart, continuedPiece } from '../../../model/timeline/cutting';
 import { clipEnd } from '../../../model/timeline/lookup';
 
 /** A track's clips as other programs take them, one after the other: of one that begins before another has ended, what lies behind it. */
@@ -9,6 +9,6 @@ export function clipsInARow(clips: readonly Clip[]): Clip[] {
     const start = Math.max(clip.start, end);
     if (clipEnd(clip) <= start) return [];
     end = clipEnd(clip);
-    return start === clip.start ? clip : pieceOf(clip, start, end);
+    return start === clip.start ? clip : continuedPiece(clip, start, end);
   });
 }
