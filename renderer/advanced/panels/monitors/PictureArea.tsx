@@ -128,6 +128,7 @@ export function PictureArea({ kind }: { kind: MonitorKind }) {
           <PictureWords kind={kind} />
         </>
       )}
+      {kind === 'source' && !shape && <span className="monitor-empty">{t('Double-click a clip in the project to see it here.')}</span>}
       <PickerHint />
       {kind === 'program' && <TrimMonitor />}
       {kind === 'program' && <HeldCut />}

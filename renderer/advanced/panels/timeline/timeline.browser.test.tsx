@@ -54,12 +54,18 @@ test('a press selects a picture with its sound; a rectangle selects what it cros
   expect(selected()).toBe('');
 });
 
-test('who comes by keyboard selects a picture with its sound, too', async () => {
-  openTimeline(testCut(100, 60));
+test('who comes by keyboard selects a picture with its sound, too, and gathers several with Shift', async () => {
+  openTimeline(testCut(100, 60, 40));
   await expect.poll(() => document.querySelector('[data-thing="b video"]')).toBeTruthy();
   walkTo(document.querySelector<HTMLElement>('[data-thing="b video"]'));
   await userEvent.keyboard('{Enter}');
   expect([selected(), getState().selection.focusedClipId]).toEqual(['b audio,b video', 'b video']);
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  expect(selected()).toBe('');
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}{Tab}');
+  expect([selected(), document.activeElement?.getAttribute('data-thing')]).toEqual(['b audio,b video', 'c video']);
+  await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
+  expect(selected()).toBe('b audio,b video,c audio,c video');
 });
 
 test('layers stay selected while the clip of their title is, not when another is pressed', async () => {

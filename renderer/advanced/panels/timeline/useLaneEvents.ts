@@ -1,3 +1,4 @@
+import { useRef } from 'react';
 import type { FocusEvent, MouseEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
@@ -9,6 +10,7 @@ import { editedTitleClip } from '../../core/commands/subjects';
 import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
 import { dialogRegistry } from '../../core/registry/dialogs';
+import type { Selection } from '../../core/state/selection';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { selectClips, selectCue, setSelection } from '../../core/store/selection';
 import { getState } from '../../core/store/store';
@@ -73,8 +75,21 @@ function choose(event: { target: EventTarget }): void {
   setSelection({ ...ids, layerIds: layersOf(id), transitionIds: kind === 'transition' ? [id] : [], cueIds: kind === 'cue' ? [id] : [] });
 }
 
+/** Adds what a button on the lanes stands for to what is selected, or takes it away. Answers the selection. */
+function gather(event: { target: EventTarget }): Selection {
+  const { thing: id = '', kind } = around(event, '[data-thing]')?.dataset ?? {};
+  const { clipIds, cueIds } = getState().selection;
+  const flip = (selected: readonly string[], ids: readonly string[]) => (
+    selected.includes(id) ? selected.filter((other) => !ids.includes(other)) : [...selected, ...ids]
+  );
+  if (kind === 'clip') setSelection({ clipIds: flip(clipIds, withPartners(id)), focusedClipId: id, transitionIds: [], cueIds: [] });
+  else if (kind === 'cue') setSelection({ cueIds: flip(cueIds, [id]), clipIds: [], focusedClipId: null, transitionIds: [] });
+  return getState().selection;
+}
+
 /** What a hand and the keyboard do to the tracks, heard in one place. */
 export function useLaneEvents() {
+  const gathered = useRef<Selection>(null);
   const dragClip = useClipDrag();
   const dragPlayhead = usePlayheadDrag();
   const dragWorkArea = useWorkArea();
@@ -204,12 +219,14 @@ export function useLaneEvents() {
     onClick(event: MouseEvent<HTMLElement>) {
       if (event.detail !== 0) return;
       const markerId = around(event, '[data-marker]')?.dataset.marker;
-      if (markerId === undefined) choose(event);
-      else void dispatch('markers.editMarker', { markerId });
+      if (markerId !== undefined) void dispatch('markers.editMarker', { markerId });
+      else if (event.shiftKey) gathered.current = gather(event);
+      else choose(event);
     },
 
     onFocus(event: FocusEvent<HTMLElement>) {
-      if (event.target.matches(':focus-visible')) choose(event);
+      // Whoever gathers clips by Shift and Enter keeps them on the way to the next.
+      if (event.target.matches(':focus-visible') && getState().selection !== gathered.current) choose(event);
     },
   };
 }
