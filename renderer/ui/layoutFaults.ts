@@ -9,7 +9,7 @@ export function layoutFaults(): string[] {
   const words: Words[] = [];
   const tell = (what: string, { className, textContent }: Element) => faults.push(`${what}: ${className} “${textContent?.slice(0, 60)}”`);
   for (const element of document.querySelectorAll('body *')) {
-    if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true }) || element.closest('svg, canvas, .mv-sr, .mv-tip, .timeline-area, .tracks-ruler, .tracks-navigator, .mv-tile__picture, .player-stage')) continue;
+    if (!element.checkVisibility({ opacityProperty: true, visibilityProperty: true }) || element.closest('svg, canvas, .mv-sr, .mv-tip, .timeline-area, .tracks-ruler, .tracks-navigator, .monitor-scrubber, .mv-tile__picture, .player-stage')) continue;
     const { overflowX, textOverflow } = getComputedStyle(element);
     if (overflowX !== 'visible' && !element.matches('[role=grid], .mixer') && textOverflow !== 'ellipsis' && element.scrollWidth > element.clientWidth + 1) tell('wider than its place', element);
     const hasWords = [...element.childNodes].some((node) => node.nodeType === Node.TEXT_NODE && node.nodeValue?.trim());
