@@ -20,7 +20,7 @@ const said = (program: string, ...args: string[]) => execFileSync(program, args,
 const NAMES = [
   ...FONTS, ...said('fc-list', ':', 'family').split(/[\n,]/).filter(Boolean),
   ...new Languages(() => 'en', true).languages().map(({ name }) => name),
-  'Movri Video Editor', 'Movri', said('ffmpeg', '-version').split(' ')[2]!, 'Alt', 'Videos', '#4CC38A', '#5AA9FF',
+  'Movri Video Editor', 'Movri', said('ffmpeg', '-version').split(' ')[2]!, 'Alt', 'Videos', 'Hz', 'pcm-s16', '#4CC38A', '#5AA9FF',
 ].toSorted((a, b) => b.length - a.length);
 
 afterEach(closePrograms);
@@ -108,6 +108,14 @@ test.each(['en-XA', 'ar-XB', ...CATALOGUES.keys()])('in "%s", every screen has r
   for (const workspace of await workspaces.all()) {
     await workspace.click();
     await look(`workspace ${await workspace.textContent()}`);
+  }
+  await page.locator('[data-kind="clip"]').last().click({ position: { x: 8, y: 8 } });
+  await workspaces.first().click();
+  // Every panel, some at a time.
+  const frames = await page.locator('.advanced-frame').all();
+  for (let at = 1; at < 8; at++) {
+    for (const frame of frames) await frame.getByRole('tab', { includeHidden: true }).nth(at).dispatchEvent('click', undefined, { timeout: 100 }).catch(() => undefined);
+    await look(`panels ${at}`);
   }
   for (const menu of await page.getByRole('menubar').getByRole('menuitem').all()) {
     await menu.click();

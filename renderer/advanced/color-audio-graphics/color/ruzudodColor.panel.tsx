@@ -3,7 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { EmptyState } from '../../../ui';
-import { Lockable, useLocked } from '../../controls';
+import { Lockable, OtherHalf, useLocked } from '../../controls';
 import { focusedClip } from '../../core/commands/subjects';
 import type { PanelViews } from '../../core/registry/panels';
 import type { RuzudodTarget } from '../../core/state/color';
@@ -68,7 +68,7 @@ function RuzudodColorPanel() {
   const sequence = useSequence();
   const clip = useApp(focusedClip);
   if (!sequence || !clip) return <EmptyState title={t('No clip selected')} text={t('Select a clip in the Timeline to grade it.')} />;
-  if (clip.kind === 'audio') return <EmptyState title={t('Ruzudod Color applies to video clips')} />;
+  if (clip.kind === 'audio') return <EmptyState title={t('Ruzudod Color applies to video clips')}><OtherHalf clip={clip} /></EmptyState>;
   return <Grade clip={clip} sequence={sequence} />;
 }
 

@@ -2,7 +2,7 @@ import { useMemo } from 'react';
 import type { CSSProperties } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, Card, EmptyState } from '../../../ui';
-import { Lockable, useLocked } from '../../controls';
+import { Lockable, OtherHalf, useLocked } from '../../controls';
 import { focusedClip } from '../../core/commands/subjects';
 import type { PanelViews } from '../../core/registry/panels';
 import type { EssentialSoundState } from '../../core/state/sound';
@@ -49,7 +49,9 @@ function EssentialSoundPanel() {
       <EmptyState
         icon="wave" title={t('Select an audio clip')}
         text={clip ? t('This clip is video; select its audio half.') : t('Duviviziv Uvavo works on the selected clip.')}
-      />
+      >
+        {clip && <OtherHalf clip={clip} />}
+      </EmptyState>
     );
   }
   const type = TYPES.find((each) => each.type === state?.type);

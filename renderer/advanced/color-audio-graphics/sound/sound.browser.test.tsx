@@ -44,9 +44,11 @@ test.each(['Dialogue', 'Music', 'SFX', 'Ambience'])('everyone can use the contro
   await expectUsable('essential-sound', `sound-${type}`);
 });
 
-test('only sounds are described', async () => {
-  await open('picture');
+test('only sounds are described; a picture leads to its own', async () => {
+  await open('picture', (sequence) => { for (const id of ['picture', 'song']) findClip(sequence, id)!.linkId = 'pair'; });
   await expect.element(page.getByText('This clip is video; select its audio half.')).toBeVisible();
+  await button('Show its sound').click();
+  await expect.element(button('Dialogue')).toBeVisible();
   clearSelection();
   await expect.element(page.getByText('Duviviziv Uvavo works on the selected clip.')).toBeVisible();
 });

@@ -5,7 +5,7 @@ import { addParallel, addSerial, graphOf, removeNode } from '../../../../../src/
 import type { Clip } from '../../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../../src/core/model/effects';
 import { Button, Checkbox, EmptyState, Toolbar, useKeys } from '../../../../ui';
-import { Lockable, useLocked } from '../../../controls';
+import { Lockable, OtherHalf, useLocked } from '../../../controls';
 import { focusedClip } from '../../../core/commands/subjects';
 import type { PanelViews } from '../../../core/registry/panels';
 import { mutate } from '../../../core/store/edits';
@@ -77,7 +77,9 @@ function Nodes({ clip, grade }: { clip: Clip; grade: EffectInstance }) {
 function ColorNodesPanel() {
   const clip = useApp(focusedClip);
   const isLocked = useLocked(clip?.id);
-  if (!clip || clip.kind === 'audio') return <EmptyState title={t('Select a video clip')} text={t('Its colour nodes show here.')} />;
+  if (!clip || clip.kind === 'audio') {
+    return <EmptyState title={t('Select a video clip')} text={t('Its colour nodes show here.')}>{clip && <OtherHalf clip={clip} />}</EmptyState>;
+  }
   const grade = findNodeGrade(clip);
   if (grade) return <Nodes key={clip.id} clip={clip} grade={grade} />;
   return (
