@@ -8,7 +8,7 @@ import { Group, SegmentedControl, SliderRow, ToggleRow } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { editClip, liveEdit } from './clipEdits';
 
-const RATES = [0.25, 0.5, 1, 2, 4].map((value) => ({ value, label: `${value}×` }));
+const RATES = [0.25, 0.5, 1, 2, 4].map((value) => ({ value, label: `${fixed(value, 2, 0)}×` }));
 const sameRate = (a: number, b: number): boolean => Math.abs(a - b) < 1e-6;
 
 /** The slider runs over powers of ten, so that half and double speed are equally far from the middle. */

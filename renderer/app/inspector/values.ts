@@ -2,7 +2,7 @@ import { fixed, t } from '../../../packages/app-core/i18n/translator';
 
 /** How sliders write their values. */
 
-export const percent = (value: number): string => `${Math.round(value)}%`;
+export const percent = (value: number): string => t('{pct}%', { pct: Math.round(value) });
 
 export const tenths = (seconds: number): string => t('{s} s', { s: fixed(seconds, 1) });
 

@@ -1,5 +1,5 @@
 import { memo } from 'react';
-import { t } from '../../../packages/app-core/i18n/translator';
+import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { formatTime } from '../../bridge/formatTime';
@@ -46,7 +46,7 @@ function iconOf({ clip, role, missing }: ClipFaceProps): IconName {
 function wordsOn({ clip, role, missing }: Pick<ClipFaceProps, 'clip' | 'role' | 'missing'>): string {
   const { name, speed: { rate } } = clip;
   const words = missing ? t('{name} is missing', { name }) : role === 'music' ? t('{name}, volume {v}%', { name, v: getVolume(clip) }) : name;
-  return rate === 1 ? words : `${words} ${rate}×`;
+  return rate === 1 ? words : `${words} ${fixed(rate, 2, 0)}×`;
 }
 
 /** The words on a clip. Whatever isn't its name is drawn by the stylesheet, since the button's own name lacks it. */

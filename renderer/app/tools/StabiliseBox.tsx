@@ -32,7 +32,7 @@ export function StabiliseBox({ clip }: { clip: Clip }) {
       {!run && isStabilised(clip) && (
         <SliderRow
           label={t('Strength')} min={10} max={100} reset={USUAL_STRENGTH}
-          value={strength} format={(value) => `${Math.round(value)}%`}
+          value={strength} format={(value) => t('{pct}%', { pct: Math.round(value) })}
           onCommit={(value) => { setStrength(value); stabilise(value); }}
         />
       )}
