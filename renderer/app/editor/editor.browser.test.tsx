@@ -233,7 +233,7 @@ test('the voice-over bar says what to do without a microphone, and notices one t
   vi.restoreAllMocks();
 });
 
-test('Enter leads from a clip to its settings, past the clips between them', async () => {
+test('Enter leads from a clip to its settings, past the clips between them, and Escape back', async () => {
   open(testFilm(100, 100, 100));
   simpleStore.set({ selection: [clipId(2)] });
   const tab = page.getByRole('complementary', { name: 'Inspector' }).getByRole('radio', { name: 'Edit' });
@@ -241,5 +241,9 @@ test('Enter leads from a clip to its settings, past the clips between them', asy
   document.querySelector<HTMLElement>(`[data-clip="${clipId(2)}"]`)!.focus();
   await userEvent.keyboard('{Enter}');
   await expect.element(tab).toHaveFocus();
+  await userEvent.keyboard('{Tab}{Escape}');
+  expect(document.activeElement).toBe(document.querySelector(`[data-clip="${clipId(2)}"]`));
   expect(simpleStore.get().selection).toEqual([clipId(2)]);
+  await userEvent.keyboard('{Escape}');
+  expect(simpleStore.get().selection).toEqual([]);
 });

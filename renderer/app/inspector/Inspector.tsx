@@ -5,7 +5,7 @@ import { formatTime } from '../../bridge/formatTime';
 import { clipById, clipEnd, roleOf, seconds } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { transitionAtCut } from '../../model/simple/transitions';
-import { Button, EmptyState, PanelHeader, SegmentedControl, walkTo } from '../../ui';
+import { Button, EmptyState, PanelHeader, SegmentedControl, useKeys, walkTo } from '../../ui';
 import { onEditorEvent } from '../editing/events';
 import { previewEdit } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
@@ -56,9 +56,18 @@ export function Inspector() {
 
 const FIRST_CONTROL = ':is(button, select, input, textarea):not(:disabled, [tabindex="-1"])';
 
+/** Leads somebody who works by keyboard back to what the settings are of. False where that isn't in sight. */
+function backToTimeline(): boolean {
+  const { selection: [id], cut, crop } = simpleStore.get();
+  const shown = crop ? null : document.querySelector<HTMLElement>(id === undefined ? `[data-cut="${cut}"]` : `[data-clip="${CSS.escape(id)}"]`);
+  walkTo(shown);
+  return shown !== null;
+}
+
 function Panel({ children }: { children: ReactNode }) {
   const panel = useRef<HTMLElement>(null);
   useEffect(() => onEditorEvent('vyk:inspect', () => walkTo(panel.current?.querySelector<HTMLElement>(FIRST_CONTROL))), []);
+  useKeys('panel', ({ key }) => key === 'Escape' && panel.current?.querySelector(':focus-visible') !== null && backToTimeline());
   return <aside ref={panel} className="mv-panel inspector" aria-label={t('Inspector')}>{children}</aside>;
 }
 
