@@ -5,8 +5,8 @@ import type { ProjectItem } from '../../../../../src/core/model/project';
 import { useSteadyPicture } from '../../../../media/strips/steadyPicture';
 import { useThumbnail } from '../../../../media/strips/thumbnails';
 import { fileOf } from '../../../../model/time/shownClip';
-import { EditorIcon, Tile } from '../../../../ui';
-import { itemKindIcon } from './itemKindIcon';
+import { Tile } from '../../../../ui';
+import { ItemIcon } from './ItemIcon';
 
 /** Seconds before a film's end at which its last picture is looked for. */
 const BEFORE_END = 0.1;
@@ -27,7 +27,7 @@ export function ProjectIconTile({ item }: { item: ProjectItem }) {
   return (
     <div className="project-tile" data-tip={path ? t('Hover to scrub') : undefined} onPointerMove={path && durationSeconds > 0 ? scrub : undefined}>
       <Tile name={item.name}>
-        {picture ? <img src={picture} alt="" draggable={false} /> : <EditorIcon name={itemKindIcon(item)} size={28} />}
+        {picture ? <img src={picture} alt="" draggable={false} /> : <ItemIcon item={item} size={28} />}
       </Tile>
     </div>
   );

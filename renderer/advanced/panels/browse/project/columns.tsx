@@ -7,9 +7,8 @@ import { framesToTimecode } from '../../../../../src/core/time/timecode';
 import { itemProperties } from '../../../../model/housekeeping/itemProperties';
 import { itemDurationFrames } from '../../../../model/timeline/items';
 import { startText } from '../../../../model/timeline/multicamSequence';
-import { EditorIcon } from '../../../../ui';
-import { itemKindIcon } from './itemKindIcon';
 import { ProxyButton, Stars } from './itemControls';
+import { ItemIcon } from './ItemIcon';
 
 /** What cells are read from. */
 export interface ItemFacts {
@@ -43,7 +42,7 @@ const property = (name: 'frameRate' | 'imageSize' | 'sourceAudio') => ({ id }: P
 export const projectListColumns: readonly ItemColumn[] = [
   {
     id: 'name', heading: t('Name'), width: 240, text: ({ name }) => name,
-    cell: (item) => <><EditorIcon name={itemKindIcon(item)} /><span className="mv-cut" dir="auto">{item.name}</span></>,
+    cell: (item) => <><ItemIcon item={item} /><span className="mv-cut" dir="auto">{item.name}</span></>,
   },
   {
     id: 'label', heading: t('Label'), width: 70, text: (item, facts) => labelOf(item, facts)?.name ?? '',
