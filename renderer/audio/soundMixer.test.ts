@@ -25,6 +25,7 @@ const mixer = mixerHere(recordings({
   sides: (sample, channel, rate) => tone(channel ? 880 : 440)(sample, channel, rate),
   click: (sample) => sample === 2400 ? 1 : 0,
   'loud, then quiet': (sample) => tone(440)(sample) * (sample < 96_000 ? 2 : 0.1),
+  'hiss with gaps': (sample) => (sample % 240_000 < 96_000 ? 1e-5 * (sample % 2) : hiss[sample % hiss.length]!),
   front: (sample, channel) => (channel % 3 === 0 ? tone(440)(sample) : 0),
   hiss: (sample, channel) => hiss[(sample + 999 * channel) % hiss.length]!,
 }));
@@ -123,6 +124,19 @@ test.each<[string, number, Partial<Clip>]>([
     const inside = samples.subarray(200_000, -9600);
     expect(quietestMoment(inside)).toBeGreaterThan(level * 0.8);
     expect(sharpestBend(inside, 440, peakOf(inside))).toBeLessThan(2);
+  }
+});
+
+test('noise is taken out of short clips, of the ends of clips and between gaps as of anything else', async () => {
+  const levelAt = async (itemId: string, duration: number, frame: number) => {
+    const film = filmOf([[{ itemId, duration, effects: [effect('denoise', { amount: 100 })] }]]);
+    const [sound] = (await mixer.render(film, frame, 5))!.channels;
+    return Math.hypot(...sound!) / Math.sqrt(sound!.length);
+  };
+  const usual = await levelAt('hiss', 600, 100);
+  expect(usual).toBeLessThan(0.13);
+  for (const [itemId, duration, frame] of [['hiss', 10, 3], ['hiss', 345, 335], ['hiss with gaps', 600, 240]] as const) {
+    expect([itemId, duration, Math.abs(await levelAt(itemId, duration, frame) / usual - 1) < 0.1]).toEqual([itemId, duration, true]);
   }
 });
 

@@ -1,15 +1,28 @@
 import { biquadCoefficients, runBiquad } from './biquad';
 import { followerCoefficient, followPeaks } from './dynamics';
+import { fftSizeFor } from './fft';
 import { LevelCurve } from './levelCurve';
-import { dbToGain, gainToDb } from './levels';
+import { dbToGain, gainToDb, peakOf } from './levels';
 import { processSpectrum, readSpectrum } from './spectrum';
 
 const clampShare = (value: number): number => Math.min(1, Math.max(0, value));
 
-/** For each frequency the level that a tenth of all frames stay below: what sounds when nobody speaks. */
+/** -80 dBFS. Compressed files keep a trace where nothing sounds. */
+const NOTHING = 1e-4;
+
+/**
+ * For each frequency the level that a tenth of all frames stay below: what sounds when nobody speaks. Where nothing at all
+ * sounds, around a clip and in gaps, there is no room to be heard.
+ */
 export function noiseFloor(samples: Float32Array, sampleRate: number, fftSize = 2048): Float32Array {
+  const quarter = fftSizeFor(fftSize) / 4;
+  const sounds = Array.from({ length: Math.floor(samples.length / quarter) }, (_, i) =>
+    peakOf(samples.subarray(i * quarter, (i + 1) * quarter)) > NOTHING);
+  const isWhole = (frame: number) => [0, 1, 2, 3].every((part) => sounds[frame + part]);
   const frames: Float32Array[] = [];
-  readSpectrum(samples, sampleRate, fftSize, (magnitudes) => frames.push(new Float32Array(magnitudes)));
+  readSpectrum(samples, sampleRate, fftSize, (magnitudes, frame) => {
+    if (isWhole(frame)) frames.push(new Float32Array(magnitudes));
+  });
   const levels = new Float32Array(frames.length);
   return (frames[0] ?? new Float32Array()).map((_, bin) => {
     for (let frame = 0; frame < frames.length; frame++) levels[frame] = frames[frame]![bin]!;
