@@ -1,7 +1,8 @@
 import { useRef, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import { setText } from '../../model/simple/titles/simpleText';
+import type { Project } from '../../../src/core/model/project';
+import { setText, sizeForWords } from '../../model/simple/titles/simpleText';
 import { TextArea } from '../../ui';
 import { TEXT_FIELD_ID } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
@@ -10,12 +11,26 @@ import { livePicture } from './clipEdits';
 /** Milliseconds without a key after which typed text goes into the project. */
 const PAUSE = 350;
 
-/** A title's words. The picture shows what is typed at once; a pause or whatever is done next makes a step of it. */
-export function WordsField({ clip, text }: { clip: Clip; text: string }) {
+interface WordsFieldProps {
+  project: Project;
+  clip: Clip;
+  text: string;
+  size: number;
+}
+
+/**
+ * A title's words. The picture shows what is typed at once; a pause or whatever is done next makes a step of it. Long words
+ * make the title smaller, so that it stays within the frame.
+ */
+export function WordsField({ project, clip, text, size }: WordsFieldProps) {
+  /** Of the title when somebody came to type. Absent for one that ran out of the frame: it was meant to. */
+  const [fullSize, setFullSize] = useState<number>();
   const [typed, setTyped] = useState<string | null>(null);
   const letGo = useRef<() => void>(undefined);
-  const { onPreview, onCommit } = livePicture<string>(clip, t('Edit text'), (draft, words, project) =>
-    setText(project, draft, { text: words }));
+  const { onPreview, onCommit } = livePicture<string>(clip, t('Edit text'), (draft, words, film) => setText(film, draft, {
+    text: words, ...fullSize !== undefined && { size: sizeForWords(film, draft, words, fullSize) },
+  }));
+  const begin = () => setFullSize(sizeForWords(project, clip, text, size) < size ? undefined : size);
   const type = (words: string) => {
     letGo.current?.();
     setTyped(words);
@@ -35,7 +50,7 @@ export function WordsField({ clip, text }: { clip: Clip; text: string }) {
   return (
     <TextArea
       id={TEXT_FIELD_ID} label={t('Text')} dir="auto" value={typed ?? text}
-      onFocus={({ target }) => target.select()} onChange={({ target }) => type(target.value)} onBlur={() => simpleStore.applyPendingEdits()}
+      onFocus={({ target }) => { begin(); target.select(); }} onChange={({ target }) => type(target.value)} onBlur={() => simpleStore.applyPendingEdits()}
     />
   );
 }

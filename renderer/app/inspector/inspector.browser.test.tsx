@@ -165,6 +165,19 @@ test('typed text lands in its own title, whatever is done next', async () => {
   await expect.element(field).toHaveValue('Two');
 });
 
+test('a title that grows while it is typed stays within the frame, and has its size again with fewer words', async () => {
+  pick(title());
+  const size = () => getText(film(), title())!.size;
+  const before = size();
+  const field = page.getByRole('textbox', { name: 'Text' });
+  await field.fill('The long way home over the ridge and down again to the sea');
+  simpleStore.applyPendingEdits();
+  expect(size()).toBeLessThan(before * 0.8);
+  await field.fill('The long way home');
+  simpleStore.applyPendingEdits();
+  expect(size()).toBe(before);
+});
+
 test('lines are aligned where the title stands', async () => {
   pick(title());
   await page.getByRole('textbox', { name: 'Text' }).fill('A long first line\nand another');

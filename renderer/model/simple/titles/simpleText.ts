@@ -21,6 +21,16 @@ export function getText(project: Project, clip: Clip): SimpleTextProps | null {
   return graphic && textPropsOf(graphic);
 }
 
+/** The size at which a title with other words stays within the frame: the given one, or less. */
+export function sizeForWords(project: Project, clip: Clip, text: string, size: number): number {
+  const graphic = textDoc(project, clip);
+  const props = graphic && textPropsOf(graphic);
+  if (!props) return size;
+  const scale = props.scale / 100;
+  const fitting = fittingTextSize({ ...props, text, size: size * scale }, graphic.width, graphic.height);
+  return fitting < size * scale ? Math.floor(fitting / scale) : size;
+}
+
 /** What a new title of a style says. */
 export function defaultTextOf({ group }: TextPreset): string {
   if (group === 'lower') return t('Name Surname');
