@@ -115,6 +115,8 @@ export interface FrameGraph {
   width: number;
   height: number;
   scale: number;
+  /** How wide a pixel is seen for its height; absent: as wide as high. */
+  pixelAspect?: number;
   /** Lowest track first: drawn first. */
   layers: FrameLayer[];
   captions: FrameCaption[];
