@@ -1,7 +1,7 @@
 import type { DecodedFrame, FrameGraph, FrameProvider } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
 import { pictureSource } from '../../model/titles/pictures';
-import { prepareCanvas } from '../../render/overlay/canvas';
+import { drawSquare } from '../../render/overlay/canvas';
 import { drawCaptions } from '../../render/overlay/captions';
 import { drawGuides } from '../../render/overlay/guides';
 import { TitlePictures } from '../../render/overlay/titlePictures';
@@ -30,24 +30,26 @@ export class FramePictures {
     const frameFor: FrameProvider = (source) => {
       if (source.generator !== 'graphic') return decoded(source);
       const graphic = project.graphics[source.graphicId ?? ''];
-      const { width, height } = sizes.get(source) ?? graph;
+      const { width, height, pixelAspect } = sizes.get(source) ?? graph;
       const { clipFrame = 0, clipDuration = UNKNOWN_LENGTH, itemDuration } = source;
       const pictureOf = (path: string) => decoded(pictureSource(path));
-      return graphic && this.titles.pictureOf(graphic, clipFrame, clipDuration, width, height, { madeFor: itemDuration, pictureOf });
+      return graphic && this.titles.pictureOf(graphic, clipFrame, clipDuration, width, height, { madeFor: itemDuration, pixelAspect, pictureOf });
     };
     const overlay = this.overlayOf(project, graph, safeMargins);
     return overlay ? { frameFor, overlay } : { frameFor };
   }
 
-  private overlayOf(project: Project, { captions, width, height }: FrameGraph, safeMargins: boolean): DecodedFrame | undefined {
+  private overlayOf(project: Project, { captions, width, height, pixelAspect = 1 }: FrameGraph, safeMargins: boolean): DecodedFrame | undefined {
     if (captions.length === 0 && !safeMargins) return undefined;
-    const text = JSON.stringify([captions, width, height, safeMargins]);
+    const text = JSON.stringify([captions, width, height, pixelAspect, safeMargins]);
     const styles = project.captionStyles;
     if (this.overlay?.text !== text || this.overlay.styles !== styles) {
       const { surface: image } = this;
-      const context = prepareCanvas(image, width, height);
-      const rows = drawCaptions(context, captions, styles, width, height);
-      drawGuides(context, { width, height, safeMargins });
+      const rows = drawSquare(image, width, height, pixelAspect, (context, w, h) => {
+        const written = drawCaptions(context, captions, styles, w, h);
+        drawGuides(context, { width: w, height: h, safeMargins });
+        return written;
+      });
       this.overlay = { text, styles, picture: { data: new Uint8Array(0), image, width, height, at: performance.now(), ...!safeMargins && { rows } } };
     }
     return this.overlay.picture;

@@ -53,7 +53,7 @@ function describeFrame(
   inside: readonly string[],
 ): FrameGraph {
   const { scale = 1 } = options;
-  const { frameWidth, frameHeight } = sequence.settings;
+  const { frameWidth, frameHeight, pixelAspect } = sequence.settings;
   const around = [...inside, sequence.id];
   const nestedGraph: NestedGraph = (nested, nestedFrame) =>
     (around.includes(nested.id) ? undefined : describeFrame(project, nested, nestedFrame, options, around));
@@ -71,6 +71,7 @@ function describeFrame(
     width: Math.max(2, Math.round(frameWidth * scale)),
     height: Math.max(2, Math.round(frameHeight * scale)),
     scale,
+    ...pixelAspect.num !== pixelAspect.den && { pixelAspect: pixelAspect.num / pixelAspect.den },
     layers,
     captions,
     empty: !layers.length && !captions.length,

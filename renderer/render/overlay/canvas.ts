@@ -16,6 +16,21 @@ export function prepareCanvas(surface: Surface, width: number, height: number): 
   return context;
 }
 
+/**
+ * Draws onto a surface of this size whose pixels are seen `pixelAspect` times as wide as high. `draw` gets a canvas with square
+ * ones, and how large that is.
+ */
+export function drawSquare<Result>(
+  surface: Surface, width: number, height: number, pixelAspect: number, draw: (context: Context, width: number, height: number) => Result,
+): Result {
+  const context = prepareCanvas(surface, width, height);
+  if (pixelAspect === 1) return draw(context, width, height);
+  const square = new OffscreenCanvas(Math.max(2, Math.round(width * pixelAspect)), height);
+  const result = draw(prepareCanvas(square, square.width, height), square.width, height);
+  context.drawImage(square, 0, 0, width, height);
+  return result;
+}
+
 /** By what a style's name says. */
 const WEIGHTS: readonly [RegExp, number][] = [
   [/thin|hairline/i, 100], [/(extra|ultra) ?light/i, 200], [/light/i, 300], [/medium/i, 500], [/(semi|demi) ?bold/i, 600], [/(extra|ultra) ?bold/i, 800],

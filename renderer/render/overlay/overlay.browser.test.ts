@@ -16,7 +16,7 @@ import type { GraphicDrawItem } from '../../model/titles/layout';
 import { layoutGraphic } from '../../model/titles/layout';
 import { graphicFromTemplate, graphicTemplates } from '../../model/titles/templates';
 import type { Context } from './canvas';
-import { prepareCanvas } from './canvas';
+import { drawSquare, prepareCanvas } from './canvas';
 import { drawCaptions } from './captions';
 import { loadFonts } from './fonts';
 import { drawGraphic } from './graphic';
@@ -299,4 +299,15 @@ test('a title\'s picture is kept while nothing in it changes, and drawn anew whe
   pictures.beginFrame();
   expect([frameAt(fading, 8) === late, frameAt(fading, 20).image === early.image]).toEqual([true, true]);
   expect(pictures.pictureOf({ ...still }, 0, 100, 640, 360)).not.toBe(first);
+});
+
+test('a square stays one where pixels are seen twice as wide as high', () => {
+  const frame = new OffscreenCanvas(100, 100);
+  drawSquare(frame, 100, 100, 2, (context, width, height) => {
+    expect([width, height]).toEqual([200, 100]);
+    context.fillRect(0, 0, 50, 50);
+  });
+  const { data } = frame.getContext('2d')!.getImageData(0, 0, 100, 100);
+  const isDrawn = (x: number, y: number) => data[(y * 100 + x) * 4 + 3]! > 128;
+  expect([isDrawn(23, 48), isDrawn(27, 10), isDrawn(10, 52)]).toEqual([true, false, false]);
 });

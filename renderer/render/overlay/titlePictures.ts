@@ -4,7 +4,7 @@ import type { GraphicDrawItem } from '../../model/titles/layout';
 import { layoutGraphic } from '../../model/titles/layout';
 import { pictureFiles } from '../../model/titles/pictures';
 import type { DrawnPicture } from '../rows';
-import { prepareCanvas } from './canvas';
+import { drawSquare } from './canvas';
 import { rowsOfItems } from './itemRows';
 import { drawItems } from './graphic';
 import type { PictureProvider } from './picture';
@@ -13,6 +13,8 @@ import type { PictureProvider } from './picture';
 export interface TitlePictureOptions {
   /** Frames that its item lasts. */
   madeFor?: number;
+  /** Of the frame's pixels; absent: they are square. */
+  pixelAspect?: number;
   pictureOf?: PictureProvider;
 }
 
@@ -56,10 +58,11 @@ export class TitlePictures {
 
   /** The graphic at a frame of its clip, which is `duration` frames long. Fonts must be loaded. */
   pictureOf(
-    graphic: Graphic, frame: number, duration: number, width: number, height: number, { madeFor, pictureOf = () => undefined }: TitlePictureOptions = {},
+    graphic: Graphic, frame: number, duration: number, width: number, height: number,
+    { madeFor, pixelAspect = 1, pictureOf = () => undefined }: TitlePictureOptions = {},
   ): DrawnPicture {
-    const items = layoutGraphic(graphic, frame, duration, { madeFor, frameSize: { width, height } });
-    const moving = movingParts(items);
+    const items = layoutGraphic(graphic, frame, duration, { madeFor, frameSize: { width: width * pixelAspect, height } });
+    const moving = `${pixelAspect} ${movingParts(items)}`;
     const files = pictureFiles(graphic).map(pictureOf);
     const fits = ({ surface }: Entry) => surface.width === width && surface.height === height;
     const isSame = (entry: Entry) => entry.graphic === graphic && entry.moving === moving && files.every((file, at) => file === entry.files[at]);
@@ -69,8 +72,11 @@ export class TitlePictures {
     const free = this.entries.find((entry) => entry.usedIn < this.draw && entry.graphic.id === graphic.id && fits(entry));
     const surface = free?.surface ?? new OffscreenCanvas(width, height);
     if (free) this.entries.splice(this.entries.indexOf(free), 1);
-    drawItems(prepareCanvas(surface, width, height), items, width, height, pictureOf);
-    const picture = { data: new Uint8Array(0), image: surface, width, height, at: performance.now(), rows: rowsOfItems(items, width, height) };
+    const rows = drawSquare(surface, width, height, pixelAspect, (context, w, h) => {
+      drawItems(context, items, w, h, pictureOf);
+      return rowsOfItems(items, w, h);
+    });
+    const picture = { data: new Uint8Array(0), image: surface, width, height, at: performance.now(), rows };
     return this.used({ graphic, files, moving, surface, picture, usedIn: this.draw });
   }
 

@@ -2,6 +2,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { Graphic } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { frameShape } from '../../../model/frameGraph/frameShape';
 import { itemDurationFrames } from '../../../model/timeline/items';
 import { flattenLayers } from '../../../model/titles/layerTree';
 import { layoutGraphic } from '../../../model/titles/layout';
@@ -23,7 +24,8 @@ const REACH = 8;
 
 /** The layers of the title that a clip shows at a frame of the sequence, the front one first. */
 export function seenLayers(project: Project, sequence: Sequence, clip: Clip, graphic: Graphic, frame: number): SeenLayer[] {
-  const { frameWidth: width, frameHeight: height, timebase } = sequence.settings;
+  const { settings, settings: { frameHeight: height, timebase } } = sequence;
+  const width = height * frameShape(settings);
   const item = project.items[clip.itemId ?? ''];
   const time = frame - clip.start;
   const lying = pictureLying({ project, sequence, clip }, time);
