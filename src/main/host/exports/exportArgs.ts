@@ -8,6 +8,7 @@ import { colorFilter } from './colorTags';
 import { buildPictureArgs, buildSoundArgs, fps } from './encoderArgs';
 import type { Loudness } from './loudness';
 import { LOUDNESS_METER } from './loudness';
+import { metadataArgs } from './metadataArgs';
 import type { SentPictures } from './videoFilters';
 import { buildVideoFilters, placeOf } from './videoFilters';
 
@@ -29,11 +30,14 @@ export interface ExportInputs extends SentPictures {
 /** How captions lie in a file, by its ending. Other files hold none. */
 const CAPTION_CODECS: Readonly<Record<string, string>> = { mp4: 'mov_text', mov: 'mov_text', webm: 'webvtt' };
 
-/** The encoder of embedded captions; nothing where the film can't hold any. */
-export function captionCodecOf({ format, muxer }: ExportSettings): string | undefined {
+/** The kind of file, such as "mov". */
+function containerOf({ format, muxer }: ExportSettings): string {
   const { kind, extension } = formatById(format);
-  return kind === 'video' ? CAPTION_CODECS[muxer ?? extension.slice(1)] : undefined;
+  return (kind === 'video' && muxer) || extension.slice(1);
 }
+
+/** The encoder of embedded captions; nothing where the film can't hold any. */
+export const captionCodecOf = (settings: ExportSettings): string | undefined => CAPTION_CODECS[containerOf(settings)];
 
 const mixdown = ({ audioChannels }: ExportSettings): string[] => (audioChannels === 1 ? ['pan=mono|c0=0.5*c0+0.5*c1'] : []);
 
@@ -114,7 +118,7 @@ export function buildFfmpegArgs(settings: ExportSettings, inputs: ExportInputs):
     ...isHeard ? buildSoundArgs(settings, format) : settings.exportAudio ? [] : ['-an'],
     ...usesStdin ? [] : ['-vn'],
     ...captionCodec ? ['-c:s', captionCodec] : [],
-    ...Object.entries(settings.metadata).flatMap(([key, value]) => (value ? ['-metadata', `${key}=${value}`] : [])),
+    ...metadataArgs(settings.metadata, containerOf(settings)),
     ...settings.setStartTimecode ? ['-timecode', settings.setStartTimecode] : [],
     ...settings.muxer && format.kind === 'video' ? ['-f', settings.muxer] : [],
     settings.outputPath,

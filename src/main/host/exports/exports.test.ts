@@ -13,6 +13,7 @@ import { sentPixels, sentSize } from '../../../core/export/pictures';
 import type { HostRequest } from '../../../core/host/renderRequest';
 import type { Rational } from '../../../core/time/rational';
 import { framesToSeconds, rational } from '../../../core/time/rational';
+import { unescapeXml } from '../../../core/text/xml';
 import { TestContext } from '../../services/testContext';
 import { createHost } from '../index';
 import { LOUDNESS_METER, measuredLoudness } from './loudness';
@@ -471,3 +472,12 @@ test('captions lie in the film or beside it', async (running) => {
   await studio.exported({ outputPath: studio.at('Take 1.2.mp4'), captions: { mode: 'sidecar' } }, { answer });
   expect(studio.files).toContain('Take 1.2.srt');
 }, SLOW);
+
+test.concurrent.for(['h264', 'prores', 'avi', 'wav', 'webm', 'mp3', 'aac'])('%s: the description comes along with the other texts', async (format, running) => {
+  const studio = new Studio(running);
+  const texts = { title: 'Summer', comment: 'Second cut', description: 'Ann & “Ben”' };
+  expect((await studio.exported({ ...applyFormat(defaultExportSettings(), format), width: SIZE[0], height: SIZE[1], metadata: texts })).error).toBe(undefined);
+  const { stdout } = await execute('ffprobe', ['-v', 'error', '-export_xmp', '1', '-show_entries', 'format_tags', '-of', 'json', studio.at(`film${formatById(format).extension}`)]);
+  const found = Object.values((JSON.parse(stdout) as { format: { tags: Record<string, string> } }).format.tags).map(unescapeXml);
+  for (const text of Object.values(texts)) expect(found).toContainEqual(expect.stringContaining(text));
+});
