@@ -1,13 +1,13 @@
 import { rmSync } from 'node:fs';
-import { mkdtemp, writeFile } from 'node:fs/promises';
-import { tmpdir } from 'node:os';
+import { writeFile } from 'node:fs/promises';
 import path from 'node:path';
 import { HDR_TRANSFERS, sdrTable } from './hdr';
+import { ownTemporaryFolder } from './temporaryFolder';
 
 let folder: Promise<string> | undefined;
 
 async function writeTables(): Promise<string> {
-  const made = await mkdtemp(path.join(tmpdir(), 'movri-colors-'));
+  const made = await ownTemporaryFolder('movri-colors');
   process.once('exit', () => rmSync(made, { recursive: true, force: true }));
   await Promise.all(HDR_TRANSFERS.map((transfer) => writeFile(path.join(made, `${transfer}.cube`), sdrTable(transfer))));
   return made;
