@@ -17,8 +17,9 @@ const PSEUDO_LANGUAGES: readonly OfferedLanguage[] = [
 
 const ownName = (code: string) => new Intl.DisplayNames([code], { type: 'language' }).of(code) ?? code;
 
-/** The system's locale for numbers, in the order in which the environment decides it. */
-const systemLocale = ({ LC_ALL, LC_NUMERIC, LANG }: NodeJS.ProcessEnv = process.env) => safeLocale(LC_ALL || LC_NUMERIC || LANG);
+/** The system's locale for numbers, in the order in which the environment decides it. Windows keeps it elsewhere. */
+const systemLocale = ({ LC_ALL, LC_NUMERIC, LANG }: NodeJS.ProcessEnv = process.env) =>
+  safeLocale(LC_ALL || LC_NUMERIC || LANG || new Intl.NumberFormat().resolvedOptions().locale);
 
 export class Languages {
   /** `setting` answers the chosen language's code. */
