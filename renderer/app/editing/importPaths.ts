@@ -8,6 +8,9 @@ import { thumbnailAt } from '../../media/strips/thumbnails';
 import { addMedia, readMedia } from '../../model/media/media';
 import { simpleStore } from '../store/simpleStore';
 
+/** What the program's own songs and sounds are called, by path, once they were seen in the library. */
+export const builtInNames = new Map<string, string>();
+
 function tellUnreadable(paths: readonly string[]): void {
   simpleStore.toast('error', t(
     '{n, plural, one {# file could not be read} other {# files could not be read}}: {names}',
@@ -37,6 +40,7 @@ export async function importPaths(paths: readonly string[]): Promise<ProjectItem
     const { added, failed } = await readMedia(project, files, mediaSource);
     if (simpleStore.opening !== opening) return [];
     if (failed.length) tellUnreadable(failed.map(({ path }) => path));
+    for (const item of added) item.name = builtInNames.get(item.media?.path ?? '') ?? item.name;
     let fresh: string[] = [];
     simpleStore.commit(t('Import media'), (draft) => {
       fresh = addMedia(draft, added).map(({ id }) => id);

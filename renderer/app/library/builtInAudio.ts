@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
+import { builtInNames } from '../editing/importPaths';
 
 export interface BuiltInSound {
   path: string;
@@ -21,7 +22,10 @@ export function useBuiltInAudio(): BuiltInAudio | null {
   const [audio, setAudio] = useState<BuiltInAudio | null>(null);
   useEffect(() => {
     let isShown = true;
-    void invokeMain<BuiltInAudio>('library:audio').catch(faultIn('library:audio', NONE)).then((answer) => { if (isShown) setAudio(answer); });
+    void invokeMain<BuiltInAudio>('library:audio').catch(faultIn('library:audio', NONE)).then((answer) => {
+      for (const { path, name } of [...answer.music, ...answer.sounds]) builtInNames.set(path, name);
+      if (isShown) setAudio(answer);
+    });
     return () => { isShown = false; };
   }, []);
   return audio;

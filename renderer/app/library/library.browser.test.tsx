@@ -140,6 +140,15 @@ test('the sound library says that it is being made, and offers no music where th
   await expect.element(option(/Bell/)).toBeVisible();
 });
 
+test('a song of the program keeps its name in the film', async () => {
+  open('audio', testFilm(100), {
+    'media:expand': (paths: string[]) => paths, 'media:url': () => addressOf('numbered.mp4'), 'media:fingerprints': () => [null],
+  });
+  await radio('Music').click();
+  await option(/Calm piano/).dblClick();
+  await expect.poll(() => Object.values(film().items).map(({ name }) => name)).toContain('Calm piano');
+});
+
 test('the pictures of a prepared file come from its copy in every panel', async () => {
   const project = testFilm(100, 100);
   for (const id of ['a', 'b']) project.items[id]!.proxyPath = `/copies/${id}.mp4`;
