@@ -28,18 +28,31 @@ function exportIn(value: unknown): ExportRecord {
   return { path: asText(exported), name: asText(name), bytes: Number(bytes) || 0, preset: asText(preset), at: momentIn(at) };
 }
 
+type Folders = Pick<MainContext['folders'], 'userData'>;
+
+const fileOf = ({ userData }: Folders) => path.join(userData, 'exports.json');
+
+async function read(file: string): Promise<ExportRecord[]> {
+  try {
+    return listOf(JSON.parse(await readFile(file, 'utf8'))).map(exportIn).filter((record) => record.path !== '');
+  } catch {
+    return [];
+  }
+}
+
+/** Puts a finished export in front of the list. */
+export function addExport(folders: Folders, payload: unknown): Promise<void> {
+  const file = fileOf(folders);
+  return inTurn(file, async () => {
+    const record = { ...exportIn(payload), at: Date.now() };
+    const others = (await read(file)).filter((other) => other.path !== record.path);
+    await atomicWrite(file, JSON.stringify([record, ...others].slice(0, LIMIT)));
+  });
+}
+
 /** The list of finished exports, newest first. */
 export function exportListServices({ folders }: MainContext): RequestHandlers {
-  const file = path.join(folders.userData, 'exports.json');
-
-  async function read(): Promise<ExportRecord[]> {
-    try {
-      return listOf(JSON.parse(await readFile(file, 'utf8'))).map(exportIn).filter((record) => record.path !== '');
-    } catch {
-      return [];
-    }
-  }
-
+  const file = fileOf(folders);
   return {
     'export:defaultDir': async () => {
       // Not every desktop has made it. Where that fails, the export says so.
@@ -47,15 +60,13 @@ export function exportListServices({ folders }: MainContext): RequestHandlers {
       return folders.videos;
     },
     'exports:list': () => inTurn(file, async () => {
-      const records = await read();
+      const records = await read(file);
       const there = await Promise.all(records.map((record) => exists(record.path)));
       return records.filter((_, index) => there[index]);
     }),
-    'exports:add': (payload) => inTurn(file, async () => {
-      const record = { ...exportIn(payload), at: Date.now() };
-      const others = (await read()).filter((other) => other.path !== record.path);
-      await atomicWrite(file, JSON.stringify([record, ...others].slice(0, LIMIT)));
+    'exports:add': async (payload) => {
+      await addExport(folders, payload);
       return true;
-    }),
+    },
   };
 }

@@ -1,6 +1,7 @@
 import { execFile } from 'node:child_process';
 import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { promisify } from 'node:util';
+import { exportListServices } from '../../services/exportList';
 import type { TestContext as Running } from 'vitest';
 import { expect, test } from 'vitest';
 import { wavHeader, wavSamples } from '../../../../renderer/audio/wav';
@@ -83,10 +84,13 @@ class Studio {
     };
     this.host = createHost(this.context);
     onTestFinished(async () => {
-      await this.host.dispose();
+      await this.close();
       this.context.dispose();
     });
   }
+
+  /** Resolves when nothing is under way any more. */
+  close = () => this.host.dispose();
 
   at = (name: string) => this.context.at(`Videos/${name}`);
   get files(): string[] {
@@ -453,6 +457,15 @@ test('a shorter sequence of pictures leaves none of the older one', async (runni
   await studio.exported(settings, { length: 4 });
   await studio.exported(settings, { length: 2 });
   expect(studio.files).toEqual(['50% a_%d.png', '50% a_%d_00001.png', '50% a_%d_00002.png']);
+});
+
+test('a film stands in the list of exports, where the home screen finds it; pictures in a row don\'t', async (running) => {
+  const studio = new Studio(running);
+  await studio.exported({ format: 'png-sequence' }, { length: 2 });
+  await studio.exported({ format: 'h264' });
+  await studio.close();
+  const { 'exports:list': list } = exportListServices(studio.context);
+  expect(await list!(undefined)).toMatchObject([{ path: studio.at('film.mp4'), name: 'film.mp4', preset: `H.264, ${SIZE[0]} × ${SIZE[1]}` }]);
 });
 
 test('captions lie in the film or beside it', async (running) => {

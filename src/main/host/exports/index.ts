@@ -1,9 +1,11 @@
-import { rm } from 'node:fs/promises';
+import { rm, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { formatById } from '../../../core/export/exportFormats';
 import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
 import type { MainContext } from '../../context';
 import type { RequestHandlers } from '../../requests';
 import { textOf } from '../../services/checks';
+import { addExport } from '../../services/exportList';
 import type { HostService } from '../hostRequests';
 import { checkRequest } from './checkRequest';
 import { RenderQueue } from './renderQueue';
@@ -17,6 +19,15 @@ const PATIENCE = 120_000;
 /** For sound, whose first piece waits until every clip around it is read. */
 const SOUND_PATIENCE = 600_000;
 
+/** Names a film to the list of exports that the home screen shows. Pictures in a row are no one file, and have no place there. */
+async function listFilm(folders: MainContext['folders'], { label, settings }: ExportJob): Promise<void> {
+  const { outputPath, width, height } = settings;
+  const { label: format, kind } = formatById(settings.format);
+  if (kind === 'image-sequence') return;
+  const { size } = await stat(outputPath);
+  await addExport(folders, { path: outputPath, name: label, bytes: size, preset: kind === 'audio' ? format : `${format}, ${width} × ${height}` });
+}
+
 /** Exports of the advanced editor: the window draws, FFmpeg makes the film. */
 export class Exports {
   private readonly requests: RenderRequests;
@@ -29,7 +40,8 @@ export class Exports {
     this.folder = path.join(folders.userData, 'Scratch/Exports');
     this.cleared = rm(this.folder, { recursive: true, force: true }).catch(() => undefined);
     this.requests = new RenderRequests((request) => editor.send('progress:sx-request', request));
-    this.queue = new RenderQueue((job, signal) => this.hooksFor(job, signal), spawnFfmpeg, (jobs) => editor.send('progress:sx-exports', jobs));
+    this.queue = new RenderQueue((job, signal) => this.hooksFor(job, signal), spawnFfmpeg, (jobs) => editor.send('progress:sx-exports', jobs),
+      (job) => listFilm(folders, job).catch((error: unknown) => console.error('An export could not be listed:', error)));
     editor.onPageLeft(() => void this.queue.cancelAll());
   }
 

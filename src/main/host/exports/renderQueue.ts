@@ -20,6 +20,8 @@ export class RenderQueue {
     private readonly hooksFor: (job: ExportJob, signal: AbortSignal) => Omit<ExportHooks, 'onProgress'>,
     private readonly spawn: typeof spawnFfmpeg,
     private readonly onChange: (jobs: ExportJob[]) => void,
+    /** For every job whose film is whole. Never fails. */
+    private readonly onDone: (job: ExportJob) => Promise<void>,
   ) {}
 
   get isBusy(): boolean {
@@ -63,6 +65,7 @@ export class RenderQueue {
     for (let next; (next = this.queued.find(({ job }) => job.status === 'queued'));) {
       const { job, film, cancelling: { signal } } = next;
       await runExport(job, { ...this.hooksFor(job, signal), onProgress: this.report }, this.spawn, film, signal);
+      if (job.status === 'done') await this.onDone(job);
     }
   }
 }
