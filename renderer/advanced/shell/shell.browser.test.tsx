@@ -8,6 +8,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Preferences } from '../../../src/core/project/preferences';
 import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { walkTo } from '../../ui';
+import { cutRings } from '../../ui/cutRings';
 import { layoutFaults } from '../../ui/layoutFaults';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { panelRegistry } from '../core/registry/panels';
@@ -60,6 +61,7 @@ test.each(Object.keys(WORKSPACE_NAMES).flatMap((id) => [[id, 1440, 900], [id, 10
   const { violations } = await axe.run(document.body);
   expect(violations.flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
   expect(layoutFaults()).toEqual([]);
+  expect(cutRings().filter((ring) => !ring.startsWith(t('Playhead')))).toEqual([]);
 });
 
 test('tabs are chosen, closed and reopened, and what was pressed last has the keys', async () => {
