@@ -4,6 +4,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { PREFERENCE_PAGES } from '../../src/core/project/preferences';
 import { setTheme } from '../ui';
+import { cutRings } from '../ui/cutRings';
 import { layoutFaults } from '../ui/layoutFaults';
 import { clearPage, show } from '../ui/testing';
 import { dialogRegistry } from './core/registry/dialogs';
@@ -42,6 +43,7 @@ test.each(ALL)('%s %o has room for texts a third longer in the smallest window, 
   setTheme('dark');
   expect([...violations, ...inLight].flatMap(({ id: rule, nodes }) => nodes.map(({ html, failureSummary }) => `${rule}: ${html} ${failureSummary}`))).toEqual([]);
   expect(layoutFaults()).toEqual([]);
+  expect(cutRings(document.querySelector('.mv-dialog')!)).toEqual([]);
   await userEvent.keyboard('{Escape}');
   expect(getState().dialogs).toEqual([]);
   closeDialog();

@@ -2,6 +2,7 @@ import axe from 'axe-core';
 import { expect } from 'vitest';
 import { page } from 'vitest/browser';
 import { setTheme } from '../ui';
+import { cutRings } from '../ui/cutRings';
 import { layoutFaults } from '../ui/layoutFaults';
 import { show } from '../ui/testing';
 import { set } from './core/store/store';
@@ -37,4 +38,5 @@ export async function expectUsable(panel: PanelId, picture: string = panel): Pro
   }
   setTheme('dark');
   expect(layoutFaults()).toEqual([]);
+  expect(cutRings()).toEqual([]);
 }

@@ -35,7 +35,8 @@ export function itemProperties(project: Project, itemId: string): ItemProperties
     path: media?.path,
     type: KINDS[item.kind],
     fileSize: media?.sizeBytes,
-    imageSize: video && `${video.width} x ${video.height}`,
+    // Of photos that came in with the simple editor it isn't known.
+    imageSize: video?.width ? `${video.width} x ${video.height}` : undefined,
     frameRate: video && fixed(video.frameRate.num / video.frameRate.den, 3),
     sourceAudio: sound && `${sound.sampleRate} Hz - ${channelsOf(sound)} - ${sound.codec}`,
     pixelAspectRatio: video && `${video.pixelAspect.num}/${video.pixelAspect.den}`,

@@ -66,7 +66,7 @@ const TableRow = memo(<Row,>({ id, row, columns, first, end, place, isSelected, 
     id={id} role="row" aria-rowindex={place} aria-selected={isSelected} draggable={isDraggable}
     className={classes('data-table__row', isAt && 'is-at', isTaking && 'is-taking')}
   >
-    {columns.map((column, index) => (index >= first && index < end) && (
+    {columns.map((column, index) => (index === 0 || (index >= first && index < end)) && (
       <div
         key={column.id} role="gridcell" aria-colindex={index + 1} className={classes('mv-cut', column.isAtEnd && 'is-end')} style={{ gridColumn: index + 1 }}
       >

@@ -1,6 +1,6 @@
 import { useCallback, useState } from 'react';
 
-/** Columns from `first` up to `end`, which doesn't belong to them. */
+/** Columns from `first` up to `end`, which doesn't belong to them. The names before them are always there. */
 export interface ColumnsInSight {
   first: number;
   end: number;
@@ -16,7 +16,7 @@ export function useColumnsInSight(count: number): [ref: (headings: HTMLElement |
     const look = () => {
       const { left, right } = scroller.getBoundingClientRect();
       const isSeen = [...headings.children].map((heading) => heading.getBoundingClientRect()).map((place) => place.right > left && place.left < right);
-      const [first, end] = [Math.max(0, isSeen.indexOf(true)), isSeen.lastIndexOf(true) + 1];
+      const [first, end] = [Math.max(1, isSeen.indexOf(true, 1)), isSeen.lastIndexOf(true) + 1];
       lookedAt = scroller.scrollLeft;
       setInSight((last) => (last.first === first && last.end === end ? last : { first, end }));
     };
