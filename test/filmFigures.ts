@@ -33,7 +33,8 @@ export interface Media {
 export async function makeMedia(folder: string): Promise<Media> {
   const clips = Array.from({ length: CLIPS }, (_, i) => path.join(folder, `clip ${i + 1}.mp4`));
   await Promise.all(clips.map((clip, i) => ffmpeg(
-    '-f', 'lavfi', '-i', `gradients=s=1920x1080:r=${FPS}:d=16:n=6:speed=0.02:seed=${i + 1},noise=alls=5:allf=t,format=yuv420p`,
+    // The noise filter knows no other pixels: of the colours' own it would make a hash.
+    '-f', 'lavfi', '-i', `gradients=s=1920x1080:r=${FPS}:d=16:n=6:speed=0.02:seed=${i + 1},format=yuv420p,noise=alls=5:allf=t`,
     '-f', 'lavfi', '-i', `sine=f=${200 * (i + 1)}:r=48000:d=16`,
     '-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv',
     '-c:v', 'libx264', '-preset', 'veryfast', '-g', '60', '-b:v', '17M', '-maxrate', '20M', '-bufsize', '20M', '-c:a', 'aac', clip,
