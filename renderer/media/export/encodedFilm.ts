@@ -78,8 +78,14 @@ class Lane {
     const { fps, run: { checkCancelled, onFrame } } = this;
     const encoded: EncodedPicture[] = [];
     const output = new Output({ format: new MkvOutputFormat(), target: new NullTarget() });
-    const source = new VideoSampleSource({ ...this.encoding, onEncodedPacket: (packet, meta) => { encoded.push({ packet, meta }); } });
-    output.addVideoTrack(source);
+    const source = new VideoSampleSource({
+      ...this.encoding,
+      // By itself, VP9 takes up to half more than it is given, and looks no better for it.
+      bitrateMode: this.encoding.codec === 'vp9' ? 'constant' : 'variable',
+      onEncodedPacket: (packet, meta) => { encoded.push({ packet, meta }); },
+    });
+    // Without the rate, encoders share out the bits as if 30 frames passed in a second.
+    output.addVideoTrack(source, { frameRate: fps });
     const keyFrames = Math.round(KEY_FRAME_SECONDS * fps);
     try {
       await output.start();

@@ -2,6 +2,7 @@ import { ALL_FORMATS, BlobSource, EncodedPacketSink, Input } from 'mediabunny';
 import { expect, test, vi } from 'vitest';
 import { effectById } from '../../../src/core/catalogue/effectRegistry';
 import { createEffectInstance } from '../../../src/core/model/effects';
+import { rational } from '../../../src/core/time/rational';
 import type { Film } from '../../audio/soundMixer';
 import { addText } from '../../model/simple/titles/simpleText';
 import { applyTransition } from '../../model/timeline/transitions';
@@ -69,6 +70,18 @@ test('a film that several encoders make is whole: every frame once, in its place
   for await (const { type, timestamp } of new EncodedPacketSink(track).packets()) if (type === 'key') keys.push(Math.round(timestamp * 25));
   expect(keys).toEqual([0, 87, 174, 262, 349, 436].flatMap((first) => [first, first + 50]));
   vi.restoreAllMocks();
+});
+
+test.each<[VideoExportOptions['videoCodec'], number]>([['avc', 24], ['avc', 60], ['vp9', 60]])('a grainy film in %s is as large as was asked for, at %i frames a second', async (videoCodec, fps) => {
+  const cache = testCache();
+  const grain = () => createEffectInstance(effectById('noise')!, { params: { amount: 20 } });
+  const film = await filmOf(cache, ...from(0, 5).map(() => ({ name: 'numbered.mp4', duration: 48, effects: [grain()] })));
+  film.sequence.settings.timebase = rational(fps);
+  const videoBitrate = 160 * 90 * fps;
+  const { sink } = await exported(film, { videoCodec, videoBitrate, audioCodec: null }, cache);
+  const share = sink.blob.size * 8 / (240 / fps) / videoBitrate;
+  expect(share).toBeGreaterThan(0.85);
+  expect(share).toBeLessThan(1.2);
 });
 
 test('a range is divided among encoders evenly, into stretches that are neither long nor tiny', () => {
