@@ -112,6 +112,15 @@ test('a project that is closed right after an automatic save began is still writ
   expect(store.get()).toMatchObject({ screen: 'home', project: null, path: null });
 });
 
+test('changes that were given up are kept again when their project stays open after all', async () => {
+  store.open(newProject('Film', '16:9'), null);
+  title(0);
+  await vi.advanceTimersByTimeAsync(30_000);
+  store.discardRecoveryCopy();
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(requests.map(([name]) => name)).toEqual(['project:autosave', 'project:discardAutosave', 'project:autosave']);
+});
+
 test('a failed save says why and leaves the project unsaved', async () => {
   store.open(newProject('Film', '16:9'), '/a.movrivid');
   title(0);

@@ -164,6 +164,8 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   /** Removes the open project's recovery copy: the person gives its changes up. */
   discardRecoveryCopy(): void {
     void discardRecoveryCopy(this.get().key).catch(faultIn('project:discardAutosave'));
+    // Should the project stay open after all, its changes are kept again in a while.
+    this.saver.changed();
   }
 
   readonly savesInPauses = true;
