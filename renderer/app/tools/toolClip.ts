@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { ShownClip } from '../../media/analysis/shownPictures';
-import { showsTheSame } from '../../media/analysis/shownPictures';
+import { showsTheSame } from '../../model/effects/measured';
 import { clipById } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { fileOf, itemOf } from '../../model/time/shownClip';

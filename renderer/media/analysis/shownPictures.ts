@@ -11,13 +11,6 @@ export interface ShownClip {
   clip: Clip;
 }
 
-/** Whether both show the same pictures at the same speed, wherever they lie. */
-export function showsTheSame(a: Clip, b: Clip): boolean {
-  const facts = ({ itemId, inPoint, inFraction = 0, duration, speed: { rate, reverse } }: Clip) =>
-    [itemId, inPoint, inFraction, duration, rate, reverse].join();
-  return facts(a) === facts(b);
-}
-
 /** Seconds into a frame at which it is asked for, so that rounding never finds the one before. */
 const INTO_FRAME = 0.001;
 

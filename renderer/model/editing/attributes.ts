@@ -6,6 +6,7 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { newId } from '../../../src/core/model/ids';
 import type { Track } from '../../../src/core/model/sequence';
 import { findEffect } from '../effects/effects';
+import { picturesOf, unmeasured } from '../effects/measured';
 import { ownMotion } from '../simple/effects';
 import { ownVolume } from '../simple/fades';
 import { stretchKeyframes } from '../simple/keyframeTimes';
@@ -41,6 +42,8 @@ export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>
   gainDb: number;
   /** How long the clip is that they come from. */
   duration: number;
+  /** What it shows. */
+  pictures: string;
 }
 
 /** Of one clip, or of a picture and the sound linked to it. */
@@ -49,7 +52,7 @@ export function attributesOf(picture: Clip, sound = picture): ClipAttributes {
   const { speed, blendMode, duration } = picture;
   return deepCopy({
     motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), volume: volume(sound),
-    effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), speed, blendMode, gainDb: sound.gainDb, duration,
+    effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), speed, blendMode, gainDb: sound.gainDb, duration, pictures: picturesOf(picture),
   });
 }
 
@@ -96,7 +99,7 @@ export function pasteAttributes(
       const at = own ? clip.effects.findIndex((effect) => effect.id === own.id) : clip.effects.length;
       clip.effects.splice(at, 1, ...copiesOf([copied]));
     }
-    if (options.effects) clip.effects.push(...copiesOf(attributes.effects));
+    if (options.effects) clip.effects.push(...copiesOf(attributes.pictures === picturesOf(clip) ? attributes.effects : unmeasured(attributes.effects)));
     if (options.speed) clip.speed = { ...attributes.speed };
     if (options.blendMode) clip.blendMode = attributes.blendMode;
     if (options.gain) clip.gainDb = attributes.gainDb;

@@ -3,6 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, EffectPreset } from '../../../src/core/model/effects';
 import { newId } from '../../../src/core/model/ids';
+import { unmeasured } from '../effects/measured';
 import { shiftKeyframes, stretchKeyframes } from '../simple/keyframeTimes';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
@@ -19,7 +20,7 @@ export function applyEffectPreset({ sequence }: EditContext, preset: EffectPrese
   let count = 0;
   for (const placed of openClips(sequence, new Set(clipIds))) {
     const { clip } = placed;
-    const copies = copiesFor(placed, effects);
+    const copies = copiesFor(placed, unmeasured(effects));
     const { duration = clip.duration } = preset;
     if (type === 'scale') stretchKeyframes({ ...clip, effects: copies }, clip.duration / duration);
     if (type === 'anchor-out') shiftKeyframes({ ...clip, effects: copies }, duration - clip.duration);

@@ -3,6 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import { framesToSeconds } from '../../../src/core/time/rational';
+import { picturesOf, unmeasured } from '../effects/measured';
 import { setSourceStart } from '../time/clipSpeed';
 import { fileSpeed } from '../time/itemTime';
 import { shiftSource } from '../time/shiftSource';
@@ -52,12 +53,14 @@ export const replaceClips = trackEdit((context: EditContext, clipIds: readonly s
   const placed = openClips(context.sequence, clipIds).filter(({ track }) => fits(track));
   const offsets = sourceOffsets(placed.map(({ clip }) => clip));
   for (const { clip, track } of placed) {
+    const before = picturesOf(clip);
     showItem(context, clip, item);
     clip.name = item.name;
     for (const key of ['multicam', 'frameHold', 'channelMap'] as const) delete clip[key];
     if (track.kind === 'audio' && item.interpret?.channelMap) clip.channelMap = [...item.interpret.channelMap];
     setSourceStart(clip, Math.max(start, offsets.get(clip)!.needed) + offsets.get(clip)!.offset);
     if (!hasSpeedRamp(clip)) trimToSource(clip);
+    if (picturesOf(clip) !== before) clip.effects = unmeasured(clip.effects);
     reconcileTransitions(track);
   }
   return result;

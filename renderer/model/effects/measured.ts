@@ -1,25 +1,52 @@
 import type { Keyframe } from '../../../src/core/model/animation';
-import type { Clip } from '../../../src/core/model/clip';
+import { staticParam } from '../../../src/core/model/animation';
+import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import { NAMES } from '../simple/effects';
 
+const STABILISER = 'warp-stabilizer';
+
 /** Whether an effect, or one of its masks, was measured on the clip's pictures: its keyframes belong to them. */
 export const isMeasured = ({ effectId, name }: EffectInstance, mask?: Mask): boolean =>
-  (mask ? mask.tracked === true : effectId === 'warp-stabilizer' || name === NAMES.follow);
+  (mask ? mask.tracked === true : effectId === STABILISER || name === NAMES.follow);
 
-/**
- * Keeps what was measured on a clip's pictures with them when they come so many frames earlier in the clip. Replaces what it
- * changes, so that plain copies of drafts will do.
- */
-export function followPictures(clip: Clip, frames: number): void {
-  const isAny = (effect: EffectInstance) => isMeasured(effect) || effect.masks?.some((mask) => isMeasured(effect, mask));
-  if (frames === 0 || !clip.effects.some(isAny)) return;
-  const earlier = <Key extends Keyframe>(keyframes: readonly Key[] = []): Key[] => keyframes.map((key) => ({ ...key, time: key.time - frames }));
+export const hasMeasured = (effect: EffectInstance): boolean =>
+  isMeasured(effect) || effect.masks?.some((mask) => isMeasured(effect, mask)) === true;
+
+/** Gives the measured keyframes of a clip other times. Replaces what it changes, so that plain copies of drafts will do. */
+function retime(clip: Clip, change: (time: number) => number): void {
+  if (!clip.effects.some(hasMeasured)) return;
+  const retimed = <Key extends Keyframe>(keyframes: readonly Key[] = []): Key[] =>
+    keyframes.map((key) => ({ ...key, time: change(key.time) })).sort((a, b) => a.time - b.time);
   const moved = ({ params }: EffectInstance) => Object.fromEntries(Object.entries(params).map(([id, stored]) => (
-    [id, isAnimatedParam(stored) ? { ...stored, keyframes: earlier(stored.keyframes) } : stored])));
-  clip.effects = clip.effects.map((effect) => (isAny(effect) ? {
+    [id, isAnimatedParam(stored) ? { ...stored, keyframes: retimed(stored.keyframes) } : stored])));
+  clip.effects = clip.effects.map((effect) => (hasMeasured(effect) ? {
     ...effect, ...isMeasured(effect) && { params: moved(effect) },
-    ...effect.masks && { masks: effect.masks.map((mask) => (isMeasured(effect, mask) ? { ...mask, keyframes: { offset: earlier(mask.keyframes?.offset) } } : mask)) },
+    ...effect.masks && { masks: effect.masks.map((mask) => (isMeasured(effect, mask) ? { ...mask, keyframes: { offset: retimed(mask.keyframes?.offset) } } : mask)) },
   } : effect));
 }
+
+/** Keeps what was measured on a clip's pictures with them when they come so many frames earlier in the clip. */
+export function followPictures(clip: Clip, frames: number): void {
+  if (frames !== 0) retime(clip, (time) => time - frames);
+}
+
+/** The same when the clip gets another speed or direction. To be called before that. */
+export function followSpeed(clip: Clip, { rate, reverse }: ClipSpeed): void {
+  const { duration, speed } = clip;
+  const isTurned = reverse !== speed.reverse;
+  if (isTurned || rate !== speed.rate) retime(clip, (time) => (isTurned ? duration - 1 - time : time) * speed.rate / rate);
+}
+
+/** The same for clips that show the same pictures at the same speed, wherever they lie. */
+export const picturesOf = ({ itemId, inPoint, inFraction = 0, duration, speed: { rate, reverse } }: Clip): string =>
+  [itemId, inPoint, inFraction, duration, rate, reverse].join();
+
+export const showsTheSame = (a: Clip, b: Clip): boolean => picturesOf(a) === picturesOf(b);
+
+/** Effects for other pictures than those on which they were measured: a stabiliser has to measure again. */
+export const unmeasured = (effects: readonly EffectInstance[]): EffectInstance[] => effects.map((effect) => (effect.effectId !== STABILISER ? effect : {
+  ...effect,
+  params: Object.fromEntries(Object.entries(effect.params).map(([id, stored]) => [id, isAnimatedParam(stored) ? staticParam(stored.value) : stored])),
+}));

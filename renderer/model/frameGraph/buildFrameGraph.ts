@@ -1,5 +1,6 @@
 import type { CaptionCue } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
 import type {
   AdjustmentPass, FrameCaption, FrameGraph, FrameLayer, LayerSide, LayerTransition,
 } from '../../../src/core/model/frameGraph';
@@ -13,7 +14,7 @@ import { clipAt, clipEnd } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
 import type { CutClips } from '../timeline/transitions';
 import { clipsAtCut, transitionAt } from '../timeline/transitions';
-import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer } from './effects';
+import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer, shownEffects } from './effects';
 import type { NestedGraph } from './frameSource';
 import { clipFrameSource } from './frameSource';
 
@@ -78,6 +79,8 @@ function describeFrame(
   };
 }
 
+const effectsOf = (clip: Clip | undefined): EffectInstance[] => (clip ? enabledEffects(shownEffects(clip)) : []);
+
 const isSeen = (project: Project, clip: Clip | undefined): clip is Clip =>
   !!clip?.enabled && !isAdjustmentLayer(project, clip);
 
@@ -93,7 +96,7 @@ function layerOf(scene: Scene, track: Track, adjustments: AdjustmentPass[]): Fra
     trackId: track.id,
     trackIndex: track.index,
     source: drawn.source,
-    effects: joint ? enabledEffects((joint.outgoing ?? joint.incoming)?.effects) : drawn.effects,
+    effects: joint ? effectsOf(joint.outgoing ?? joint.incoming) : drawn.effects,
     adjustmentEffects: adjustments.flatMap(({ effects }) => effects),
     adjustments,
     ...blendingAt(clip, frame - clip.start),
@@ -118,7 +121,7 @@ function sideOf({ project, sequence, frame, options, nestedGraph }: Scene, clip:
   const side: LayerSide = {
     clipId: clip.id,
     source,
-    effects: [...enabledEffects(masterEffects), ...enabledEffects(clip.effects)],
+    effects: [...enabledEffects(masterEffects), ...effectsOf(clip)],
     clipTime,
     opacity: blendingAt(clip, clipTime).opacity,
   };
@@ -154,7 +157,7 @@ function jointOver(scene: Scene, track: Track, clip: Clip): Joint | undefined {
       incomingSide: incoming.side,
       incomingClipId: incoming.clip.id,
       incoming: incoming.side.source,
-      incomingEffects: enabledEffects(incoming.clip.effects),
+      incomingEffects: effectsOf(incoming.clip),
     } satisfies Partial<LayerTransition>);
   }
   return { transition, outgoing: outgoing?.clip, incoming: incoming?.clip };

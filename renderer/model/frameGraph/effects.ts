@@ -4,7 +4,10 @@ import type { AdjustmentPass, FrameLayer } from '../../../src/core/model/frameGr
 import { evalNumberParam, evalStringParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { heldEffect } from '../effects/heldEffect';
+import { hasMeasured, isMeasured } from '../effects/measured';
 import { itemOf } from '../time/shownClip';
+import { heldTime } from '../time/sourceMoment';
 import { clipAt } from '../timeline/lookup';
 
 export const enabledEffects = (effects: readonly EffectInstance[] = []): EffectInstance[] =>
@@ -15,9 +18,17 @@ export function layerEffects(layer: FrameLayer): EffectInstance[] {
   return [...layer.effects.filter((effect) => effect.effectId !== 'opacity'), ...layer.adjustmentEffects];
 }
 
+/** A clip's effects as they are seen. On a held picture those that were measured on it stand still, and all if a person wants it. */
+export function shownEffects(clip: Clip): EffectInstance[] {
+  const { frameHold, effects } = clip;
+  if (!frameHold || !(frameHold.holdFilters || effects.some(hasMeasured))) return effects;
+  const time = heldTime(clip);
+  return effects.map((effect) => heldEffect(effect, time, frameHold.holdFilters ? undefined : isMeasured));
+}
+
 /** How a clip lies over what is below it, at a time from its start. Its opacity effect counts even while disabled. */
 export function blendingAt(clip: Clip, clipTime: number): { opacity: number; blendMode: string } {
-  const effect = clip.effects.find((other) => other.effectId === 'opacity');
+  const effect = shownEffects(clip).find((other) => other.effectId === 'opacity');
   if (!effect) return { opacity: 1, blendMode: clip.blendMode };
   const percent = evalNumberParam(effect.params.opacity, clipTime, 100);
   return {

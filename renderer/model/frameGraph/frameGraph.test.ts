@@ -5,6 +5,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import { evalNumberParam } from '../../../src/core/model/keyframes';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Track } from '../../../src/core/model/sequence';
 import type { TransitionAlignment } from '../../../src/core/model/transitions';
@@ -138,6 +139,21 @@ test('posterize time holds the source in steps', () => {
   const context = testTimeline({ V1: [named('a', 0, 100, { effects: [effect('posterize-time', { frameRate: staticParam(12) })] })] });
   const shown = Array.from({ length: 7 }, (_, frame) => graphAt(context, frame).layers[0]!.source.sourceFrame);
   expect(shown).toEqual([0, 0, 0, 2, 2, 4, 4]);
+});
+
+test('on a held picture what was measured on it stands still, and all effects if a person wants it', () => {
+  const moving = { animated: true, value: 0, keyframes: [0, 100].map((time) => ({ time, value: time, interpolation: 'linear' as const })) };
+  const effects = [effect('warp-stabilizer', { offsetX: moving }), effect('motion', { rotation: moving }), effect('opacity', { opacity: moving })];
+  const seen = (fields: Partial<Clip>, holdFilters: boolean) => {
+    const held = { frameHold: { reference: 'playhead' as const, frame: 60, holdFilters, deinterlace: false } };
+    const [layer] = graphAt(testTimeline({ V1: [named('a', 10, 110, { effects, inPoint: 20, ...fields, ...held })] }), 90).layers;
+    return [...['offsetX', 'rotation'].map((id, i) => evalNumberParam(layer!.effects[i]!.params[id], layer!.clipTime)), Math.round(layer!.opacity * 100)];
+  };
+  const at = (rate: number, reverse: boolean) => ({ speed: { ...testClip(0, 1).speed, rate, reverse } });
+  expect(seen({}, false)).toEqual([40, 80, 80]);
+  expect(seen({}, true)).toEqual([40, 40, 40]);
+  expect(seen(at(2, false), true)).toEqual([20, 20, 20]);
+  expect(seen(at(1, true), true)).toEqual([59, 59, 59]);
 });
 
 test('captions on screen are listed, those of hidden tracks never', () => {

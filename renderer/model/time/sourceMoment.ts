@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { momentAfter, momentAtSpeed, sourceStart } from './clipSpeed';
 import type { Moment, SourceMoment } from './moment';
 import { momentOf, shownSourceFrame } from './moment';
-import { hasSpeedRamp, playedSpan, remapTime } from './speedRamp';
+import { hasSpeedRamp, playedSpan, rampTime, remapTime } from './speedRamp';
 
 export { momentOf } from './moment';
 
@@ -23,3 +23,11 @@ export function sourceMoment(clip: Clip, moment: Moment): SourceMoment {
 /** The source frame shown at a frame of the sequence, counted like the in-point. */
 export const remappedSourceFrame = (clip: Clip, frame: number): number =>
   shownSourceFrame(sourceMoment(clip, momentOf(frame)));
+
+/** When a held clip would show its picture if it ran, in frames from its start. That may lie outside it. */
+export function heldTime(clip: Clip): number {
+  const { frameHold, speed } = clip;
+  const passed = (frameHold?.frame ?? 0) - sourceStart(clip);
+  const played = speed.reverse ? playedSpan(clip) - 1 - passed : passed;
+  return hasSpeedRamp(clip) ? rampTime(clip, played) : played / speed.rate;
+}

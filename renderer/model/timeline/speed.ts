@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { followSpeed } from '../effects/measured';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, quickenRamp } from '../time/speedRamp';
 import { stretchCaptions } from './captionsInStep';
@@ -49,6 +50,7 @@ function rateAndLength(clip: Clip, { speed, durationFrames }: ClipSpeedRequest):
 function atSpeed(clip: Clip, speed: ClipSpeed, start: number, duration: number): Clip {
   const changed = { ...clip };
   stretchSwitches(changed, speed);
+  followSpeed(changed, speed);
   if (hasSpeedRamp(clip)) quickenRamp(changed, speed.rate / clip.speed.rate);
   return Object.assign(changed, { speed, start, duration });
 }

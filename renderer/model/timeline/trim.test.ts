@@ -7,6 +7,7 @@ import type { EditContext } from './edit';
 import { expandSelection } from './links';
 import { closeGaps, deleteClips, extractInOut, liftInOut, rippleDeleteGap } from './removal';
 import { slideClip, slipClip } from './slipAndSlide';
+import { setClipSpeed } from './speed';
 import type { TestClip } from './testTimeline';
 import { layout, testClip, testTimeline } from './testTimeline';
 import { applyTransition } from './transitions';
@@ -315,4 +316,6 @@ test('a steadied picture stays steady, and a tracked mask on its face, whichever
   expect(first()).toEqual([45, 65, 0]);
   clearRange(context.sequence.videoTracks[0]!, 0, own().start + 5, false);
   expect(first()).toEqual([50, 70, 0]);
+  setClipSpeed(context, ['a'], { speed: 0.5, reverse: true });
+  expect([0, 108].map((time) => evalParam(own().effects[0]!.params.offsetX, time))).toEqual([99, 50]);
 });

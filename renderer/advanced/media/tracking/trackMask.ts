@@ -2,7 +2,7 @@ import { freeze } from 'immer';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Keyframe } from '../../../../src/core/model/animation';
 import type { Mask } from '../../../../src/core/model/effects';
-import { showsTheSame } from '../../../media/analysis/shownPictures';
+import { showsTheSame } from '../../../model/effects/measured';
 import { findClip } from '../../../model/timeline/lookup';
 import { forReading } from '../../../model/timeline/reading';
 import { actsOnSource } from '../../../render/layout';

@@ -3,7 +3,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Keyframe } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { showsTheSame } from '../../../media/analysis/shownPictures';
+import { showsTheSame } from '../../../model/effects/measured';
 import { clipAt, clipEnd, findClip, trackOfClip } from '../../../model/timeline/lookup';
 import { layerValueAt } from '../../../model/titles/layerValues';
 import { layoutGraphic } from '../../../model/titles/layout';
