@@ -44,7 +44,9 @@ test('the program monitor shows the very picture of a file, in every shape', asy
     const { film, file } = makeFilm(width, height);
     await program.startAgain([file]);
     const picture = program.page.locator('canvas.monitor-picture').last();
-    await expect.poll(() => picture.evaluate((canvas: HTMLCanvasElement) => canvas.width), { timeout: 20_000 }).toBeGreaterThan(2);
+    // A monitor draws no more pixels than it shows.
+    await program.page.getByLabel('Zoom level').last().selectOption('400%');
+    await expect.poll(() => picture.evaluate((canvas: HTMLCanvasElement) => canvas.width), { timeout: 20_000 }).toBe(width);
     for (let step = 0; step < 3; step++) await program.page.keyboard.press('ArrowRight');
     const drawn = path.join(home, 'drawn.png');
     const likeness = async () => {
