@@ -2,12 +2,21 @@ import { isProjectFile } from '../../../src/core/project/endings';
 import { openProject } from '../home/openProject';
 import { editorInFront } from './editors';
 
-/** Opens what the command line, a second start or a drop hands over: the first project, else media for the film. */
-export async function openFiles(paths: readonly string[]): Promise<void> {
+/** Settles when all that was handed over so far is open. */
+let earlier: Promise<unknown> = Promise.resolve();
+
+async function openProjectFile(file: string): Promise<void> {
+  if (await editorInFront().mayLeave()) await openProject(file);
+}
+
+/**
+ * Opens what the command line, a second start or a drop hands over: the first project, else media for the film. Media keep the
+ * order in which they were handed over, and come into the project that was opened right before them.
+ */
+export function openFiles(paths: readonly string[]): Promise<void> {
+  if (paths.length === 0) return Promise.resolve();
   const file = paths.find(isProjectFile);
-  if (file) {
-    if (await editorInFront().mayLeave()) await openProject(file);
-  } else if (paths.length > 0) {
-    await editorInFront().takeMedia(paths);
-  }
+  const opened = file ? openProjectFile(file) : earlier.then(() => editorInFront().takeMedia(paths));
+  earlier = Promise.allSettled([earlier, opened]);
+  return opened;
 }
