@@ -45,6 +45,13 @@ test('a frame looks as it does in the exported film, in every format', async () 
   await expect(framePicture(whole, 45, 'image/png', cache)).rejects.toThrow('lost.mp4 can\'t be opened');
 });
 
+test('a frame of oblong pixels becomes as wide as it is seen', async () => {
+  const whole = await filmOf(cache, { name: 'numbered.mp4', duration: 40 });
+  Object.assign(whole.sequence.settings, { frameWidth: 120, pixelAspect: { num: 4, den: 3 } });
+  const picture = await createImageBitmap(new Blob([new Uint8Array(await framePicture(whole, FRAME, 'image/png', cache))]));
+  expect([picture.width, picture.height, numberOn(picture)]).toEqual([160, 90, FRAME]);
+});
+
 test('where the graphics card can\'t be used, the processor draws the frame', async () => {
   const whole = await filmOf(cache, { name: 'numbered.mp4', duration: 40 });
   const open = OffscreenCanvas.prototype.getContext as (...args: unknown[]) => unknown;
