@@ -50,10 +50,10 @@ test('the program monitor shows the very picture of a file, in every shape', asy
     for (let step = 0; step < 3; step++) await program.page.keyboard.press('ArrowRight');
     const drawn = path.join(home, 'drawn.png');
     const likeness = async () => {
-      const url = await picture.evaluate((canvas: HTMLCanvasElement) => canvas.toDataURL());
+      const [url, size] = await picture.evaluate((canvas: HTMLCanvasElement) => [canvas.toDataURL(), `${canvas.width}:${canvas.height}`] as const);
       writeFileSync(drawn, Buffer.from(url.split(',')[1]!, 'base64'));
       // As in the film: without a graphics card, the browser's own way to RGB takes a little of a full blue.
-      const compare = `[0]scale=${width}:${height}:out_color_matrix=bt709,format=yuv420p[shown];[1]select=eq(n\\,${FIRST + 3})[film];[shown][film]ssim`;
+      const compare = `[0]scale=out_color_matrix=bt709,format=yuv420p[shown];[1]select=eq(n\\,${FIRST + 3}),scale=${size}[film];[shown][film]ssim`;
       const said = execFileSync('bash', ['-c', 'ffmpeg -hide_banner -i "$0" -i "$1" -lavfi "$2" -frames:v 1 -f null - 2>&1', drawn, film, compare]).toString();
       return Number(/All:([\d.]+)/.exec(said)?.[1]);
     };
