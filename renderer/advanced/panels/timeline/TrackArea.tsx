@@ -40,7 +40,7 @@ export function TrackArea() {
         <div className="tracks-sheet" style={{ height: rowsHeight(rows) }}>
           <TrackHeaders rows={rows} />
           <div ref={measure} className="tracks-lanes" role="group" aria-label={t('Clips')}>
-            <canvas ref={picture} />
+            <canvas ref={picture} className="mv-drawn" />
             <LaneButtons sequence={sequence} />
             <Carried />
             <Marquee />
