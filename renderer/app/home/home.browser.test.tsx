@@ -7,6 +7,7 @@ import { pretendMain } from '../../bridge/testing';
 import { fromText, toText } from '../../model/saving/projectText';
 import { newProject } from '../../model/simple/project';
 import { clearPage, show } from '../../ui/testing';
+import { goHome, setAdvancedEditor } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleExportJob, SimpleState } from '../store/state';
 import { HomeScreen } from './HomeScreen';
@@ -211,4 +212,19 @@ test('an export that is gone is told of when somebody wants to see it', async ()
   open({ page: 'exports' }, { 'shell:open': () => { throw new Error('It is not there any more.'); } });
   await userEvent.click(button('Play').first());
   await expect.poll(() => simpleStore.get().toast).toEqual({ kind: 'error', text: 'It is not there any more.' });
+});
+
+test('a project of the advanced editor is exported again there', async () => {
+  const asked: string[] = [];
+  setAdvancedEditor(async () => ({
+    Screen: () => null, Notices: () => null, open: ({ project }) => asked.push(project.name), close: () => undefined, takeProject: () => null,
+    unfinishedWork: () => ({ unsaved: false, exports: 0 }), mayLeave: async () => true, autosave: async () => null, journalNow: () => undefined,
+    takeMedia: async () => undefined, askForExport: () => asked.push('export'),
+  }));
+  const boat = newProject('Boat', '9:16');
+  open({}, { 'project:read': () => toText({ ...boat, movri: { ...boat.movri, mode: 'advanced' } }, '1.0.0') });
+  await button('More for Boat at sunset').click();
+  await menuItem('Export again').click();
+  await expect.poll(() => asked).toEqual(['Boat', 'export']);
+  await goHome();
 });
