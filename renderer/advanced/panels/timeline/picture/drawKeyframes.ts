@@ -8,6 +8,16 @@ const SIZE = 4.5;
 const LINE = 1.25;
 const DASHES = [4, 3];
 
+interface Place { x: number; y: number }
+
+/** How high the line through some points lies at a place. It goes on level beyond both ends. */
+function lineAt(points: readonly Place[], x: number): number {
+  const after = points.findIndex((point) => point.x > x);
+  if (after <= 0) return points.at(after)!.y;
+  const [a, b] = [points[after - 1]!, points[after]!];
+  return a.y + (b.y - a.y) * (x - a.x) / (b.x - a.x);
+}
+
 /** The values of a row's clips or of its track, as lines from keyframe to keyframe. Without at least two they rest on a dashed one. */
 export function drawKeyframes(context: CanvasRenderingContext2D, palette: Palette, view: LanesView, row: Row, ratio: number): void {
   const lanes = row.kind === 'caption' ? [] : keyLanesOf(view.sequence, row);
@@ -20,15 +30,16 @@ export function drawKeyframes(context: CanvasRenderingContext2D, palette: Palett
     const down = (value: number) => top - view.top + heightOf(lane.view, value) * height;
     const points = lane.keys.map((key) => ({ x: left + key.time / lane.duration * width, y: down(keyValue(key)) }));
     if (points.length > 1) {
-      lines.moveTo(from, points[0]!.y);
-      for (const { x, y } of points) lines.lineTo(x, y);
-      lines.lineTo(to, points.at(-1)!.y);
+      // A clip that was cut has keyframes beyond its ends, over its neighbours.
+      lines.moveTo(from, lineAt(points, from));
+      for (const { x, y } of points) if (x > from && x < to) lines.lineTo(x, y);
+      lines.lineTo(to, lineAt(points, to));
     } else {
       resting.moveTo(from, down(lane.resting));
       resting.lineTo(to, down(lane.resting));
     }
     for (const { x, y } of points) {
-      if (x < -SIZE || x > view.width + SIZE) continue;
+      if (x < -SIZE || x > view.width + SIZE || (lane.clip && (x < left || x > left + width))) continue;
       keys.moveTo(x, y - SIZE);
       for (const [dx, dy] of [[SIZE, 0], [0, SIZE], [-SIZE, 0]] as const) keys.lineTo(x + dx, y + dy);
       keys.closePath();
