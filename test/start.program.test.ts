@@ -4,8 +4,7 @@ import http from 'node:http';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, expect, onTestFinished, test } from 'vitest';
-import type { Program } from './program';
-import { closePrograms, startProgram, until } from './program';
+import { closePrograms, Program, startProgram, until } from './program';
 
 afterEach(closePrograms);
 
@@ -52,6 +51,7 @@ test('a window that follows the desktop changes with its dark mode', async () =>
 
 test('a second start hands its files over and brings the window forward', async () => {
   const program = await startProgram();
+  await program.page.waitForFunction(() => document.querySelector('#root')?.childElementCount);
   const films = ['one.mp4', 'ä 2.mov'].map((name) => path.join(program.folder, name));
   for (const film of films) writeFileSync(film, '');
   await program.page.evaluate(() => {
@@ -68,6 +68,20 @@ test('a second start hands its files over and brings the window forward', async 
     () => program.page.evaluate(() => (globalThis as unknown as { received: unknown[] }).received[0]), 'the files',
   )).toEqual(films);
   await until(() => focused() === editor, 'the window to come forward');
+});
+
+test('films that are opened one by one while the program starts come into the timeline in that order', async () => {
+  const program = new Program({ settings: { onboardingDone: true } });
+  const photos = ['one.png', 'two.png', 'three.png', 'four.png'].map((name) => path.join(program.folder, name));
+  for (const photo of photos) execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'color=red:s=64x64', '-frames:v', '1', photo]);
+  const [first, ...others] = photos;
+  const started = program.start([first!]);
+  await until(() => readdirSync(program.userData).includes('instance-1.socket'), 'the first start');
+  for (const photo of others) expect(await program.startAgain([photo])).toBe(0);
+  await started;
+  await program.page.locator('[data-clip]').nth(3).waitFor();
+  const names = await program.page.locator('[data-clip]').allInnerTexts();
+  expect(names.map((name) => name.trim())).toEqual(photos.map((photo) => path.basename(photo)));
 });
 
 test('a start while the program is closing waits for its end, and then opens its file', async () => {

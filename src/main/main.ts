@@ -45,11 +45,15 @@ let isOpen = false;
 process.on('uncaughtException', (error) => { if (!isOpen) void failToStart(error, userData); });
 
 const filesOf = (commandLine: readonly string[]) => filesFromArgv(commandLine, path.dirname(PAGES));
+/** Files to open, until the window asks for them. From then on it is told of others. */
+const pending = filesOf(args);
+let hasAsked = false;
+let quitting: Promise<void> | undefined;
 const only = await becomeOnlyInstance(userData, args, (theirs) => {
   // Whoever closes the window and opens a film right after gets a new one. An update starts the program by itself.
   if (quitting && !activity.closing) return false;
   const files = filesOf(Array.isArray(theirs) ? theirs.map(String) : []);
-  if (windows.isOpen) {
+  if (hasAsked) {
     void windows.editor.show().catch(() => undefined);
     if (files.length > 0) windows.editor.send('notify:files', files);
   } else {
@@ -132,10 +136,11 @@ const closeFlow = updateExit({
   report: (reason) => windows.editor.send('update:state', { ...updater.state(), error: { code: 'deferred', message: reasonOf(reason) } }),
 });
 
-/** Files that the program was started with, until the window asks for them. */
-const pending = filesOf(args);
 const appRequests: RequestHandlers = {
-  'app:pending': () => pending.splice(0),
+  'app:pending': () => {
+    hasAsked = true;
+    return pending.splice(0);
+  },
   'app:ready': () => true,
   'app:info': () => ({ name: NAME, version: VERSION, company: COMPANY, copyright: COPYRIGHT, theme: windows.theme, platform: process.platform }),
   'app:closing': (payload) => windows.lastWords.say(readUnfinishedWork(payload)),
@@ -155,7 +160,6 @@ const handlers = joinHandlers([
   services.handlers,
 ]);
 
-let quitting: Promise<void> | undefined;
 const quit = () => quitting ??= (async () => {
   updater.stop();
   await services.dispose().catch((error: unknown) => console.error(error));

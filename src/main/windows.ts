@@ -25,10 +25,6 @@ export class Windows {
     return effectiveTheme(this.themeSetting(), this.shell.dark);
   }
 
-  get isOpen(): boolean {
-    return this.editorWindow !== undefined;
-  }
-
   isEditor(window: ShellWindow): boolean {
     return window === this.editorWindow;
   }
