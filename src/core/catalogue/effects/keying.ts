@@ -39,14 +39,16 @@ export const KEYING_EFFECTS: readonly EffectDef[] = [
       const int RELAXED = 2, AGGRESSIVE = 3;
       int setting = int(@setting), show = int(@output);
       vec3 seen = rgb2ycbcr(c.rgb), key = rgb2ycbcr(@keyColor);
-      float apart = distance(seen.yz, key.yz);
+      // Drawn screens are purer than cloth: what only has more colour than the key goes with it.
+      float purest = length(key.yz);
+      float apart = distance(seen.yz * min(1.0, purest / max(0.0001, length(seen.yz))), key.yz);
 
       // What is as far from the key colour as grey is stays opaque, however wide the tolerance.
       float tolerance = mix(0.02, 0.5, @tolerance / 100.0);
       if (setting == RELAXED) tolerance *= 0.7;
       if (setting == AGGRESSIVE) tolerance *= 1.4;
       float start = 0.3 * @pedestal / 100.0;
-      float end = max(start + 0.02, min(start + tolerance, length(key.yz)));
+      float end = max(start + 0.02, min(start + tolerance, purest));
       float matte = smoothstep(start, end, apart);
 
       // Highlight, shadow and transparency act on what is half keyed: the subject stays whole, the screen clear.
@@ -62,7 +64,7 @@ export const KEYING_EFFECTS: readonly EffectDef[] = [
         for (int j = -2; j <= 2; j++) {
           for (int i = -2; i <= 2; i++) {
             vec2 chroma = rgb2ycbcr(SAMPLE(uv + vec2(i, j) * spacing).rgb).yz;
-            sum += smoothstep(start, end, distance(chroma, key.yz));
+            sum += smoothstep(start, end, distance(chroma * min(1.0, purest / max(0.0001, length(chroma))), key.yz));
           }
         }
         matte = mix(matte, sum / 25.0, 0.7);
