@@ -79,10 +79,16 @@ function reasonIn(said: string): string {
   return withoutSpeaker(lastLine(said.replaceAll(/^(Conversion failed!|Error initializing output stream .*)$/gm, '')));
 }
 
-/** Of a full disk the person reads what to do, not where FFmpeg noticed it. */
-const failure = (reason: string, said: string): Error => (said.includes('No space left on device')
-  ? new MessageError(markMessage('The disk is full. Make room on it and try again.'))
-  : new Error(reason));
+/** What the person reads to do, in place of where FFmpeg noticed it. */
+const REMEDIES = new Map([
+  ['No space left on device', markMessage('The disk is full. Make room on it and try again.')],
+  ['Permission denied', markMessage('You may not write or read there. Choose another folder.')],
+]);
+
+function failure(reason: string, said: string): Error {
+  const remedy = [...REMEDIES].find(([cause]) => said.includes(cause))?.[1];
+  return remedy ? new MessageError(remedy) : new Error(reason);
+}
 
 /** FFmpeg counts a film as made when only its end could not be written, as on a full disk. */
 export const CUT_OFF = /^Error (?:writing trailer of|closing file) .*: (.+)$/m;

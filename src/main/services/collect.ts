@@ -3,6 +3,8 @@ import { copyFile, mkdir, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { moveToFirstFree, numberedPath } from '../../../packages/app-core/files/freeName';
 import { begin, unfinishedPath } from '../../../packages/app-core/files/unfinished';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { reasonOf } from '../router';
 import { isAbsolutePath } from './checks';
 
 /** Copies a file into a folder under the first free name, counted as taken also when it differs only in letter case. */
@@ -11,7 +13,9 @@ async function copyUnderFreeName(file: string, folder: string, taken: Set<string
   const partial = unfinishedPath(wanted, 'partial');
   const finished = await begin(partial);
   try {
-    await copyFile(file, partial, constants.COPYFILE_FICLONE);
+    await copyFile(file, partial, constants.COPYFILE_FICLONE).catch((error: unknown) => {
+      throw new Error(t('{file} could not be copied: {reason}', { file: path.basename(file), reason: reasonOf(error) }), { cause: error });
+    });
     let number = 0;
     const copy = await moveToFirstFree(partial, () => {
       do number++; while (taken.has(numberedPath(wanted, number).toLowerCase()));

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { journalKey, shortJournalKey } from '../../core/project/journalKey';
@@ -176,6 +176,14 @@ test.each([
   ['project:collect', { folder: 'here', files: [] }, 'choose a folder'],
 ])('%s refuses %o', async (name, payload, reason) => {
   await expect(ask(name, payload)).rejects.toThrow(reason);
+});
+
+test('a file that cannot be collected is named', async () => {
+  const film = context.at('film.mp4');
+  writeFileSync(film, 'film');
+  // Nobody can write there.
+  symlinkSync('/proc', context.at('Media'));
+  await expect(ask('project:collect', { folder: context.at(''), files: [film] })).rejects.toThrow('film.mp4 could not be copied: ');
 });
 
 test('the save dialog proposes a file name that every system takes, in a folder that is there', async () => {
