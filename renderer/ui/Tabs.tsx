@@ -40,8 +40,11 @@ export function Tabs({ label, tabs, current, onSelect, onClose, onMenu, opensFor
   const endRest = () => clearTimeout(resting.current);
 
   const key = (event: KeyboardEvent<HTMLElement>) => {
-    if (event.key === 'Delete' && onClose) onClose(current);
-    else {
+    if (event.key === 'Delete' && onClose) {
+      flushSync(() => onClose(current));
+      // The next Delete is meant for a tab, too, and not for the film.
+      row.current?.querySelector<HTMLElement>('[aria-selected="true"]')?.focus();
+    } else {
       const next = tabs[arrowTarget(event, options, current)];
       if (!next) return;
       // A tab that was in the menu comes into sight before it can have the focus.

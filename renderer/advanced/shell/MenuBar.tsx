@@ -3,6 +3,7 @@ import type { KeyboardEvent, PointerEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { belowStart, PopupMenu, sideStep } from '../../ui';
 import { useWorkspaces } from '../core/workspace/useWorkspaces';
+import { walkToFrame } from '../core/workspace/walkToFrame';
 import { builtMenus, menuBarItems } from './menuBarItems';
 
 /** The menus of the window, and the name of its workspace. */
@@ -27,6 +28,7 @@ export function MenuBar() {
     const step = sideStep(event.key, event.currentTarget);
     if (step) buttonAt((index + step + menus.length) % menus.length)?.focus();
     else if (event.key === 'ArrowDown') openAt(index);
+    else if (event.key === 'Escape') walkToFrame(0);
     else return;
     event.preventDefault();
   };

@@ -145,10 +145,19 @@ test('F6 leads from panel to panel, whose keys are then tried first, and Tab goe
   expect(getState().focusedPanel).toBe('project');
 });
 
+test('Delete closes a tab, and the next one another tab', async () => {
+  walkTo(tab('project').element() as HTMLElement);
+  await userEvent.keyboard('{ArrowRight}{Delete}{ArrowRight}{Delete}');
+  expect(findFrame(getState().layout, 'project')!.panels).toEqual(['project', 'markers', 'history', 'info']);
+  expect(document.activeElement).toBe(tab('project').element());
+});
+
 test('F10 leads to the menus, and with Shift to that of what has the focus', async () => {
   await userEvent.keyboard('{F10}{ArrowDown}');
   expect(document.querySelector('[role="menubar"] [aria-expanded="true"]')?.textContent).toBe(t('File'));
-  await userEvent.keyboard('{Escape}');
+  // One closes the menu, the other leads back to the panel.
+  await userEvent.keyboard('{Escape}{Escape}');
+  expect(document.activeElement?.getAttribute('data-panel')).toBe(getState().focusedPanel);
   walkTo(tab('project').element() as HTMLElement);
   await userEvent.keyboard('{Shift>}{F10}{/Shift}');
   await expect.poll(() => getState().contextMenu?.surface).toBe('panel-tab');

@@ -2,8 +2,8 @@ import { walkTo } from '../../../ui';
 import { getState, set } from '../store/store';
 import { allFrames, findFrame } from './layout';
 
-/** Leads a person who works by keyboard to the panel beside the one in use, round and round. */
-export function walkToFrame(step: 1 | -1): void {
+/** Leads a person who works by keyboard to the panel in use, or to the one beside it, round and round. */
+export function walkToFrame(step: 1 | 0 | -1): void {
   const { layout, focusedPanel } = getState();
   const frames = allFrames(layout);
   const at = frames.findIndex(({ id }) => id === findFrame(layout, focusedPanel)?.id);
