@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { usePictureSize } from '../../media/strips/pictureSize';
 import { cropToShape, getCrop, setCrop } from '../../model/simple/crop';
-import { itemOf } from '../../model/time/shownClip';
+import { seqOf } from '../../model/simple/lanes';
 import { Button, Group, SegmentedControl } from '../../ui';
 import { setCropping } from '../editing/commands';
 import { keptPercent } from '../player/cropMoves';
@@ -22,7 +22,7 @@ const SHAPES: readonly { value: number | null; label: string }[] = [
 export function CropGroup({ project, clip }: TabProps) {
   const isCropping = useStore((state) => state.crop);
   const shape = useStore((state) => state.cropShape[clip.id] ?? null);
-  const size = usePictureSize(itemOf(project, clip.itemId));
+  const size = usePictureSize(project, seqOf(project), clip);
   const chooseShape = (next: number | null) => {
     simpleStore.set({ cropShape: { ...simpleStore.get().cropShape, [clip.id]: next } });
     setCropping(true);

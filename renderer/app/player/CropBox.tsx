@@ -7,7 +7,6 @@ import { usePictureSize } from '../../media/strips/pictureSize';
 import type { CropPercents } from '../../model/simple/crop';
 import { getCrop, setCrop } from '../../model/simple/crop';
 import { seqOf } from '../../model/simple/lanes';
-import { itemOf } from '../../model/time/shownClip';
 import { findClip } from '../../model/timeline/lookup';
 import { arrowMovement, Button, useDrag } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
@@ -37,7 +36,7 @@ function commitCrop(label: string, clipId: string, crop: CropPercents): void {
 /** The part of a clip's picture that is kept, to be moved and resized over the whole picture. */
 export function CropBox({ project, clip, width, height }: CropProps) {
   const shape = useStore((state) => state.cropShape[clip.id] ?? null);
-  const size = usePictureSize(itemOf(project, clip.itemId));
+  const size = usePictureSize(project, seqOf(project), clip);
   const [live, setLive] = useState<CropPercents | null>(null);
   const startDrag = useDrag();
   if (!size) return null;

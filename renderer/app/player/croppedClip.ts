@@ -5,12 +5,13 @@ import { itemOf } from '../../model/time/shownClip';
 import { placedClip } from '../../model/timeline/lookup';
 import type { SimpleState } from '../store/state';
 
-/** The clip that crop mode works on: the first selected one that shows a file. */
+/** The clip that crop mode works on: the first selected one that shows a file, or another sequence. */
 export function croppedClip({ crop, project, selection }: Pick<SimpleState, 'crop' | 'project' | 'selection'>): Clip | undefined {
   if (!crop || !project) return undefined;
   for (const id of selection) {
     const found = placedClip(seqOf(project), id);
-    if (found?.track.kind === 'video' && itemOf(project, found.clip.itemId)?.media) return found.clip;
+    const item = itemOf(project, found?.clip.itemId);
+    if (found?.track.kind === 'video' && (item?.media ?? item?.sequenceId)) return found.clip;
   }
   return undefined;
 }

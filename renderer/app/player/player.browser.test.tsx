@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../src/core/model/clip';
+import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { pretendMain } from '../../bridge/testing';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { addressOf, middleOf, numberOn } from '../../media/testing/files';
@@ -14,6 +15,7 @@ import { findClip } from '../../model/timeline/lookup';
 import { takeKeys, walkTo } from '../../ui';
 import type { Point } from '../../ui/testing';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
+import { setCropping } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 import { Player } from './Player';
 import { previewPixels } from './Player';
@@ -192,6 +194,19 @@ test('the crop box cuts off edges, over the whole picture', async () => {
   await shows(0);
   button('Go to end').click();
   await shows(59);
+});
+
+test('the picture of a sequence inside the film can be cropped too', async () => {
+  const inner = createSequence('Upright', defaultSequenceSettings({ frameWidth: 1080, frameHeight: 1920 }));
+  simpleStore.commit('Nest', (film) => {
+    film.sequences[inner.id] = inner;
+    film.items.inner = { id: 'inner', kind: 'sequence', name: 'Upright', parentId: film.rootBinId, createdAt: 0, sequenceId: inner.id };
+    simpleStore.set({ selection: [addItem(film, film.items.inner, { index: 0 })[0]!.id] });
+  });
+  setCropping(true);
+  await expect.poll(() => corner(0)).not.toBeNull();
+  const { width, height } = document.querySelector('.player-crop__box')!.getBoundingClientRect();
+  expect(width / height).toBeCloseTo(9 / 16, 1);
 });
 
 test('the preview draws no more pixels than the film, the screen or its quality have', () => {

@@ -8,6 +8,7 @@ import {
   addTitleAtPlayhead, deleteSelection, duplicateSelection, sliderToZoom, splitAtPlayhead, toggleCropping, zoomBy, zoomToFit, zoomToSlider,
 } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
+import { croppedClip } from '../player/croppedClip';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { useStore } from '../store/useStore';
@@ -44,10 +45,7 @@ export const TimelineToolbar = memo(({ onVoiceOver }: { onVoiceOver(): void }) =
   const selected = useMemo(
     () => (project ? selection.flatMap((id) => clipById(seqOf(project), id) ?? []) : []), [project, selection],
   );
-  const hasPicture = selected.some(({ kind, itemId }) => {
-    const item = project?.items[itemId ?? ''];
-    return kind === 'video' && item?.kind !== 'graphic' && !!item?.media?.video;
-  });
+  const hasPicture = croppedClip({ crop: true, project, selection }) !== undefined;
   const hasSound = selected.some(({ kind }) => kind === 'audio');
   const none = selected.length === 0;
   return (

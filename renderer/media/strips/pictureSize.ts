@@ -1,7 +1,10 @@
+import type { Clip } from '../../../src/core/model/clip';
 import type { VideoStreamInfo } from '../../../src/core/model/media';
-import type { ProjectItem } from '../../../src/core/model/project';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { openMediaUrl } from '../../bridge/files';
-import { fileOf } from '../../model/time/shownClip';
+import { momentOf } from '../../model/time/moment';
+import { fileOf, itemOf, shownClip } from '../../model/time/shownClip';
 import { useLoaded } from '../../ui';
 import { photoSize } from '../reading/photo';
 
@@ -23,8 +26,11 @@ async function pictureSizeOf(video: VideoStreamInfo | undefined, path: string): 
   return await known ?? UNKNOWN;
 }
 
-/** The same for a component; null until it is known. */
-export function usePictureSize(item: ProjectItem | undefined): PictureSize | null {
+/** The size of a clip's picture for a component; null until it is known. Of several cameras the first one's counts. */
+export function usePictureSize(project: Project, sequence: Sequence, clip: Clip): PictureSize | null {
+  const item = itemOf(project, shownClip(project, sequence, clip, momentOf(clip.start))?.clip.itemId);
   const path = fileOf(item);
-  return useLoaded(path ?? null, () => ({ value: path === undefined ? Promise.resolve(null) : pictureSizeOf(item?.media?.video, path) }));
+  const ofFile = useLoaded(path ?? null, () => ({ value: path === undefined ? Promise.resolve(null) : pictureSizeOf(item?.media?.video, path) }));
+  const nested = project.sequences[item?.sequenceId ?? '']?.settings;
+  return nested ? { width: nested.frameWidth, height: nested.frameHeight } : ofFile;
 }
