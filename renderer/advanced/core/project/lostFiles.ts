@@ -9,11 +9,11 @@ import { getState, set } from '../store/store';
 async function lookForFiles(): Promise<number> {
   const { session } = projectCheckpoint();
   const paths = new Set(Object.values(getState().project.items).flatMap(({ media, offline }) => (media?.path && !offline ? media.path : [])));
-  const lost = paths.size > 0 ? await invokeMain<string[]>('media:missing', [...paths]) : [];
+  const lost = new Set(paths.size > 0 ? await invokeMain<string[]>('media:missing', [...paths]) : []);
   if (projectCheckpoint().session !== session) return 0;
   const { lostFiles: before } = getState();
-  if (lost.length !== before.size || lost.some((path) => !before.has(path))) set({ lostFiles: new Set(lost) });
-  return lost.length;
+  if (lost.size !== before.size || [...lost].some((path) => !before.has(path))) set({ lostFiles: lost });
+  return lost.size;
 }
 
 /** Looks again: a disk may have been connected, or gone. */

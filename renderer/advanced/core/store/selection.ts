@@ -24,6 +24,6 @@ export function selectClips(clipIds: readonly string[], add = false): void {
  * instead. The first clip gets the focus: of a picture and its sound, the picture.
  */
 export function selectInOrder(clipIds: readonly string[]): void {
-  selectClips(clipIds.toReversed());
-  setSelection({ transitionIds: [], cueIds: [] });
+  selectClips(clipIds);
+  setSelection({ focusedClipId: clipIds[0] ?? null, transitionIds: [], cueIds: [] });
 }

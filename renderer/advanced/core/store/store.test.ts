@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { setStatus, toast } from './notices';
-import { selectClips } from './selection';
+import { selectClips, selectInOrder } from './selection';
 import { getState, subscribe } from './store';
 import { closeDialog, enterTrimMode, exitTrimMode, openContextMenu, openDialog, updateTrimMode } from './windows';
 
@@ -38,6 +38,11 @@ test('the clip selected last has the focus, also when it was selected before', (
   expect(getState().selection).toMatchObject({ clipIds: ['a', 'b', 'c'], focusedClipId: 'c' });
   selectClips([]);
   expect(getState().selection.focusedClipId).toBeNull();
+});
+
+test('clips that are selected at once stay in their order, for what begins with the first, which has the focus', () => {
+  selectInOrder(['picture', 'sound']);
+  expect(getState().selection).toMatchObject({ clipIds: ['picture', 'sound'], focusedClipId: 'picture' });
 });
 
 test('dialogs are a stack, and one id may stand twice in it', () => {
