@@ -11,6 +11,8 @@ import { startProgram } from './program';
 const LONG_MINUTES = 20;
 const PATIENCE = 900_000;
 const PAUSE = 250;
+/** Milliseconds in which whoever drives the page lets go of it. */
+const UNWATCHED = 1000;
 
 /** As the dialog's first settings encode. */
 const ENCODING = [
@@ -57,13 +59,12 @@ async function exported(program: Program, film: BenchFilm, name: string, begin?:
   await page.locator('.advanced-project', { hasText: name }).waitFor();
   await page.keyboard.press('Control+m');
   await page.getByRole('textbox', { name: 'Output' }).fill(target);
+  await page.keyboard.press('Tab');
   const processes = await processesOf(page);
-  const begun = performance.now();
-  await page.getByRole('button', { name: 'Export', exact: true }).click();
-  await page.getByRole('dialog').waitFor({ state: 'hidden' });
-  // Workers that start while nobody watches any more would wait for the one who did.
-  await page.getByText(/% · .* fps/).waitFor({ timeout: PATIENCE });
   if (begin) await page.evaluate(begin);
+  // By itself, once nobody watches: the browser would copy every picture, and workers would wait for the one who did.
+  const begun = performance.now() + UNWATCHED;
+  await page.getByRole('button', { name: 'Export', exact: true }).evaluate((button: HTMLElement, wait) => { setTimeout(() => button.click(), wait); }, UNWATCHED);
   await program.detach();
   const memory: number[] = [];
   while (!existsSync(target)) {
