@@ -10,6 +10,7 @@ import { copyClips, duplicate, pasteClips } from '../../model/simple/copies';
 import { remove, splitAlone } from '../../model/simple/cut';
 import { freezeFrame } from '../../model/simple/freeze';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
+import { toMain } from '../../model/simple/move';
 import { getSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
@@ -68,6 +69,12 @@ export function freezeAtPlayhead({ id, start, duration }: Clip): void {
   const frame = Math.max(start, Math.min(playhead, start + duration - 1));
   const isFrozen = simpleStore.commit(t('Freeze frame'), (project) => freezeFrame(project, id, frame) !== null);
   if (isFrozen && frame !== playhead) seek(frame);
+}
+
+/** Puts an overlay back between the main clips, and shows it. */
+export function putIntoMain({ id }: Clip): void {
+  if (simpleStore.commit(t('Back into the main video'), (project) => toMain(project, id))) showClip(id);
+  else tellLocked();
 }
 
 /** Commits an edit that answers new clips, and selects them. False when there are none. */

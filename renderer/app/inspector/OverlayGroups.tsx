@@ -3,9 +3,9 @@ import type { Clip, PipSettings } from '../../../src/core/model/clip';
 import type { GreenScreenSettings } from '../../model/simple/greenScreen';
 import { getGreenScreen, setGreenScreen } from '../../model/simple/greenScreen';
 import { seqOf } from '../../model/simple/lanes';
-import { toMain } from '../../model/simple/move';
 import { getPip, PIP_SIZE, setPip } from '../../model/simple/pip';
 import { Button, FieldRow, Group, SegmentedControl, SelectField, SliderRow, ToggleRow } from '../../ui';
+import { putIntoMain } from '../editing/commands';
 import { editPicture, livePicture } from './clipEdits';
 import { percent } from './values';
 
@@ -84,12 +84,7 @@ export function OverlayGroups({ clip }: { clip: Clip }) {
       <PictureInPicture clip={clip} />
       <GreenScreen clip={clip} />
       <Group>
-        <Button
-          variant="ghost" icon="film"
-          onClick={() => editPicture(clip, t('Back into the main video'), ({ id }, project) => toMain(project, id))}
-        >
-          {t('Back into the main video')}
-        </Button>
+        <Button variant="ghost" icon="film" onClick={() => putIntoMain(clip)}>{t('Back into the main video')}</Button>
       </Group>
     </>
   );

@@ -1,12 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import { clipById, isMain, linked, roleOf } from '../../model/simple/clips';
+import { clipById, isMain, linked, roleOf, trackOf } from '../../model/simple/clips';
 import { mainTrack, overlayTrack, seqOf } from '../../model/simple/lanes';
-import { toMain, toOverlay } from '../../model/simple/move';
+import { toOverlay } from '../../model/simple/move';
 import { detachAudio } from '../../model/simple/volume';
 import { clipEnd } from '../../model/timeline/lookup';
 import type { MenuEntries } from '../../ui';
-import { deleteSelection, duplicateSelection, freezeAtPlayhead, splitAtPlayhead } from '../editing/commands';
+import { deleteSelection, duplicateSelection, freezeAtPlayhead, putIntoMain, splitAtPlayhead } from '../editing/commands';
 import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 
@@ -19,7 +19,7 @@ export function clipMenu(clip: Clip): MenuEntries {
   const onMain = isMain(sequence, clip);
   const { id, start, kind } = clip;
   const end = clipEnd(clip);
-  const isLocked = mainTrack(sequence).locked || overlayTrack(sequence).locked;
+  const isLocked = [mainTrack(sequence), onMain ? overlayTrack(sequence) : trackOf(sequence, id)].some((track) => track?.locked);
   return [
     { label: t('Split at the playhead'), icon: 'scissors', keys: 'S', disabled: playhead <= start || playhead >= end, run: splitAtPlayhead },
     { label: t('Duplicate'), icon: 'copy', keys: t('Ctrl+D'), run: duplicateSelection },
@@ -28,10 +28,7 @@ export function clipMenu(clip: Clip): MenuEntries {
       label: t('Put on top of the video'), icon: 'layers', disabled: isLocked,
       run: () => { if (simpleStore.commit(t('Put on top of the video'), (film) => toOverlay(film, id))) showClip(id); },
     },
-    role === 'overlay' && {
-      label: t('Back into the main video'), icon: 'film', disabled: isLocked,
-      run: () => { if (simpleStore.commit(t('Back into the main video'), (film) => toMain(film, id))) showClip(id); },
-    },
+    role === 'overlay' && { label: t('Back into the main video'), icon: 'film', disabled: isLocked, run: () => putIntoMain(clip) },
     {
       label: t('Detach audio'), icon: 'split-clip', disabled: kind !== 'video' || linked(sequence, clip).length === 0,
       run: () => simpleStore.commit(t('Detach audio'), (film) => {

@@ -6,7 +6,7 @@ import { putClips, takeClip } from '../timeline/cutting';
 import { allTracks, clipEnd, placedClip, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
-import { linked } from './clips';
+import { linked, roleOnTrack } from './clips';
 import { NAMES } from './effects';
 import { addInOrder, freeStart, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
 import { addSound } from './soundRoom';
@@ -86,12 +86,14 @@ export function toOverlay(project: Project, id: string): boolean {
 }
 
 /**
- * Puts an overlay back between the main clips, where it lies, in its full size. Its sound goes to the voice lane. False
- * when it isn't there or a lane is locked.
+ * Puts a picture that lies over the main clips back between them, in its full size, whatever lane it is on. Its sound goes
+ * to the voice lane. False when it isn't there or a lane is locked.
  */
 export function toMain(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
-    const clip = [mainTrack(sequence), overlayTrack(sequence)].some(isLocked) ? undefined : takeClip(overlayTrack(sequence), id);
+    const placed = placedClip(sequence, id);
+    if (!placed || roleOnTrack(project, placed.track, placed.clip) !== 'overlay') return false;
+    const clip = [mainTrack(sequence), placed.track].some(isLocked) ? undefined : takeClip(placed.track, id);
     if (!clip) return false;
     delete clip.movriPip;
     removeEffect(clip, 'motion', NAMES.pip);

@@ -197,6 +197,16 @@ test('an overlay takes its sound along: lifted, moved, copied, trimmed, removed 
   expect([main(project, 0).effects, main(project, 0).movriPip]).toEqual([[], undefined]);
 });
 
+test('a picture on a lane above the overlays comes back into the main lane as well, a title does not', () => {
+  const project = testFilm(100, 50);
+  const { id } = main(project, 1);
+  toOverlay(project, id);
+  const above = textTracks(seqOf(project))[0]!;
+  expect(moveFree(project, id, 0, above.id)).toBe(true);
+  expect([toMain(project, id), toMain(project, addText(project, 'title-clean', 0).id)]).toEqual([true, false]);
+  expect(lanesOf(project).Video).toBe('b 0-50, a 50-150');
+});
+
 test.each([
   ['a clip in the middle', [100, 50, 80], 1, '100-150'],
   ['the last clip', [100, 50, 80], 2, '70-150'],
