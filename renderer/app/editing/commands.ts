@@ -10,7 +10,7 @@ import { copyClips, duplicate, pasteClips } from '../../model/simple/copies';
 import { remove, splitAlone } from '../../model/simple/cut';
 import { freezeFrame } from '../../model/simple/freeze';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
-import { toMain } from '../../model/simple/move';
+import { toMain, toOverlay } from '../../model/simple/move';
 import { getSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
@@ -71,11 +71,14 @@ export function freezeAtPlayhead({ id, start, duration }: Clip): void {
   if (isFrozen && frame !== playhead) seek(frame);
 }
 
-/** Puts an overlay back between the main clips, and shows it. */
-export function putIntoMain({ id }: Clip): void {
-  if (simpleStore.commit(t('Back into the main video'), (project) => toMain(project, id))) showClip(id);
+/** Moves a clip between the main lane and those above it, and shows it there. `move` answers false for a locked lane. */
+function changeLevel({ id }: Clip, label: string, move: (project: Project, id: string) => boolean): void {
+  if (simpleStore.commit(label, (project) => move(project, id))) showClip(id);
   else tellLocked();
 }
+
+export const putOnTop = (clip: Clip): void => changeLevel(clip, t('Put on top of the video'), toOverlay);
+export const putIntoMain = (clip: Clip): void => changeLevel(clip, t('Back into the main video'), toMain);
 
 /** Commits an edit that answers new clips, and selects them. False when there are none. */
 export function commitAndSelect(label: string, edit: (project: Project) => string[]): boolean {

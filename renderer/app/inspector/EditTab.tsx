@@ -1,13 +1,11 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { isMain, roleOf } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
-import { toOverlay } from '../../model/simple/move';
 import { Button, Group } from '../../ui';
-import { freezeAtPlayhead } from '../editing/commands';
+import { freezeAtPlayhead, putOnTop } from '../editing/commands';
 import { RemoveBackgroundBox } from '../tools/RemoveBackgroundBox';
 import { StabiliseBox } from '../tools/StabiliseBox';
 import type { TabProps } from './clipEdits';
-import { editPicture } from './clipEdits';
 import { CropGroup } from './CropGroup';
 import { FadeGroup } from './FadeGroup';
 import { OverlayGroups } from './OverlayGroups';
@@ -28,12 +26,7 @@ export function EditTab({ project, clip }: TabProps) {
       {role !== 'photo' && <RemoveBackgroundBox clip={clip} />}
       {role === 'video' && (
         <Group>
-          <Button
-            variant="ghost" icon="layers"
-            onClick={() => editPicture(clip, t('Put on top of the video'), ({ id }, draft) => toOverlay(draft, id))}
-          >
-            {t('Put on top of the video')}
-          </Button>
+          <Button variant="ghost" icon="layers" onClick={() => putOnTop(clip)}>{t('Put on top of the video')}</Button>
         </Group>
       )}
       <FadeGroup clip={clip} longest={3} />

@@ -71,6 +71,15 @@ test('a tab that was chosen comes back with the next clip that has it', async ()
   expect(seen).toEqual(['Edit', 'Edit', 'Speed', 'Color', 'Text', 'Edit']);
 });
 
+test('a locked lane keeps its clips, and the notice that tells so is all that comes of trying', async () => {
+  simpleStore.commit('Lock lane', (project) => { mainTrack(seqOf(project)).locked = true; });
+  pick(main(0));
+  await button('Put on top of the video').click();
+  pick(overlayTrack(seqOf(film())).clips[0]!);
+  await button('Back into the main video').click();
+  expect([simpleStore.get().undoLabel, simpleStore.get().toast?.text]).toEqual(['Lock lane', 'This lane is locked. Unlock it first.']);
+});
+
 test('a slider changes the project once, when it is let go, and a double-click takes that back', async () => {
   pick(main(0));
   const zoom = page.getByRole('slider', { name: 'Zoom' });

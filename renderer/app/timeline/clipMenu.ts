@@ -2,12 +2,10 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { clipById, isMain, linked, roleOf, trackOf } from '../../model/simple/clips';
 import { mainTrack, overlayTrack, seqOf } from '../../model/simple/lanes';
-import { toOverlay } from '../../model/simple/move';
 import { detachAudio } from '../../model/simple/volume';
 import { clipEnd } from '../../model/timeline/lookup';
 import type { MenuEntries } from '../../ui';
-import { deleteSelection, duplicateSelection, freezeAtPlayhead, putIntoMain, splitAtPlayhead } from '../editing/commands';
-import { showClip } from '../editing/showInPlayer';
+import { deleteSelection, duplicateSelection, freezeAtPlayhead, putIntoMain, putOnTop, splitAtPlayhead } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 
 /** What can be done with a clip. It is selected; what works on several clips works on the whole selection. */
@@ -25,8 +23,7 @@ export function clipMenu(clip: Clip): MenuEntries {
     { label: t('Duplicate'), icon: 'copy', keys: t('Ctrl+D'), run: duplicateSelection },
     { label: t('Freeze this frame for 3 s'), icon: 'clock', disabled: !onMain, run: () => freezeAtPlayhead(clip) },
     onMain && kind === 'video' && role === 'video' && {
-      label: t('Put on top of the video'), icon: 'layers', disabled: isLocked,
-      run: () => { if (simpleStore.commit(t('Put on top of the video'), (film) => toOverlay(film, id))) showClip(id); },
+      label: t('Put on top of the video'), icon: 'layers', disabled: isLocked, run: () => putOnTop(clip),
     },
     role === 'overlay' && { label: t('Back into the main video'), icon: 'film', disabled: isLocked, run: () => putIntoMain(clip) },
     {
