@@ -10,6 +10,7 @@ import { trim } from '../../model/simple/length';
 import { audioOf, detachAudio, getVolume, isMuted, setMuted, setVolume } from '../../model/simple/volume';
 import { Button, Group, SliderRow, ToggleRow } from '../../ui';
 import { RemoveSilencesButton } from '../tools/RemoveSilencesButton';
+import { showsFile } from '../tools/toolClip';
 import type { TabProps } from './clipEdits';
 import { editClip, liveEdit } from './clipEdits';
 import { FadeGroup } from './FadeGroup';
@@ -67,7 +68,7 @@ function VoiceGroup({ project, clip }: TabProps) {
         onChange={(on) => editClip(clip, t('Clean up the voice'), (draft, all) => setCleanup(seqOf(all), draft, on))}
       />
       <p className="mv-hint">{t('Takes out rumble, hum and noise and brings the voice forward.')}</p>
-      {isMain(sequence, clip) && <RemoveSilencesButton clip={clip} />}
+      {isMain(sequence, clip) && showsFile(project, clip) && <RemoveSilencesButton clip={clip} />}
     </Group>
   );
 }

@@ -5,6 +5,7 @@ import { Button, Group } from '../../ui';
 import { freezeAtPlayhead, putOnTop } from '../editing/commands';
 import { RemoveBackgroundBox } from '../tools/RemoveBackgroundBox';
 import { StabiliseBox } from '../tools/StabiliseBox';
+import { showsFile } from '../tools/toolClip';
 import type { TabProps } from './clipEdits';
 import { CropGroup } from './CropGroup';
 import { FadeGroup } from './FadeGroup';
@@ -16,14 +17,15 @@ import { TurnGroup } from './TurnGroup';
 export function EditTab({ project, clip }: TabProps) {
   const sequence = seqOf(project);
   const role = roleOf(project, sequence, clip);
+  const hasTools = showsFile(project, clip);
   return (
     <>
       <CropGroup project={project} clip={clip} />
       <TurnGroup clip={clip} />
       <PlaceGroup project={project} clip={clip} />
-      {role === 'video' && <StabiliseBox clip={clip} />}
+      {role === 'video' && hasTools && <StabiliseBox clip={clip} />}
       {role === 'overlay' && <OverlayGroups clip={clip} />}
-      {role !== 'photo' && <RemoveBackgroundBox clip={clip} />}
+      {role !== 'photo' && hasTools && <RemoveBackgroundBox clip={clip} />}
       {role === 'video' && (
         <Group>
           <Button variant="ghost" icon="layers" onClick={() => putOnTop(clip)}>{t('Put on top of the video')}</Button>

@@ -80,6 +80,14 @@ test('a locked lane keeps its clips, and the notice that tells so is all that co
   expect([simpleStore.get().undoLabel, simpleStore.get().toast?.text]).toEqual(['Lock lane', 'This lane is locked. Unlock it first.']);
 });
 
+test('a sequence inside the film is offered no tools that read a file', async () => {
+  pick(main(0));
+  const offered = () => page.getByRole('switch', { name: /Stabilise|Remove the background/ }).elements().length;
+  await expect.poll(offered).toBe(2);
+  simpleStore.commit('Nest', (project) => { delete project.items[main(0).itemId!]!.media; });
+  await expect.poll(offered).toBe(0);
+});
+
 test('a slider changes the project once, when it is let go, and a double-click takes that back', async () => {
   pick(main(0));
   const zoom = page.getByRole('slider', { name: 'Zoom' });

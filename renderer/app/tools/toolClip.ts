@@ -15,6 +15,9 @@ export interface ToolClip extends ShownClip {
   opening: number;
 }
 
+/** Whether a clip shows a file that tools can read. One that shows another sequence doesn't. */
+export const showsFile = (project: Project, clip: Clip): boolean => fileOf(itemOf(project, clip.itemId)) !== undefined;
+
 /** The clip for a tool; nothing for one that is gone or shows no file. */
 export function toolClip(clipId: string): ToolClip | undefined {
   const { project } = simpleStore.get();
