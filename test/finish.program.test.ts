@@ -60,13 +60,16 @@ async function deliver({ page }: Program, name: string, format: string): Promise
   return at(name);
 }
 
-/** What has a file of its own comes back where it was. */
-async function exchange(program: Program, format: string, file: string): Promise<void> {
+/** The scene of several cameras, as other programs get it: a clip for each that was chosen. */
+const CAMERAS = ['Camera 168-198', 'Camera 198-238', 'Camera 238-268'];
+
+/** What another program can read of the film comes back where it was. */
+async function exchange(program: Program, format: string, file: string, expected: readonly string[]): Promise<void> {
   answer(file);
   await menu(program, 'File', 'Export', `${format}…`);
   await until(() => existsSync(at(file)), file);
   await menu(program, 'File', `Import ${format}…`);
-  await showsClips(program, 'V1', CUT.slice(1, 4));
+  await showsClips(program, 'V1', expected);
   await keys(program, 'Control+z');
   await showsClips(program, 'V1', CUT);
 }
@@ -100,8 +103,8 @@ test('a cut film gets titles, captions and a grade, travels by other programs’
   await addTitleAndCaption(program);
   await grade(program);
   const master = await deliver(program, 'Master.mov', 'QuickTime (Apple ProRes)');
-  await exchange(program, 'OpenTimelineIO', 'Cut.otio');
-  await exchange(program, 'AAF', 'Cut.aaf');
+  await exchange(program, 'OpenTimelineIO', 'Cut.otio', [...CUT.slice(0, 4), ...CAMERAS]);
+  await exchange(program, 'AAF', 'Cut.aaf', [...CUT.slice(1, 4), ...CAMERAS]);
   const moved = await open(await moveToAnotherDisk(program));
   await showsClips(moved, 'V1', CUT);
   const copy = await deliver(moved, 'Copy.mov', 'Avid DNxHR / DNxHD');

@@ -135,6 +135,6 @@ test('a film is made of what the library offers', async () => {
   expect(first && getLook(first)).toEqual({ id: 'mono', strength: 100 });
   const joint = transitionAtCut(film, second?.start ?? 0);
   expect(joint && transitionIdOf(joint)).toBe('wipe-left');
-  expect(musicTrack(film).clips.map(({ name }) => name)).toEqual(['bell.wav']);
+  expect(musicTrack(film).clips.map(({ name }) => name)).toEqual(['Bell']);
   expect(textTracks(film).flatMap(({ clips }) => clips.map(({ name }) => name))).toEqual(['Your title']);
 });
