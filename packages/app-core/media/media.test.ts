@@ -46,6 +46,15 @@ test('a film is described stream by stream', async () => {
   expect(info.container.split(',')).toContain('mp4');
 });
 
+test.each([['silent', []], ['with sound', ['-f', 'lavfi', '-i', 'sine=d=2']]])("a camcorder's film, %s, lasts as long as its pictures, also where the last ones carry no time", async (name, sound) => {
+  const file = at(`${name}.MOD`);
+  // Small pictures share packets, and only the first in each has a time.
+  await make('-f', 'lavfi', '-i', 'color=s=64x64:r=25:d=2', ...sound, '-c:v', 'mpeg2video', '-f', 'vob', file);
+  const { video, durationSeconds } = await probeMedia(file);
+  expect(video?.durationSeconds).toBe(2);
+  expect(durationSeconds).toBeCloseTo(2, 1);
+});
+
 test('a song with a sleeve has no film', async () => {
   const info = await probeMedia(at('song.mp3'));
   expect([info.video, info.audio.length]).toEqual([undefined, 1]);

@@ -7,6 +7,7 @@ import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { inputArgs } from './inputArgs';
 import { lastLine, run } from './run';
+import type { MediaTools } from './tools';
 import { DEFAULT_TOOLS } from './tools';
 
 /** What ffprobe tells of a stream, as far as we read it. It writes many numbers as text, and "N/A" for unknown ones. */
@@ -113,6 +114,25 @@ function recordedAt({ time_reference: samples }: Record<string, string>, rate: s
   return seconds > 0 && seconds < 86_400 ? new Date(seconds * 1000).toISOString().slice(11, -1) : undefined;
 }
 
+/** Seconds within which a program stream names a picture's time again. */
+const UNTIMED = 1;
+
+/**
+ * Seconds that the pictures of a program stream last. Such files, of camcorders and DVDs, leave out the times of small
+ * pictures, and where the last ones have none, ffprobe reports a film that ends before them.
+ */
+async function secondsOfPictures(file: string, { index, start_time: start, duration }: ProbedStream, tools: MediaTools): Promise<number> {
+  const reported = numberOf(duration) ?? 0;
+  const near = Math.max(0, (numberOf(start) ?? 0) + reported - UNTIMED);
+  const { stdout } = await run(tools.ffprobe, [
+    '-v', 'error', '-select_streams', String(index), '-read_intervals', `%+#1,${near}%`, '-show_entries', 'packet=dts_time,duration_time',
+    '-print_format', 'json', ...inputArgs(file),
+  ]);
+  const { packets = [] } = JSON.parse(stdout.toString() || '{}') as { packets?: { dts_time?: string; duration_time?: string }[] };
+  const [first, last] = [packets[0], packets.at(-1)];
+  return Math.max(reported, Number(last?.dts_time) + Number(last?.duration_time) - Number(first?.dts_time) || 0);
+}
+
 /** What a media file holds, as ffprobe reports it. Fails with a sentence for the person when it can't be read. */
 export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<MediaInfo> {
   const facts = await stat(file).catch(() => null);
@@ -127,6 +147,12 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
   const { streams = [], format = {} } = JSON.parse(stdout.toString()) as ProbeReport;
   const picture = streams.find(isPicture);
   const sound = streams.filter((stream) => stream.codec_type === 'audio');
+  if (picture && format.format_name === 'mpeg') {
+    const seconds = await secondsOfPictures(file, picture, tools);
+    picture.duration = seconds.toFixed(6);
+    const end = (numberOf(picture.start_time) ?? 0) + seconds;
+    format.duration = Math.max(numberOf(format.duration) ?? 0, end - (numberOf(format.start_time) ?? 0)).toFixed(6);
+  }
   const durationSeconds = numberOf(format.duration) ?? numberOf(picture?.duration) ?? numberOf(sound[0]?.duration) ?? 0;
   const startTimecode = picture?.tags?.timecode ?? format.tags?.timecode ?? recordedAt(format.tags ?? {}, sound[0]?.sample_rate);
   return {
