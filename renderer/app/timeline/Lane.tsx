@@ -1,4 +1,4 @@
-import { memo, useMemo } from 'react';
+import { memo, useCallback } from 'react';
 import type { ReactNode } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { countUpTo } from '../../../src/core/model/bisect';
@@ -17,49 +17,47 @@ import { STEP } from './useView';
 /** Pixels: the smallest clip can still be seen. */
 const LEAST_WIDTH = 4;
 
-/** The clips in a stretch of the lane, and one more on each side, which the Tab key can reach. */
-function clipsIn(clips: readonly Clip[], start: number, end: number): readonly Clip[] {
-  const before = countUpTo(clips, start, clipEnd) - 1;
-  return clips.slice(Math.max(0, before), countUpTo(clips, end, (clip) => clip.start) + 1);
-}
-
-/** Fewer clips stay together: one that moves on into another stretch is made anew, and would lose the focus. */
+/** Fewer clips are all in one stretch: one that moves on into another is made anew, and would lose the focus. */
 const MANY = 200;
 
-/** Clips by the stretch of the lane in which they begin. */
-function byStretch(clips: readonly Clip[], perFrame: number): Map<number, Clip[]> {
-  const stretches = new Map<number, Clip[]>();
-  for (const clip of clips) {
-    const stretch = clips.length > MANY ? Math.floor(clip.start * perFrame / STEP) : 0;
-    const those = stretches.get(stretch);
-    if (those) those.push(clip);
-    else stretches.set(stretch, [clip]);
+/** Clips that lie one after the other, placed from a common frame: what shifts them all moves only that. */
+interface Stretch {
+  key: string;
+  start: number;
+  clips: Clip[];
+}
+
+/**
+ * The clips between two frames, and one more on each side, which the Tab key can reach. A stretch begins with each clip
+ * whose id ends in 0, one in 36: wherever edits move them, clips stay together.
+ */
+function stretchesIn(clips: readonly Clip[], from: number, to: number): Stretch[] {
+  const begins = ({ id }: Clip) => clips.length > MANY && id.endsWith('0');
+  const stretchFrom = (clip?: Clip): Stretch => ({ key: clip?.id ?? '', start: clip?.start ?? 0, clips: [] });
+  const first = Math.max(0, countUpTo(clips, from, clipEnd) - 1);
+  const last = countUpTo(clips, to, (clip) => clip.start) + 1;
+  const stretches = [stretchFrom(clips.slice(0, first).findLast(begins))];
+  for (const clip of clips.slice(first, last)) {
+    if (begins(clip)) stretches.push(stretchFrom(clip));
+    stretches.at(-1)!.clips.push(clip);
   }
   return stretches;
 }
 
-/**
- * Makes each clip's box once. What an edit left alone then isn't even compared with how it was drawn: a whole film in sight
- * has thousands of clips.
- */
-function drawnOnce(draw: (clip: Clip) => ReactNode): (clip: Clip) => ReactNode {
-  const drawn = new WeakMap<Clip, ReactNode>();
-  return (clip) => {
-    if (!drawn.has(clip)) drawn.set(clip, draw(clip));
-    return drawn.get(clip);
-  };
+interface ClipBoxesProps extends Pick<Stretch, 'start' | 'clips'> {
+  /** Pixels. */
+  perFrame: number;
+  boxOf: (clip: Clip, start: number) => ReactNode;
 }
 
-interface StretchProps {
-  clips: readonly Clip[];
-  boxOf: (clip: Clip) => ReactNode;
-}
+const isSame = (before: ClipBoxesProps, now: ClipBoxesProps) =>
+  before.boxOf === now.boxOf && before.start === now.start && before.clips.length === now.clips.length
+  && before.clips.every((clip, at) => clip === now.clips[at]);
 
-const isSameStretch = (before: StretchProps, now: StretchProps) =>
-  before.boxOf === now.boxOf && before.clips.length === now.clips.length && before.clips.every((clip, at) => clip === now.clips[at]);
-
-/** Some of a lane's clips. An edit leaves all stretches alone but its own. */
-const Stretch = memo(({ clips, boxOf }: StretchProps) => <div className="timeline-stretch">{clips.map(boxOf)}</div>, isSameStretch);
+/** Those of a stretch. An edit leaves all alone in which nothing changes. */
+const ClipBoxes = memo(({ start, clips, perFrame, boxOf }: ClipBoxesProps) => (
+  <div className="timeline-stretch" style={{ left: start * perFrame }}>{clips.map((clip) => boxOf(clip, start))}</div>
+), isSame);
 
 export interface LaneProps extends LaneView, Pick<Project, 'items' | 'graphics'>, Pick<DragView, 'landing' | 'takesClip'> {
   /** Pixels a second, and frames. */
@@ -88,26 +86,26 @@ export const Lane = memo(({
 }: LaneProps) => {
   const { id, kind: medium, index, clips, hidden, muted, locked } = track;
   const perFrame = zoom / fps;
-  const boxOf = useMemo(() => drawnOnce((clip) => {
+  const boxOf = useCallback((clip: Clip, stretchStart: number) => {
     const item = items[clip.itemId ?? ''];
     const left = clip.start * perFrame;
     const width = Math.max(LEAST_WIDTH, clip.duration * perFrame);
     return (
       <TimelineClip
         key={clip.id} clip={clip} item={item} role={roleOnTrack({ items, graphics }, { kind: medium, index }, clip)}
-        missing={missing.has(item?.media?.path ?? '')} left={left} width={width} zoom={zoom} fps={fps}
+        missing={missing.has(item?.media?.path ?? '')} left={(clip.start - stretchStart) * perFrame} width={width} zoom={zoom} fps={fps}
         from={Math.max(0, from - left)} to={Math.min(width, to - left)} crossing={left < edge + STEP && left + width > edge}
         selected={selection.has(clip.id)} locked={locked} landing={landing.has(clip.id)} taking={takesClip === clip.id}
       />
     );
-  }), [medium, index, locked, items, graphics, zoom, fps, perFrame, from, to, edge, selection, missing, landing, takesClip]);
+  }, [medium, index, locked, items, graphics, zoom, fps, perFrame, from, to, edge, selection, missing, landing, takesClip]);
   return (
     <div className="timeline-lane" style={{ top, height }}>
       <LaneHead {...{ id, kind, icon, hidden, muted, locked }} lane={name} />
       <div className={classes('timeline-body', (hidden || (muted && medium === 'audio')) && 'is-off')} role="group" aria-label={name}>
         {origin && <span className="timeline-origin" style={{ left: origin.start * perFrame, width: origin.duration * perFrame }} />}
-        {[...byStretch(clipsIn(clips, from / perFrame, to / perFrame), perFrame)].map(([stretch, those]) => (
-          <Stretch key={stretch} clips={those} boxOf={boxOf} />
+        {stretchesIn(clips, from / perFrame, to / perFrame).map(({ key, start, clips: those }) => (
+          <ClipBoxes key={key} start={start} clips={those} perFrame={perFrame} boxOf={boxOf} />
         ))}
         {kind === 'main' && <CutMarkers {...{ track, perFrame, fps, from, to }} selected={cut} taking={takesCut} />}
         {mark !== undefined && <span className="timeline-mark" style={{ left: mark * perFrame }} />}

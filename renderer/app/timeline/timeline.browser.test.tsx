@@ -174,6 +174,25 @@ test('the keyboard selects, opens the menu and selects cuts', async () => {
   expect(simpleStore.get()).toMatchObject({ selection: [], cut: 100 });
 });
 
+test('what follows a clip that goes moves along in one piece, however many clips that are', async () => {
+  const project = testFilm(...Array.from({ length: 2000 }, () => 54));
+  for (const { kind, clips } of [mainTrack(seqOf(project)), voiceTrack(seqOf(project))]) {
+    for (const [number, clip] of clips.entries()) clip.id = `${kind} ${number}`;
+  }
+  open(project);
+  simpleStore.set({ zoom: 2 });
+  await expect.poll(() => boxes().length).toBeGreaterThan(300);
+  const place = (name: string) => box(name)!.getBoundingClientRect().left;
+  const [third, last] = [boxes()[2]!.ariaLabel!, boxes().at(-1)!.ariaLabel!].map((label) => label.split(',')[0]!) as [string, string];
+  const [start, end] = [place(third), place(last)];
+  const watcher = new MutationObserver(() => undefined);
+  watcher.observe(document.querySelector('.timeline-lanes')!, { subtree: true, attributes: true, attributeFilter: ['style'] });
+  flushSync(() => simpleStore.commit('Delete', (draft) => { mainTrack(seqOf(draft)).clips.splice(1, 1); }));
+  expect(watcher.takeRecords().length).toBeLessThan(boxes().length / 2);
+  expect([place(third) - start, place(last) - end]).toEqual([expect.closeTo(-3.6, 1), expect.closeTo(-3.6, 1)]);
+  watcher.disconnect();
+});
+
 test('a film of two thousand clips draws those in sight, and redraws what changed', async () => {
   const project = testFilm(...Array.from({ length: 2000 }, () => 54));
   addText(project, 'title-clean', 0, 60, 'One');
