@@ -1,3 +1,5 @@
+import { availableParallelism } from 'node:os';
+
 /** Encoders that only Windows has, and those that do the same elsewhere. */
 const ELSEWHERE: Readonly<Record<string, string>> = { h264_mf: 'libx264', hevc_mf: 'libx265' };
 
@@ -10,17 +12,27 @@ function withWindowsQuality(args: readonly string[]): string[] {
   return args.toSpliced(at, 4, '-rate_control', 'quality', '-quality', quality);
 }
 
-/** Options that these encoders hear of by parameters of their own alone. */
-const OWN_PARAMETERS: Readonly<Record<string, { option: string; own: string; parameter(value: string): string }>> = {
-  libx264: { option: '-field_order', own: '-x264-params', parameter: (order) => `bff=${order === 'bb' ? 1 : 0}` },
-  libx265: { option: '-level:v', own: '-x265-params', parameter: (level) => `level-idc=${level}` },
+/** By itself, libx264 looks ahead with a sixth of its threads, for which all others wait. */
+const LOOKING_AHEAD = Math.max(1, availableParallelism() >> 1);
+
+/** What these encoders hear of by parameters of their own alone, some of it in place of an option. */
+const OWN_PARAMETERS: Readonly<Record<string, { name: string; option: string; parameters(value?: string): string[] }>> = {
+  libx264: {
+    name: '-x264-params', option: '-field_order',
+    parameters: (order) => [`lookahead-threads=${LOOKING_AHEAD}`, ...order ? [`bff=${order === 'bb' ? 1 : 0}`] : []],
+  },
+  libx265: { name: '-x265-params', option: '-level:v', parameters: (level) => (level ? [`level-idc=${level}`] : []) },
 };
 
 /** Arguments with encoders that run here. The last step before FFmpeg starts. */
 export function withLocalEncoders(args: readonly string[], platform = process.platform): string[] {
   if (platform === 'win32') return withWindowsQuality(args);
   const local = args.map((arg) => ELSEWHERE[arg] ?? arg);
-  const { option = '', own = '', parameter = String } = OWN_PARAMETERS[local.find((arg) => arg in OWN_PARAMETERS) ?? ''] ?? {};
+  const encoder = local.find((arg) => arg in OWN_PARAMETERS);
+  if (encoder === undefined) return local;
+  const { name, option, parameters } = OWN_PARAMETERS[encoder]!;
   const at = local.indexOf(option);
-  return at < 0 ? local : local.toSpliced(at, 2, own, parameter(local[at + 1]!));
+  const [, value] = at < 0 ? [] : local.splice(at, 2);
+  const own = parameters(value);
+  return own.length > 0 ? local.toSpliced(local.indexOf(encoder) + 1, 0, name, own.join(':')) : local;
 }
