@@ -20,7 +20,8 @@ const LARGEST_MESSAGE = 1024 ** 3;
 export class PrivateOrigin {
   readonly secret = randomBytes(32).toString('hex');
   private readonly held = new Map<string, Promise<string>>();
-  private readonly server = http.createServer((request, reply) => void this.answer(request, reply));
+  // What a page sends may have to wait for whoever takes it.
+  private readonly server = http.createServer({ requestTimeout: 0 }, (request, reply) => void this.answer(request, reply));
   private readonly sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: LARGEST_MESSAGE });
   private readonly host: string;
 
@@ -75,10 +76,16 @@ export class PrivateOrigin {
     return given.length === secret.length && timingSafeEqual(given, secret);
   }
 
+  /** Only what a page reads may come without its origin. */
+  private isOurs({ headers }: http.IncomingMessage): boolean {
+    return headers.origin === this.origin;
+  }
+
   private async answer(request: http.IncomingMessage, reply: http.ServerResponse): Promise<void> {
     const held = request.headers.host === this.host ? this.held.get(request.url ?? '') : undefined;
     if (held) return void held.then((page) => reply.writeHead(302, { Location: page, 'Cache-Control': 'no-store' }).end());
-    if (!this.admits(request)) return void reply.writeHead(403).end();
+    const isRead = request.method === 'GET' || request.method === 'HEAD';
+    if (!this.admits(request) || !(isRead || this.isOurs(request))) return void reply.writeHead(403).end();
     try {
       const url = new URL(request.url ?? '/', this.origin);
       for (const route of this.routes) if (await route(request, url, reply)) return;
@@ -93,7 +100,7 @@ export class PrivateOrigin {
     socket.on('error', () => undefined);
     try {
       // Nothing that a stranger says is read any further.
-      const url = this.admits(request) && request.headers.origin === this.origin ? new URL(request.url ?? '/', this.origin) : null;
+      const url = this.admits(request) && this.isOurs(request) ? new URL(request.url ?? '/', this.origin) : null;
       if (url?.pathname === SOCKET_PATH) {
         this.sockets.handleUpgrade(request, socket, head, (accepted) => {
           accepted.binaryType = 'arraybuffer';

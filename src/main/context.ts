@@ -1,4 +1,5 @@
 import type { SettingsStore } from '../../packages/app-core/settings/settingsStore';
+import type { Uploads } from '../../packages/app-core/pages/uploads';
 import type { UpdateActivity } from '../../packages/app-core/updater/activity';
 import type { Dialogs } from '../../packages/desktop-shell/dialogTypes';
 import type { RequestHandlers } from './requests';
@@ -73,6 +74,7 @@ export interface MainContext {
   desktop: Desktop;
   /** The address under which the window reads a file, or null when the path names no file. */
   mediaUrl(path: unknown): Promise<string | null>;
+  uploads: Uploads;
   /** Counts helper calls and jobs, and refuses them while an update is prepared. */
   activity: UpdateActivity;
 }

@@ -4,6 +4,7 @@ import { configureCrashReports, setCrashUpload } from '../../packages/app-core/c
 import { allTurnsTaken } from '../../packages/app-core/files/turns';
 import { MediaFiles } from '../../packages/app-core/pages/media';
 import { serveApp } from '../../packages/app-core/pages/pageFiles';
+import { Uploads } from '../../packages/app-core/pages/uploads';
 import { userDataDir } from '../../packages/app-core/paths';
 import { SettingsStore } from '../../packages/app-core/settings/settingsStore';
 import { UpdateActivity } from '../../packages/app-core/updater/activity';
@@ -76,12 +77,13 @@ mkdirSync(logs, { recursive: true });
 const { appearance: { uiScale } } = await storedPreferences(userData);
 
 const media = new MediaFiles(ORIGIN);
+const uploads = new Uploads();
 const shell = new DesktopShell({
   origin: ORIGIN,
   profile: path.join(userData, 'window'),
   className: 'movri-video-editor',
   environment: crashReporter.dumpEnvironment,
-  routes: [new DecodedMedia(media).serveDecoded, media.serveMedia, serveApp(PAGES)],
+  routes: [new DecodedMedia(media).serveDecoded, media.serveMedia, uploads.serveUploads, serveApp(PAGES)],
   // The microphone for voice-overs, and texts for the clipboard. Full screen needs no permission.
   permissions: ['audioCapture', 'clipboardSanitizedWrite'],
   openExternal: openLink,
@@ -124,6 +126,7 @@ const context: MainContext = {
   recordingControl: windows.recordingControl,
   desktop,
   mediaUrl: (file) => media.mediaUrl(file),
+  uploads,
   activity,
 };
 const services = createServices(context);

@@ -7,13 +7,15 @@ import { PrivateOrigin } from '../../desktop-shell/privateOrigin';
 import { isAllowedExternal } from './external';
 import { MediaFiles } from './media';
 import { serveApp } from './pageFiles';
+import { Uploads } from './uploads';
 
 const ORIGIN = 'http://movri-app.localhost';
 const folder = mkdtempSync(path.join(tmpdir(), 'pages-'));
 const pages = path.join(folder, 'pages');
 const film = path.join(folder, 'Mein Film & 1.MP4');
 const media = new MediaFiles(ORIGIN);
-const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, serveApp(pages)], (_, socket) => socket.close());
+const uploads = new Uploads();
+const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, uploads.serveUploads, serveApp(pages)], (_, socket) => socket.close());
 
 beforeAll(async () => {
   mkdirSync(path.join(pages, 'assets'), { recursive: true });
@@ -35,16 +37,17 @@ interface Reply {
 }
 
 /** A request as the window sends it; headers that are null are left out. */
-function ask(address: string, headers: Record<string, string | null> = {}): Promise<Reply> {
+function ask(address: string, headers: Record<string, string | null> = {}, sentBytes?: Buffer): Promise<Reply> {
   const sent = { host: 'movri-app.localhost', cookie: `session=${origin.secret}`, ...headers };
   return new Promise((resolve, reject) => {
-    http.get({
-      port: origin.port, path: address, setHost: false, headers: Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== null)),
+    http.request({
+      method: sentBytes ? 'POST' : 'GET', port: origin.port, path: address, setHost: false,
+      headers: Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== null)),
     }, async (reply) => {
       const chunks: Buffer[] = [];
       for await (const chunk of reply) chunks.push(chunk as Buffer);
       resolve({ status: reply.statusCode, headers: reply.headers, body: Buffer.concat(chunks) });
-    }).on('error', reject);
+    }).on('error', reject).end(sentBytes);
   });
 }
 
@@ -126,6 +129,20 @@ test('a film that the page gives up on is closed at once', async () => {
     });
   });
   await expect.poll(isOpen).toBe(false);
+});
+
+test('bytes that the page sends reach whoever waits for them, once, and come from no other page', async () => {
+  const picture = Buffer.alloc(3e6, 'picture');
+  const taken: Buffer[] = [];
+  uploads.expect('r1', async (bytes) => { for await (const piece of bytes) taken.push(piece as Buffer); });
+  const refused: Record<string, string | null>[] = [{}, { origin: 'https://evil.example' }, { origin: ORIGIN, cookie: null }];
+  for (const headers of refused) expect(await ask('/upload/r1', headers, picture)).toMatchObject({ status: 403 });
+  expect(taken).toEqual([]);
+  expect(await ask('/upload/r1', { origin: ORIGIN }, picture)).toMatchObject({ status: 204 });
+  expect([taken.length > 1, Buffer.concat(taken).equals(picture)]).toEqual([true, true]);
+  expect(await ask('/upload/r1', { origin: ORIGIN }, picture)).toMatchObject({ status: 410 });
+  uploads.expect('r2', (bytes) => { bytes.destroy(); });
+  await expect(ask('/upload/r2', { origin: ORIGIN }, picture)).rejects.toThrow();
 });
 
 test.each([

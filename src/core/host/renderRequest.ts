@@ -25,7 +25,7 @@ export type HostRequest = FrameRenderRequest | AudioRenderRequest | FileRenderRe
 
 export interface HostResponse {
   requestId: string;
-  /** The bytes of a frame or of sound, else the path of the file that was written; null where there is nothing or no more. */
-  value: Uint8Array | string | null;
+  /** The path of the file that was written; null where there is nothing or no more. Bytes are uploaded under the request's name. */
+  value: string | null;
   error?: string;
 }

@@ -3,6 +3,7 @@ import { rm } from 'node:fs/promises';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { SettingsStore } from '../../../packages/app-core/settings/settingsStore';
+import { Uploads } from '../../../packages/app-core/pages/uploads';
 import { UpdateActivity } from '../../../packages/app-core/updater/activity';
 import type { MessageOptions, OpenDialogOptions, SaveDialogOptions } from '../../../packages/desktop-shell/dialogTypes';
 import type { MainContext } from '../context';
@@ -41,6 +42,7 @@ export class TestContext implements MainContext {
 
   projectFolder = () => this.settings.get().projectDir ?? this.at('Videos/Movri Video Editor');
   mediaUrl = () => Promise.resolve(null);
+  readonly uploads = new Uploads();
 
   private readonly note = (what: string) => (...values: unknown[]) => {
     this.heard.push([what, ...values]);

@@ -3,6 +3,7 @@ import type { HostRequest, HostResponse } from '../../../../src/core/host/render
 import { faultIn } from '../../../bridge/faults';
 import { hostAccess } from '../../../bridge/host';
 import { invokeMain, listenMain } from '../../../bridge/invoke';
+import { upload } from '../../../bridge/upload';
 import type { HostApi, RequestOf } from './hostApi';
 
 /** The main process, as the advanced editor sees it. */
@@ -44,6 +45,12 @@ function respondToHost(requestId: string, value: HostResponse['value'], error?: 
   void invokeMain('sx:respond', response).catch(faultIn('sx:respond'));
 }
 
+/** The same with bytes, which travel on a road of their own. */
+function sendToHost(requestId: string, bytes: Uint8Array<ArrayBuffer> | null, error?: string): void {
+  if (bytes) void upload(requestId, bytes);
+  else respondToHost(requestId, null, error);
+}
+
 /** Builds the host services. Called once in the life of the page, whose events it follows from then on. */
 export function createHostAdapter(): HostApi {
   const requests = {
@@ -73,8 +80,8 @@ export function createHostAdapter(): HostApi {
       onAudioRequest: requests.audio.add,
       onCaptionsRequest: requests.captions.add,
       onLutRequest: requests.lut.add,
-      provideFrame: respondToHost,
-      provideAudio: respondToHost,
+      provideFrame: sendToHost,
+      provideAudio: sendToHost,
       provideCaptions: respondToHost,
       provideLut: respondToHost,
     },

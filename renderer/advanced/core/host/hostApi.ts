@@ -2,7 +2,7 @@ import type { ExportJob, ExportJobRequest } from '../../../../src/core/export/ex
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { DirectoryEntry } from '../../../../src/core/host/directoryEntry';
 import type { HostInfo } from '../../../../src/core/host/hostInfo';
-import type { HostRequest, HostResponse } from '../../../../src/core/host/renderRequest';
+import type { HostRequest } from '../../../../src/core/host/renderRequest';
 import type { MediaInfo } from '../../../../src/core/model/media';
 import type { Preferences } from '../../../../src/core/project/preferences';
 import type { Rational } from '../../../../src/core/time/rational';
@@ -58,7 +58,7 @@ type Listener<Event> = (event: Event) => void;
 /** Answers the end of the subscription. */
 type Subscribe<Event> = (listener: Listener<Event>) => () => void;
 export type RequestOf<Kind extends HostRequest['kind']> = Extract<HostRequest, { kind: Kind }>;
-type Provide<Value extends HostResponse['value']> = (requestId: string, value: Value | null, error?: string) => void;
+type Provide<Value> = (requestId: string, value: Value | null, error?: string) => void;
 
 /** What the advanced editor asks of the main process, which checks every argument. Paths are absolute. */
 export interface HostApi {
@@ -137,8 +137,8 @@ export interface HostApi {
     onAudioRequest: Subscribe<RequestOf<'audio'>>;
     onCaptionsRequest: Subscribe<RequestOf<'captions'>>;
     onLutRequest: Subscribe<RequestOf<'lut'>>;
-    provideFrame: Provide<Uint8Array>;
-    provideAudio: Provide<Uint8Array>;
+    provideFrame: Provide<Uint8Array<ArrayBuffer>>;
+    provideAudio: Provide<Uint8Array<ArrayBuffer>>;
     provideCaptions: Provide<string>;
     provideLut: Provide<string>;
   };

@@ -29,20 +29,20 @@ export interface ExportedRange extends Film, FrameRange {
 export class ExportedFilm {
   /** Of its own: the monitors keep all of theirs. */
   readonly frames = new SourceFrameCache(openMediaUrl);
-  private pictures: AsyncGenerator<Uint8Array> | undefined;
+  private pictures: AsyncGenerator<Uint8Array<ArrayBuffer>> | undefined;
   private sound: ReturnType<typeof wavPieces> | undefined;
 
   constructor(readonly range: ExportedRange) {}
 
   /** The bytes of the next picture. Several may be asked for before the first has come. */
-  async nextPicture(): Promise<Uint8Array> {
+  async nextPicture(): Promise<Uint8Array<ArrayBuffer>> {
     this.pictures ??= this.draw();
     const { value } = await this.pictures.next();
-    return value as Uint8Array;
+    return value as Uint8Array<ArrayBuffer>;
   }
 
   /** The next bytes of the WAV file that its sound makes; nothing behind the last. */
-  async nextSound(): Promise<Uint8Array | undefined> {
+  async nextSound(): Promise<Uint8Array<ArrayBuffer> | undefined> {
     const { settings, ...film } = this.range;
     // What will be made quieter may be too loud now.
     const bits = (settings.effects.loudnessNormalization?.enabled ? 32 : settings.audioBitDepth) as SampleSize;
@@ -57,7 +57,7 @@ export class ExportedFilm {
     void Promise.allSettled(ends).then(() => this.frames.dispose());
   }
 
-  private async* draw(): AsyncGenerator<Uint8Array> {
+  private async* draw(): AsyncGenerator<Uint8Array<ArrayBuffer>> {
     const { range, frames } = this;
     const { size, pixels, settings } = range;
     const { maxBitDepth } = range.sequence.settings;
@@ -67,14 +67,14 @@ export class ExportedFilm {
     yield* pixels === 'rgba' ? this.inPixels(shot) : this.inPlanes(shot);
   }
 
-  private async* inPixels(shot: Shot): AsyncGenerator<Uint8Array> {
+  private async* inPixels(shot: Shot): AsyncGenerator<Uint8Array<ArrayBuffer>> {
     const { range: { renderer, settings, ...range }, frames } = this;
     const background = hasAlpha(settings) ? 'transparent' : 'black';
     const camera = new PixelCamera(shot, frames, exportDrawer(renderer), background);
     for await (const { data } of filmedBy(camera, shot, [range], frames)) yield new Uint8Array(data.buffer);
   }
 
-  private async* inPlanes(shot: Shot): AsyncGenerator<Uint8Array> {
+  private async* inPlanes(shot: Shot): AsyncGenerator<Uint8Array<ArrayBuffer>> {
     for await (const frame of filmedFrames(shot, this.range, this.frames)) {
       const { data } = await planesOf(frame).finally(() => frame.close());
       // Whole words, of which the last may be longer than the picture.

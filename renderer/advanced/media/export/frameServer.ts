@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportJob } from '../../../../src/core/export/exportJob';
 import { isUnfinished } from '../../../../src/core/export/exportJob';
-import type { HostRequest, HostResponse } from '../../../../src/core/host/renderRequest';
+import type { HostRequest } from '../../../../src/core/host/renderRequest';
 import { hostErrorMessage } from '../../../bridge/host';
 import { host } from '../../core/host/hostAdapter';
 import { set } from '../../core/store/store';
@@ -30,7 +30,7 @@ export function dropFilm(jobId: string): void {
 type Provide<Value> = (requestId: string, value: Value | null, error?: string) => void;
 
 /** Answers requests of one kind, with the reason where the work fails. */
-const answering = <Request extends HostRequest, Value extends HostResponse['value']>(
+const answering = <Request extends HostRequest, Value>(
   provide: Provide<Value>, work: (film: ExportedFilm, request: Request) => Promise<Value | undefined>,
 ) => async (request: Request): Promise<void> => {
   const film = films.get(request.jobId)?.film;

@@ -1,5 +1,6 @@
 import { execFile } from 'node:child_process';
 import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { exportListServices } from '../../services/exportList';
 import type { TestContext as Running } from 'vitest';
@@ -71,6 +72,8 @@ interface Film {
 class Studio {
   readonly context = new TestContext();
   jobs: ExportJob[] = [];
+  /** Pictures and sound that somebody took. */
+  readonly sent: Readable[] = [];
   private answer: (request: HostRequest) => unknown = () => null;
   private readonly listeners = new Set<() => void>();
   private readonly host: ReturnType<typeof createHost>;
@@ -138,11 +141,18 @@ class Studio {
     return job()!;
   }
 
+  private send(requestId: string, value: Uint8Array): void {
+    const bytes = Readable.from([value]);
+    if (this.context.uploads.deliver(requestId, bytes)) this.sent.push(bytes);
+  }
+
   private async respond(request: HostRequest): Promise<void> {
     const { requestId } = request;
     const respond = this.host.handlers['sx:respond']!;
     try {
-      respond({ requestId, value: await this.answer(request) });
+      const value = await this.answer(request);
+      if (value instanceof Uint8Array) this.send(requestId, value);
+      else respond({ requestId, value });
     } catch (error) {
       respond({ requestId, value: null, error: (error as Error).message });
     }
@@ -429,6 +439,8 @@ test('an encoder that somebody kills fails its film, and leaves nothing', async 
   for (const pid of stdout.trim().split('\n')) process.kill(Number(pid), 'SIGKILL');
   await studio.until(() => studio.jobs[0]!.finishedAt !== undefined);
   expect([studio.jobs[0], studio.files]).toMatchObject([{ status: 'failed', error: 'FFmpeg ended unexpectedly' }, []]);
+  // What nobody reads would keep the window's connections busy for good.
+  await expect.poll(() => studio.sent.every(({ destroyed }) => destroyed)).toBe(true);
 });
 
 test('exports wait for each other, and end when the person or the page wants no more', async (running) => {

@@ -1,5 +1,6 @@
 import { rm, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { Readable } from 'node:stream';
 import { formatById } from '../../../core/export/exportFormats';
 import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
 import type { MainContext } from '../../context';
@@ -36,10 +37,10 @@ export class Exports {
   private readonly folder: string;
   private readonly cleared: Promise<void>;
 
-  constructor({ folders, editor }: Pick<MainContext, 'folders' | 'editor'>) {
+  constructor({ folders, editor, uploads }: Pick<MainContext, 'folders' | 'editor' | 'uploads'>) {
     this.folder = path.join(folders.userData, 'Scratch/Exports');
     this.cleared = rm(this.folder, { recursive: true, force: true }).catch(() => undefined);
-    this.requests = new RenderRequests((request) => editor.send('progress:sx-request', request));
+    this.requests = new RenderRequests((request) => editor.send('progress:sx-request', request), uploads);
     this.queue = new RenderQueue((job, signal) => this.hooksFor(job, signal), spawnFfmpeg, (jobs) => editor.send('progress:sx-exports', jobs),
       (job) => listFilm(folders, job).catch((error: unknown) => console.error('An export could not be listed:', error)));
     editor.onPageLeft(() => void this.queue.cancelAll());
@@ -72,7 +73,7 @@ export class Exports {
   private hooksFor({ id: jobId }: ExportJob, signal: AbortSignal): Omit<ExportHooks, 'onProgress'> {
     const ask = (request: RenderRequest, patience = PATIENCE) => this.requests.ask({ ...request, jobId }, patience, signal);
     const pathOf = async (request: RenderRequest) => textOf(await ask(request)) || undefined;
-    const bytesOf = (answer: unknown) => (answer instanceof Uint8Array ? answer : new Uint8Array(0));
+    const bytesOf = (answer: unknown) => (answer instanceof Readable ? answer : undefined);
     return {
       tempDir: path.join(this.folder, jobId),
       renderFrame: async (frame) => bytesOf(await ask({ kind: 'frame', frame })),

@@ -1,37 +1,42 @@
+import type { Readable } from 'node:stream';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Uploads } from '../../../../packages/app-core/pages/uploads';
 import type { HostRequest, HostResponse } from '../../../core/host/renderRequest';
 import { fieldsOf, textOf } from '../../services/checks';
 
 type Without<Request, Fields extends keyof HostRequest> = Request extends HostRequest ? Omit<Request, Fields> : never;
 /** What a job asks for. */
 export type RenderRequest = Without<HostRequest, 'requestId' | 'jobId'>;
-type Answer = HostResponse['value'];
+type Answer = HostResponse['value'] | Readable;
 
 /** Asks the window for the pieces of an export that only it can make. Answers may come in any order. */
 export class RenderRequests {
   private last = 0;
   private readonly waiting = new Map<string, { resolve(value: Answer): void; reject(error: Error): void }>();
 
-  constructor(private readonly send: (request: HostRequest) => void) {}
+  constructor(private readonly send: (request: HostRequest) => void, private readonly uploads: Uploads) {}
 
-  /** Fails with the window's reason, when it takes too long, or once the signal says that nobody wants it any more. */
+  /** Answers a text, nothing, or bytes, to be read to their end or destroyed. Fails with the window's reason, when it takes too long, or once the signal says that nobody wants it any more. */
   async ask(request: RenderRequest & { jobId: string }, timeoutMs: number, signal: AbortSignal): Promise<Answer> {
     signal.throwIfAborted();
     const requestId = `r${++this.last}`;
     let timer: ReturnType<typeof setTimeout> | undefined;
     let giveUp = () => {};
+    let forget = () => {};
     try {
       return await new Promise<Answer>((resolve, reject) => {
         timer = setTimeout(() => reject(new Error(t('the window did not answer in time'))), timeoutMs);
         giveUp = () => reject(signal.reason as Error);
         signal.addEventListener('abort', giveUp);
         this.waiting.set(requestId, { resolve, reject });
+        forget = this.uploads.expect(requestId, resolve);
         this.send({ ...request, requestId } as HostRequest);
       });
     } finally {
       clearTimeout(timer);
       signal.removeEventListener('abort', giveUp);
       this.waiting.delete(requestId);
+      forget();
     }
   }
 
@@ -40,6 +45,6 @@ export class RenderRequests {
     const { requestId, value, error } = fieldsOf(payload);
     const waiting = this.waiting.get(textOf(requestId));
     if (typeof error === 'string') waiting?.reject(new Error(error));
-    else waiting?.resolve(value instanceof Uint8Array || typeof value === 'string' ? value : null);
+    else waiting?.resolve(typeof value === 'string' ? value : null);
   };
 }

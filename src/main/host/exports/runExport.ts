@@ -1,5 +1,6 @@
 import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
+import type { Readable } from 'node:stream';
 import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
 import { withLocalEncoders } from '../../../../packages/app-core/media/encoders';
 import { hasSound } from '../../../core/export/exportFormats';
@@ -23,10 +24,11 @@ import { workable } from './workable';
 export interface ExportHooks {
   /** A folder of the job's own for files on the way. */
   tempDir: string;
-  /** The bytes of one picture, in the layout that the settings ask for. */
-  renderFrame(frame: number): Promise<Uint8Array>;
-  /** The next bytes of a WAV file with the sound of the range; none behind the last. */
-  renderAudio(): Promise<Uint8Array>;
+  // Bytes are read to their end, or destroyed:
+  /** One picture, in the layout that the settings ask for. */
+  renderFrame(frame: number): Promise<Readable | undefined>;
+  /** The next bytes of a WAV file with the sound of the range; nothing behind the last. */
+  renderAudio(): Promise<Readable | undefined>;
   // Each writes a file and answers its path, or nothing when there is nothing to write:
   writeCaptions(file: string): Promise<string | undefined>;
   writeLut(file: string): Promise<string | undefined>;
@@ -152,7 +154,7 @@ class ExportRun {
   }
 
   private async* mixedSound(): AsyncGenerator<Uint8Array> {
-    for (let piece; (piece = await this.hooks.renderAudio()).length > 0;) yield piece;
+    for (let piece; (piece = await this.hooks.renderAudio());) yield* piece;
   }
 
   private async feedSound(input: ProgramInput): Promise<void> {
@@ -162,26 +164,39 @@ class ExportRun {
 
   /** Hands FFmpeg the pictures of the range in their order. */
   private async feedPictures(input: ProgramInput): Promise<void> {
-    const { hooks, job, film } = this;
-    const bytes = pictureBytes(film);
+    const { hooks, job } = this;
     const total = job.endFrame - job.startFrame;
     const begun = performance.now();
-    const coming: Promise<Uint8Array>[] = [];
-    for (let done = 0, asked = job.startFrame; done < total;) {
-      while (asked < job.endFrame && coming.length < ON_THEIR_WAY) {
-        const picture = hooks.renderFrame(asked++);
-        // Its failure is met when it is its turn.
-        picture.catch(() => undefined);
-        coming.push(picture);
+    const coming: Promise<Readable | undefined>[] = [];
+    try {
+      for (let done = 0, asked = job.startFrame; done < total;) {
+        while (asked < job.endFrame && coming.length < ON_THEIR_WAY) {
+          const picture = hooks.renderFrame(asked++);
+          // Its failure is met when it is its turn.
+          picture.catch(() => undefined);
+          coming.push(picture);
+        }
+        if (!await this.feedPicture(input, await coming.shift()!)) return;
+        done++;
+        Object.assign(job, { progress: Math.max(done / total, job.progress), fps: done / Math.max(0.001, (performance.now() - begun) / 1000) });
+        if (done % REPORTED === 0) this.report({});
       }
-      const picture = await coming.shift()!;
-      if (picture.length !== bytes) throw new Error(`a picture of ${picture.length} bytes in place of ${bytes}`);
-      if (!await input.write(picture)) return;
-      done++;
-      Object.assign(job, { progress: Math.max(done / total, job.progress), fps: done / Math.max(0.001, (performance.now() - begun) / 1000) });
-      if (done % REPORTED === 0) this.report({});
+    } finally {
+      for (const picture of coming) picture.then((unwanted) => unwanted?.destroy(), () => undefined);
     }
     // At once: FFmpeg waits for the end of the pictures before it takes the last of the sound.
     input.end();
+  }
+
+  /** Piece by piece, as it comes. False: FFmpeg takes no more. */
+  private async feedPicture(input: ProgramInput, picture: Readable | undefined): Promise<boolean> {
+    const wanted = pictureBytes(this.film);
+    let bytes = 0;
+    for await (const piece of picture ?? []) {
+      bytes += (piece as Uint8Array).length;
+      if (!await input.write(piece as Uint8Array)) return false;
+    }
+    if (bytes !== wanted) throw new Error(`a picture of ${bytes} bytes in place of ${wanted}`);
+    return true;
   }
 }
