@@ -17,7 +17,7 @@ function differing(one: Clips, other: Clips): [Clips, Clips] {
   const shorter = Math.min(one.length, other.length);
   let [start, end] = [0, 0];
   while (start < shorter && one[start] === other[start]) start++;
-  while (end < shorter - start && one.at(-1 - end) === other.at(-1 - end)) end++;
+  while (end < shorter - start && one[one.length - 1 - end] === other[other.length - 1 - end]) end++;
   return [one.slice(start, one.length - end), other.slice(start, other.length - end)];
 }
 

@@ -24,13 +24,17 @@ function gapsOf({ clips }: Track): Gaps {
   }));
 }
 
-/** Lays the main lane's clips one after the other, in the order of their list. */
-function pack(lane: readonly Place[], gaps?: Gaps): void {
+/** Lays the main lane's clips one after the other, in the order of their list. Answers whether any moved. */
+function pack(lane: readonly Place[], gaps?: Gaps): boolean {
   let end = 0;
+  let moved = false;
   for (const place of lane) {
-    place.start = end + (gaps?.get(place.clip.id) ?? 0);
+    const start = end + (gaps?.get(place.clip.id) ?? 0);
+    moved ||= start !== place.start;
+    place.start = start;
     end = placeEnd(place);
   }
+  return moved;
 }
 
 /** Where the picture of each link starts. */
@@ -85,9 +89,6 @@ interface Notes {
   gaps?: Gaps;
 }
 
-const notesOf = (now: Sequence): Notes =>
-  ({ joints: jointsOf(now), starts: pictureStarts(now.videoTracks.map(placesOf)) });
-
 /**
  * Puts the film in order after an edit. `now` is the sequence as it reads. Everything is worked out on that and only
  * differences are written: with thousands of clips, each look through an edit's draft costs milliseconds. Answers whether
@@ -97,8 +98,7 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, gaps }: Not
   const lanes = allTracks(now).map(placesOf);
   const [pictures, sounds] = [lanes.slice(0, now.videoTracks.length), lanes.slice(now.videoTracks.length)];
   const inserted = pictureStarts(pictures);
-  pack(lanes[LANES.video]!, gaps);
-  const after = pictureStarts(pictures);
+  const after = pack(lanes[LANES.video]!, gaps) ? pictureStarts(pictures) : inserted;
   for (const lane of sounds) carrySounds(lane, starts, inserted, after);
 
   const tracks = allTracks(sequence);
@@ -124,7 +124,11 @@ function settle(sequence: Sequence, now: Sequence, { joints, starts, gaps }: Not
 export function arrange<T>(project: Project, edit: (sequence: Sequence) => T): T {
   const sequence = seqOf(project);
   const before = forReading(sequence);
-  const notes = { ...notesOf(before), ...advancedEdited(project) && { gaps: gapsOf(mainTrack(before)) } };
+  const notes = {
+    joints: jointsOf(before),
+    starts: pictureStarts(before.videoTracks.map(placesOf)),
+    gaps: advancedEdited(project) ? gapsOf(mainTrack(before)) : undefined,
+  };
   const result = edit(sequence);
   settle(sequence, forReading(sequence), notes);
   return result;
@@ -134,7 +138,8 @@ export function arrange<T>(project: Project, edit: (sequence: Sequence) => T): T
  * Closes the main lane's gaps, whatever left them. `now` is the sequence as it reads. Answers whether anything changed.
  */
 export function compact(sequence: Sequence, now = forReading(sequence)): boolean {
-  const notes = notesOf(now);
+  // All pictures are where the edit left them.
+  const notes = { joints: jointsOf(now), starts: new Map<string, number>() };
   const isInOrder = mainTrack(now).clips.every((clip, i, clips) => i === 0 || clips[i - 1]!.start <= clip.start);
   if (isInOrder) return settle(sequence, now, notes);
   sortClips(mainTrack(sequence));
