@@ -93,6 +93,19 @@ test('tooltips: after a rest, on focus by keyboard, for what was cut; gone with 
   expect(tip()).toBeNull();
 });
 
+test('what scrolls past the pointer has no tooltip before it rests there', async () => {
+  show(<><Button tip="First">1</Button><Button tip="Second">2</Button></>);
+  const tip = () => document.querySelector('.mv-tip')?.textContent ?? null;
+  const [first, second] = document.querySelectorAll('button');
+  await userEvent.hover(first!);
+  await expect.poll(tip).toBe('First');
+  first!.dispatchEvent(new WheelEvent('wheel', { bubbles: true }));
+  second!.dispatchEvent(new PointerEvent('pointerover', { bubbles: true }));
+  await new Promise((rest) => { setTimeout(rest, 100); });
+  expect(tip()).toBeNull();
+  await expect.poll(tip).toBe('Second');
+});
+
 test('a press beside a dialog asks to close it; one that began inside does not', async () => {
   let asked = 0;
   function Page() {

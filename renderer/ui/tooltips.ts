@@ -26,9 +26,14 @@ function listen(): void {
   document.addEventListener('focusin', (event) => {
     if (event.target instanceof Element && event.target.matches(':focus-visible')) rest(event.target);
   });
-  for (const type of ['pointerdown', 'keydown', 'wheel', 'focusout', 'dragstart'] as const) {
+  for (const type of ['pointerdown', 'keydown', 'focusout', 'dragstart'] as const) {
     window.addEventListener(type, hide, { capture: true, passive: true });
   }
+  window.addEventListener('wheel', () => {
+    hide();
+    // Whatever scrolls past the pointer is nobody's neighbour.
+    hiddenAt = -Infinity;
+  }, { capture: true, passive: true });
   document.addEventListener('pointerleave', () => rest(null));
 }
 
