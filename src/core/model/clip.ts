@@ -48,6 +48,12 @@ export interface RampPart {
   end: number;
 }
 
+/** The whole that a cut clip is a part of. Frames: how many of it come before the clip, and how many it has in all. */
+export interface WholeClip {
+  before: number;
+  duration: number;
+}
+
 export interface PipSettings {
   corner: 'full' | 'tl' | 'tr' | 'bl' | 'br' | 'centre';
   /** Percent of the frame. */
@@ -96,6 +102,8 @@ export interface Clip {
   frameHold?: FrameHold;
   /** Absent: the clip plays its whole speed ramp, if it has one, over the source that its speed takes. */
   rampPart?: RampPart;
+  /** Only where the source has no end, as a title's: what moves in it goes on across the cut. */
+  whole?: WholeClip;
   multicam?: MulticamInfo;
   frameScaling?: FrameScaling;
   fieldOptions?: {

@@ -35,7 +35,7 @@ const clip = record({ id: text, name: text, ...each(frames, 'start duration inPo
   ...each(text, 'blendMode kind linkId groupId label frameScaling renderedFrom movriSound'), ...each(id, 'itemId nestedSequenceId'),
   ...each(number, 'inFraction gainDb sourceDuration renderedShift'), ...each(flag, 'enabled movriDuck'),
   speed: record({ rate: number }, { ...each(flag, 'reverse maintainAudioPitch'), interpolation: text }),
-  effects, markers, channelMap: list(number), rampPart: record(each(number, 'from to end')),
+  effects, markers, channelMap: list(number), rampPart: record(each(number, 'from to end')), whole: record(each(number, 'before duration')),
   frameHold: record({ frame: number }, { reference: text }),
   multicam: record({ switches: list(record(each(number, 'time angle'))) }, each(number, 'angle angleCount')),
   fieldOptions: record({}, { mode: text }),
