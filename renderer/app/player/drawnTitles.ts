@@ -4,6 +4,7 @@ import { seqOf, textTracks } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { clipAt } from '../../model/timeline/lookup';
 import { layoutGraphic } from '../../model/titles/layout';
+import { titleMoment } from '../../model/titles/titleMoment';
 import type { Box } from '../../render/overlay/canvas';
 import { itemBox } from '../../render/overlay/itemBox';
 
@@ -13,8 +14,10 @@ const REACH = 6;
 /** Where a title or sticker stands at a frame of the film. Nothing when it has no picture there. */
 export function titleBox(project: Project, clip: Clip, frame: number, width: number, height: number): Box | undefined {
   const graphic = textDoc(project, clip);
-  const [item] = graphic ? layoutGraphic(graphic, frame - clip.start, clip.duration, { frameSize: { width, height } }) : [];
-  return item && itemBox(item, width, height);
+  if (!graphic) return undefined;
+  const title = titleMoment(project, project.items[clip.itemId!]!, clip, frame, seqOf(project).settings.timebase);
+  const [drawn] = layoutGraphic(graphic, title.frame, title.duration, { ...title, frameSize: { width, height } });
+  return drawn && itemBox(drawn, width, height);
 }
 
 /** The topmost title or sticker at a place of the picture. */

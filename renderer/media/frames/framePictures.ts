@@ -31,9 +31,9 @@ export class FramePictures {
       if (source.generator !== 'graphic') return decoded(source);
       const graphic = project.graphics[source.graphicId ?? ''];
       const { width, height, pixelAspect } = sizes.get(source) ?? graph;
-      const { clipFrame = 0, clipDuration = UNKNOWN_LENGTH, itemDuration } = source;
+      const { titleFrame = 0, titleDuration = UNKNOWN_LENGTH, titleMadeFor: madeFor } = source;
       const pictureOf = (path: string) => decoded(pictureSource(path));
-      return graphic && this.titles.pictureOf(graphic, clipFrame, clipDuration, width, height, { madeFor: itemDuration, pixelAspect, pictureOf });
+      return graphic && this.titles.pictureOf(graphic, titleFrame, titleDuration, width, height, { madeFor, pixelAspect, pictureOf });
     };
     const overlay = this.overlayOf(project, graph, safeMargins);
     return overlay ? { frameFor, overlay } : { frameFor };

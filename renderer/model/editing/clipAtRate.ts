@@ -14,7 +14,7 @@ export function clipAtRate(given: Clip, from: Rational, to: Rational): Clip {
   if (factor === 1) return given;
   const count = (frames: number) => convertFrames(frames, from, to);
   const clip = deepCopy(given);
-  const { sourceDuration, frameHold, multicam, markers, renderedShift } = clip;
+  const { sourceDuration, frameHold, whole, multicam, markers, renderedShift } = clip;
   clip.start = count(given.start);
   clip.duration = Math.max(1, count(clipEnd(given)) - clip.start);
   if (sourceDuration != null) clip.sourceDuration = count(sourceDuration);
@@ -22,6 +22,7 @@ export function clipAtRate(given: Clip, from: Rational, to: Rational): Clip {
   stretchRamp(clip, factor);
   stretchKeyframes(clip, factor, () => true);
   if (frameHold) clip.frameHold = { ...frameHold, frame: count(frameHold.frame) };
+  if (whole) clip.whole = { before: count(whole.before), duration: count(whole.duration) };
   if (multicam) clip.multicam = { ...multicam, switches: multicam.switches.map(({ time, angle }) => ({ time: count(time), angle })) };
   if (markers) clip.markers = markers.map((marker) => ({ ...marker, start: count(marker.start), duration: count(marker.duration) }));
   if (renderedShift !== undefined) clip.renderedShift = count(renderedShift);

@@ -36,11 +36,16 @@ export interface ClipboardContent {
 
 const earliestStart = (clips: ClipboardContent['clips']): number => (clips.length ? Math.min(...clips.map(({ clip }) => clip.start)) : 0);
 
-/** The same clips for a sequence of another rate. */
-function contentAtRate({ clips, timebase: own, ...content }: ClipboardContent, timebase: Rational): ClipboardContent {
-  const counted = clips.map(({ clip, ...place }) => ({ ...place, clip: clipAtRate(clip, own, timebase) }));
-  return { ...content, clips: counted, baseFrame: earliestStart(counted), timebase };
+function contentOf(clips: ClipboardContent['clips'], timebase: Rational): ClipboardContent {
+  const content = { clips, baseFrame: earliestStart(clips), timebase };
+  const [first, ...others] = clips;
+  if (!first || others.some(({ clip: { linkId } }) => !linkId || linkId !== first.clip.linkId)) return content;
+  return { ...content, attributes: attributesOf(first.clip, clips.find(({ trackKind }) => trackKind === 'audio')?.clip) };
 }
+
+/** The same clips for a sequence of another rate. */
+export const contentAtRate = ({ clips, timebase: own }: ClipboardContent, timebase: Rational): ClipboardContent =>
+  contentOf(clips.map(({ clip, ...place }) => ({ ...place, clip: clipAtRate(clip, own, timebase) })), timebase);
 
 /** Copies clips, with those linked to them and grouped with them. */
 export function clipboardFromSelection({ sequence }: EditContext, clipIds: readonly string[]): ClipboardContent {
@@ -48,10 +53,7 @@ export function clipboardFromSelection({ sequence }: EditContext, clipIds: reado
   const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips
     .filter(({ id }) => chosen.has(id))
     .map((clip) => ({ clip: deepCopy(clip), trackKind: track.kind, trackIndex: track.index })));
-  const content = { clips, baseFrame: earliestStart(clips), timebase: sequence.settings.timebase };
-  const [first, ...others] = clips;
-  if (!first || others.some(({ clip: { linkId } }) => !linkId || linkId !== first.clip.linkId)) return content;
-  return { ...content, attributes: attributesOf(first.clip, clips.find(({ trackKind }) => trackKind === 'audio')?.clip) };
+  return contentOf(clips, sequence.settings.timebase);
 }
 
 /** Where the copied clips of one kind go: from the first targeted track up, or where they were, as far as there are tracks. */
@@ -63,7 +65,7 @@ function destinations(tracks: readonly Track[], indices: readonly number[]): (in
 }
 
 /** Whether the project has what the clip shows, and it may be shown in this sequence. */
-function canShow(project: Project, sequenceId: string, { itemId, nestedSequenceId }: Clip): boolean {
+export function canShow(project: Project, sequenceId: string, { itemId, nestedSequenceId }: Clip): boolean {
   const nested = nestedSequenceId ?? itemOf(project, itemId)?.sequenceId;
   return (itemId === undefined || itemId in project.items) && !(nested && containsSequence(project, nested, sequenceId));
 }

@@ -25,7 +25,7 @@ export function showItem({ project, ...context }: EditContext, clip: Clip, item:
   clip.sourceDuration = itemSourceFrames(project, item, sequenceTimebase({ project, ...context }));
   clip.nestedSequenceId = item.sequenceId;
   for (const key of ['sourceDuration', 'nestedSequenceId'] as const) if (clip[key] === undefined) delete clip[key];
-  for (const key of ['renderedFrom', 'renderedShift'] as const) delete clip[key];
+  for (const key of ['renderedFrom', 'renderedShift', 'whole'] as const) delete clip[key];
 }
 
 /**

@@ -186,7 +186,7 @@ test('a nested sequence is a graph in the graph, and one inside itself has no pi
   addTestItem(context, { id: 'title', kind: 'graphic', graphicId: 'text' });
   const graph = graphAt(context, 30, { scale: 0.5 });
   expect(graph.layers[0]!.source).toMatchObject({ sourceFrame: 100, nested: { frame: 100, width: 960, layers: [{ clipId: 'shot' }] } });
-  expect(graph.layers[1]!.source).toMatchObject({ generator: 'graphic', graphicId: 'text', clipFrame: 20, clipDuration: 80 });
+  expect(graph.layers[1]!.source).toMatchObject({ generator: 'graphic', graphicId: 'text', titleFrame: 20, titleDuration: 80 });
   expect(sourcesOf(graph).map(({ itemId, sourceFrame }) => [itemId, sourceFrame])).toEqual([['shot', 50], ['title', 20]]);
 
   inner.sequence.videoTracks[0]!.clips = [named('again', 0, 200, { itemId: item.id })];

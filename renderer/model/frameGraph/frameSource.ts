@@ -6,13 +6,13 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { isStill } from '../media/media';
 import { passedFrames } from '../time/clipSpeed';
-import { itemDurationFrames } from '../timeline/items';
 import { clipAt } from '../timeline/lookup';
 import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
 import type { SourceMoment } from '../time/moment';
 import { momentOf, shownFrame } from '../time/moment';
 import { itemOf, shownClip } from '../time/shownClip';
 import { hasSpeedRamp } from '../time/speedRamp';
+import { titleMoment } from '../titles/titleMoment';
 
 const GENERATORS: Partial<Record<ItemKind, GeneratorKind>> = {
   'black-video': 'black',
@@ -78,9 +78,9 @@ export function clipFrameSource(
   if (item.color) source.color = item.color;
   if (generator && item.width && item.height) Object.assign(source, { width: item.width, height: item.height });
   if (item.graphicId) {
+    const title = titleMoment(project, item, clip, frame, sequence.settings.timebase);
     Object.assign(source, {
-      graphicId: item.graphicId, clipFrame: frame - clip.start, clipDuration: clip.duration,
-      itemDuration: itemDurationFrames(project, item, sequence.settings.timebase),
+      graphicId: item.graphicId, titleFrame: title.frame, titleDuration: title.duration, titleMadeFor: title.madeFor,
     } satisfies Partial<FrameSource>);
   }
   if (nested) {

@@ -3,15 +3,18 @@ import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { Rational } from '../../../src/core/time/rational';
+import { convertFrames } from '../../../src/core/time/rational';
+import { clipAtRate } from '../editing/clipAtRate';
+import { canShow } from '../editing/clipboard';
 import { itemOf } from '../time/shownClip';
 import { putClips } from '../timeline/cutting';
 import type { PlacedClip } from '../timeline/lookup';
-import { allTracks, clipEnd, isFree } from '../timeline/lookup';
+import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import {
-  addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, newTextLane, overlayTrack, seqOf, soundTrack, textTracks,
-  voiceTrack,
+  addInOrder, freeStart, LANES, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textLaneFor, voiceTrack,
 } from './lanes';
 import { addSound } from './soundRoom';
 import { forkGraphic } from './titles/shareTitle';
@@ -29,6 +32,15 @@ interface CopiedClip {
 
 export interface CopiedClips {
   clips: CopiedClip[];
+  /** Of the film that they were copied from: it counts their frames. */
+  timebase: Rational;
+}
+
+/** The same clips for a film of another rate. */
+function clipsAtRate({ clips, timebase: own }: CopiedClips, timebase: Rational): CopiedClip[] {
+  const counted = (clip: Clip) => clipAtRate(clip, own, timebase);
+  return clips.map(({ clip, offset, linked, ...place }) =>
+    ({ ...place, clip: counted(clip), offset: convertFrames(offset, own, timebase), linked: linked.map(counted) }));
 }
 
 /** The clips of a sequence by id and, sounds only, by link. Only for reading. */
@@ -89,7 +101,8 @@ export function duplicate(project: Project, ids: readonly string[]): string[] {
 
 /** What {@link pasteClips} needs to put the clips down again, also after they were deleted. */
 export function copyClips(project: Project, ids: readonly string[]): CopiedClips {
-  const chosen = chosenClips(seqOf(project), ids);
+  const sequence = seqOf(project);
+  const chosen = chosenClips(sequence, ids);
   const earliest = Math.min(...chosen.map(({ clip }) => clip.start));
   return {
     clips: chosen.map(({ clip, track, sounds }) => ({
@@ -100,6 +113,7 @@ export function copyClips(project: Project, ids: readonly string[]): CopiedClips
       offset: clip.start - earliest,
       linked: sounds.map((sound) => deepCopy(sound.clip)),
     })),
+    timebase: { ...sequence.settings.timebase },
   };
 }
 
@@ -115,15 +129,14 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
       return home ? sameTrack(sequence, home) : fallback;
     };
     let at = mainIndexAt(sequence, frame);
-    return [...copied.clips].sort((a, b) => a.offset - b.offset).flatMap(({ clip, lane, trackIndex, kind, offset, linked }) => {
+    return clipsAtRate(copied, sequence.settings.timebase).sort((a, b) => a.offset - b.offset).flatMap(({ clip, lane, trackIndex, kind, offset, linked }) => {
       const item = itemOf(project, clip.itemId);
-      if (!item) return [];
+      if (!item || !canShow(project, sequence.id, clip)) return [];
       const start = Math.max(0, Math.round(frame + offset));
-      const end = start + clip.duration;
       if (item.kind === 'graphic') {
         const title = copyAt(clip, start);
         forkGraphic(project, title);
-        addInOrder(textTracks(sequence).find((track) => !track.locked && isFree(track, start, end)) ?? newTextLane(sequence), title);
+        addInOrder(textLaneFor(sequence, start, start + clip.duration), title);
         return title.id;
       }
       if (lane === 'main') {

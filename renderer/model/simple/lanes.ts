@@ -6,7 +6,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { createTrack } from '../../../src/core/model/sequence';
 import { putClips } from '../timeline/cutting';
-import { clipEnd, sequenceDuration } from '../timeline/lookup';
+import { clipEnd, isFree, sequenceDuration } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 
 /** Which track is which lane. Video tracks after `text` are text lanes too; audio tracks after `sound` hold speech. */
@@ -69,6 +69,10 @@ export function newTextLane(sequence: Sequence, name?: string): Track {
   });
   return videoTracks.at(-1)!;
 }
+
+/** The text lane for a title or a sticker: the first where it finds room and can be seen, else a new one. */
+export const textLaneFor = (sequence: Sequence, start: number, end: number): Track =>
+  textTracks(sequence).find((lane) => !lane.locked && !lane.hidden && isFree(lane, start, end)) ?? newTextLane(sequence);
 
 /** Adds a lane for speech after the last. */
 export function newVoiceLane(sequence: Sequence): Track {

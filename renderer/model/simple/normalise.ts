@@ -8,6 +8,7 @@ import { fitKenBurns } from './kenBurns';
 import { addMissingLanes, seqOf } from './lanes';
 import { advancedEdited } from './project';
 import { animateTitles } from './titles/animateText';
+import { separateHalves } from './titles/shareTitle';
 
 /**
  * Derives again what follows from other settings: the main lane's packing, and the keyframes of titles, slow zooms, fades
@@ -22,6 +23,7 @@ export function normalise(project: Project): void {
   let now = forReading(sequence);
   if (!advancedEdited(project) && compact(sequence, now)) now = forReading(sequence);
   const { items, graphics } = project;
+  separateHalves(project, now);
   animateTitles(project, { ...project, items: forReading(items), graphics: forReading(graphics), sequences: { [now.id]: now } });
   fitKenBurns(sequence, now);
   const tracks = allTracks(sequence);

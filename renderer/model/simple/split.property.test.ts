@@ -38,8 +38,8 @@ const titleAt = (project: Project, id: string, time: number) => project.graphics
 
 function sideAt(project: Project, side: LayerSide | undefined) {
   if (!side) return undefined;
-  const { source: { path, sourceFrame, graphicId, clipFrame = 0 }, effects, clipTime, placement, opacity } = side;
-  return { picture: graphicId ? titleAt(project, graphicId, clipFrame) : [path, sourceFrame], effects: effectsAt(effects, clipTime), placement, opacity };
+  const { source: { path, sourceFrame, graphicId, titleFrame = 0 }, effects, clipTime, placement, opacity } = side;
+  return { picture: graphicId ? titleAt(project, graphicId, titleFrame) : [path, sourceFrame], effects: effectsAt(effects, clipTime), placement, opacity };
 }
 
 /** All that a frame shows and sounds like, whatever clips it is made of. */

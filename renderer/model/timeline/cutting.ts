@@ -45,6 +45,7 @@ export function trimTo(clip: Clip, start: number, end: number): void {
     setSourceStart(clip, pieceStart(clip, start - clip.start, end - start));
     delete clip.rampPart;
   }
+  if (clip.whole && start !== clip.start) clip.whole = { ...clip.whole, before: clip.whole.before + start - clip.start };
   if (clip.multicam && start !== clip.start) {
     clip.multicam = { ...clip.multicam, switches: switchesFrom(clip.multicam, start - clip.start) };
   }
@@ -75,12 +76,19 @@ export function pieceOf(clip: Clip, start: number, end: number): Clip {
   return piece;
 }
 
+/** Notes on a clip that is about to be cut what it will be a part of. What has a source goes on in that. */
+function noteWhole(clip: Clip): void {
+  if (clip.kind !== 'audio' && clip.sourceDuration == null) clip.whole ??= { before: 0, duration: clip.duration };
+}
+
 /**
  * The same for a part that goes on as the clip did: with what was animated, measured or tracked on its pictures. A fade-in that
  * it begins behind isn't its own.
  */
 export function continuedPiece(clip: Clip, start: number, end: number): Clip {
-  const piece = pieceOf(clip, start, end);
+  const whole = { ...clip };
+  if (end - start < clip.duration) noteWhole(whole);
+  const piece = pieceOf(whole, start, end);
   const passed = start - clip.start;
   if (passed === 0) return piece;
   const goOn = (keyframes: readonly Keyframe[] = []) => { for (const key of keyframes) key.time -= passed; };
@@ -101,7 +109,10 @@ export function continuedPiece(clip: Clip, start: number, end: number): Clip {
 export function splitClipAt(track: Track, clip: Clip, frame: number, goesOn = true): [left: Clip, right: Clip] | undefined {
   if (frame <= clip.start || frame >= clipEnd(clip)) return undefined;
   const right = (goesOn ? continuedPiece : pieceOf)(clip, frame, clipEnd(clip));
-  if (goesOn && clip.movriFades) clip.movriFades = { ...clip.movriFades, fadeOut: 0 };
+  if (goesOn) {
+    noteWhole(clip);
+    if (clip.movriFades) clip.movriFades = { ...clip.movriFades, fadeOut: 0 };
+  }
   trimTo(clip, clip.start, frame);
   putClips(track, forReading(track.clips).findIndex((other) => other.id === clip.id) + 1, right);
   sortClips(track);
@@ -128,6 +139,7 @@ export function clearRange(track: Track, from: number, to: number, ripple: boole
         return clip;
       }
       const right = end > to ? [continuedPiece(clip, to, end)] : [];
+      noteWhole(clip);
       trimTo(clip, start, from);
       return [clip, ...right];
     });

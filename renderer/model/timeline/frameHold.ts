@@ -120,7 +120,7 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
       if (!still) continue;
       const { linkId: _link, movriFades: _fades, ...piece } = pieceOf(left, left.start, clipEnd(left));
       const held: Clip = {
-        ...piece, ...still, start: clipEnd(left), duration: length, inPoint: still.frameHold!.frame,
+        ...piece, ...still, ...right.whole && { whole: right.whole }, start: clipEnd(left), duration: length, inPoint: still.frameHold!.frame,
         effects: piece.effects.map((effect) => (effect.effectId === TIME_REMAPPING ? effect : heldEffect(effect, left.duration))),
       };
       track.clips.push(held);

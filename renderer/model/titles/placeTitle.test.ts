@@ -8,18 +8,20 @@ import { placeTitle } from './placeTitle';
 const LONG = [0, 1000] as const;
 const BEFORE = [0, 100] as const;
 
-test.each<{ case: string; tracks: Record<string, readonly [number, number] | null>; wanted?: string; locked?: string; at: string }>([
+test.each<{ case: string; tracks: Record<string, readonly [number, number] | null>; wanted?: string; locked?: string; hidden?: string; at: string }>([
   { case: 'on top of all', tracks: { V1: LONG, V2: null, V3: null }, at: 'V3' },
   { case: 'not under a clip that would hide it', tracks: { V1: LONG, V2: null, V3: LONG }, at: 'V4' },
   { case: 'below a locked track', tracks: { V1: LONG, V2: null, V3: null }, locked: 'V3', at: 'V2' },
   { case: 'on the wanted track', tracks: { V1: BEFORE, V2: null }, wanted: 'V1', at: 'V1' },
   { case: 'on the nearest free one above it', tracks: { V1: LONG, V2: LONG, V3: null, V4: null }, wanted: 'V1', at: 'V3' },
   { case: 'not on a locked one', tracks: { V1: null, V2: null }, wanted: 'V1', locked: 'V1', at: 'V2' },
+  { case: 'not on a hidden one', tracks: { V1: LONG, V2: null, V3: null }, hidden: 'V3', at: 'V2' },
   { case: 'on a new one where all are busy', tracks: { V1: LONG, V2: LONG }, wanted: 'V1', at: 'V3' },
-])('a title goes $case', ({ tracks, wanted, locked, at }) => {
+])('a title goes $case', ({ tracks, wanted, locked, hidden, at }) => {
   const context = testTimeline(Object.fromEntries(Object.entries(tracks).map(([name, span]) => [name, span ? [testClip(...span)] : []])));
   const named = (name?: string) => context.sequence.videoTracks.find((track) => track.name === name);
   if (locked) named(locked)!.locked = true;
+  if (hidden) named(hidden)!.hidden = true;
   context.sequence.playhead = 100;
 
   const clip = placeTitle(context, createGraphic('Names'), { trackId: named(wanted)?.id })!;

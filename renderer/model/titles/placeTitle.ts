@@ -43,7 +43,7 @@ export interface TitleTime {
 
 /**
  * Makes room for a title where it hides no clip and none hides it: on the wanted track if that is free, else on the nearest
- * free one above, else on a new one on top. Locked tracks are left alone. Answers its clip, which shows nothing yet; nothing
+ * free one above, else on a new one on top. Locked and hidden tracks are left alone. Answers its clip, which shows nothing yet; nothing
  * in a sequence that has no pictures.
  */
 export function placeTitleClip({ sequence }: Pick<EditContext, 'sequence'>, name: string, time: TitleTime = {}): Clip | undefined {
@@ -68,7 +68,7 @@ export function placeTitle(context: EditContext, graphic: Graphic, { binId, ...t
 }
 
 function trackForTitle({ videoTracks }: Sequence, wantedId: string | undefined, start: number, end: number): Track | undefined {
-  const takesIt = (track: Track) => !track.locked && isFree(track, start, end);
+  const takesIt = (track: Track) => !track.locked && !track.hidden && isFree(track, start, end);
   const wanted = videoTracks.findIndex(({ id }) => id === wantedId);
   if (wanted >= 0) return videoTracks.slice(wanted).find(takesIt);
   const lastBusy = videoTracks.findLastIndex((track) => !isFree(track, start, end));

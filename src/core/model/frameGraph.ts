@@ -23,11 +23,10 @@ export interface FrameSource {
   generator?: GeneratorKind;
   color?: string;
   graphicId?: string;
-  /** Graphics: the frame of their clip and its length, by which titles move. */
-  clipFrame?: number;
-  clipDuration?: number;
-  /** The length of their item, which their keyframes were made for; frames of the clip's sequence. */
-  itemDuration?: number;
+  /** Graphics: where the title stands, and how long it is. Frames of its own, like the length that its keyframes were made for. */
+  titleFrame?: number;
+  titleDuration?: number;
+  titleMadeFor?: number;
   /** Frame blending: the frame that follows, the one before in a reversed clip, and its weight, 0 to 1. */
   blendWith?: { sourceFrame: number; mix: number };
   /**

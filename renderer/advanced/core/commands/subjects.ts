@@ -3,9 +3,9 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { SourceRequest } from '../../../model/editing/sourceEdit';
-import { itemDurationFrames } from '../../../model/timeline/items';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, openClips } from '../../../model/timeline/lookup';
 import { keyframeTime } from '../../../model/titles/responsive';
+import { titleMoment } from '../../../model/titles/titleMoment';
 import { usualScaling } from '../project/usualScaling';
 import type { AppState } from '../store/appState';
 import { activeOf, activeSequence } from '../store/edits';
@@ -113,6 +113,6 @@ export function titleTime(state = getState()): number {
   const item = project.items[clip?.itemId ?? ''];
   const graphic = project.graphics[item?.graphicId ?? ''];
   if (!clip || !item || !graphic) return 0;
-  const madeFor = itemDurationFrames(project, item, activeOf(project)!.settings.timebase);
-  return keyframeTime(graphic, Math.max(0, playhead - clip.start), clip.duration, madeFor);
+  const { frame, duration, madeFor } = titleMoment(project, item, clip, Math.max(clip.start, playhead), activeOf(project)!.settings.timebase);
+  return keyframeTime(graphic, frame, duration, madeFor);
 }

@@ -7,6 +7,7 @@ import { showsTheSame } from '../../../model/effects/measured';
 import { clipAt, clipEnd, findClip, trackOfClip } from '../../../model/timeline/lookup';
 import { layerValueAt } from '../../../model/titles/layerValues';
 import { layoutGraphic } from '../../../model/titles/layout';
+import { titleMoment } from '../../../model/titles/titleMoment';
 import { placeInFrame, placeInPicture } from '../../../render/placement';
 import { activeOf, currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
@@ -26,8 +27,9 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
   const project = currentProject();
   const sequence = activeOf(project);
   const clip = sequence && findClip(sequence, clipId);
-  const graphic = project.graphics[project.items[clip?.itemId ?? '']?.graphicId ?? ''];
-  if (!sequence || !clip || !graphic) {
+  const item = project.items[clip?.itemId ?? ''];
+  const graphic = project.graphics[item?.graphicId ?? ''];
+  if (!sequence || !clip || !item || !graphic) {
     toast('warning', t('Select a title to track.'));
     return;
   }
@@ -39,7 +41,9 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
     return;
   }
   const time = frame - clip.start;
-  const [box] = layoutGraphic(graphic, time, clip.duration);
+  const momentAt = (clipTime: number) => titleMoment(project, item, clip, clip.start + clipTime, sequence.settings.timebase);
+  const now = momentAt(time);
+  const [box] = layoutGraphic(graphic, now.frame, now.duration);
   if (!box) return;
   const title = { project, sequence, clip };
   const start = frame - below.start;
@@ -56,14 +60,14 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
       placeInPicture(lying(title, frameOf(time, direction, i)), seenAt(film, frameOf(start, direction, i), point));
     const origin = inTitle(path[0]!, 0);
     const way = path.map((point, i) => inTitle(point, i).map((value, axis) => value - origin[axis]!));
-    const isDone = place.mutate(t('Track Title'), (now, open) => {
+    const isDone = place.mutate(t('Track Title'), ({ graphics }, open) => {
       const [owner, under] = [clipId, below.id].map((id) => open && findClip(open, id));
-      const layers = now.graphics[graphic.id]?.layers;
+      const layers = graphics[graphic.id]?.layers;
       if (!owner || !under || !layers || !showsTheSame(under, below)) return false;
       for (const layer of layers) {
-        const from = layerValueAt(layer, 'position', time);
+        const from = layerValueAt(layer, 'position', now.frame);
         const position = way.map((by, i): Keyframe => (
-          { time: frameOf(time, direction, i), value: from.map((value, axis) => value + by[axis]!), interpolation: 'linear' }
+          { time: momentAt(frameOf(time, direction, i)).frame, value: from.map((value, axis) => value + by[axis]!), interpolation: 'linear' }
         ));
         layer.keyframes = { ...layer.keyframes, position: freeze(position.sort((a, b) => a.time - b.time), true) };
       }

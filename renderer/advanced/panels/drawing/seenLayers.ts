@@ -3,9 +3,9 @@ import type { Graphic } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { frameShape } from '../../../model/frameGraph/frameShape';
-import { itemDurationFrames } from '../../../model/timeline/items';
 import { flattenLayers } from '../../../model/titles/layerTree';
 import { layoutGraphic } from '../../../model/titles/layout';
+import { titleMoment } from '../../../model/titles/titleMoment';
 import { itemBox } from '../../../render/overlay/itemBox';
 import type { Point } from '../../media/tracking/follow';
 import { pictureLying } from './places';
@@ -30,8 +30,8 @@ export function seenLayers(project: Project, sequence: Sequence, clip: Clip, gra
   const time = frame - clip.start;
   const lying = pictureLying({ project, sequence, clip }, time);
   const topOf = new Map(graphic.layers.flatMap((top) => flattenLayers([top]).map(({ id }) => [id, top.id])));
-  const use = { madeFor: item && itemDurationFrames(project, item, timebase), frameSize: { width, height } };
-  return layoutGraphic(graphic, time, clip.duration, use).reverse().map((drawn) => {
+  const title = item ? titleMoment(project, item, clip, frame, timebase) : { frame: time, duration: clip.duration };
+  return layoutGraphic(graphic, title.frame, title.duration, { ...title, frameSize: { width, height } }).reverse().map((drawn) => {
     const { x, y, w, h } = itemBox(drawn, width, height);
     const angle = (drawn.rotation * Math.PI) / 180;
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];

@@ -5,6 +5,7 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Rational } from '../../../../src/core/time/rational';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { forReading } from '../../timeline/reading';
+import { titleMoment, titleRate } from '../../titles/titleMoment';
 import { seqOf, textTracks } from '../lanes';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 import type { SimpleAnimation } from './textPresets';
@@ -64,52 +65,59 @@ const sameKeyframes = (a: LayerKeyframes | undefined, b: LayerKeyframes) => {
   return JSON.stringify(inOrder(a ?? {})) === JSON.stringify(inOrder(b));
 };
 
-/** Gives the layer that animates the keyframes that its settings ask for, in a clip of this length. */
-export function writeAnimation(project: Project, graphic: Graphic, duration: number): void {
-  const layer = primaryLayerOf(graphic);
+/** A clip's title, and its time in frames of its own. */
+function timingOf(project: Project, clip: Clip): { duration: number; rate: Rational } {
+  const { timebase } = seqOf(project).settings;
+  const item = project.items[clip.itemId ?? ''];
+  if (!item) return { duration: clip.duration, rate: timebase };
+  return { duration: titleMoment(project, item, clip, clip.start, timebase).duration, rate: titleRate(item, timebase) };
+}
+
+/** Gives the layer that animates the keyframes that its settings ask for, at the present length of its clip. */
+export function writeAnimation(project: Project, clip: Clip): void {
+  const graphic = textDoc(project, clip);
+  const layer = graphic && primaryLayerOf(graphic);
   if (!layer) return;
-  const animation = { ...TEXT_DEFAULTS, ...graphic.movri };
-  layer.keyframes = animationKeyframes(layer, animation, duration, seqOf(project).settings.timebase);
+  const { duration, rate } = timingOf(project, clip);
+  layer.keyframes = animationKeyframes(layer, { ...TEXT_DEFAULTS, ...graphic.movri }, duration, rate);
   if (graphic.movri) graphic.movri.madeFor = duration;
 }
 
 /** Whether a title still comes and goes as the simple editor made it, and not as someone animated it by hand. */
-export function followsItsAnimation(project: Project, graphic: Graphic, duration: number): boolean {
-  const layer = primaryLayerOf(graphic);
+export function followsItsAnimation(project: Project, clip: Clip): boolean {
+  const graphic = textDoc(project, clip);
+  const layer = graphic && primaryLayerOf(graphic);
   if (!layer || !graphic.movri) return false;
-  const made = animationKeyframes(layer, graphic.movri, graphic.movri.madeFor ?? duration, seqOf(project).settings.timebase);
-  return sameKeyframes(layer.keyframes, made);
+  const { duration, rate } = timingOf(project, clip);
+  return sameKeyframes(layer.keyframes, animationKeyframes(layer, graphic.movri, graphic.movri.madeFor ?? duration, rate));
 }
 
 /**
  * Edits a title or a sticker and takes over what `part` names of its animation. Its keyframes follow, unless someone
- * animated it by hand; an animation that is named replaces such work.
+ * animated it by hand; an animation that is named replaces such work, and fits the clip, whatever that was cut from.
  */
 export function editAnimated(
   project: Project, clip: Clip, graphic: Graphic, part: Partial<SimpleAnimation>, defaults: SimpleAnimation, edit: () => void,
 ): void {
   const named = part.animIn ?? part.animOut ?? part.animInSec ?? part.animOutSec;
-  const follows = named !== undefined || followsItsAnimation(project, graphic, clip.duration);
+  const follows = named !== undefined || followsItsAnimation(project, clip);
   edit();
   if (named !== undefined) {
     const { animIn, animOut, animInSec, animOutSec } = { ...defaults, ...graphic.movri, ...part };
     graphic.movri = { animIn, animOut, animInSec, animOutSec };
+    delete clip.whole;
   }
-  if (follows) writeAnimation(project, graphic, clip.duration);
+  if (follows) writeAnimation(project, clip);
 }
 
-/** Fits a title's animation to its clip's present length. What was animated by hand stays. */
-export function animateText(project: Project, clip: Clip): void {
-  const graphic = textDoc(project, clip);
-  if (!graphic?.movri || graphic.movri.madeFor === clip.duration) return;
-  if (followsItsAnimation(project, graphic, clip.duration)) writeAnimation(project, graphic, clip.duration);
-}
-
-/** {@link animateText} for every clip of the text lanes, quick where nothing changed. `now` is the project as it reads. */
+/** Fits the titles' animations to their clips' present lengths, quick where nothing changed. `now` is the project as it reads. */
 export function animateTitles(project: Project, now: Project = forReading(project)): void {
   const lanes = textTracks(seqOf(project));
   textTracks(seqOf(now)).forEach((lane, i) => lane.clips.forEach((clip, k) => {
     const animation = textDoc(now, clip)?.movri;
-    if (animation && animation.madeFor !== clip.duration) animateText(project, lanes[i]!.clips[k]!);
+    if (!animation || animation.madeFor === timingOf(now, clip).duration) return;
+    const changed = lanes[i]!.clips[k]!;
+    // What was animated by hand stays.
+    if (followsItsAnimation(project, changed)) writeAnimation(project, changed);
   }));
 }

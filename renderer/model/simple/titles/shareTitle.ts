@@ -1,13 +1,14 @@
 import type { Clip } from '../../../../src/core/model/clip';
 import { deepCopy } from '../../../../src/core/model/copy';
-import type { GraphicLayer } from '../../../../src/core/model/graphics';
+import type { Graphic, TitleAnimation } from '../../../../src/core/model/graphics';
 import { newId } from '../../../../src/core/model/ids';
 import type { Project } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { flattenLayers } from '../../titles/layerTree';
 import { fadeFrames } from '../fades';
 import { seqOf } from '../lanes';
 import { followsItsAnimation, writeAnimation } from './animateText';
-import { textDoc } from './simpleGraphic';
+import { primaryLayerOf, textDoc } from './simpleGraphic';
 
 /** Gives a clip a title or a sticker of its own, so that changing one copy leaves the others alone. */
 export function forkGraphic(project: Project, clip: Clip): void {
@@ -22,38 +23,45 @@ export function forkGraphic(project: Project, clip: Clip): void {
   clip.itemId = itemId;
 }
 
-function shiftLayers(layers: readonly GraphicLayer[], frames: number): void {
-  for (const { keyframes } of flattenLayers(layers)) {
-    for (const keys of Object.values(keyframes ?? {})) for (const key of keys ?? []) key.time -= frames;
-  }
+/** Halves of a title that the advanced editor cut share it. Here each has its own. `now` is the sequence as it reads. */
+export function separateHalves(project: Project, now: Sequence): void {
+  const shown = new Set<string>();
+  now.videoTracks.forEach(({ clips }, i) => clips.forEach(({ whole, itemId }, k) => {
+    if (!whole || !itemId) return;
+    if (shown.has(itemId)) forkGraphic(project, seqOf(project).videoTracks[i]!.clips[k]!);
+    shown.add(itemId);
+  }));
+}
+
+/** Whether nothing moves in a title but what comes and goes as the simple editor made it. */
+function onlyComesAndGoes(project: Project, clip: Clip, graphic: Graphic): boolean {
+  const others = flattenLayers(graphic.layers).filter((layer) => layer !== primaryLayerOf(graphic));
+  return graphic.roll.mode === 'none' && others.every(({ keyframes }) => Object.keys(keyframes ?? {}).length === 0) && followsItsAnimation(project, clip);
 }
 
 /**
- * Shares the title of a clip that was cut between its halves: the left one comes as it did, the right one goes as it
- * did. Where the cut goes through an animation, both keep its keyframes as if a person had set them.
+ * Shares the title of a clip that was cut between its halves: the left one comes as it did, the right one goes as it did.
+ * Where the cut goes through an animation, or a person made one, both go on in the whole.
  */
 export function shareTitle(project: Project, left: Clip, right: Clip): void {
   forkGraphic(project, right);
   const [first, second] = [textDoc(project, left), textDoc(project, right)];
   if (!first || !second || first === second) return;
-  const animation = first.movri;
-  if (!animation) {
-    shiftLayers(second.layers, left.duration);
-    return;
-  }
   const sequence = seqOf(project);
-  const whole = left.duration + right.duration;
-  const keeps = (half: Clip, seconds: number) =>
-    fadeFrames(sequence, half.duration, seconds) === fadeFrames(sequence, whole, seconds);
-  const isWhole = (animation.animIn === 'none' || keeps(left, animation.animInSec))
-    && (animation.animOut === 'none' || keeps(right, animation.animOutSec));
-  const follows = isWhole && followsItsAnimation(project, first, whole);
-  first.movri = { ...deepCopy(animation), animOut: 'none', madeFor: left.duration };
-  second.movri = { ...deepCopy(animation), animIn: 'none', madeFor: right.duration };
-  if (follows) {
-    writeAnimation(project, first, left.duration);
-    writeAnimation(project, second, right.duration);
+  const duration = left.duration + right.duration;
+  const keeps = (half: Clip, kind: TitleAnimation, seconds: number) =>
+    kind === 'none' || fadeFrames(sequence, half.duration, seconds) === fadeFrames(sequence, duration, seconds);
+  const animation = first.movri;
+  const isWhole = animation && !left.whole && keeps(left, animation.animIn, animation.animInSec) && keeps(right, animation.animOut, animation.animOutSec);
+  const isMadeAnew = isWhole && onlyComesAndGoes(project, left, first);
+  if (animation) {
+    first.movri = { ...deepCopy(animation), animOut: 'none' };
+    second.movri = { ...deepCopy(animation), animIn: 'none' };
+  }
+  if (isMadeAnew) {
+    for (const half of [left, right]) writeAnimation(project, half);
   } else {
-    shiftLayers(second.layers, left.duration);
+    left.whole ??= { before: 0, duration };
+    right.whole ??= { before: left.duration, duration };
   }
 }

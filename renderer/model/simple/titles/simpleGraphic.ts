@@ -2,9 +2,8 @@ import type { Clip } from '../../../../src/core/model/clip';
 import { createClip } from '../../../../src/core/model/clip';
 import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
-import { isFree } from '../../timeline/lookup';
 import { addTitleItem } from '../../titles/placeTitle';
-import { addInOrder, newTextLane, seqOf, textTracks } from '../lanes';
+import { addInOrder, seqOf, textLaneFor } from '../lanes';
 
 /** The title or sticker that a clip shows. */
 export function textDoc(project: Project, clip: Clip): Graphic | null {
@@ -25,9 +24,7 @@ export function addGraphicClip(
   const sequence = seqOf(project);
   const start = Math.max(0, Math.round(frame));
   const item = addTitleItem(project, graphic, { name, duration, timebase: sequence.settings.timebase });
-  const track = sequence.videoTracks.find((each) => each.id === trackId)
-    ?? textTracks(sequence).find((lane) => !lane.locked && isFree(lane, start, start + duration))
-    ?? newTextLane(sequence);
+  const track = sequence.videoTracks.find((each) => each.id === trackId) ?? textLaneFor(sequence, start, start + duration);
   const clip = createClip({ kind: 'video', itemId: item.id, name, start, duration });
   addInOrder(track, clip);
   return clip;

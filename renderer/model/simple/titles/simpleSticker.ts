@@ -62,7 +62,7 @@ export function addSticker(project: Project, stickerId: string, frame: number, d
   }));
   graphic.movri = { ...STICKER_ANIMATION };
   const clip = addGraphicClip(project, graphic, name, frame, duration ?? secondsToFrames(3, timebase));
-  writeAnimation(project, graphic, clip.duration);
+  writeAnimation(project, clip);
   return clip;
 }
 

@@ -7,7 +7,13 @@ import type { Project } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
+import { clipFrameSource } from '../../frameGraph/frameSource';
+import { addEdit } from '../../timeline/addEdit';
+import { clipAt } from '../../timeline/lookup';
+import { layoutGraphic } from '../../titles/layout';
+import { split } from '../cut';
 import { seqOf } from '../lanes';
+import { normalise } from '../normalise';
 import { animateTitles } from './animateText';
 import { reshapeGraphic } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
@@ -40,6 +46,49 @@ test('a title lands on the first free text lane, else on a new one', () => {
   expect(places.map((clip) => [clip.name, clip.duration])).toEqual([['Name Surname', 100], ['Your title', 120], ['Your title', 120]]);
   expect(project.items[places[1]!.itemId!]).toMatchObject({ kind: 'graphic', durationFrames: 120, frameRate: { num: 30, den: 1 } });
   expect(textDoc(project, places[1]!)!.name).toBe('Clean title');
+});
+
+test('a title lands on no hidden lane', () => {
+  const project = film();
+  seqOf(project).videoTracks[2]!.hidden = true;
+  addText(project, 'title-clean', 0);
+  expect(seqOf(project).videoTracks.map(({ name, hidden, clips }) => [name, hidden, clips.length])).toEqual([
+    ['V1', false, 0], ['V2', false, 0], ['V3', true, 0], ['Text 2', false, 1],
+  ]);
+});
+
+/** Each frame's title as it is drawn. */
+const drawn = (project: Project, length: number) => Array.from({ length }, (_, frame) => {
+  const clip = clipAt(seqOf(project).videoTracks[2]!, frame)!;
+  const { titleFrame = 0, titleDuration = 0, graphicId = '' } = clipFrameSource(project, seqOf(project), clip, frame)!;
+  return layoutGraphic(project.graphics[graphicId]!, titleFrame, titleDuration).map(({ x, y, opacity }) => [x, y, opacity].map((value) => value.toFixed(6)));
+});
+
+test.each(['simple', 'advanced'])('credits that roll go on across a cut in the %s editor', (editor) => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0, 100);
+  textDoc(project, clip)!.roll.mode = 'roll';
+  const before = drawn(project, 100);
+  if (editor === 'simple') split(project, 60, [clip.id]);
+  else addEdit({ project, sequence: seqOf(project) }, 60, [seqOf(project).videoTracks[2]!.id]);
+  normalise(project);
+  expect(seqOf(project).videoTracks[2]!.clips).toHaveLength(2);
+  expect(drawn(project, 100)).toEqual(before);
+});
+
+test('the halves of a title that was cut in the advanced editor have words and animations of their own', () => {
+  const project = film();
+  const left = addText(project, 'title-clean', 0, 100);
+  const sequence = seqOf(project);
+  const [right] = addEdit({ project, sequence }, 60, [sequence.videoTracks[2]!.id]).created;
+  normalise(project);
+  setText(project, right!, { text: 'Second', animIn: 'pop' });
+  expect([left, right!].map((clip) => getText(project, clip)!.text)).toEqual(['Your title', 'Second']);
+  expect(keysOf(project, right!).opacity).toBe('0:0 8:100 25:100 40:0');
+  expect(keysOf(project, left).opacity).toBe('0:0 15:100 85:100 100:0');
+  const again = createDraft(project);
+  normalise(again);
+  expect(finishDraft(again)).toBe(project);
 });
 
 test('thousands of captions go onto one lane in the time of one each', () => {

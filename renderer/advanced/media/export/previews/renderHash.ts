@@ -28,7 +28,7 @@ export function clipRenderIdentity({ items, graphics }: Project, clip: Clip): st
     item?.media?.path, item?.media?.sizeBytes, item?.proxyPath, item?.interpret, item?.color,
     // The hashes in stored projects have no place for masks where there are none.
     item?.masterEffects?.map(({ effectId, enabled: isOn, params, masks = [] }) => textOf(effectId, isOn, params, ...masks.length > 0 ? [masks] : [])),
-    graphics[item?.graphicId ?? ''],
+    graphics[item?.graphicId ?? ''], ...clip.whole ? [clip.whole] : [],
   );
 }
 
