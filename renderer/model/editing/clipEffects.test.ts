@@ -5,12 +5,12 @@ import { createClip } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../src/core/model/params';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
-import { newEffect } from '../effects/effects';
+import { animated, newEffect } from '../effects/effects';
 import { NAMES } from '../simple/effects';
 import { hasSpeedRamp } from '../time/speedRamp';
 import { clipEffects, definitionOf, resetEffect, storedFixedEffect, toggleAnimation, toggleKeyframe } from './clipEffects';
 import { bendTogether } from '../timeline/timeRemapping';
-import { writeParam } from './writeParam';
+import { neighbourKeyTime, writeParam } from './writeParam';
 
 /** Another value of a parameter's kind. */
 function otherValue({ default: usual, min = 0, max = 1, options }: ParamDef, share: number): ParamValue {
@@ -80,4 +80,11 @@ test('a picture and its sound run through the same speeds', () => {
   expect(sound!.effects[0]!.params.speed).toEqual(speed.params.speed);
   expect(bendTogether(sequence, picture!, () => toggleKeyframe(picture!, speed, 'speed', 0))).toBe(true);
   expect([picture!, sound!].map(hasSpeedRamp)).toEqual([false, false]);
+});
+
+test('the way from keyframe to keyframe stays inside the clip', () => {
+  const opacity = newEffect('opacity', undefined, { opacity: animated<number>([-5, 0], [0, 0], [12.4, 50], [99, 100], [100, 0]) });
+  const from = (time: number, direction: 'next' | 'previous') => neighbourKeyTime(opacity, opacity.params.opacity as AnimatedParam, time, direction, 100);
+  expect([from(0, 'next'), from(12, 'next'), from(99, 'next'), from(150, 'previous'), from(12, 'previous'), from(0, 'previous')])
+    .toEqual([12, 99, undefined, 99, 0, undefined]);
 });

@@ -11,7 +11,7 @@ import { allTracks, findClip } from '../timeline/lookup';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { setSpeedKeyframe } from '../timeline/timeRemapping';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
-import { clipboardFromSelection, pasteIntoSequence } from './clipboard';
+import { clipboardFromSelection, contentAtRate, pasteIntoSequence } from './clipboard';
 import { replaceClips } from './replaceClips';
 
 const clip = (id: string, start: number, end: number, fields: TestClip = {}) => testClip(start, end, { id, ...fields });
@@ -128,4 +128,23 @@ test('pasted keyframes are stretched to the clip when that is asked for', () => 
   pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, ['b'], { ...pasteAttributeOptions, scaleAttributeTimes: true });
   expect(context.sequence.videoTracks[0]!.clips[1]!.effects[0]!.params.blurriness).toMatchObject({ keyframes: [{ time: 25 }] });
   expect(blur.params.blurriness).toMatchObject({ keyframes: [{ time: 50 }] });
+});
+
+test('attributes count the frames of the sequence that they are pasted into', () => {
+  const blur = newEffect('gaussian-blur', undefined, { blurriness: { animated: true, value: 0, keyframes: [{ time: 50, value: 9, interpolation: 'linear' }] } });
+  const content = clipboardFromSelection(testTimeline({ V1: [clip('a', 0, 100, { effects: [blur] })] }), ['a']);
+  const context = testTimeline({ V1: [clip('b', 0, 200)] });
+  pasteAttributes(context, contentAtRate(content, rational(50)).attributes!, ['b']);
+  expect(context.sequence.videoTracks[0]!.clips[0]!.effects[0]!.params.blurriness).toMatchObject({ keyframes: [{ time: 100 }] });
+});
+
+test.each<[string, TestClip, string]>([
+  ['forwards', { inPoint: 20, sourceDuration: 150 }, '0-65@20'],
+  ['backwards', { inPoint: 20, sourceDuration: 150, reverse: true }, '0-75@0'],
+  ['with source enough', { inPoint: 20, sourceDuration: 300 }, '0-100@20'],
+])('a clip that runs %s at a pasted speed ends with its source at the latest, its sound too', (_, fields, expected) => {
+  const pair = { ...fields, linkId: 'l' };
+  const context = testTimeline({ V1: [clip('b', 0, 100, pair)], V2: [clip('fast', 0, 10, { rate: 2, reverse: fields.reverse })], A1: [clip('s', 0, 100, pair)] });
+  pasteAttributes(context, clipboardFromSelection(context, ['fast']).attributes!, ['b'], { ...pasteAttributeOptions, speed: true });
+  expect(rows(context, 'V1', 'A1')).toEqual([[expected], [expected]]);
 });

@@ -2,7 +2,7 @@ import { audioEffectById, effectDefinitionFor } from '../../../src/core/catalogu
 import { getTransition } from '../../../src/core/catalogue/transitionRegistry';
 import type { AnimatedParam, ParamValue, StoredParam } from '../../../src/core/model/animation';
 import { staticParam } from '../../../src/core/model/animation';
-import { isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
+import { adjacentKeyframe, isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../src/core/model/params';
 import { TIME_REMAPPING } from '../time/speedRamp';
 
@@ -22,6 +22,19 @@ const paramsOf = (owner: WithParams): readonly ParamDef[] | undefined =>
 export function keyTimeAt({ effectId }: Pick<WithParams, 'effectId'>, { keyframes = [] }: AnimatedParam, time: number): number {
   if (effectId === TIME_REMAPPING || keyframes.some((key) => key.time === time)) return time;
   return keyframes.find((key) => Math.round(key.time) === time)?.time ?? time;
+}
+
+/**
+ * The frame, from the clip's start, at which the nearest keyframe before or after one is seen. Cuts and fades leave some outside
+ * the clip: they don't count.
+ */
+export function neighbourKeyTime(
+  effect: Pick<WithParams, 'effectId'>, stored: AnimatedParam, time: number, direction: 'next' | 'previous', clipLength: number,
+): number | undefined {
+  const isInside = (key: { time: number }) => Math.round(key.time) >= 0 && Math.round(key.time) < clipLength;
+  const keyframes = stored.keyframes?.filter(isInside) ?? [];
+  const key = adjacentKeyframe({ ...stored, keyframes }, keyTimeAt(effect, stored, time), direction);
+  return key && Math.round(key.time);
 }
 
 /**

@@ -3,13 +3,13 @@ import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followSpeed } from '../effects/measured';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
-import { evenPosition, hasSpeedRamp, quickenRamp } from '../time/speedRamp';
+import { evenPosition, hasSpeedRamp, quickenRamp, remappedDuration } from '../time/speedRamp';
 import { stretchCaptions } from './captionsInStep';
 import { clearRange, shiftTrack, sortClips, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
-import { sourceAhead } from './handles';
+import { handles, sourceAhead } from './handles';
 import { linkedGroup, linkPartners, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
 import { allTracks, clipEnd, placedClip, syncLockedTracks } from './lookup';
@@ -25,6 +25,8 @@ export interface ClipSpeedRequest extends Partial<Pick<ClipSpeed, 'reverse' | 'm
   durationFrames?: number;
   /** Absent or true: linked clips change too. False: only those among the given ones. */
   linkedChange?: boolean;
+  /** Clips stay as long as they are, unless their source ends before. */
+  keepsLength?: boolean;
   /** Later clips of the track move by the change of length. Else a longer clip overwrites what it reaches. */
   rippleTrailing?: boolean;
 }
@@ -33,11 +35,11 @@ export interface ClipSpeedRequest extends Partial<Pick<ClipSpeed, 'reverse' | 'm
 export const playableSpan = (clip: Clip): number =>
   Math.max(1, Math.min(sourceSpan(clip), hasSpeedRamp(clip) ? Infinity : sourceAhead(clip)));
 
-function rateAndLength(clip: Clip, { speed, durationFrames }: ClipSpeedRequest): { rate: number; duration: number } {
+function rateAndLength(clip: Clip, { speed, durationFrames, keepsLength }: ClipSpeedRequest): { rate: number; duration: number } {
   const span = playableSpan(clip);
   if (speed !== undefined) {
     const rate = Math.max(0.01, Math.abs(speed));
-    return { rate, duration: Math.max(1, Math.round(span / rate)) };
+    return { rate, duration: keepsLength ? clip.duration : Math.max(1, Math.round(span / rate)) };
   }
   if (durationFrames !== undefined) {
     const duration = Math.max(1, Math.round(durationFrames));
@@ -53,6 +55,18 @@ function atSpeed(clip: Clip, speed: ClipSpeed, start: number, duration: number):
   followSpeed(changed, speed);
   if (hasSpeedRamp(clip)) quickenRamp(changed, speed.rate / clip.speed.rate);
   return Object.assign(changed, { speed, start, duration });
+}
+
+/** Ends a clip that kept its length at another speed where its source ends. A reversed one takes its beginning from before that. */
+function endWithSource(clip: Clip): void {
+  const { start, duration } = clip;
+  if (hasSpeedRamp(clip)) {
+    clip.duration = remappedDuration(clip);
+    trimTo(clip, start, start + Math.min(duration, clip.duration));
+  } else {
+    setSourceStart(clip, sourceStart(clip) + Math.min(0, handles(clip)[0]) * clip.speed.rate);
+    trimToSource(clip);
+  }
 }
 
 /** The rate of a linked clip when the first one's goes from `before` to `after`. */
@@ -177,6 +191,7 @@ export const setClipSpeed = trackEdit((
         interpolation: request.interpolation ?? speed.interpolation,
       });
       const after = atSpeed(first.clip, { ...speedOf(first.clip), rate }, first.clip.start, duration);
+      if (request.keepsLength) endWithSource(after);
       const warning = changeSpeed(sequence, group, after, speedOf, request.rippleTrailing ? 'ripple' : 'overwrite', followers.get(id));
       if (warning) result.warnings = [warning];
     }

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { PasteAttributeOptions, RemoveAttributeOptions, RemoveEffectOptions } from '../../../model/editing/attributes';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from '../../../model/editing/attributes';
+import { contentAtRate } from '../../../model/editing/clipboard';
 import type { EditContext } from '../../../model/timeline/edit';
 import type { FormRow } from '../../controls';
 import { fieldTitle, formDialog } from '../../controls';
@@ -24,7 +25,8 @@ const choicesDialog = <Options extends object>(title: string, usual: Options, ed
 
 export default {
   'paste-attributes': choicesDialog<PasteAttributeOptions>(t('Paste Attributes'), pasteAttributeOptions, (context, clipIds, options) => {
-    const attributes = getState().clipboard?.attributes;
+    const { clipboard } = getState();
+    const attributes = clipboard ? contentAtRate(clipboard, context.sequence.settings.timebase).attributes : undefined;
     return attributes !== undefined && pasteAttributes(context, attributes, clipIds, options);
   }, () => !getState().clipboard?.attributes && t('Copy a single clip first to paste its attributes.')),
   'remove-attributes': choicesDialog<RemoveAttributeOptions>(

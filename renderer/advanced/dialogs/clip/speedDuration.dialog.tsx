@@ -7,7 +7,7 @@ import { focusedClip } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
 
-interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrames'>> {
+interface Speed extends Required<Omit<ClipSpeedRequest, 'speed' | 'durationFrames' | 'keepsLength'>> {
   /** Source frames that the clip plays, at any speed. */
   span: number;
   /** With all its decimals, of which the field shows none. */

@@ -42,7 +42,8 @@ function Parameters({ definition, place, clip, effect }: { definition: EffectDef
       {group && <h4 className="mv-label">{group}</h4>}
       {params.map((param) => (
         <ParamRow
-          key={param.id} {...place} start={clip.start} param={param} stored={(place.effectId === TIME_REMAPPING && shownSpeed(clip)) || effect?.params[param.id]} isSound={definition.kind === 'audio'}
+          key={param.id} {...place} start={clip.start} duration={clip.duration} param={param}
+          stored={(place.effectId === TIME_REMAPPING && shownSpeed(clip)) || effect?.params[param.id]} isSound={definition.kind === 'audio'}
           resting={param.id === 'scaleWidth' ? restingWidth(effect) : undefined}
         />
       ))}

@@ -1,10 +1,10 @@
 import { memo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { AnimatedParam, StoredParam } from '../../../../src/core/model/animation';
-import { adjacentKeyframe, evalParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
+import { evalParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
 import { toggleAnimation, toggleKeyframe } from '../../../model/editing/clipEffects';
-import { keyTimeAt } from '../../../model/editing/writeParam';
+import { keyTimeAt, neighbourKeyTime } from '../../../model/editing/writeParam';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { classes, EditorIcon } from '../../../ui';
 import { ParamControl } from '../../controls';
@@ -17,8 +17,9 @@ import { effectEdit, paramEdit } from './effectEdits';
 
 export interface ParamRowProps {
   clipId: string;
-  /** Where the clip starts in the film. */
+  /** Where the clip starts in the film, and its length. */
   start: number;
+  duration: number;
   effectId: string;
   instanceId?: string;
   param: ParamDef;
@@ -31,12 +32,12 @@ export interface ParamRowProps {
 const UNANIMATED: ReadonlySet<string> = new Set(['text', 'font', 'file']);
 
 /** To the keyframe before, one here or none, to the next one. */
-function KeyframeButtons({ effectId, param, stored, start, time, onToggle }: Pick<ParamRowProps, 'effectId' | 'param' | 'start'> & {
+function KeyframeButtons({ effectId, param, stored, start, duration, time, onToggle }: Pick<ParamRowProps, 'effectId' | 'param' | 'start' | 'duration'> & {
   stored: AnimatedParam; time: number; onToggle(): void;
 }) {
   const goTo = (direction: 'previous' | 'next') => {
-    const key = adjacentKeyframe(stored, keyTimeAt({ effectId }, stored, getState().playhead - start), direction);
-    if (key) seek(start + key.time);
+    const at = neighbourKeyTime({ effectId }, stored, getState().playhead - start, direction, duration);
+    if (at !== undefined) seek(start + at);
   };
   const { name } = param;
   const here = keyTimeAt({ effectId }, stored, time);
@@ -59,7 +60,7 @@ function KeyframeButtons({ effectId, param, stored, start, time, onToggle }: Pic
 }
 
 /** One parameter: its stopwatch, its name, its value at the playhead, its keyframes. */
-export const ParamRow = memo(({ clipId, start, effectId, instanceId, param, stored, isSound, resting }: ParamRowProps) => {
+export const ParamRow = memo(({ clipId, start, duration, effectId, instanceId, param, stored, isSound, resting }: ParamRowProps) => {
   const { id, name, type, keyframable } = param;
   const place: EffectPlace = { clipId, effectId, instanceId };
   const animated = isAnimatedParam(stored) && stored.animated ? stored : undefined;
@@ -86,7 +87,7 @@ export const ParamRow = memo(({ clipId, start, effectId, instanceId, param, stor
       <div className="fx-row__keys">
         {animated && (
           <KeyframeButtons
-            effectId={effectId} param={param} stored={animated} start={start} time={time}
+            effectId={effectId} param={param} stored={animated} start={start} duration={duration} time={time}
             onToggle={() => mutate(t('Keyframe: {name}', { name }), effectEdit(place, (effect, clip, at) => toggleKeyframe(clip, effect, id, at)))}
           />
         )}
