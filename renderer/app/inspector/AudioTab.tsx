@@ -21,9 +21,9 @@ interface SoundProps extends TabProps {
 }
 
 /** Lets a song end with the last main clip, where it begins before that. */
-function endWithVideo(song: Clip, project: Project): void {
+function endWithVideo(song: Clip, project: Project): boolean {
   const end = Math.max(0, ...mainTrack(seqOf(project)).clips.map(clipEnd));
-  if (end > song.start) trim(project, song.id, 'end', end - clipEnd(song));
+  return end > song.start && trim(project, song.id, 'end', end - clipEnd(song));
 }
 
 function VolumeGroup({ project, clip, role }: SoundProps) {

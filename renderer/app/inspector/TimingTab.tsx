@@ -18,8 +18,8 @@ export function TimingTab({ project, clip }: TabProps) {
   const start = seconds(sequence, clip.start);
   const showAllTheTime = () => editClip(clip, t('Text length'), ({ id, duration }, draft) => {
     const length = filmLength(seqOf(draft));
-    moveFree(draft, id, 0);
-    trim(draft, id, 'end', length - duration);
+    const isMoved = moveFree(draft, id, 0);
+    return trim(draft, id, 'end', length - duration) || isMoved;
   });
   return (
     <Group title={t('Timing')}>

@@ -1,13 +1,14 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { clipById } from '../../model/simple/clips';
+import { clipById, linked, trackOf } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import type { Edit } from '../../model/store/edit';
+import { tellLocked } from '../editing/addToTimeline';
 import { showClip } from '../editing/showInPlayer';
 import { previewEdit } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
 
-/** Changes a clip, or the project around it, in place. */
+/** Changes a clip, or the project around it, in place. False when it did nothing. */
 export type ClipChange = (clip: Clip, project: Project) => unknown;
 
 /** What every tab gets. */
@@ -16,26 +17,34 @@ export interface TabProps {
   clip: Clip;
 }
 
-/** The clip as it is by then; without it there is no step. One that changes nothing is a step all the same. */
+/** The clip as it is by then; without it there is no step. */
 const onClip = (id: string, change: ClipChange): Edit<Project> => (project) => {
   const clip = clipById(seqOf(project), id);
-  if (clip) change(clip, project);
-  return clip !== undefined;
+  return clip !== undefined && change(clip, project) !== false;
 };
+
+/** Makes a step of a change. Tells the person where a locked lane was in its way. */
+function commit(id: string, action: string, change: ClipChange): void {
+  if (simpleStore.commit(action, onClip(id, change))) return;
+  const { project } = simpleStore.get();
+  const sequence = project && seqOf(project);
+  const clip = sequence && clipById(sequence, id);
+  if (clip && [clip, ...linked(sequence, clip)].some((each) => trackOf(sequence, each.id)?.locked)) tellLocked();
+}
 
 /** One undoable step that changes a clip. */
 export function editClip({ id }: Clip, action: string, change: ClipChange): void {
-  simpleStore.commit(action, onClip(id, change));
+  commit(id, action, change);
 }
 
 /** For controls that follow the hand: the picture shows every value on the way, the project changes once at the end. */
 export function liveEdit<Value>(
   { id }: Clip, action: string, change: (clip: Clip, value: Value, project: Project) => unknown,
 ) {
-  const edit = (value: Value) => onClip(id, (clip, project) => change(clip, value, project));
+  const changeTo = (value: Value): ClipChange => (clip, project) => change(clip, value, project);
   return {
-    onPreview: (value: Value | null) => previewEdit(value === null ? null : edit(value)),
-    onCommit: (value: Value) => { simpleStore.commit(action, edit(value)); },
+    onPreview: (value: Value | null) => previewEdit(value === null ? null : onClip(id, changeTo(value))),
+    onCommit: (value: Value) => commit(id, action, changeTo(value)),
   };
 }
 

@@ -71,16 +71,17 @@ export function trim(project: Project, id: string, side: Side, delta: number): b
   return true;
 }
 
-/** Shows every photo of the main lane for so many frames. */
-export function setPhotoLengths(project: Project, duration: number): void {
+/** Shows every photo of the main lane for so many frames. False when that is locked. */
+export function setPhotoLengths(project: Project, duration: number): boolean {
   const { items } = forReading(project);
+  if (mainTrack(seqOf(project)).locked) return false;
   arrange(project, (sequence) => {
     const lane = mainTrack(sequence);
-    if (lane.locked) return;
     for (const [at, { itemId = '', start }] of forReading(lane.clips).entries()) {
       if (isStill(items[itemId])) resizeClip(sequence, lane.clips[at]!, start, start + duration);
     }
   });
+  return true;
 }
 
 export interface SpeedOptions {
@@ -119,14 +120,18 @@ function pushFollowing(track: Track, clip: Clip): void {
   }
 }
 
-/** Plays a clip and what is linked to it at another speed, 0.1 to 10 times. What follows makes room or closes up. */
-export function setSpeed(project: Project, id: string, rate: number, options: SpeedOptions = {}): void {
+/**
+ * Plays a clip and what is linked to it at another speed, 0.1 to 10 times. What follows makes room or closes up. False when the
+ * clip or its picture is locked.
+ */
+export function setSpeed(project: Project, id: string, rate: number, options: SpeedOptions = {}): boolean {
   const wanted = clampNumber(rate, SLOWEST, FASTEST);
-  arrange(project, (sequence) => {
+  return arrange(project, (sequence) => {
     const clip = clipById(sequence, id);
-    if (!clip) return;
+    if (!clip) return false;
     const group = [clip, ...linked(sequence, clip)];
     const picture = group.find(({ kind }) => kind !== 'audio') ?? clip;
+    if ([clip, picture].some((each) => trackOf(sequence, each.id)?.locked)) return false;
     const [start, end, before] = [picture.start, clipEnd(picture), { ...picture.speed }];
     const turned = options.reverse !== undefined && options.reverse !== before.reverse;
     for (const each of group) {
@@ -140,5 +145,6 @@ export function setSpeed(project: Project, id: string, rate: number, options: Sp
       const isOwnSound = each.kind === 'audio' && each.linkId;
       if (track && track.id !== mainTrack(sequence).id && !isOwnSound) pushFollowing(track, each);
     }
+    return true;
   });
 }

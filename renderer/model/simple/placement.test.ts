@@ -16,6 +16,7 @@ import { compact } from './arrange';
 import { linked, roleOf } from './clips';
 import { copyClips, duplicate, pasteClips } from './copies';
 import { remove, removeRanges, split } from './cut';
+import { setFades } from './fades';
 import { freezeFrame } from './freeze';
 import { freeStart, mainIndexAt, mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from './lanes';
 import { setPhotoLengths, setSpeed, trim } from './length';
@@ -139,8 +140,23 @@ test('a locked lane stays as it is, with the sound of its pictures; a new pictur
   expect(toOverlay(project, main(project, 0).id)).toBe(false);
   voice.locked = false;
   expect(split(project, 50)).toEqual([]);
+  expect([main(project, 0), only(voice)].map(({ id }) => setSpeed(project, id, 2))).toEqual([false, false]);
   remove(project, [main(project, 0).id]);
   expect(lanesOf(project)).toEqual(before);
+});
+
+test('clips pasted into a film of another frame rate last as long and show the same', () => {
+  const project = testFilm(120, 60);
+  const [first, second] = mainTrack(seqOf(project)).clips;
+  addText(project, 'title-clean', 30, 60);
+  setFades(seqOf(project), first!, { fadeIn: 1 });
+  trim(project, second!.id, 'start', 30);
+  const copied = copyClips(project, [first!.id, second!.id, only(textTracks(seqOf(project))[0]!).id]);
+  for (const track of [...seqOf(project).videoTracks, ...seqOf(project).audioTracks]) track.clips = [];
+  seqOf(project).settings.timebase = rational(60);
+  pasteClips(project, copied, 0);
+  expect(lanesOf(project)).toEqual({ ...videoAndVoice('a 0-240, b 240-300@60'), Text: 'Your title 60-180' });
+  expect(main(project, 0).effects[0]!.params.opacity).toMatchObject({ keyframes: [{ time: 0, value: 0 }, { time: 60, value: 100 }] });
 });
 
 test('inserted, duplicated and frozen clips take later sound along', () => {
