@@ -4,6 +4,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
+import { alone } from '../../model/simple/alone';
 import { frames } from '../../model/simple/clips';
 import type { CopiedClips } from '../../model/simple/copies';
 import { copyClips, duplicate, pasteClips } from '../../model/simple/copies';
@@ -54,7 +55,7 @@ export function deleteSelection(closeGap = false): void {
   const { selection, cut } = simpleStore.get();
   if (areLocked(selection)) return;
   if (selection.length) {
-    simpleStore.commit(closeGap ? t('Delete and close the gap') : t('Delete'), (project) => remove(project, selection, closeGap));
+    simpleStore.commit(closeGap ? t('Delete and close the gap') : t('Delete'), (project) => alone(project, [], (film) => remove(film, selection, closeGap)));
     simpleStore.set({ selection: [] });
   } else if (cut !== null) {
     simpleStore.commit(t('Remove transition'), (project) => removeTransitionAt(project, cut));

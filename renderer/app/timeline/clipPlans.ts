@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Track } from '../../../src/core/model/sequence';
+import { alone } from '../../model/simple/alone';
 import { mainIndexAt, mainTrack } from '../../model/simple/lanes';
 import { trim } from '../../model/simple/length';
 import { moveFree, reorder } from '../../model/simple/move';
@@ -16,7 +17,7 @@ export function planTrim(magnet: Magnet, clip: Clip, side: Side, distance: numbe
   const edge = side === 'start' ? clip.start : clipEnd(clip);
   const snapped = snapPoint(magnet, edge + distance, clip.id);
   const delta = (snapped ?? edge + distance) - edge;
-  return { label: t('Trim'), key: String(delta), snapped, edit: (project) => trim(project, clip.id, side, delta) };
+  return { label: t('Trim'), key: String(delta), snapped, edit: (project) => alone(project, [clip.id], (film) => trim(film, clip.id, side, delta)) };
 }
 
 export interface Hand {
@@ -33,10 +34,10 @@ export function planMove(magnet: Magnet, home: Track, clip: Clip, { distance, fr
   const label = t('Move clip');
   if (home.id === mainTrack(magnet.sequence).id) {
     const index = mainIndexAt(magnet.sequence, frame);
-    return { label, key: String(index), edit: (project) => reorder(project, clip.id, index) };
+    return { label, key: String(index), edit: (project) => alone(project, [], (film) => reorder(film, clip.id, index)) };
   }
   const snapped = snapPoint(magnet, clip.start + distance, clip.id);
   const start = snapped ?? clip.start + distance;
   const target = track?.kind === home.kind ? track.id : undefined;
-  return { label, key: `${start} ${target}`, snapped, edit: (project) => moveFree(project, clip.id, start, target) };
+  return { label, key: `${start} ${target}`, snapped, edit: (project) => alone(project, [clip.id], (film) => moveFree(film, clip.id, start, target)) };
 }

@@ -7,11 +7,10 @@ import { EdgeScroll } from '../../ui';
 import type { DragData } from '../editing/dragData';
 import { dragDataOf } from '../editing/dragData';
 import type { DragView } from './dragView';
-import { NOTHING } from './dragView';
 import type { DropPlace } from './drops';
 import { dropFiles, planDrop } from './drops';
 import type { Plan } from './plan';
-import { carryOut, outcomeOf } from './plan';
+import { carryOut, filmAfter, placedSince } from './plan';
 import type { Point, Scene } from './scene';
 import { placeAt, presentScene, STILL } from './scene';
 
@@ -58,10 +57,10 @@ function insertedAt({ project, magnet: { sequence } }: Scene, { lane, frame }: D
 }
 
 function viewOf({ scene: { project }, plan }: Offer, mark: number | undefined): DragView {
-  const outcome = plan && outcomeOf(project, plan);
+  const film = plan ? filmAfter(project, plan) : project;
   return {
-    film: outcome?.film ?? project,
-    landing: outcome?.placed ?? NOTHING,
+    film,
+    landing: placedSince(project, film),
     mark,
     line: mark === undefined ? plan?.snapped : undefined,
     takesCut: plan?.takesCut,

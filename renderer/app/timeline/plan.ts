@@ -23,20 +23,15 @@ export interface Plan {
   refused?: () => void;
 }
 
-/** The film as a plan would leave it, and the clips that it places there. */
-export interface Outcome {
-  film: Project;
-  placed: ReadonlySet<string>;
-}
+/** The film as a plan would leave it. */
+export const filmAfter = (project: Project, { edit }: Plan): Project => applyEdit(project, edit) ?? project;
 
 const idsOf = (project: Project) => allTracks(seqOf(project)).flatMap(({ clips }) => clips.map(({ id }) => id));
 
-/** Tries a plan out. Nothing when it would change nothing. */
-export function outcomeOf(project: Project, { edit }: Plan): Outcome | undefined {
-  const film = applyEdit(project, edit);
-  if (!film) return undefined;
-  const before = new Set(idsOf(project));
-  return { film, placed: new Set(idsOf(film).filter((id) => !before.has(id))) };
+/** The clips that a film has got since. */
+export function placedSince(before: Project, film: Project): ReadonlySet<string> {
+  const known = new Set(idsOf(before));
+  return new Set(idsOf(film).filter((id) => !known.has(id)));
 }
 
 export function carryOut({ label, edit, after, refused }: Plan): void {

@@ -15,7 +15,7 @@ import type { DragView } from './dragView';
 import { NOTHING } from './dragView';
 import { showFrameOf, showPlayhead } from './edgePicture';
 import type { Plan } from './plan';
-import { carryOut, outcomeOf } from './plan';
+import { carryOut, filmAfter } from './plan';
 import type { Scene } from './scene';
 import { placeAt, presentScene, STILL } from './scene';
 
@@ -39,7 +39,7 @@ function withHeldStart(project: Project, id: string, distance: number): Project 
 
 /** Shows the trimmed clip, and its picture at the trimmed edge in the player. */
 function trimView({ project, magnet }: Scene, { clip, track }: PlacedClip, side: Side, plan: Plan): DragView {
-  const film = outcomeOf(project, plan)?.film ?? project;
+  const film = filmAfter(project, plan);
   const trimmed = clipById(seqOf(film), clip.id) ?? clip;
   const grown = trimmed.duration - clip.duration;
   const edge = side === 'start' ? clip.start - grown : clipEnd(clip) + grown;
@@ -53,7 +53,7 @@ function trimView({ project, magnet }: Scene, { clip, track }: PlacedClip, side:
 }
 
 function moveView({ project, lanes }: Scene, { clip, track }: PlacedClip, plan: Plan): DragView {
-  const film = outcomeOf(project, plan)?.film ?? project;
+  const film = filmAfter(project, plan);
   const landed = clipById(seqOf(film), clip.id);
   const isMain = lanes.some((lane) => lane.kind === 'main' && lane.track.id === track.id);
   return {

@@ -4,6 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { sortClips, trimTo } from '../timeline/cutting';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
+import { movable } from './alone';
 import type { Joints } from './joints';
 import { jointsOf, restoreJoints } from './joints';
 import { LANES, mainTrack, seqOf } from './lanes';
@@ -62,7 +63,7 @@ function writePlaces(track: Track, places: Place[]): boolean {
   let moved = false;
   for (const place of places) {
     if (place.start === place.clip.start && place.start >= 0) continue;
-    const clip = track.clips[place.at]!;
+    const clip = movable(track, place.at);
     clip.start = place.start;
     if (place.start < 0) beginWithFilm(clip, place);
     moved = true;

@@ -10,6 +10,7 @@ import { sourceFrameAt } from '../time/clipSpeed';
 import { allTracks, clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { addItem, addVoiceOver } from './addItem';
+import { alone } from './alone';
 import { allClips, clipById, isMain } from './clips';
 import { copyClips, duplicate, pasteClips } from './copies';
 import { remove, removeRanges, split } from './cut';
@@ -162,6 +163,17 @@ test('whatever is edited, the main lane is packed, nothing overlaps, sound stays
       project = edited;
     }
   }), { numRuns: 150, seed: 7 });
+});
+
+test('an edit that is a step of its own does the same as one among others', () => {
+  const edits = ['remove', 'reorder', 'move', 'trim start', 'trim end'];
+  fc.assert(fc.property(fc.array(step, { maxLength: 6 }), stepOf(edits), (before, { edit, ...given }) => {
+    const project = applyEdit(startFilm(), (draft) => { for (const { edit: name, ...each } of before) EDITS[name]!(draft, each); }, normalise)!;
+    const run = (draft: Project) => { EDITS[edit]!(draft, given); };
+    const ids = edit.startsWith('trim') || edit === 'move' ? [idOf(project, given.clip)] : [];
+    const [among, own] = [run, (draft: Project) => alone(draft, ids, run)].map((one) => applyEdit(project, one, normalise)!);
+    expect(withoutIds(own!)).toBe(withoutIds(among!));
+  }), { numRuns: 300, seed: 7 });
 });
 
 test('picture and sound stay in step, whatever of them is trimmed, cut, sped up or turned round', () => {

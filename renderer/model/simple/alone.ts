@@ -1,0 +1,44 @@
+import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { findClip } from '../timeline/lookup';
+import { forReading } from '../timeline/reading';
+import { seqOf } from './lanes';
+
+const isSameList = (one: readonly unknown[], other: readonly unknown[]): boolean =>
+  one.length === other.length && one.every((each, i) => each === other[i]);
+
+/** A clip of a lane, to be moved: where the film is no draft but plain records, a copy takes the place of a frozen one. */
+export function movable({ clips }: Track, at: number): Clip {
+  const clip = clips[at]!;
+  return Object.isFrozen(clip) ? clips[at] = { ...clip } : clip;
+}
+
+/**
+ * Runs an edit that trims, moves or removes clips as a step of its own, in a fraction of the time: on plain records instead
+ * of drafts, of which it would wake thousands. It changes the clips named by `ids`, with those linked to them, and makes all
+ * others {@link movable}. Nobody changes a clip on the same draft after it.
+ */
+export function alone<Result>(project: Project, ids: readonly string[], edit: (project: Project) => Result): Result {
+  const now = forReading(project);
+  const film = seqOf(now);
+  const links = new Set(ids.flatMap((id) => findClip(film, id)?.linkId ?? []));
+  const isNamed = ({ id, linkId = '' }: Clip) => ids.includes(id) || links.has(linkId);
+  const copy = (track: Track): Track => ({
+    ...track, clips: track.clips.map((clip) => (isNamed(clip) ? deepCopy(clip) : clip)), transitions: track.transitions.map((each) => ({ ...each })),
+  });
+  const edited: Sequence = { ...film, videoTracks: film.videoTracks.map(copy), audioTracks: film.audioTracks.map(copy) };
+  const result = edit({ ...now, sequences: { ...now.sequences, [film.id]: edited } });
+  for (const kind of ['videoTracks', 'audioTracks'] as const) {
+    const tracks = seqOf(project)[kind];
+    for (const [i, before] of film[kind].entries()) {
+      const { clips, transitions } = edited[kind][i]!;
+      if (!isSameList(clips, before.clips)) tracks[i]!.clips = clips;
+      if (before.transitions.length) tracks[i]!.transitions = transitions;
+    }
+    const added = edited[kind].slice(film[kind].length);
+    if (added.length) tracks.push(...added);
+  }
+  return result;
+}
