@@ -33,6 +33,8 @@ const SYSTEM_ERRORS: Readonly<Record<string, () => string>> = {
   ENOTCONN: silent,
   ETIMEDOUT: silent,
   ENAMETOOLONG: () => t('That name is too long. Choose a shorter one.'),
+  // Node reads no more at once. Of the files that are read whole, only timelines with media inside grow so large.
+  ERR_FS_FILE_TOO_LARGE: () => t('The file is larger than 2 GB. Save it without the media inside where it was made.'),
 };
 
 /** The reason of a failure as a person reads it. */
