@@ -132,7 +132,7 @@ test('a source names the file, the frame at the item\'s rate and the size seen',
   item.interpret = { frameRate: rational(50), pixelAspect: rational(4, 3) };
   expect(source()).toMatchObject({ sourceFrame: 30, sourceSeconds: 1.2, width: 1920, height: 1080 });
   item.media!.video!.rotation = -90;
-  expect(source()).toMatchObject({ width: 1440, height: 1440 });
+  expect(source()).toMatchObject({ width: 1080, height: 1920 });
 });
 
 test('posterize time holds the source in steps', () => {
@@ -186,6 +186,9 @@ test('a nested sequence is a graph in the graph, and one inside itself has no pi
   addTestItem(context, { id: 'title', kind: 'graphic', graphicId: 'text' });
   const graph = graphAt(context, 30, { scale: 0.5 });
   expect(graph.layers[0]!.source).toMatchObject({ sourceFrame: 100, nested: { frame: 100, width: 960, layers: [{ clipId: 'shot' }] } });
+  // Pixels that are seen wider than high fill as much of a frame with square ones.
+  inner.sequence.settings.pixelAspect = rational(4, 3);
+  expect(graphAt(context, 30).layers[0]!.source).toMatchObject({ width: 2560, height: 1080, nested: { width: 1920 } });
   expect(graph.layers[1]!.source).toMatchObject({ generator: 'graphic', graphicId: 'text', titleFrame: 20, titleDuration: 80 });
   expect(sourcesOf(graph).map(({ itemId, sourceFrame }) => [itemId, sourceFrame])).toEqual([['shot', 50], ['title', 20]]);
 

@@ -35,16 +35,16 @@ function posterized(clip: Clip, frame: number, source: SourceMoment, timebase: R
   return { ...source, at: passedFrames(shownFrame(source) / step) * step, backwards: false, nearest: true };
 }
 
-/** The picture's size as it is seen: turned upright, its pixels stretched to the shape of the sequence's. */
-function pictureSize(item: ProjectItem | undefined, sequence: Sequence): { width?: number; height?: number } {
+const ratioOf = ({ num, den }: Rational): number => num / den || 1;
+
+/** The picture's size as it is seen, upright, counted in the pixels of the sequence, which needn't be square. */
+function pictureSize(item: ProjectItem | undefined, { settings: { pixelAspect } }: Sequence): { width?: number; height?: number } {
   const video = item?.media?.video;
   if (!video?.width || !video.height) return {};
-  const pixel = sequence.settings.pixelAspect;
-  const shape = item?.interpret?.pixelAspect ?? video.pixelAspect ?? pixel;
-  const stretch = (shape.num * pixel.den) / (shape.den * pixel.num) || 1;
+  const across = video.width * ratioOf(item?.interpret?.pixelAspect ?? video.pixelAspect ?? pixelAspect);
   const turned = Math.abs(video.rotation ?? 0) % 180 === 90;
-  const [width, height] = turned ? [video.height, video.width] : [video.width, video.height];
-  return { width: Math.round(width * stretch), height };
+  const [width, height] = turned ? [video.height, across] : [across, video.height];
+  return { width: Math.round(width / ratioOf(pixelAspect)), height: Math.round(height) };
 }
 
 /** Describes the frame of a sequence inside another. */
@@ -84,7 +84,8 @@ export function clipFrameSource(
     } satisfies Partial<FrameSource>);
   }
   if (nested) {
-    const { frameWidth: width, frameHeight: height } = nested.settings;
+    const { frameWidth, frameHeight: height, pixelAspect } = nested.settings;
+    const width = Math.round(frameWidth * ratioOf(pixelAspect) / ratioOf(sequence.settings.pixelAspect));
     Object.assign(source, { nestedSequenceId: nested.id, nested: nestedGraph?.(nested, found.frame), width, height });
   }
   if (item.media) {

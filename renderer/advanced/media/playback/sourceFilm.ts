@@ -14,7 +14,8 @@ function sequenceOf(project: Project, item: ProjectItem): Sequence {
   overwriteEdit({ project, sequence }, { itemId: item.id, takeVideo: true, takeAudio: true }, { at: item.subclipIn ?? 0 });
   const clip = sequence.videoTracks[0]!.clips[0];
   const { width, height } = (clip && clipFrameSource(project, sequence, clip, clip.start)) ?? {};
-  if (width && height) Object.assign(sequence.settings, { frameWidth: width, frameHeight: height });
+  // Titles have the shape of the film that they are made for.
+  Object.assign(sequence.settings, width && height ? { frameWidth: width, frameHeight: height } : { pixelAspect: around.pixelAspect });
   return sequence;
 }
 

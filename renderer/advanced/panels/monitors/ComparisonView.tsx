@@ -4,8 +4,8 @@ import { useApp } from '../../core/store/useApp';
 import { drawnSize } from '../../media/playback/drawnSize';
 import { FilmPicture } from './FilmPicture';
 
-/** The reference frame of the program, drawn like the frame that it is compared with. `width`: pixels of the window. */
-export function ComparisonView({ width }: { width: number }) {
+/** The reference frame of the program, drawn like the frame that it is compared with. Its size is in pixels of the window. */
+export function ComparisonView({ width, height }: { width: number; height: number }) {
   const { comparison, referenceFrame, displayMode, pausedResolution } = useApp((state) => state.monitor);
   const project = useApp(shownProject);
   const sequence = activeOf(project);
@@ -13,7 +13,9 @@ export function ComparisonView({ width }: { width: number }) {
   const size = drawnSize(sequence.settings, pausedResolution, width * devicePixelRatio);
   return (
     <div className={`monitor-reference is-${comparison}`}>
-      <FilmPicture film={{ project, sequence }} frame={referenceFrame ?? 0} {...size} displayMode={displayMode} label={t('Reference')} />
+      <div style={{ width, height }}>
+        <FilmPicture film={{ project, sequence }} frame={referenceFrame ?? 0} {...size} displayMode={displayMode} label={t('Reference')} />
+      </div>
       <span>{`${t('Reference')} ${referenceFrame === null ? t('(frame 0)') : `@ ${referenceFrame}`}`}</span>
     </div>
   );

@@ -98,7 +98,7 @@ function Picture({ kind, width, height }: { kind: MonitorKind; width: number; he
     >
       <canvas ref={canvas} className="monitor-picture" role="img" aria-label={t('{kind} monitor picture', { kind: KINDS[kind] })} />
       {kind === 'source' && <SoundPicture width={width} />}
-      {isSplit && <ComparisonView width={width} />}
+      {isSplit && <ComparisonView width={width} height={height} />}
       {kind === 'program' && !isPicking && <PictureTools width={width} height={height} />}
     </div>
   );
@@ -121,7 +121,7 @@ export function PictureArea({ kind }: { kind: MonitorKind }) {
     <div className="monitor-area" ref={area}>
       {picture && picture.width > 0 && (
         <>
-          {isBeside && <ComparisonView width={stage.width} />}
+          {isBeside && <ComparisonView {...pictureSize(stage, shape, 'fit')} />}
           <div ref={stageRef} className={classes('monitor-stage', isBeside && 'is-beside', isLarger && 'is-larger')} onPointerDown={pan}>
             <Picture kind={kind} {...picture} />
           </div>

@@ -263,6 +263,13 @@ test('a frame is compared with another, and equal ones look alike', async () => 
   await expect.poll(() => numberOn(reference()!)).toBe(12);
   const pixels = (canvas: HTMLCanvasElement) => canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height).data.join();
   expect(pixels(reference()!) === pixels(pictureOf('program')!)).toBe(true);
+
+  // Also where pixels are seen wider than high.
+  touchProject((_, sequence) => { sequence!.settings.pixelAspect = { num: 4, den: 3 }; });
+  changeMonitor({ comparison: 'side-by-side' });
+  const shape = (canvas: HTMLCanvasElement) => canvas.clientWidth / canvas.clientHeight;
+  await expect.poll(() => shape(reference()!)).toBeCloseTo(16 / 9 * 4 / 3, 1);
+  expect(shape(pictureOf('program')!)).toBeCloseTo(shape(reference()!), 1);
 });
 
 test('a cut is trimmed by keys that nobody else gets meanwhile, and its sound with it', async () => {
