@@ -182,8 +182,10 @@ test('a title is picked on the picture, moved and resized', async () => {
 
 test('the crop box cuts off edges, over the whole picture', async () => {
   const [clip] = seqOf(project()).videoTracks[0]!.clips;
+  const { height: before } = picture().getBoundingClientRect();
   simpleStore.set({ selection: [clip!.id], crop: true });
-  await expect.poll(() => corner(0)).not.toBeNull();
+  // What the crop mode offers takes some of the picture's room.
+  await expect.poll(() => corner(0) && picture().getBoundingClientRect().height).toBeLessThan(before);
   const { width, height } = picture().getBoundingClientRect();
   const grip = pointOn(corner(0));
   await drag(grip, by(grip, width / 4, height / 10));
