@@ -3,6 +3,7 @@ import type { Keyframe } from '../../../src/core/model/animation';
 import type { Graphic, GraphicLayer, RollSettings } from '../../../src/core/model/graphics';
 import { defaultResponsive, defaultRoll, defaultTextStyle } from '../../../src/core/model/graphics';
 import { createProject } from '../../../src/core/model/project';
+import { completeGraphic } from '../../../src/core/project/completeGraphic';
 import { applyEdit } from '../store/edit';
 import type { SeenTitle } from './alignment';
 import { alignLayers, distributeLayers } from './alignment';
@@ -36,6 +37,20 @@ test.each<[string, Partial<GraphicLayer>, [number, number], object]>([
 ])('the box of a text: %s', (_, fields, [width, height], box) => {
   const layer = createLayer(fields.kind ?? 'text', { text: 'Title', ...fields });
   expect(rounded({ ...layerBounds(layer, { width, height }) })).toEqual(box);
+});
+
+test.each([null, undefined])('a stored title that lacks what files may lack (%s) is laid out all the same', (lost) => {
+  const optional = `
+    text visible lockAspect rotation opacity cornerRadius polygonSides responsive textStyle roll responsiveTime keyframes
+    strokes gradientStops fontFamily fontSize tracking
+  `.trim().split(/\s+/);
+  const whole = withLayers({ id: 'a', kind: 'text', text: 'Title' }, { id: 'b' });
+  for (const field of optional) {
+    const stored = JSON.parse(JSON.stringify(whole, (name, value: unknown) => (name === field ? lost : value))) as Graphic;
+    const items = layoutGraphic(completeGraphic(stored), 0, 100);
+    expect([field, items.map(({ appearance }) => appearance.strokes)]).toEqual([field, [[], []]]);
+    for (const { x, width, rotation, opacity } of items) expect([x, width, rotation, opacity].every(Number.isFinite)).toBe(true);
+  }
 });
 
 const seen: SeenTitle = { time: 0, boxOf: (layer) => layerBounds(layer, { width: 1920, height: 1080 }) };

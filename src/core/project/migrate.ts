@@ -5,6 +5,7 @@ import type { Project } from '../model/project';
 import { defaultProjectSettings } from '../model/project';
 import type { Sequence, Track } from '../model/sequence';
 import { rational } from '../time/rational';
+import { completeGraphic } from './completeGraphic';
 import { refuseDamaged } from './damage';
 import { ProjectFileError } from './projectFileError';
 
@@ -29,7 +30,7 @@ export function migrateInPlace(project: Project, fileVersion: number): Project {
     media.video.pixelAspect ??= rational(1);
   }
   untangleBins(project);
-  project.graphics ??= {};
+  project.graphics = Object.fromEntries(Object.entries(project.graphics ?? {}).map(([id, graphic]) => [id, completeGraphic(graphic)]));
   project.textStyles ??= {};
   project.captionStyles ??= {};
   project.transcripts ??= {};

@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic, SavedTextStyle } from '../../../../src/core/model/graphics';
 import { newId } from '../../../../src/core/model/ids';
 import type { Project } from '../../../../src/core/model/project';
+import { completeGraphic } from '../../../../src/core/project/completeGraphic';
 import { appearance, graphic, textStyle } from '../../../../src/core/project/damage';
 import { isRecord, isTooDeep, mapOf, record, text } from '../../../../src/core/project/shape';
 import { addItemToBin } from '../../../model/timeline/items';
@@ -42,7 +43,7 @@ export function parseGraphicsTemplate(contents: string): StoredTemplate | undefi
 
 /** Adds a template's title to a bin, and its text styles in place of those that have their ids. */
 export function installGraphicsTemplate(project: Project, file: StoredTemplate, binId: string): void {
-  const document: Graphic = { ...file.document, id: newId('graphic') };
+  const document: Graphic = { ...completeGraphic(file.document), id: newId('graphic') };
   project.graphics[document.id] = document;
   const name = file.name || document.name;
   addItemToBin({ project }, { id: newId('item'), kind: 'graphic', name, parentId: binId, graphicId: document.id, createdAt: Date.now() }, binId);
