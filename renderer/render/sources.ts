@@ -48,11 +48,8 @@ function decodedPass({ painter, pictures, frameFor, frame }: Scene, source: Fram
 
 /** A source's own picture, before anything is done to it. Nothing while it isn't decoded. */
 export function sourcePass(scene: Scene, source: FrameSource): Pass | undefined {
-  const { nested, nestedSequenceId } = source;
-  if (nested) {
-    const timebase = scene.project.sequences[nestedSequenceId ?? '']?.settings.timebase;
-    return copyPass(scene.drawNested(nested, timebase ? timebase.num / timebase.den : scene.fps));
-  }
+  const { nested, rate } = source;
+  if (nested) return copyPass(scene.drawNested(nested, rate ? rate.num / rate.den : scene.fps));
   const decoded = (!source.generator || source.generator === 'graphic') && scene.frameFor(source);
   return decoded ? decodedPass(scene, source, decoded) : generatorPass(source, scene.fps);
 }

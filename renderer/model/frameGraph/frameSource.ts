@@ -86,7 +86,7 @@ export function clipFrameSource(
   if (nested) {
     const { frameWidth, frameHeight: height, pixelAspect } = nested.settings;
     const width = Math.round(frameWidth * ratioOf(pixelAspect) / ratioOf(sequence.settings.pixelAspect));
-    Object.assign(source, { nestedSequenceId: nested.id, nested: nestedGraph?.(nested, found.frame), width, height });
+    Object.assign(source, { nestedSequenceId: nested.id, nested: nestedGraph?.(nested, found.frame), rate, width, height });
   }
   if (item.media) {
     const sourceSeconds = fileSeconds(item, found.frame, timebase);

@@ -11,7 +11,7 @@ export interface FrameSource {
   itemId: string;
   /** Counted at the item's own rate. */
   sourceFrame: number;
-  /** Frames a second of a file that belongs to no item. */
+  /** Frames a second of a nested sequence, and of a file that belongs to no item. */
   rate?: Rational;
   path?: string;
   proxyPath?: string;
