@@ -1,8 +1,7 @@
-import { hexToRgb } from '../../../src/core/color/hexColor';
 import type { EffectDef, EffectInstance } from '../../../src/core/model/effects';
 import type { Transition, TransitionDef } from '../../../src/core/model/transitions';
 import type { ShaderUniform } from './params';
-import { declareParams, paramUniform, substituteParams } from './params';
+import { declareParams, paramUniform, substituteParams, transitionUniforms } from './params';
 import { SHADER_PRELUDE, shaderPrelude } from './prelude';
 
 /** A complete fragment shader. Its text never depends on values, so it names a compiled program. */
@@ -76,17 +75,6 @@ void main() {
   };
 }
 
-const ANTI_ALIAS_QUALITIES = ['off', 'low', 'medium', 'high'];
-
-/** What a placed transition stores in fields of its own wins over its parameters of the same name. */
-function placedUniforms(transition: Partial<Transition>): Record<string, ShaderUniform['value']> {
-  return {
-    u_tr_borderWidth: transition.borderWidth ?? 0,
-    u_tr_borderColor: hexToRgb(transition.borderColor ?? '#000000'),
-    u_tr_antiAliasQuality: ANTI_ALIAS_QUALITIES.indexOf(transition.antiAliasQuality ?? 'off'),
-  };
-}
-
 /**
  * The shader of a transition. `progress` runs from 0 (all outgoing) to 1 (all incoming), `time` is in frames from the
  * clip's start.
@@ -109,13 +97,9 @@ ${substituteParams(glsl, params, 'u_tr')}
 }
 void main() { fragColor = finished(applyTransition(stageInput(), stageBInput(), clamp(u_progress, 0.0, 1.0), v_uv)); }
 `);
-  const placed = transition ? placedUniforms(transition) : {};
-  const uniforms = params
-    .flatMap((param) => paramUniform(param, transition?.params?.[param.id], time, 'u_tr') ?? [])
-    .map((uniform) => ({ ...uniform, value: placed[uniform.name] ?? uniform.value }));
   return {
     fragment,
-    uniforms: [{ name: 'u_progress', type: 'float', value: progress }, ...uniforms],
+    uniforms: [{ name: 'u_progress', type: 'float', value: progress }, ...transitionUniforms(params, transition, time)],
     passes: 1,
     temporal: false,
     pointwise: isPointwise({ glsl }),

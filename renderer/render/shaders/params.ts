@@ -2,6 +2,7 @@ import { hexToRgb } from '../../../src/core/color/hexColor';
 import type { ParamValue, StoredParam } from '../../../src/core/model/animation';
 import { evalParam } from '../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../src/core/model/params';
+import type { Transition } from '../../../src/core/model/transitions';
 
 /** One value to set before drawing. */
 export interface ShaderUniform {
@@ -47,6 +48,25 @@ export function paramUniform(
     case 'wheel': return uniform('vec3', entries(value, [0, 0, 0]));
     default: return uniform('float', typeof value === 'number' ? value : Number(param.default) || 0);
   }
+}
+
+const ANTI_ALIAS_QUALITIES = ['off', 'low', 'medium', 'high'];
+
+/** What a placed transition stores in fields of its own wins over its parameters of the same name. */
+function placedUniforms(transition: Partial<Transition>): Record<string, ShaderUniform['value']> {
+  return {
+    u_tr_borderWidth: transition.borderWidth ?? 0,
+    u_tr_borderColor: hexToRgb(transition.borderColor ?? '#000000'),
+    u_tr_antiAliasQuality: ANTI_ALIAS_QUALITIES.indexOf(transition.antiAliasQuality ?? 'off'),
+  };
+}
+
+/** The uniforms of a transition's parameters at a time in frames from the clip's start. */
+export function transitionUniforms(params: readonly ParamDef[], transition: Partial<Transition> | undefined, time: number): ShaderUniform[] {
+  const placed = transition ? placedUniforms(transition) : {};
+  return params
+    .flatMap((param) => paramUniform(param, transition?.params?.[param.id], time, 'u_tr') ?? [])
+    .map((uniform) => ({ ...uniform, value: placed[uniform.name] ?? uniform.value }));
 }
 
 const GLSL_TYPES: Partial<Record<ParamDef['type'], ShaderUniform['type']>> = {

@@ -7,7 +7,7 @@ import { sidesOf } from '../../model/frameGraph/sides';
 import { gradeDefaultsAt, idleGradeSections } from '../idleGrade';
 import { settingsAt } from './measures';
 import { effectPasses, isDrawnInSoftware, unsupportedSoftwareEffects } from './softwareEffects';
-import { isSoftwareTransition } from './transitions';
+import { isSoftwareTransition } from './transitions/renderTransition';
 
 /** Sections of a grade that the processor doesn't draw, by their switches. */
 const MISSING_SECTIONS = ['creativeEnabled', 'hslEnabled'];

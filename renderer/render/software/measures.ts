@@ -1,6 +1,7 @@
 import { lumaWeights } from '../../../src/core/color/workingSpace';
 import type { StoredParam } from '../../../src/core/model/animation';
 import type { ParamDef } from '../../../src/core/model/params';
+import type { ShaderUniform } from '../shaders/params';
 import { paramUniform } from '../shaders/params';
 
 /** How bright a colour is in the working colour space. */
@@ -26,16 +27,18 @@ export interface Settings {
   numbers: (id: string) => readonly number[];
 }
 
-/** The settings of an effect or a transition at a time. What is missing or of the wrong kind counts as the default. */
-export function settingsAt(
-  definition: { params: readonly ParamDef[] }, stored: Readonly<Record<string, StoredParam>>, time: number,
-): Settings {
-  const values = new Map(definition.params.map((param) =>
-    [param.id, paramUniform(param, stored[param.id], time, 'u_fx')?.value ?? 0] as const));
-  const number = (id: string) => values.get(id) as number;
+/** Settings out of the uniforms that a shader would get. */
+export function settingsOf(uniforms: readonly ShaderUniform[]): Settings {
+  const values = new Map(uniforms.map(({ name, value }) => [name.slice('u_fx_'.length), value]));
+  const number = (id: string) => (values.get(id) ?? 0) as number;
   return {
     number,
     share: (id) => number(id) / 100,
     numbers: (id) => values.get(id) as readonly number[],
   };
 }
+
+/** The settings of an effect at a time. What is missing or of the wrong kind counts as the default. */
+export const settingsAt = (
+  definition: { params: readonly ParamDef[] }, stored: Readonly<Record<string, StoredParam>>, time: number,
+): Settings => settingsOf(definition.params.flatMap((param) => paramUniform(param, stored[param.id], time, 'u_fx') ?? []));

@@ -15,7 +15,7 @@ import { giveBack } from './memory';
 import type { Raster, Rgba } from './raster';
 import { makeRaster, mapPixels } from './raster';
 import { isDrawnInSoftware } from './softwareEffects';
-import { renderTransitionSoftware } from './transitions';
+import { renderTransitionSoftware } from './transitions/renderTransition';
 
 export interface SoftwareRenderOptions {
   /** Absent: opaque black. */
@@ -56,8 +56,10 @@ const drawnUnder = (scene: Scene, raster: Raster, effects: readonly EffectInstan
   }, raster);
 
 async function sourcePixels({ graph, pixelsFor, options }: Scene, source: FrameSource): Promise<Pixels | undefined> {
-  if (source.nested) {
-    return bytesOf(await renderFrameSoftware(source.nested, pixelsFor, { ...options, background: [0, 0, 0, 0] }));
+  const { nested, rate } = source;
+  if (nested) {
+    const fps = rate ? rate.num / rate.den : options.fps;
+    return bytesOf(await renderFrameSoftware(nested, pixelsFor, { ...options, fps, background: [0, 0, 0, 0] }));
   }
   const { width, height } = source.width && source.height ? insideFrame({ width: source.width, height: source.height }, graph) : graph;
   const generated = generatorRaster(source, width, height, source.sourceFrame, options.fps);
@@ -84,24 +86,23 @@ async function sideRaster(scene: Scene, side: LayerSide): Promise<Raster | undef
  * Both sides of a transition joined. A side that the cut doesn't have is transparent; one whose picture is missing
  * leaves the other as it is.
  */
-async function joinedRaster(scene: Scene, transition: LayerTransition): Promise<Raster | undefined> {
-  const { instance: { effectId, params }, progress, outgoingSide, incomingSide } = transition;
-  const { width, height } = scene.graph;
+async function joinedRaster(scene: Scene, transition: LayerTransition, clipTime: number): Promise<Raster | undefined> {
+  const { graph: { width, height }, options: { fps } } = scene;
   const drawn = async (side: LayerSide | undefined) => {
     if (!side) return makeRaster(width, height);
     const raster = await sideRaster(scene, side);
     return raster && side.opacity < 1 ? mapPixels(raster, (r, g, b, a) => [r, g, b, a * side.opacity]) : raster;
   };
-  const outgoing = await drawn(outgoingSide);
-  const incoming = await drawn(incomingSide);
+  const outgoing = await drawn(transition.outgoingSide);
+  const incoming = await drawn(transition.incomingSide);
   if (!outgoing || !incoming) return outgoing ?? incoming;
-  const joined = renderTransitionSoftware(outgoing, incoming, effectId, progress, { params, luma: scene.luma });
+  const joined = renderTransitionSoftware(outgoing, incoming, transition, { clipTime, fps }, scene);
   for (const side of [outgoing, incoming]) giveBack(side);
   return joined;
 }
 
 async function layerRaster(scene: Scene, layer: FrameLayer): Promise<Raster | undefined> {
-  const raster = await (layer.transition ? joinedRaster(scene, layer.transition) : sideRaster(scene, ownSide(layer)));
+  const raster = await (layer.transition ? joinedRaster(scene, layer.transition, layer.clipTime) : sideRaster(scene, ownSide(layer)));
   return raster && layer.adjustments.reduce((below, { effects, clipTime }) => drawnUnder(scene, below, effects, clipTime), raster);
 }
 

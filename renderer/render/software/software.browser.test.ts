@@ -1,9 +1,12 @@
 import { afterAll, expect, test } from 'vitest';
 import { BLEND_MODES } from '../../../src/core/catalogue/blendModes';
+import { VIDEO_TRANSITIONS } from '../../../src/core/catalogue/transitionRegistry';
+import { ownTransitionParams } from '../../../src/core/catalogue/transitions/common';
 import type { FrameScaling } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { DecodedFrame, FrameGraph, FrameLayer, LayerSide } from '../../../src/core/model/frameGraph';
 import type { Transition } from '../../../src/core/model/transitions';
+import { rational } from '../../../src/core/time/rational';
 import { ownSide } from '../../model/frameGraph/sides';
 import { GpuCompositor } from '../compositor';
 import type { Rgba } from '../testing/graphs';
@@ -122,6 +125,10 @@ test.each<[name: string, frame: FrameGraph]>([
     source: { itemId: 'x', sourceFrame: 0, nested: scene({ effects: [effect('tint')] }), width: WIDTH, height: HEIGHT },
     effects: [effect('motion', { scale: 50 })],
   })],
+  ['a leader in a sequence at another rate', scene({ source: {
+    itemId: 'x', sourceFrame: 40, rate: rational(50), width: 512, height: 256,
+    nested: graph(512, 256, [layer('x', { source: { itemId: 'x', sourceFrame: 40, generator: 'counting-leader' } })]),
+  } })],
   ['an adjustment at its own time', scene({
     clipTime: 90,
     adjustments: [{ clipId: 'above', clipTime: 5, effects: [effect('brightness-contrast', { brightness: fadeTo(100, 10) })] }],
@@ -146,33 +153,41 @@ function fadeTo(value: number, frames: number): EffectInstance['params'][string]
 const side = (itemId: string, fields: Partial<LayerSide> = {}): LayerSide => ({ ...ownSide(layer(itemId)), ...fields });
 
 function joined(
-  effectId: string, progress: number, outgoingSide?: LayerSide, incomingSide?: LayerSide, params: Transition['params'] = {},
+  effectId: string, progress: number, outgoingSide?: LayerSide, incomingSide?: LayerSide, settings: Partial<Transition> = {}, of: Partial<FrameGraph> = {},
 ): FrameGraph {
-  const instance = { effectId, params } as unknown as Transition;
-  return scene({ transition: { instance, progress, outgoingSide, incomingSide } });
+  const instance = { effectId, params: {}, ...settings } as Transition;
+  return scene({ clipTime: 7, transition: { instance, progress, outgoingSide, incomingSide } }, of);
 }
 
-/** A moment at which the edges lie between pixels, and the share of pixels on edges that never do. */
-const TRANSITIONS: Record<string, [progress: number, onEdges?: number]> = {
-  'cross-dissolve': [0.3], 'additive-dissolve': [0.3], 'film-dissolve': [0.3], 'dip-to-black': [0.3],
-  'dip-to-white': [0.7], 'non-additive-dissolve': [0.4], wipe: [0.25], 'barn-doors': [0.5],
-  'iris-round': [0.2, 0.06], 'iris-box': [5 / 24], 'iris-diamond': [0.3, 0.06], push: [0.25], slide: [0.25],
-  split: [0.5], checkerboard: [0.6], 'venetian-blinds': [0.5], 'clock-wipe': [0.25, 0.03],
-};
+/** Graphics cards differ among each other about their patterns. */
+const RANDOM = ['paint-splatter', 'random-blocks', 'random-wipe', 'vr-gradient-wipe', 'vr-light-leaks', 'vr-random-blocks'];
+const [patterned, plainly] = [true, false].map((isRandom) => VIDEO_TRANSITIONS.filter(({ id }) => RANDOM.includes(id) === isRandom));
 
-test.each(Object.entries(TRANSITIONS))('%s looks as the compositor draws it', async (id, [progress, onEdges = 0]) => {
-  expect(await difference(joined(id, progress, side('dawn'), side('field')))).toBeLessThanOrEqual(onEdges);
-  // The compositor's soft edges reach in at the ends.
-  for (const end of [0, 1]) expect(await difference(joined(id, end, side('dawn'), side('field')))).toBeLessThan(0.03);
+test.each(plainly!)('$id looks as the compositor draws it, whatever is chosen', async (transition) => {
+  const choices = ownTransitionParams(transition).flatMap(({ id, type, options = [] }): Transition['params'][] =>
+    (type === 'point' ? [{ [id]: [0.2, 0.7] }] : options.map(({ value }) => ({ [id]: value }))));
+  const edges: Partial<Transition> = { borderWidth: 6, borderColor: '#ffee00', antiAliasQuality: 'high' };
+  for (const settings of [{}, edges, ...choices.map((params) => ({ ...edges, params }))]) {
+    for (const progress of [0, 0.31, 0.73, 1]) {
+      const frame = (scale: number) => joined(transition.id, progress, side('dawn'), side('field'), settings, { scale });
+      // Where an edge goes through the middle of a pixel, either side is right.
+      for (const scale of [1, 0.5]) expect([settings, progress, await difference(frame(scale)) < 0.005]).toEqual([settings, progress, true]);
+    }
+  }
 });
 
-test.each<[string, number, Transition['params'], onEdges?: number]>([
-  ['push', 0.25, { direction: 'east-west' }], ['push', 0.25, { direction: 'north-south' }], ['slide', 0.25, { direction: 'south-north' }],
-  ['split', 0.5, { orientation: 'vertical' }], ['barn-doors', 0.5, { orientation: 'horizontal' }], ['venetian-blinds', 0.5, { orientation: 'vertical' }],
-  ['band-wipe', 0.25, { bands: 4 }], ['band-wipe', 0.25, { bands: 4, orientation: 'vertical' }],
-  ['iris-box', 5 / 24, { center: [0.25, 0.25] }], ['clock-wipe', 0.25, { center: [0.75, 0.25] }, 0.03],
-])('%s at %d follows %o', async (id, progress, params, onEdges = 0) => {
-  expect(await difference(joined(id, progress, side('dawn'), side('field'), params))).toBeLessThanOrEqual(onEdges);
+test.each(patterned!)('$id shows as much of both pictures as the compositor does', async ({ id }) => {
+  const shades = { dawn: plain(WIDTH, HEIGHT, [0, 0, 0, 255]), field: plain(WIDTH, HEIGHT, [200, 200, 200, 255]) };
+  const how = options(shades, { fps: 25 });
+  const mean = (reds: number[]) => reds.reduce((sum, red) => sum + red) / reds.length;
+  for (const progress of [0.3, 0.7]) {
+    const frame = joined(id, progress, side('dawn'), side('field'));
+    const byCard = drawn(compositor, frame, how);
+    const { data } = await software.render(frame, how.frameFor, { fps: 25 });
+    const pixels = Array.from({ length: WIDTH * HEIGHT }, (_, at) => at);
+    const [card, processor] = [mean(pixels.map((at) => byCard(at % WIDTH, Math.floor(at / WIDTH))[0]!)), mean(pixels.map((at) => data[at * 4]!))];
+    expect(Math.abs(card - processor)).toBeLessThan(30);
+  }
 });
 
 test('a transition draws each side at its own time, or what there is of them', async () => {

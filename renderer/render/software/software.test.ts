@@ -14,7 +14,7 @@ import type { Raster, Rgba } from './raster';
 import { bilinearSample, makeRaster, mapPixels, rasterToRgba8 } from './raster';
 import { renderFrameSoftware } from './renderFrame';
 import { isSoftwareEffect, unsupportedSoftwareEffects } from './softwareEffects';
-import { renderTransitionSoftware } from './transitions';
+import { renderTransitionSoftware } from './transitions/renderTransition';
 
 const FULL_SIZE = { luma: softwareLuma(), scale: 1 };
 const BLACK: Rgba = [0, 0, 0, 1];
@@ -117,7 +117,7 @@ test('people read what is left out, of a grade only what would be seen', () => {
   expect(leftOut(effect('node-grade'), effect('ruzudod', grade), effect('from elsewhere')))
     .toEqual(['Color Nodes', 'from elsewhere', 'Ruzudod Color (Input LUT, Creative, Hue vs Sat, HSL Secondary)']);
   const joined = (effectId: string) => leftOutInSoftware(graph(4, 4, [layer('a', { transition: { instance: { effectId } as Transition, progress: 0.5 } })]));
-  expect([joined('wipe'), joined('page-peel')]).toEqual([[], ['Page Peel']]);
+  expect([joined('page-peel'), joined('from elsewhere')]).toEqual([[], ['from elsewhere']]);
   const off = { basicEnabled: false, creativeEnabled: false, curvesEnabled: false, hslEnabled: false };
   expect([leftOut(effect('ruzudod', { ...grade, ...off })), leftOut(effect('ruzudod', { exposure: 1, vignetteAmount: 2 }))]).toEqual([[], []]);
 });
@@ -152,11 +152,10 @@ test('the working colour space tells which colour is darker', async () => {
   near(await drawnIn('rec601'), [0, 96 / 255, 0, 1]);
 });
 
-test('transitions that the processor lacks dissolve', () => {
-  const [from, to] = [makeRaster(4, 4, BLACK), makeRaster(4, 4, WHITE)];
-  const at = (id: string) => pixel(renderTransitionSoftware(from, to, id, 0.25, { luma: FULL_SIZE.luma }), 2, 2);
-  near(at('page-peel'), [0.25, 0.25, 0.25, 1]);
-  near(at('from elsewhere'), [0.25, 0.25, 0.25, 1]);
+test('transitions that nobody knows dissolve', () => {
+  const transition = { instance: { effectId: 'from elsewhere' } as Transition, progress: 0.25 };
+  const joined = renderTransitionSoftware(makeRaster(4, 4, BLACK), makeRaster(4, 4, WHITE), transition, { clipTime: 0, fps: 25 }, FULL_SIZE);
+  near(pixel(joined, 2, 2), [0.25, 0.25, 0.25, 1]);
 });
 
 test('generators', () => {
