@@ -1,7 +1,7 @@
 import type { DecodedFrame, FrameGraph, FrameProvider, FrameSource } from '../../../src/core/model/frameGraph';
 import type { Course } from '../../model/time/course';
 import { courseLength, frameAfter, isBackwards, straightFrames } from '../../model/time/course';
-import { entrances } from '../../model/timeline/lookup';
+import { entrances } from '../../model/time/entrances';
 import type { GpuCompositor, RenderOptions } from '../../render/compositor';
 import type { ComingFrame } from './frameFeed';
 import { FrameFeed } from './frameFeed';
@@ -210,7 +210,8 @@ export class FramePlayer {
   private entrancesAfter(course: Course, position: number, end: number): number[] {
     const from = frameAfter(course, position);
     const straight = straightFrames(course, position);
-    const found = this.shot!.sequence.videoTracks.flatMap((track) => entrances(track, from, from + Math.min(end - position, straight - 1)));
+    const { project, sequence } = this.shot!;
+    const found = entrances(project, sequence, { from, to: from + Math.min(end - position, straight - 1) });
     if (straight <= end - position && position + straight < courseLength(course)) found.push(frameAfter(course, position + straight));
     return [...new Set(found)];
   }

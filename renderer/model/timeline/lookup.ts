@@ -78,13 +78,6 @@ export const clipAt = (track: Track, frame: number): Clip | undefined => itemAt(
 export const isFree = (track: Track, start: number, end: number): boolean =>
   forReading(track.clips).every((clip) => clip.start >= end || clipEnd(clip) <= start);
 
-/** The frames after `from`, up to `to`, at which a clip comes into sight: it starts, or the transition that leads to it. */
-export function entrances({ clips, transitions }: Track, from: number, to: number): number[] {
-  const first = countUpTo(clips, from, ({ start }) => start);
-  const last = countUpTo(clips, to, ({ start }) => start);
-  return [...clips.slice(first, last), ...transitions].flatMap(({ start }) => (start > from && start <= to ? start : []));
-}
-
 /** The clips before and after it in order of their starts, touching or not. */
 export function clipNeighbours(track: Track, clip: Clip): { prev?: Clip; next?: Clip } {
   const at = forReading(track.clips).findIndex((other) => other.id === clip.id);

@@ -1,0 +1,42 @@
+import { countUpTo } from '../../../src/core/model/bisect';
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { clipAt, clipEnd } from '../timeline/lookup';
+import { itemOf } from './shownClip';
+import { hasSpeedRamp } from './speedRamp';
+
+/** Frames of a sequence: those after `from`, up to `to`. */
+interface Stretch {
+  from: number;
+  to: number;
+}
+
+/** The same inside a clip: its camera changes, or the sequence that it plays cuts to something else. */
+function entrancesWithin(project: Project, sequence: Sequence, clip: Clip, { from, to }: Stretch, around: readonly string[]): number[] {
+  const { start, inPoint, multicam, speed, frameHold } = clip;
+  if (multicam) return multicam.switches.map(({ time }) => start + time);
+  const nested = project.sequences[itemOf(project, clip.itemId)?.sequenceId ?? ''];
+  if (!nested || around.includes(nested.id) || frameHold || speed.reverse || hasSpeedRamp(clip)) return [];
+  const [own, theirs] = [sequence.settings.timebase, nested.settings.timebase];
+  const pace = (theirs.num * own.den) / (theirs.den * own.num);
+  const there = (frame: number) => (inPoint + (frame - start) * speed.rate) * pace;
+  const stretch = { from: Math.floor(there(Math.max(start, from))), to: Math.floor(there(Math.min(clipEnd(clip), to))) };
+  return entrances(project, nested, stretch, around).map((frame) => start + Math.ceil((frame / pace - inPoint) / speed.rate));
+}
+
+/**
+ * The frames of a stretch at which a picture comes into sight: a clip starts, or the transition that leads to it, another
+ * camera is chosen, or a nested sequence does any of this.
+ */
+export function entrances(project: Project, sequence: Sequence, stretch: Stretch, around: readonly string[] = []): number[] {
+  const { from, to } = stretch;
+  const inside = [...around, sequence.id];
+  const entrancesOn = (track: Track) => {
+    const { clips, transitions } = track;
+    const coming = clips.slice(countUpTo(clips, from, ({ start }) => start), countUpTo(clips, to, ({ start }) => start));
+    const seen = [clipAt(track, from), ...coming].filter((clip) => clip !== undefined);
+    return [...[...coming, ...transitions].map(({ start }) => start), ...seen.flatMap((clip) => entrancesWithin(project, sequence, clip, stretch, inside))];
+  };
+  return sequence.videoTracks.flatMap(entrancesOn).filter((frame) => frame > from && frame <= to);
+}
