@@ -32,7 +32,7 @@ export async function importFiles(paths?: readonly string[]): Promise<void> {
   const isThere = await Promise.all(chosen.map((path) => found.includes(path) || host.media.exists(path)));
   const files = [...found, ...chosen.filter((_, at) => !isThere[at])];
   if (files.length === 0) toast('info', t('There are no videos, photos or sound files there.'));
-  const imported = await importMedia(files);
+  const imported = await importMedia(files, chosen);
   const recent = imported.flatMap(({ media }) => media?.path ?? []);
   if (recent.length === 0) return;
   await addRecentImports(recent)

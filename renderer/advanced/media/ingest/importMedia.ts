@@ -1,6 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { newId } from '../../../../src/core/model/ids';
-import type { ProjectItem } from '../../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { addItemToBin } from '../../../model/timeline/items';
@@ -16,6 +16,7 @@ import { getState, set } from '../../core/store/store';
 import { captionImportExtensions } from '../../interchange/captions/captionFormats';
 import { addCaptionTrack } from '../../interchange/captions/captionTrack';
 import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
+import { binForFolders, foldersOf } from './folderBins';
 import { ingest } from './ingest';
 import { createPreferredItem } from './preferredItem';
 import { FILES_AT_ONCE, readMediaFile } from './readMediaFile';
@@ -26,16 +27,20 @@ const holdsCaptions = (path: string): boolean => CAPTION_FILES.some((ending) => 
 /** Failures that are told by name. */
 const MOST_NAMED = 4;
 
-/** Puts what was read of a file into the project, as a step of its own. Answers its item, if the project has a place for it. */
-type Adding = (place: WorkPlace) => ProjectItem | undefined;
+/** Answers the bin for an item; where there is none yet, the project gets it. */
+type Filing = (project: Project) => string;
 
-/** A step of its own that files an item in the bin that is shown. */
-function addItem(step: WorkPlace['mutate'], label: string, make: (...film: Parameters<ProjectEdit>) => ProjectItem): ProjectItem | undefined {
+/** Puts what was read of a file into the project, as a step of its own. Answers its item, if the project has a place for it. */
+type Adding = (place: WorkPlace, binIn: Filing) => ProjectItem | undefined;
+
+function addItem(
+  step: WorkPlace['mutate'], label: string, binIn: Filing, make: (...film: Parameters<ProjectEdit>) => ProjectItem,
+): ProjectItem | undefined {
   let id = '';
   getState().history.endMerging();
   const isAdded = step(label, (project, sequence) => {
     const item = make(project, sequence);
-    addItemToBin({ project }, item, targetBin(project));
+    addItemToBin({ project }, item, binIn(project));
     ({ id } = item);
   });
   return isAdded ? getState().project.items[id] : undefined;
@@ -43,7 +48,7 @@ function addItem(step: WorkPlace['mutate'], label: string, make: (...film: Param
 
 async function readMedia(path: string): Promise<Adding> {
   const { media, proxyPath } = await readMediaFile(path);
-  return () => addItem(mutate, t('Import'), (project) => (
+  return (_, binIn) => addItem(mutate, t('Import'), binIn, (project) => (
     { ...createPreferredItem(project, media, getState().prefs), ...proxyPath && { proxyPath } }
   ));
 }
@@ -54,9 +59,9 @@ async function readCaptions(path: string): Promise<Adding> {
   const { cues } = readCaptionFile(path, await host.media.readFile(path), film.settings.timebase, sequenceDuration(film));
   const name = baseName(path) || t('Captions');
   // Their times are those of the sequence that was active.
-  return (place) => {
+  return (place, binIn) => {
     let captionTrackId = '';
-    const item = addItem(place.mutate, t('Import Captions'), (project, sequence) => {
+    const item = addItem(place.mutate, t('Import Captions'), binIn, (project, sequence) => {
       const track = addCaptionTrack(project, sequence!, { name, cues });
       captionTrackId = track.id;
       return { id: newId('item'), kind: 'captions', name: track.name, parentId: project.rootBinId, captionTrackId, createdAt: Date.now() };
@@ -66,9 +71,14 @@ async function readCaptions(path: string): Promise<Adding> {
   };
 }
 
-/** Brings files into the bin that is shown, each as a step of its own. Answers the new items. */
-export async function importMedia(paths: readonly string[]): Promise<ProjectItem[]> {
+/**
+ * Brings files into the bin that is shown, each as a step of its own. Those that lie in one of the chosen folders come into
+ * bins of the folders' names. Answers the new items.
+ */
+export async function importMedia(paths: readonly string[], chosen: readonly string[] = []): Promise<ProjectItem[]> {
   const created: ProjectItem[] = [];
+  // Somebody may look into other bins meanwhile.
+  const shownBin = targetBin();
   await workOn('importMedia', async (place) => {
     setStatus(t('Importing {paths} file(s)…', { paths: paths.length }), true);
     const failures: string[] = [];
@@ -78,7 +88,7 @@ export async function importMedia(paths: readonly string[]): Promise<ProjectItem
       for (const [n, file] of found.entries()) {
         const path = files[n]!;
         if (file.status === 'rejected') failures.push(`${holdsCaptions(path) ? path : baseName(path)}: ${hostErrorMessage(file.reason)}`);
-        else if (place.isOpen()) created.push(...[file.value(place)].filter((item) => item !== undefined));
+        else if (place.isOpen()) created.push(...[file.value(place, (project) => binForFolders(project, shownBin, foldersOf(path, chosen)))].filter((item) => item !== undefined));
       }
     }
     // What belongs to a project that was closed meanwhile is nobody's business any more.

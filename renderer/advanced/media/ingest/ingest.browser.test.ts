@@ -75,6 +75,15 @@ test('files come in as what they are, one step each; those that can\'t be read a
   ]);
 });
 
+test('what folders hold comes into bins of their names, also at another time', async () => {
+  const chosen = ['/card/Day 1', '/card/Day', '/card/song.wav'];
+  await importMedia(['/card/Day/a.mp4', '/card/Day 1/b.mp4', '/card/Day 1/Close/c.mp4', '/card/song.wav'], chosen);
+  await importMedia(['/card/Day 1/d.mp4'], chosen);
+  const { items, rootBinId } = getState().project;
+  const listed = (binId: string): unknown[] => items[binId]!.children!.map((id) => (items[id]!.children ? { [items[id]!.name]: listed(id) } : items[id]!.name));
+  expect(listed(rootBinId).slice(1)).toEqual([{ Day: ['a.mp4'] }, { 'Day 1': ['b.mp4', { Close: ['c.mp4'] }, 'd.mp4'] }, 'song.wav']);
+});
+
 test('timed text comes in as captions under each of its endings', async () => {
   await importMedia(['/a/deutsch.ttml', '/a/Deutsch.XML']);
   const { project, captionTrackId } = getState();
