@@ -68,9 +68,9 @@ export const showsClips = (program: Program, track: string, clips: readonly stri
   expect.poll(async () => (await clipsOn(program, track)).map(({ name, from, to }) => `${name} ${from}-${to}`), { timeout: 10_000 }).toEqual(clips);
 
 /** The middle of a clip, where nothing lies over it. */
-export async function pressClip(program: Program, name: string, button: 'left' | 'right' = 'left'): Promise<void> {
+export async function pressClip(program: Program, name: string): Promise<void> {
   const { x, y, width, height } = (await clipsOn(program, 'V1')).find((clip) => clip.name === name)!.box;
-  await program.page.mouse.click(x + width / 2, y + height * 0.7, { button });
+  await program.page.mouse.click(x + width / 2, y + height * 0.7);
 }
 
 /** Puts a part of a shot at the playhead, between what is there, from marks and by keys alone. */
@@ -169,16 +169,12 @@ async function nest(program: Program): Promise<void> {
 }
 
 async function cutBetweenCameras(program: Program): Promise<void> {
-  const { page } = program;
   await keys(program, 'End');
   await inItsMenu(program, 'Camera A.mp4 Multicam', 'Open in Source Monitor');
   await add(program, 60, 100);
   await keys(program, '\\');
   await showsClips(program, 'V1', CUT);
-  await pressClip(program, 'Camera', 'right');
-  await menu(program, 'Multi-Camera');
-  await page.getByRole('menuitem', { name: 'Enable', exact: true }).last().click();
-  await keys(program, 'Enter', 'Home', ...Array<string>(5).fill('ArrowDown'), ...forward(30), '2', ...forward(40), '1');
+  await keys(program, 'Home', ...Array<string>(5).fill('ArrowDown'), ...forward(30), '2', ...forward(40), '1');
 }
 
 /** Films the rushes into a folder and cuts them. Answers the project's file. */

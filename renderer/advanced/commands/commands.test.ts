@@ -7,6 +7,7 @@ import { createGraphic, createLayer } from '../../model/titles/graphic';
 import { placeTitle } from '../../model/titles/placeTitle';
 import type { EditContext } from '../../model/timeline/edit';
 import { addItemToBin } from '../../model/timeline/items';
+import { createMulticamSequence } from '../../model/timeline/multicamSequence';
 import type { TestClip } from '../../model/timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { addGraphicsTemplate } from '../core/commands/addTitle';
@@ -355,14 +356,14 @@ test('a bin goes into the bin that is shown', async () => {
   expect(getState().project.items[first.id]!.children).toHaveLength(1);
 });
 
+const upright = {
+  index: 0, codec: '', width: 1920, height: 1080, rotation: 90, frameRate: { num: 50, den: 1 }, pixelAspect: { num: 1, den: 1 },
+  fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 4,
+};
+
 test('a sequence made from an upright clip has its shape and rate; undone once, it is empty', async () => {
   const { project } = structuredClone(present());
-  const { media } = project.items.take!;
-  const video = {
-    index: 0, codec: '', width: 1920, height: 1080, rotation: 90, frameRate: { num: 50, den: 1 }, pixelAspect: { num: 1, den: 1 },
-    fieldOrder: 'progressive' as const, bitDepth: 8, hasAlpha: false, durationSeconds: 4,
-  };
-  project.items.take!.media = { ...media!, video };
+  project.items.take!.media!.video = upright;
   openForTest(project);
   setSelection({ itemIds: ['take'] });
   await dispatch('file.new.sequenceFromClip');
@@ -370,6 +371,18 @@ test('a sequence made from an upright clip has its shape and rate; undone once, 
   expect([activeSequence()!.settings, lengths()]).toMatchObject([{ frameWidth: 1080, frameHeight: 1920, timebase: { num: 50, den: 1 } }, [[200], [200]]]);
   await dispatch('edit.undo');
   expect([activeSequence()!.name, lengths(), steps()]).toEqual(['take', [[], []], 1]);
+});
+
+test('a sequence made from that of several cameras has its settings, and can switch between them', async () => {
+  const context = structuredClone(present());
+  context.project.items.take!.media!.video = upright;
+  const cameras = createMulticamSequence(context, ['take', 'take'], { syncPoint: 'in-points' });
+  cameras.sequence.settings.frameWidth = 1280;
+  openForTest(context.project);
+  setSelection({ itemIds: [cameras.item.id] });
+  await dispatch('file.new.sequenceFromClip');
+  const { settings, videoTracks } = activeSequence()!;
+  expect([settings, videoTracks[0]!.clips]).toMatchObject([{ frameWidth: 1280 }, [{ itemId: cameras.item.id, multicam: { angle: 0, angleCount: 2 } }]]);
 });
 
 test('a copy is written beside the project, which stays what it is', async () => {

@@ -1,5 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { newId } from '../../../src/core/model/ids';
+import type { ProjectItem } from '../../../src/core/model/project';
+import type { SequenceSettings } from '../../../src/core/model/sequence';
+import { defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { overwriteEdit } from '../../model/editing/sourceEdit';
 import { addItemToBin } from '../../model/timeline/items';
 import { editSequence } from '../core/commands/editSequence';
@@ -14,19 +17,28 @@ import { toast } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 
+/** The settings that fit what an item shows; nothing for what has no picture of its own. */
+function settingsLike({ media, interpret, sequenceId }: ProjectItem): SequenceSettings | undefined {
+  const nested = getState().project.sequences[sequenceId ?? ''];
+  if (nested) return defaultSequenceSettings(nested.settings);
+  const { video, audio = [] } = media ?? {};
+  if (!video) return undefined;
+  const isTurned = Math.abs(video.rotation ?? 0) % 180 === 90;
+  const [width, height] = isTurned ? [video.height, video.width] : [video.width, video.height];
+  const { frameRate = video.frameRate, pixelAspect = video.pixelAspect } = interpret ?? {};
+  return sequenceSettingsFor(width, height, frameRate, pixelAspect, audio[0]?.sampleRate);
+}
+
 /** A sequence of the clip's own size and rate, with the clip in it. */
 function sequenceFromClip(): void {
   const { project: { items }, selection: { itemIds: [selected] }, source } = getState();
   const item = items[selected ?? source.itemId ?? ''];
-  const { video, audio = [] } = item?.media ?? {};
-  if (!item || !video) {
+  const settings = item && settingsLike(item);
+  if (!settings) {
     toast('warning', t('Select a clip with video first.'));
     return;
   }
-  const isTurned = Math.abs(video.rotation ?? 0) % 180 === 90;
-  const [width, height] = isTurned ? [video.height, video.width] : [video.width, video.height];
-  const { frameRate = video.frameRate, pixelAspect = video.pixelAspect } = item.interpret ?? {};
-  addSequence(item.name, sequenceSettingsFor(width, height, frameRate, pixelAspect, audio[0]?.sampleRate));
+  addSequence(item.name, settings);
   editSequence(t('New Sequence From Clip'), (context) => overwriteEdit(context, { itemId: item.id, takeVideo: true, takeAudio: true }, { at: 0 }));
 }
 
