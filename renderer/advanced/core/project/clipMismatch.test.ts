@@ -1,5 +1,6 @@
 import { beforeEach, expect, test } from 'vitest';
 import type { MediaInfo } from '../../../../src/core/model/media';
+import { createSequence } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
 import { overwriteEdit } from '../../../model/editing/sourceEdit';
 import { addTestItem, testTimeline } from '../../../model/timeline/testTimeline';
@@ -19,9 +20,15 @@ test.each([
   [film(3840, 2160, rational(50)), 'This clip is 3840 × 2160 at 50 fps, and the sequence 1920 × 1080 at 25 fps.'],
   [film(1080, 1920, rational(30_000, 1001), 90), 'This clip is 1920 × 1080 at 29.97 fps, and the sequence 1920 × 1080 at 25 fps.'],
   [film(1920, 1080), undefined],
-])('the first film of a sequence is compared with it', (media, warning) => {
+  // A sequence, such as that of several cameras.
+  [rational(50), 'This clip is 1920 × 1080 at 50 fps, and the sequence 1920 × 1080 at 25 fps.'],
+])('the first film of a sequence is compared with it', (source, warning) => {
   const context = testTimeline({ V1: [], A1: [] });
-  addTestItem(context, { id: 'film', media });
+  if ('num' in source) {
+    const cameras = createSequence('Cameras', { ...context.sequence.settings, timebase: source });
+    context.project.sequences[cameras.id] = cameras;
+    addTestItem(context, { id: 'film', kind: 'sequence', sequenceId: cameras.id, durationFrames: 50 });
+  } else addTestItem(context, { id: 'film', media: source });
   openForTest(context.project);
   const end = watchFirstClips();
   const put = (at: number) => editSequence('Put', (film) => overwriteEdit(film, { itemId: 'film', takeVideo: true, takeAudio: false }, { at }));

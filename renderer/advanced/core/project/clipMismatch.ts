@@ -1,5 +1,5 @@
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
-import type { Project } from '../../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Rational } from '../../../../src/core/time/rational';
 import { activeOf, projectCheckpoint } from '../store/edits';
@@ -11,15 +11,22 @@ const hasPictures = ({ videoTracks }: Sequence) => videoTracks.some(({ clips }) 
 const shapeOf = (width: number, height: number, { num, den }: Rational) =>
   t('{width} × {height} at {rate} fps', { width: String(width), height: String(height), rate: fixed(num / den, 3, 0) });
 
-/** What the first film in a sequence is, and what the sequence is, where they differ. */
-export function clipMismatch({ items }: Project, { videoTracks, settings }: Sequence): { clip: string; sequence: string } | undefined {
-  const { media, interpret } = items[videoTracks.find(({ clips }) => clips.length > 0)?.clips[0]?.itemId ?? ''] ?? {};
+/** Size and rate of what a film or a sequence shows; nothing of what has none of its own, such as a photo. */
+function ownShape({ sequences }: Project, { media, interpret, sequenceId }: ProjectItem): string | undefined {
+  const nested = sequences[sequenceId ?? '']?.settings;
+  if (nested) return shapeOf(nested.frameWidth, nested.frameHeight, nested.timebase);
   if (!media?.video || media.still) return undefined;
   const isTurned = Math.abs(media.video.rotation ?? 0) % 180 === 90;
   const { width, height, frameRate } = media.video;
-  const clip = shapeOf(isTurned ? height : width, isTurned ? width : height, interpret?.frameRate ?? frameRate);
+  return shapeOf(isTurned ? height : width, isTurned ? width : height, interpret?.frameRate ?? frameRate);
+}
+
+/** What the first film in a sequence is, and what the sequence is, where they differ. */
+export function clipMismatch(project: Project, { videoTracks, settings }: Sequence): { clip: string; sequence: string } | undefined {
+  const item = project.items[videoTracks.find(({ clips }) => clips.length > 0)?.clips[0]?.itemId ?? ''];
+  const clip = item && ownShape(project, item);
   const sequence = shapeOf(settings.frameWidth, settings.frameHeight, settings.timebase);
-  return clip === sequence ? undefined : { clip, sequence };
+  return clip === undefined || clip === sequence ? undefined : { clip, sequence };
 }
 
 /** Tells the person when the first film that comes into a sequence has another size or rate, until the answer is called. */
