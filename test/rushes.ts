@@ -174,6 +174,7 @@ async function cutBetweenCameras(program: Program): Promise<void> {
   await add(program, 60, 100);
   await keys(program, '\\');
   await showsClips(program, 'V1', CUT);
+  await pressClip(program, 'Camera');
   await keys(program, 'Home', ...Array<string>(5).fill('ArrowDown'), ...forward(30), '2', ...forward(40), '1');
 }
 

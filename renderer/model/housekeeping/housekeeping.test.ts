@@ -167,6 +167,10 @@ test('an item\'s facts', () => {
     name: 'song', path: '/a.wav', type: 'media', fileSize: 1000, sourceAudio: '48000 Hz - 6ch - aac', alphaChannel: 'None',
     totalDuration: '0.00 s',
   });
+  const cut = createSequence('Cut', defaultSequenceSettings());
+  project.sequences.cut = cut;
+  project.items.cut = { ...project.items.song!, id: 'cut', kind: 'sequence', media: undefined, sequenceId: 'cut' };
+  expect(itemProperties(project, 'cut')).toMatchObject({ type: 'sequence', imageSize: '1920 x 1080', frameRate: '25.000' });
   expect(itemProperties(project, 'none')).toBeNull();
 });
 

@@ -29,6 +29,8 @@ export function itemProperties(project: Project, itemId: string): ItemProperties
   if (!item) return null;
   const { media } = item;
   const video = media?.video;
+  const settings = project.sequences[item.sequenceId ?? '']?.settings;
+  const picture = settings ? { width: settings.frameWidth, height: settings.frameHeight, frameRate: settings.timebase } : video;
   const sound = media?.audio[0];
   return {
     name: item.name,
@@ -36,8 +38,8 @@ export function itemProperties(project: Project, itemId: string): ItemProperties
     type: KINDS[item.kind],
     fileSize: media?.sizeBytes,
     // Of photos that came in with the simple editor it isn't known.
-    imageSize: video?.width ? `${video.width} x ${video.height}` : undefined,
-    frameRate: video && fixed(video.frameRate.num / video.frameRate.den, 3),
+    imageSize: picture?.width ? `${picture.width} x ${picture.height}` : undefined,
+    frameRate: picture && fixed(picture.frameRate.num / picture.frameRate.den, 3),
     sourceAudio: sound && `${sound.sampleRate} Hz - ${channelsOf(sound)} - ${sound.codec}`,
     pixelAspectRatio: video && `${video.pixelAspect.num}/${video.pixelAspect.den}`,
     alphaChannel: video?.hasAlpha ? t('Straight (Unmatted)') : t('None'),
