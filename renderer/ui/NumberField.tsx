@@ -1,5 +1,6 @@
 import { useRef, useState } from 'react';
 import type { KeyboardEvent, PointerEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { classes } from './classes';
 import { useLiveValue } from './liveValue';
 import type { Live, LiveValueProps } from './liveValue';
@@ -58,7 +59,8 @@ export function NumberInput({
     if (!from) return;
     const pixels = event.clientX - from.x;
     from.moving ||= Math.abs(pixels) >= DRAG_START;
-    if (from.moving) live.move(within(from.value + pixels * step * coarseness(event)));
+    // In this frame, as in useDrag.
+    if (from.moving) flushSync(() => live.move(within(from.value + pixels * step * coarseness(event))));
   };
   const release = (event: PointerEvent<HTMLInputElement>) => {
     const from = drag.current;

@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import type { KeyboardEvent, PointerEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { runsLeftwards, sideStep } from './direction';
 
 export interface PanelGapProps {
@@ -37,7 +38,9 @@ export function PanelGap({ label, direction, value, min, max, perPixel = 1, onRe
   };
   const scale = (gap: HTMLElement) => (typeof perPixel === 'function' ? perPixel(gap) : perPixel);
   const move = (event: PointerEvent<HTMLElement>) => {
-    if (drag.current) resize(drag.current.value + (position(event) - drag.current.at) * scale(event.currentTarget));
+    const from = drag.current;
+    // In this frame, as in useDrag.
+    if (from) flushSync(() => resize(from.value + (position(event) - from.at) * scale(event.currentTarget)));
   };
   const key = (event: KeyboardEvent<HTMLElement>) => {
     if (event.key === 'Escape' && drag.current) {

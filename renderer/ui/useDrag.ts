@@ -1,5 +1,6 @@
 import { useRef } from 'react';
 import type { PointerEvent } from 'react';
+import { flushSync } from 'react-dom';
 import { takeKeys } from './keys';
 
 export interface Movement {
@@ -43,7 +44,8 @@ export function useDrag(): (event: PointerEvent<HTMLElement | SVGElement>, drag:
     });
     running.current = end;
     const { signal } = listening;
-    currentTarget.addEventListener('pointermove', (moved) => onMove(movement(moved)), { signal });
+    // React would draw a movement only after the frame in which it was heard.
+    currentTarget.addEventListener('pointermove', (moved) => flushSync(() => onMove(movement(moved))), { signal });
     currentTarget.addEventListener('pointerup', (up) => end(movement(up)), { signal });
     currentTarget.addEventListener('lostpointercapture', () => end(null), { signal });
   };

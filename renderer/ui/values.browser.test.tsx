@@ -1,7 +1,7 @@
 import { useState } from 'react';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Button, NumberField, ProgressBar, SegmentedControl, SliderRow, TextArea, TextField } from './index';
+import { Button, NumberField, ProgressBar, SegmentedControl, SliderRow, TextArea, TextField, useDrag } from './index';
 import { clearPage, drag, mouse, pointOn, show } from './testing';
 
 beforeEach(() => page.viewport(1280, 720));
@@ -99,6 +99,23 @@ test('a slider follows the hand and commits once; a double-click restores, Escap
   expect(commits()).toHaveLength(2);
   await userEvent.dblClick(slider!);
   expect(seen.at(-1)).toBe('commit 0');
+});
+
+test('what follows a hand is drawn in the frame in which the hand moved', async () => {
+  function Handle() {
+    const [x, setX] = useState(0);
+    const follow = useDrag();
+    return <div style={{ height: 40 }} onPointerDown={(event) => follow(event, { onMove: ({ dx }) => setX(dx), onEnd: () => undefined })}>{x}</div>;
+  }
+  show(<Handle />);
+  const handle = find('div > div')!;
+  const drawn: (string | null)[] = [];
+  window.addEventListener('pointermove', () => requestAnimationFrame(() => drawn.push(handle.textContent)), { capture: true, once: true });
+  const start = pointOn(handle);
+  await mouse('mousePressed', start);
+  await mouse('mouseMoved', { ...start, x: start.x + 20 });
+  await expect.poll(() => drawn).toEqual(['20']);
+  await mouse('mouseReleased', start);
 });
 
 test('a number is dragged sideways, or clicked and typed', async () => {
