@@ -9,7 +9,7 @@ import { seqOf } from '../../model/simple/lanes';
 import { simpleStore } from '../store/simpleStore';
 import { ensureMattes } from './ensureMattes';
 import { runHelperJob } from './helperJob';
-import { usedSpan } from './sourceSpan';
+import { framesASecond, usedSpan } from './sourceSpan';
 import { commitResult, toolClip } from './toolClip';
 
 /** Matte pictures a second. */
@@ -41,8 +41,8 @@ export async function removeBackground(
 ): Promise<boolean> {
   const found = toolClip(clipId);
   if (!found) return false;
-  const { clip, path, sequence } = found;
-  const { start, seconds } = usedSpan(clip, sequence.settings.timebase);
+  const { clip, path } = found;
+  const { start, seconds } = usedSpan(clip, framesASecond(found.project, clip));
   const name = [clip.itemId, Math.round(start * 1000), Math.round(seconds * 1000)].join('-');
   const out = `${await invokeMain<string>('matte:dir')}/${name}.mvmt`;
   const job = { path, start, seconds, rate: RATE, out };

@@ -12,7 +12,7 @@ import type { FrameRange } from '../../model/timeline/gaps';
 import { fileOf, itemOf } from '../../model/time/shownClip';
 import { clipAt } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
-import { playedFrames, usedSpan } from './sourceSpan';
+import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
 import type { ToolClip } from './toolClip';
 import { commitResult, toolClip } from './toolClip';
 
@@ -23,11 +23,12 @@ const PIECE = 60;
 
 /** The pauses in a clip's own sound, in frames from the clip's start. Undefined when stopped. */
 async function pausesOf(
-  { clip, sequence: { settings: { timebase } } }: ToolClip, sound: Clip, path: string,
+  { clip, project }: ToolClip, sound: Clip, path: string,
   report?: (share: number) => void, isStopped?: () => boolean,
 ): Promise<FrameRange[] | undefined> {
   const reader = await mediaReaderFor(path);
-  const { start, seconds } = usedSpan(sound, timebase);
+  const perSecond = framesASecond(project, sound);
+  const { start, seconds } = usedSpan(sound, perSecond);
   // Whoever speaks into one of two microphones isn't silent.
   const channels = Math.min(2, Math.max(1, reader.facts.channels));
   const finder = new PauseFinder(RATE);
@@ -38,7 +39,7 @@ async function pausesOf(
   }
   const offset = sound.start - clip.start;
   return finder.silences().map(([from, to]) => {
-    const [first, last] = playedFrames(sound, timebase, start + from, start + to);
+    const [first, last] = playedFrames(sound, perSecond, start + from, start + to);
     return [first + offset, last + offset];
   });
 }

@@ -1,22 +1,37 @@
 import type { Clip } from '../../../src/core/model/clip';
-import type { Rational } from '../../../src/core/time/rational';
-import { framesToSeconds } from '../../../src/core/time/rational';
+import type { Project } from '../../../src/core/model/project';
+import { seqOf } from '../../model/simple/lanes';
 import { sourceStart } from '../../model/time/clipSpeed';
+import { fileSpeed } from '../../model/time/itemTime';
+import { itemOf } from '../../model/time/shownClip';
+import { hasSpeedRamp, playedSpan, rampTime } from '../../model/time/speedRamp';
 
-/** The part of its file that a clip uses, in seconds. */
-export function usedSpan(clip: Clip, timebase: Rational): { start: number; seconds: number } {
-  const start = framesToSeconds(sourceStart(clip), timebase);
-  return { start, seconds: framesToSeconds(clip.duration * clip.speed.rate, timebase) };
+/** Source frames of a clip, counted like its in-point, that pass in a second of its file. */
+export function framesASecond(project: Project, clip: Clip): number {
+  const { num, den } = seqOf(project).settings.timebase;
+  const item = itemOf(project, clip.itemId);
+  return num / den / (item ? fileSpeed(item) : 1);
+}
+
+/** Source frames that a clip plays, with fractions. */
+const playedFramesOf = (clip: Clip): number => (hasSpeedRamp(clip) ? playedSpan(clip) : clip.duration * clip.speed.rate);
+
+/** The part of its file that a clip uses, in seconds. Of a held picture, that one frame. */
+export function usedSpan(clip: Clip, perSecond: number): { start: number; seconds: number } {
+  const held = clip.kind === 'audio' ? undefined : clip.frameHold;
+  return { start: (held?.frame ?? sourceStart(clip)) / perSecond, seconds: (held ? 1 : playedFramesOf(clip)) / perSecond };
 }
 
 /**
  * Where the part between two seconds of its file lies in a clip, in whole frames from the clip's start, also outside
  * it. In a reversed clip its end comes first.
  */
-export function playedFrames(clip: Clip, timebase: Rational, from: number, to: number): [from: number, to: number] {
-  const { start, seconds } = usedSpan(clip, timebase);
-  const frame = (passed: number) => Math.round(passed / clip.speed.rate * timebase.num / timebase.den);
-  return clip.speed.reverse
-    ? [frame(start + seconds - to), frame(start + seconds - from)]
-    : [frame(from - start), frame(to - start)];
+export function playedFrames(clip: Clip, perSecond: number, from: number, to: number): [from: number, to: number] {
+  const { rate, reverse } = clip.speed;
+  const frame = (seconds: number) => {
+    const position = seconds * perSecond - sourceStart(clip);
+    const passed = reverse ? playedFramesOf(clip) - position : position;
+    return Math.round(hasSpeedRamp(clip) ? rampTime(clip, passed) : passed / rate);
+  };
+  return reverse ? [frame(to), frame(from)] : [frame(from), frame(to)];
 }

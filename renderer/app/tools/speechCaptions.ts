@@ -6,7 +6,7 @@ import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/si
 import { addText } from '../../model/simple/titles/simpleText';
 import { simpleStore } from '../store/simpleStore';
 import { runHelperJob } from './helperJob';
-import { playedFrames, usedSpan } from './sourceSpan';
+import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
 
 /** Characters of a caption's line. */
 const LONGEST_LINE = 42;
@@ -62,11 +62,11 @@ function speakingClips(project: Project): Clip[] {
 
 /** Where a clip's words are heard in the film as it is now. */
 function cuesOf(project: Project, clipId: string, segments: readonly Segment[]): CaptionCue[] {
-  const sequence = seqOf(project);
-  const clip = clipById(sequence, clipId);
+  const clip = clipById(seqOf(project), clipId);
   if (!clip) return [];
+  const perSecond = framesASecond(project, clip);
   return segments.flatMap(({ start, end, text }) => {
-    const [from, to] = playedFrames(clip, sequence.settings.timebase, start, end);
+    const [from, to] = playedFrames(clip, perSecond, start, end);
     const cue = { at: clip.start + Math.max(0, from), end: clip.start + Math.min(clip.duration, to), text };
     return to > 0 && from < clip.duration ? cue : [];
   });
@@ -87,7 +87,7 @@ export async function captionsFromSpeech(
   const heard = new Map<string, Segment[]>();
   for (const [k, clip] of clips.entries()) {
     if (isStopped()) break;
-    const { start, seconds } = usedSpan(clip, seqOf(project).settings.timebase);
+    const { start, seconds } = usedSpan(clip, framesASecond(project, clip));
     const path = project.items[clip.itemId ?? '']?.media?.path;
     report(k / clips.length, clip.name);
     const { result } = await runHelperJob<{ segments?: Segment[] }>(

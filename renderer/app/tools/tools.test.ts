@@ -5,13 +5,14 @@ import { NAMES } from '../../model/simple/effects';
 import { mainTrack, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed } from '../../model/simple/length';
 import { testFilm } from '../../model/simple/testFilm';
+import { takeRampLength } from '../../model/time/speedRamp';
+import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
 import { simpleStore } from '../store/simpleStore';
 import { hasRemovedBackground, keepBackground, removeBackground } from './removeBackground';
-import { playedFrames } from './sourceSpan';
+import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
 import { captionsFromSpeech, mergeCaptionSegments } from './speechCaptions';
 import { runTool, stopTool } from './toolRuns';
 
-const FPS = rational(30);
 const MATTE = { file: '/mattes/a.mvmt', rate: 6, start: 0, count: 60, width: 256, height: 144 };
 
 /** What the helper program was asked, and what it answers when asked for a job's state. */
@@ -54,7 +55,21 @@ test.each([
   ['backwards in slow motion', { rate: 0.5, reverse: true }, [-30, 30]],
 ])('what lies in a file is found in a clip that plays %s', (_, speed, frames) => {
   const clip = createClip({ inPoint: 60, duration: 90 });
-  expect(playedFrames({ ...clip, speed: { ...clip.speed, ...speed } }, FPS, 3, 4)).toEqual(frames);
+  expect(playedFrames({ ...clip, speed: { ...clip.speed, ...speed } }, 30, 3, 4)).toEqual(frames);
+});
+
+test('in a speed ramp, what lies in a file is found where it is heard; the ramp says how much of the file is used', () => {
+  const clip = createClip({ inPoint: 60, duration: 100 });
+  setSpeedKeyframe(clip, 0, 100);
+  setSpeedKeyframe(clip, 30, 50);
+  takeRampLength(clip);
+  expect([clip.duration, usedSpan(clip, 30)]).toEqual([170, { start: 2, seconds: 100 / 30 }]);
+  expect(playedFrames(clip, 30, 3, 4)).toEqual([30, 90]);
+});
+
+test('a file that is read at another frame rate is counted in its own seconds', () => {
+  simpleStore.commit('Half as fast', (project) => { project.items[clipAt(0).itemId!]!.interpret = { frameRate: rational(15) }; });
+  expect(usedSpan(clipAt(0), framesASecond(film(), clipAt(0)))).toEqual({ start: 0, seconds: 2 });
 });
 
 test.each([
