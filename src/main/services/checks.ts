@@ -15,6 +15,12 @@ export const textOf = (value: unknown): string => (typeof value === 'string' ? v
 
 export const exists = (file: string): Promise<boolean> => stat(file).then(() => true, () => false);
 
+/** Whether two paths lead to one file: by links, or by capitals that the disk doesn't tell apart. */
+export async function isSameFile(one: string, other: string): Promise<boolean> {
+  const [a, b] = await Promise.all([one, other].map((file) => stat(file).catch(() => null)));
+  return !!a && !!b && a.ino === b.ino && a.dev === b.dev;
+}
+
 /** The last component of a path of any system. */
 export const baseNameOf = (file: string): string => file.split(/[/\\]/).at(-1)!;
 

@@ -1,4 +1,4 @@
-import { existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
+import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { journalKey, shortJournalKey } from '../../core/project/journalKey';
@@ -131,6 +131,15 @@ test('versions, unsaved work and the recent entry go with a renamed project', as
     .rejects.toThrow('A project called Trip_ Rome already exists in that folder.');
   await expect(ask('project:rename', { path: file, name: 'x'.repeat(300) })).rejects.toThrow('ENAMETOOLONG');
   expect(readFileSync(file, 'utf8')).toBe(text('Old'));
+});
+
+test('a project gets other capitals where the disk takes both names for one', async () => {
+  const [file, other] = ['trip', 'Trip'].map((name) => context.at(`${name}.movrivid`)) as [string, string];
+  await ask('project:save', { path: file, text: text('trip'), meta: meta('trip') });
+  await ask('project:autosave', { key: journalKey(file), text: JSON.stringify({ name: 'trip', path: file }) });
+  linkSync(file, other);
+  expect(await ask('project:rename', { path: file, name: 'Trip' })).toBe(other);
+  expect([await versionTexts(other), await ask('project:recoverable')]).toMatchObject([[text('trip')], [{ text: JSON.stringify({ name: 'trip', path: other }) }]]);
 });
 
 test('a project of the advanced editor is opened and saved alike, and keeps its ending', async () => {

@@ -11,7 +11,7 @@ import { reasonOf } from '../router';
 import type { RecentProject } from '../settings';
 import { recentProjectIn } from '../settings';
 import { Backups } from './backups';
-import { exists, fieldsOf, isAbsolutePath, listOf, safeFileName, textOf } from './checks';
+import { exists, fieldsOf, isAbsolutePath, isSameFile, listOf, safeFileName, textOf } from './checks';
 import { collectMedia } from './collect';
 import { proposedFile } from './fileDialogs';
 import { Journal } from './journal';
@@ -86,7 +86,8 @@ export function projectServices(context: MainContext): RequestHandlers {
     const newName = safeFileName(textOf(name).trim());
     if (!isAbsolutePath(old) || !isProjectFile(old) || !newName) throw new Error(t('not a project file'));
     const renamed = path.join(path.dirname(old), newName + projectEnding(old));
-    if (renamed !== old && await exists(renamed)) {
+    const changesCapitals = await isSameFile(old, renamed);
+    if (!changesCapitals && await exists(renamed)) {
       throw new Error(t('A project called {name} already exists in that folder.', { name: newName }));
     }
     const before = await readFile(old, 'utf8');
@@ -99,7 +100,13 @@ export function projectServices(context: MainContext): RequestHandlers {
         throw error;
       });
       // What can't be moved stays findable under the old name.
-      for (const kept of [backups, journal]) await kept.move(old, renamed).catch(() => undefined);
+      const moveKept = async (from: string, to: string) => {
+        for (const kept of [backups, journal]) await kept.move(from, to).catch(() => undefined);
+      };
+      // Names that differ in capitals alone may share a place.
+      const aside = changesCapitals ? `${old}~` : old;
+      if (aside !== old) await moveKept(old, aside);
+      await moveKept(aside, renamed);
     }
     changeRecent((recent) => recent.map((project) => (project.path === old ? { ...project, path: renamed, name: newName } : project)));
     return renamed;

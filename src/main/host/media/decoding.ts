@@ -11,11 +11,11 @@ import { transcode } from '../../../../packages/app-core/media/transcode';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { stripExtension } from '../../../core/export/mediaExtensions';
 import type { MainContext } from '../../context';
-import { fieldsOf, textOf } from '../../services/checks';
+import { fieldsOf, isSameFile, textOf } from '../../services/checks';
 import type { HostService } from '../hostRequests';
 import { absolutePath, numberIn, wholeIn } from '../hostRequests';
 import { scratchFolder } from '../info';
-import { isSameFile, placeFile } from './files';
+import { placeFile } from './files';
 import { durationIn, optional, rateIn, secondsIn, sideIn, soundRateIn } from './limits';
 
 /** What a transcode reads of an export's settings. */

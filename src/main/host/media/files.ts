@@ -7,15 +7,9 @@ import { makeFile, replaceFile } from '../../../../packages/app-core/files/parti
 import { inTurn } from '../../../../packages/app-core/files/turns';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { reasonOf } from '../../router';
-import { exists, fieldsOf, isAbsolutePath } from '../../services/checks';
+import { exists, fieldsOf, isAbsolutePath, isSameFile } from '../../services/checks';
 import type { HostService } from '../hostRequests';
 import { absolutePath } from '../hostRequests';
-
-/** Whether two paths lead to one file, by whatever links. */
-export async function isSameFile(one: string, other: string): Promise<boolean> {
-  const [a, b] = await Promise.all([one, other].map((file) => stat(file).catch(() => null)));
-  return !!a && !!b && a.ino === b.ino && a.dev === b.dev;
-}
 
 /**
  * Lets `make` write a file that appears at `output` once it is whole: in the place of the one there or, with `beside`, next
