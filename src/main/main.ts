@@ -46,8 +46,8 @@ let isOpen = false;
 process.on('uncaughtException', (error) => { if (!isOpen) void failToStart(error, userData); });
 
 const filesOf = (commandLine: readonly string[]) => filesFromArgv(commandLine, path.dirname(PAGES));
-/** Files to open, until the window asks for them. From then on it is told of others. */
-const pending = filesOf(args);
+/** Files to open, start by start, until the window asks for them. From then on it is told of others. */
+const pending = [filesOf(args)];
 let hasAsked = false;
 let quitting: Promise<void> | undefined;
 const only = await becomeOnlyInstance(userData, args, (theirs) => {
@@ -58,7 +58,7 @@ const only = await becomeOnlyInstance(userData, args, (theirs) => {
     void windows.editor.show().catch(() => undefined);
     if (files.length > 0) windows.editor.send('notify:files', files);
   } else {
-    pending.push(...files);
+    pending.push(files);
   }
   return true;
 });

@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { createProject } from '../../../src/core/model/project';
 import type { AppSettings } from '../../../src/core/model/settings';
+import { isProjectFile } from '../../../src/core/project/endings';
 import { unsavedJournalKey } from '../../../src/core/project/journalKey';
 import type { Preferences } from '../../../src/core/project/preferences';
 import { faultIn } from '../../bridge/faults';
@@ -31,10 +32,15 @@ async function openPreferred(): Promise<void> {
   if (!isOpen && !showHomeOnStartup) await openEmptyProject(preferences);
 }
 
-/** Files that the program was started with come first, then unsaved work, then what the person prefers. */
+/**
+ * Files that the program was started with come first, then unsaved work, then what the person prefers. Whoever opens a project
+ * and media one after the other, while the window still comes, wants these in it.
+ */
 export async function beginWork(): Promise<void> {
-  const files = await invokeMain<string[]>('app:pending');
-  await openFiles(files).catch(faultIn('Opening files'));
+  const starts = await invokeMain<string[][]>('app:pending');
+  const hasProject = (files: readonly string[]) => files.some(isProjectFile);
+  const inOrder = [...starts.filter(hasProject), ...starts.filter((files) => !hasProject(files))];
+  await Promise.all(inOrder.map((files) => openFiles(files).catch(faultIn('Opening files'))));
   const wasOffered = await offerUnsavedWork();
-  if (files.length === 0 && !wasOffered) await openPreferred();
+  if (starts.flat().length === 0 && !wasOffered) await openPreferred();
 }

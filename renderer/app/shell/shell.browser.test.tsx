@@ -87,3 +87,19 @@ test('a recording that ends comes into the editor that is in front, and what tha
   await goHome();
   await expect.element(page.getByText('A film is ready')).toBeVisible();
 });
+
+test('a project and a photo that are opened one after the other while the program starts belong together', async () => {
+  pretendMain({
+    'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
+    'settings:get': () => SETTINGS,
+    'app:pending': () => [['/photo.png'], ['/Holiday.movrivid']],
+    'project:read': () => toText(newProject('Holiday', '16:9'), '1'),
+    'media:expand': (paths: string[]) => paths,
+    'media:fingerprint': () => [null],
+    'media:changed': () => [],
+    'media:url': () => 'data:image/gif;base64,R0lGODlhAQABAAAAACw=',
+  });
+  show(<AppShell />);
+  await expect.element(page.getByRole('button', { name: /^photo/ })).toBeVisible();
+  expect(simpleStore.get()).toMatchObject({ path: '/Holiday.movrivid', project: { name: 'Holiday' } });
+});
