@@ -121,12 +121,15 @@ test('changes that were given up are kept again when their project stays open af
   expect(requests.map(([name]) => name)).toEqual(['project:autosave', 'project:discardAutosave', 'project:autosave']);
 });
 
-test('a failed save says why and leaves the project unsaved', async () => {
+test('a failed save says why and leaves the project unsaved, until one succeeds', async () => {
   store.open(newProject('Film', '16:9'), '/a.movrivid');
   title(0);
   answers['project:save'] = () => { throw new Error('The disk is full'); };
   expect(await store.save()).toBe(false);
   expect(store.get()).toMatchObject({ dirty: true, toast: { kind: 'error', text: 'The project could not be saved: The disk is full' } });
+  answers['project:save'] = () => ({});
+  expect(await store.save()).toBe(true);
+  expect(store.get()).toMatchObject({ dirty: false, toast: null });
 });
 
 test('what an automatic save can\'t write into its file goes to the journal', async () => {

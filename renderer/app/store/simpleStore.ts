@@ -71,6 +71,8 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   private history = new UndoHistory(200);
   private opened = 0;
   private thumbSource: ThumbSource | null = null;
+  /** What was told of a save that failed. */
+  private complaint: SimpleState['toast'] = null;
   private readonly saver: ProjectSaver;
   private readonly openingListeners = new Set<(project: Project) => void>();
 
@@ -182,7 +184,8 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   }
 
   projectSaved(taken: OpenProject, { path, key, name }: { path: string; key: string; name: string }): void {
-    const { project } = this.get();
+    const { project, toast } = this.get();
+    if (toast && toast === this.complaint) this.set({ toast: null });
     if (!project || this.opened !== taken.opening) return;
     // An edit that came meanwhile isn't in the file: the project stays changed.
     const dirty = project !== taken.project;
@@ -199,6 +202,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
 
   complain(reason: string): void {
     this.toast('error', t('The project could not be saved: {reason}', { reason }));
+    this.complaint = this.get().toast;
   }
 
   warn(message: string): void {
