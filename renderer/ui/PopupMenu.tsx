@@ -6,7 +6,7 @@ import { Icon } from './Icon';
 import type { IconName } from './iconNames';
 import { keepFocus, useKeys } from './keys';
 import { Layer } from './Layer';
-import { insideWindow, menuSize } from './menuPlace';
+import { insideWindow, menuSize, roomBelow } from './menuPlace';
 import type { Size } from './menuPlace';
 
 export interface MenuItem {
@@ -37,7 +37,10 @@ export interface PopupMenuProps {
   label?: string;
   /** The button that shows and hides the menu: a press on it is not one beside the menu. */
   opener?: Element | null;
-  /** An arrow key led out of the menu: to its neighbour onwards or back, as in a menu bar. */
+  /**
+   * An arrow key led out of the menu: to its neighbour onwards or back, as in a menu bar. Where such a menu is too long for the
+   * window it scrolls, and leaves the bar in sight.
+   */
   onSide?(step: 1 | -1): void;
 }
 
@@ -125,7 +128,7 @@ function OpenMenu({ x, y, items, onClose, label, opener, onSide }: PopupMenuProp
     <div ref={root} onContextMenu={(event) => event.preventDefault()}>
       <MenuList
         items={items} label={label} depth={0} actions={actions}
-        place={(size) => insideWindow(x, y, size, windowSize())}
+        place={(size) => ({ ...insideWindow(x, y, size, windowSize()), ...onSide && { top: y } })}
       />
     </div>
   );
@@ -161,6 +164,7 @@ function MenuList({ items, label, depth, actions, place }: MenuListProps) {
     const { left, top } = place({ width: Math.max(width, least.width), height: Math.max(height, least.height) });
     box.current.style.left = `${left}px`;
     box.current.style.top = `${top}px`;
+    box.current.style.maxHeight = `${roomBelow(top, windowSize())}px`;
   });
 
   return (

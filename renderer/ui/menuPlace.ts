@@ -24,6 +24,9 @@ export function insideWindow(x: number, y: number, menu: Size, around: Size): { 
   };
 }
 
+/** The most that a menu can be high from there on. */
+export const roomBelow = (top: number, around: Size): number => around.height - top - MARGIN;
+
 /** Where a menu opens that begins where its opener does, as in a menu bar. */
 export function belowStart(opener: Element): { x: number; y: number } {
   const { left, right, bottom } = opener.getBoundingClientRect();

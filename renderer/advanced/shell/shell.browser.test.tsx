@@ -188,6 +188,15 @@ test('the menu bar by keyboard, and a panel\'s own menu', async () => {
   expect(getState().maximizedFrame).toBe('left');
 });
 
+test('a menu that is too long for the window scrolls, and leaves the menu bar in sight', async () => {
+  await page.viewport(1024, 500);
+  walkTo(document.querySelector<HTMLElement>('[role="menubar"] button'));
+  await userEvent.keyboard('{ArrowDown}{End}');
+  const menu = box('.mv-menu');
+  expect([menu.top >= box('[role="menubar"]').bottom, menu.bottom <= 500]).toEqual([true, true]);
+  expect(document.activeElement!.getBoundingClientRect().bottom).toBeLessThanOrEqual(menu.bottom);
+});
+
 test('the appearance follows the preferences, and leaves with the editor', () => {
   const { style, dataset } = document.documentElement;
   const dress = (appearance: Partial<Preferences['appearance']>) => flushSync(() => set(({ prefs }) => ({ prefs: { ...prefs, appearance: { ...prefs.appearance, ...appearance } } })));
