@@ -15,10 +15,11 @@ import { toMain, toOverlay } from '../../model/simple/move';
 import { getSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
-import { allTracks, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
+import { allTracks, clipAt, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
 import { croppedClip } from '../player/croppedClip';
 import { seek, stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
+import type { SimpleState } from '../store/state';
 import { addToTimeline, tellLocked } from './addToTimeline';
 import { sendEditorEvent } from './events';
 import { importPaths } from './importPaths';
@@ -41,14 +42,19 @@ function areLocked(ids: readonly string[]): boolean {
   return isLocked;
 }
 
-/** Splits the selected clips. Where the playhead has moved on from them, it splits the film there. */
-export function splitAtPlayhead(): void {
-  const { playhead, selection, project: film } = simpleStore.get();
-  if (!film) return;
+/** What a split at the playhead cuts: the selected clips or, where the playhead has moved on from them, the film. */
+export function clipsToSplit({ playhead, selection, project }: Pick<SimpleState, 'playhead' | 'selection' | 'project'>): readonly string[] {
+  if (!project) return [];
   const isHere = (clip: Clip | undefined) => clip !== undefined && clip.start < playhead && playhead < clipEnd(clip);
-  const chosen = selection.some((id) => isHere(findClip(seqOf(film), id)))
-    ? selection : mainTrack(seqOf(film)).clips.filter(isHere).map(({ id }) => id);
-  if (!areLocked(chosen)) simpleStore.commit(t('Split'), (project) => splitAlone(project, playhead, chosen));
+  if (selection.some((id) => isHere(findClip(seqOf(project), id)))) return selection;
+  const clip = clipAt(mainTrack(seqOf(project)), playhead);
+  return clip && isHere(clip) ? [clip.id] : [];
+}
+
+export function splitAtPlayhead(): void {
+  const { playhead } = simpleStore.get();
+  const chosen = clipsToSplit(simpleStore.get());
+  if (chosen.length && !areLocked(chosen)) simpleStore.commit(t('Split'), (project) => splitAlone(project, playhead, chosen));
 }
 
 export function deleteSelection(closeGap = false): void {

@@ -2,10 +2,9 @@ import { memo, useMemo, useRef } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { clipById } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
-import { allTracks, clipAt } from '../../model/timeline/lookup';
 import { IconButton, Slider, Toolbar } from '../../ui';
 import {
-  addTitleAtPlayhead, deleteSelection, duplicateSelection, sliderToZoom, splitAtPlayhead, toggleCropping, zoomBy, zoomToFit, zoomToSlider,
+  addTitleAtPlayhead, clipsToSplit, deleteSelection, duplicateSelection, sliderToZoom, splitAtPlayhead, toggleCropping, zoomBy, zoomToFit, zoomToSlider,
 } from '../editing/commands';
 import { sendEditorEvent } from '../editing/events';
 import { croppedClip } from '../player/croppedClip';
@@ -15,13 +14,7 @@ import { useStore } from '../store/useStore';
 
 const ZOOM_STEP = 1.5;
 
-/** Whether the playhead stands inside a clip of any lane. */
-function canSplit({ project, playhead }: SimpleState): boolean {
-  return !!project && allTracks(seqOf(project)).some((track) => {
-    const clip = clipAt(track, playhead);
-    return clip !== undefined && clip.start < playhead;
-  });
-}
+const canSplit = (state: SimpleState): boolean => clipsToSplit(state).length > 0;
 
 const ZoomSlider = memo(() => {
   const zoom = useStore((state) => state.zoom);
