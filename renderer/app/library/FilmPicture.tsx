@@ -2,10 +2,10 @@ import { useState } from 'react';
 import type { CSSProperties, ReactNode } from 'react';
 import { useSteadyPicture } from '../../media/strips/steadyPicture';
 import { useThumbnail } from '../../media/strips/thumbnails';
+import type { FilePicture } from '../../model/frameGraph/frameSource';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { useStore } from '../store/useStore';
 import { usePlayheadThumbnail } from './playheadThumbnail';
-import type { Shot } from './shots';
 
 /** The playhead, which stands still here while the film plays: pictures for tiles would hold up those of the film. */
 function useRestingPlayhead(): number {
@@ -18,7 +18,7 @@ function useRestingPlayhead(): number {
 
 interface FilmPictureProps {
   /** The main lane's picture at the playhead when absent. */
-  shot?: Shot;
+  shot?: FilePicture;
   children: ReactNode;
 }
 

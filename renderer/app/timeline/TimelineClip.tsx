@@ -4,16 +4,13 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { formatTime } from '../../bridge/formatTime';
 import type { Part } from '../../media/strips/FilmStrip';
-import { FilmStrip } from '../../media/strips/FilmStrip';
-import { Waveform } from '../../media/strips/Waveform';
-import { isStill } from '../../model/media/media';
 import type { SimpleRole } from '../../model/simple/clips';
 import { getFades } from '../../model/simple/fades';
 import { getVolume } from '../../model/simple/volume';
-import { fileOf } from '../../model/time/shownClip';
 import { clipEnd } from '../../model/timeline/lookup';
 import type { IconName } from '../../ui';
 import { classes, Icon } from '../../ui';
+import { ClipMedia } from './ClipMedia';
 
 /** Boxes narrower than this show nothing but their colour; from the next widths on their icon whole, and their name. Pixels. */
 const LEAST_FACE = 14;
@@ -67,12 +64,9 @@ function FadeShades({ clip, width, zoom }: ClipFaceProps) {
 export function ClipFace(props: ClipFaceProps) {
   const { clip, item, missing, width, fps, from, to } = props;
   if (width < LEAST_FACE) return null;
-  const path = fileOf(item);
-  const part = { clip, width, fps, from, to };
   return (
     <>
-      {path && !missing && clip.kind !== 'audio' && <FilmStrip {...part} path={path} isStill={isStill(item)} />}
-      {path && !missing && clip.kind === 'audio' && <Waveform {...part} path={path} />}
+      {item && !missing && <ClipMedia {...{ clip, item, width, fps, from, to }} />}
       {width >= LEAST_ICON && (
         <span className="timeline-label">
           <Icon name={iconOf(props)} size={12} />

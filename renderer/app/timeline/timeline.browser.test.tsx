@@ -4,22 +4,26 @@ import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { cdp, page, userEvent } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
+import type { Answers } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
+import { addressOf } from '../../media/testing/files';
 import { addItem } from '../../model/simple/addItem';
 import { mainTrack, musicTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
 import { setTransition } from '../../model/simple/transitions';
+import { nestClips } from '../../model/timeline/nesting';
 import type { Point } from '../../ui/testing';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
+import { forgetFilmMedia } from '../player/filmMedia';
 import { simpleStore } from '../store/simpleStore';
 import { Timeline } from './Timeline';
 
 /** Two pixels a frame. */
 const ZOOM = 60;
 
-function open(project: Project): void {
-  pretendMain({});
+function open(project: Project, answers: Answers = {}): void {
+  pretendMain(answers);
   simpleStore.open(project, '/films/film.movrivid');
   // High enough for every lane.
   const height = { '--timeline': '400px' } as CSSProperties;
@@ -45,6 +49,7 @@ beforeEach(() => page.viewport(1280, 720));
 afterEach(() => {
   clearPage();
   simpleStore.close();
+  forgetFilmMedia();
 });
 
 test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (theme) => {
@@ -191,6 +196,28 @@ test('what follows a clip that goes moves along in one piece, however many clips
   expect(watcher.takeRecords().length).toBeLessThan(boxes().length / 2);
   expect([place(third) - start, place(last) - end]).toEqual([expect.closeTo(-3.6, 1), expect.closeTo(-3.6, 1)]);
   watcher.disconnect();
+});
+
+test('a sequence within the film shows the pictures and sounds that are in it', async () => {
+  const project = testFilm(60, 60);
+  nestClips({ project, sequence: seqOf(project) }, mainTrack(seqOf(project)).clips.map(({ id }) => id), 'Inside');
+  open(project, { 'media:url': () => addressOf('numbered.mp4') });
+  expect(boxes()).toHaveLength(1);
+  const pictures = () => [...document.querySelectorAll<HTMLElement>('.media-strip > i')].map(({ style }) => style.backgroundImage.slice(0, 15));
+  await expect.poll(pictures).toEqual(Array(3).fill('url("data:image'));
+  await expect.poll(() => [...document.querySelectorAll<HTMLElement>('.timeline-inside')].map((inside) => [inside.offsetLeft, inside.offsetWidth, inside.querySelectorAll('path').length]))
+    .toEqual([[0, 120, 1], [120, 120, 1]]);
+});
+
+test('Split is offered where it would cut something', async () => {
+  const project = testFilm(100);
+  addText(project, 'title-clean', 150);
+  open(project);
+  const split = page.getByRole('button', { name: 'Split' });
+  simpleStore.set({ playhead: 160 });
+  await expect.element(split).toBeDisabled();
+  simpleStore.set({ selection: [textTracks(film())[0]!.clips[0]!.id] });
+  await expect.element(split).toBeEnabled();
 });
 
 test('a film of two thousand clips draws those in sight, and redraws what changed', async () => {

@@ -1,6 +1,6 @@
 import { memo } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
-import { remappedSourceFrame } from '../../model/time/sourceMoment';
+import type { FilePicture } from '../../model/frameGraph/frameSource';
 import './strips.css';
 import { useNearestThumbnail } from './thumbnails';
 
@@ -13,39 +13,32 @@ export interface Part {
   to: number;
 }
 
-/** The seconds of the source that a clip shows at a share of its length, to half a second. */
-const secondsAt = (clip: Clip, share: number, fps: number): number =>
-  Math.round(remappedSourceFrame(clip, clip.start + share * clip.duration) / fps * 2) / 2;
-
-const Tile = memo(({ path, seconds, left, width }: { path: string; seconds: number; left: number; width: number }) => {
+const Tile = memo(({ path, seconds, left, width }: FilePicture & { left: number; width: number }) => {
   const picture = useNearestThumbnail(path, seconds);
   return <i style={{ left, width, backgroundImage: picture ? `url(${picture})` : undefined }} />;
 });
 
 interface FilmStripProps extends Part {
-  path: string;
   clip: Clip;
   /** Of the whole box. */
   width: number;
-  isStill: boolean;
-  /** Frames a second. */
-  fps: number;
+  /** What the clip shows at a frame of its sequence, which may lie between two. */
+  pictureAt(frame: number): FilePicture | undefined;
 }
 
 /** Pictures from a clip, side by side. Only those in the visible part of the box are made. */
-export function FilmStrip({ path, clip, width, isStill, fps, from, to }: FilmStripProps) {
+export function FilmStrip({ clip: { start, duration }, width, pictureAt, from, to }: FilmStripProps) {
   const count = Math.max(1, Math.ceil(width / TILE));
   const each = width / count;
   const first = Math.max(0, Math.floor(from / each));
   const tiles = Array.from({ length: Math.max(0, Math.min(count, Math.ceil(to / each)) - first) }, (_, index) => first + index);
   return (
     <span className="media-strip">
-      {tiles.map((index) => (
-        <Tile
-          key={index} path={path} left={index * each} width={each}
-          seconds={isStill ? 0 : secondsAt(clip, (index + 0.5) / count, fps)}
-        />
-      ))}
+      {tiles.map((index) => {
+        const picture = pictureAt(start + (index + 0.5) / count * duration);
+        // Neighbours share a picture within half a second.
+        return picture && <Tile key={index} path={picture.path} seconds={Math.round(picture.seconds * 2) / 2} left={index * each} width={each} />;
+      })}
     </span>
   );
 }

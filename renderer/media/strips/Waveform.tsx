@@ -1,5 +1,6 @@
 import { memo } from 'react';
 import type { Clip } from '../../../src/core/model/clip';
+import { hasSpeedRamp, rampPosition } from '../../model/time/speedRamp';
 import { useLoaded } from '../../ui';
 import type { Part } from './FilmStrip';
 import './strips.css';
@@ -22,11 +23,16 @@ interface Span {
   end: number;
   /** Bars that share the span. */
   bars: number;
+  /** The clip, where it runs through the span at changing speeds. */
+  ramped?: Clip;
 }
 
 /** The outline of some of the bars: vertical lines around the middle. */
-export function barsPath(levels: SoundLevels, { start, end, bars }: Span, first: number, last: number): string {
-  const placeOf = (bar: number) => Math.floor(start + (end - start) * bar / bars);
+export function barsPath(levels: SoundLevels, { start, end, bars, ramped }: Span, first: number, last: number): string {
+  const shareAt = ramped
+    ? (bar: number) => rampPosition(ramped, ramped.duration * bar / bars) / (ramped.duration * ramped.speed.rate)
+    : (bar: number) => bar / bars;
+  const placeOf = (bar: number) => Math.floor(start + (end - start) * shareAt(bar));
   const tallest = TALLEST / Math.max(QUIETEST, levels.loudest);
   let path = '';
   for (let bar = first; bar < last; bar++) {
@@ -56,24 +62,26 @@ interface WaveformProps extends Part {
   clip: Clip;
   /** Of the whole box. */
   width: number;
-  /** Frames a second. */
+  /** Source frames, counted like the clip's in-point, that pass in a second of the file. */
   fps: number;
 }
 
 /** How loud a clip is, bar by bar. Only what is in the visible part of the box is drawn. */
-export function Waveform({ path, clip: { inPoint, duration, speed }, width, fps, from, to }: WaveformProps) {
+export function Waveform({ path, clip, width, fps, from, to }: WaveformProps) {
+  const { inPoint, duration, speed } = clip;
   const levels = useLoaded(path, () => requestSoundLevels(path));
   if (!levels) return null;
   const bars = Math.max(1, Math.floor(width / BAR));
   const start = inPoint * LEVELS_PER_SECOND / fps;
   const end = (inPoint + duration * speed.rate) * LEVELS_PER_SECOND / fps;
+  const ramped = hasSpeedRamp(clip) ? clip : undefined;
   const pieces = [];
   for (let first = 0; first < bars; first += BARS_PER_PIECE) {
     const last = Math.min(bars, first + BARS_PER_PIECE);
     const left = first / bars * width;
     const piece = (last - first) / bars * width;
     if (left < to && left + piece > from) {
-      pieces.push(<Piece key={first} {...{ levels, start, end, bars, first, last, left }} width={piece} />);
+      pieces.push(<Piece key={first} {...{ levels, start, end, bars, ramped, first, last, left }} width={piece} />);
     }
   }
   return <span className="media-wave">{pieces}</span>;

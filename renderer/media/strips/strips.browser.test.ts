@@ -38,7 +38,8 @@ test('a GIF that moves has a thumbnail for each time', async () => {
 test('where a strip has no picture of its own yet, the nearest known one stands', async () => {
   const [early, late] = [await thumbnailAt('numbered.mp4', 0.2), await thumbnailAt('numbered.mp4', 1.7)];
   const clip = createClip({ kind: 'video', duration: 60 });
-  const strip = show(createElement(FilmStrip, { path: 'numbered.mp4', clip, width: 384, isStill: false, fps: 30, from: 0, to: 384 }));
+  const pictureAt = (frame: number) => ({ path: 'numbered.mp4', seconds: Math.floor(frame) / 30 });
+  const strip = show(createElement(FilmStrip, { clip, pictureAt, width: 384, from: 0, to: 384 }));
   const pictures = [...strip.querySelectorAll('i')].map((tile) => tile.style.backgroundImage);
   expect(pictures).toEqual([early, early, late, late].map((picture) => `url("${picture}")`));
   clearPage();

@@ -109,3 +109,15 @@ export function seenSource(project: Project, sequence: Sequence, clip: Clip, fra
   }
   return source;
 }
+
+/** A picture of a file. */
+export interface FilePicture {
+  path: string;
+  seconds: number;
+}
+
+/** Where the picture is found by which a clip is known at a frame. Nothing for one without a file. */
+export function seenPicture(project: Project, sequence: Sequence, clip: Clip, frame: number): FilePicture | undefined {
+  const { path, proxyPath = path, still, sourceSeconds = 0 } = seenSource(project, sequence, clip, frame) ?? {};
+  return proxyPath === undefined ? undefined : { path: proxyPath, seconds: still ? 0 : sourceSeconds };
+}

@@ -3,12 +3,12 @@ import { createClip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
+import { soundsInside } from '../../../model/timeline/nestedSounds';
 import { tracksTo } from './drags/clipPlans';
 import { movedWorkArea } from './drags/useWorkArea';
 import { frameAt } from './geometry';
 import type { Block, Lane } from './picture/blocks';
 import { cameraTakes } from './picture/blocks';
-import { soundsInside } from './picture/clipPixels';
 import { rowsOf } from './rows';
 import { tickStep } from './tickStep';
 

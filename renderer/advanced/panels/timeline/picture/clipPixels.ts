@@ -1,12 +1,15 @@
 import type { Clip } from '../../../../../src/core/model/clip';
-import type { Sequence } from '../../../../../src/core/model/sequence';
+import type { ProjectItem } from '../../../../../src/core/model/project';
 import type { SoundLevels } from '../../../../media/strips/soundLevels';
 import { knownSoundLevels, LEVELS_PER_SECOND, requestSoundLevels } from '../../../../media/strips/soundLevels';
 import { thumbnailShape } from '../../../../media/strips/thumbnails';
 import type { Queued } from '../../../../media/strips/workQueue';
-import { clipFrameSource, seenSource } from '../../../../model/frameGraph/frameSource';
+import { clipFrameSource, seenPicture } from '../../../../model/frameGraph/frameSource';
+import { fileSpeed } from '../../../../model/time/itemTime';
 import { fileOf } from '../../../../model/time/shownClip';
+import { hasSpeedRamp, rampPosition } from '../../../../model/time/speedRamp';
 import { clipEnd } from '../../../../model/timeline/lookup';
+import { soundsInside } from '../../../../model/timeline/nestedSounds';
 import { getState } from '../../../core/store/store';
 import { placeOf } from '../geometry';
 import type { Block, Lane } from './blocks';
@@ -66,13 +69,12 @@ function placePictures(pixels: Pixels, { view: { project, sequence, scale }, rat
   const height = room.bottom - room.top;
   const { ground, opacity } = block.tone;
   const pictureAt = (frame: number, place: StripRequest['place']): Sprite | null => {
-    const source = seenSource(project, sequence, clip, frame);
-    const path = source?.proxyPath ?? source?.path;
-    if (source?.sourceSeconds === undefined || !path) return null;
-    const request: StripRequest = { path, seconds: source.still ? 0 : source.sourceSeconds, height, ground, opacity, place };
+    const picture = seenPicture(project, sequence, clip, frame);
+    if (!picture) return null;
+    const request: StripRequest = { ...picture, height, ground, opacity, place };
     const known = knownStripSprite(request);
     if (known !== undefined) return known;
-    lacks.set(`${place} ${request.seconds} ${height} ${ground} ${path}`, () => requestStripSprite(request));
+    lacks.set(`${place} ${request.seconds} ${height} ${ground} ${request.path}`, () => requestStripSprite(request));
     return nearestStripSprite(request);
   };
 
@@ -97,10 +99,12 @@ function placePictures(pixels: Pixels, { view: { project, sequence, scale }, rat
 }
 
 /** How loud a clip is, column by column, from its in-point forwards, whichever way it plays. */
-function drawLevels(pixels: Pixels, levels: SoundLevels, { view, ratio }: Lane, block: Block, { start, inPoint, speed }: Clip): void {
+function drawLevels(pixels: Pixels, levels: SoundLevels, { view, ratio }: Lane, block: Block, clip: Clip, item: ProjectItem): void {
   const { num, den } = view.sequence.settings.timebase;
-  const perFrame = LEVELS_PER_SECOND * den / num;
-  const placeAt = (x: number) => Math.round((inPoint + ((x / ratio + view.scroll) * view.scale - start) * speed.rate) * perFrame);
+  const { start, inPoint, speed: { rate } } = clip;
+  const perFrame = LEVELS_PER_SECOND * den / num * fileSpeed(item);
+  const passed = hasSpeedRamp(clip) ? (frames: number) => rampPosition(clip, frames) : (frames: number) => frames * rate;
+  const placeAt = (x: number) => Math.round((inPoint + passed((x / ratio + view.scroll) * view.scale - start)) * perFrame);
   const { left, top, right, bottom } = inside(block);
   const [middle, half] = [(top + bottom) / 2, (bottom - top) / 2];
   let from = placeAt(Math.max(0, left));
@@ -115,17 +119,6 @@ function drawLevels(pixels: Pixels, levels: SoundLevels, { view, ratio }: Lane, 
 
 /** Sequences inside each other whose sounds are drawn. */
 const DEEPEST = 4;
-
-/** The clips that sound in a clip of a sequence, as if they lay in its place. */
-export function soundsInside(clip: Clip, around: Sequence, inside: Sequence): Clip[] {
-  const [outer, inner] = [around, inside].map(({ settings: { timebase: { num, den } } }) => num / den) as [number, number];
-  const pace = outer / inner;
-  const { rate } = clip.speed;
-  return inside.audioTracks.flatMap(({ muted, clips }) => (muted ? [] : clips.filter(({ enabled }) => enabled))).map((sound) => ({
-    ...sound, start: clip.start + (sound.start * pace - clip.inPoint) / rate, duration: sound.duration * pace / rate, inPoint: sound.inPoint * pace,
-    speed: { ...sound.speed, rate: sound.speed.rate * rate },
-  }));
-}
 
 function placeWaveform(pixels: Pixels, lane: Lane, block: Block, clip: Clip, lacks: Lacks, depth = 0): void {
   const { project, sequence } = lane.view;
@@ -142,7 +135,7 @@ function placeWaveform(pixels: Pixels, lane: Lane, block: Block, clip: Clip, lac
   const path = item?.media?.audio.length ? fileOf(item) : undefined;
   if (!path) return;
   const levels = knownSoundLevels(path);
-  if (levels) drawLevels(pixels, levels, lane, block, clip);
+  if (levels) drawLevels(pixels, levels, lane, block, clip, item!);
   else if (levels === undefined && getState().prefs.audio.automaticAudioWaveformGeneration) lacks.set(`levels ${path}`, () => requestSoundLevels(path));
 }
 
