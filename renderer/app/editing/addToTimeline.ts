@@ -1,12 +1,26 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { addItem } from '../../model/simple/addItem';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
+import type { Edit } from '../../model/store/edit';
 import { simpleStore } from '../store/simpleStore';
 
 export function tellLocked(): void {
   simpleStore.toast('info', t('This lane is locked. Unlock it first.'));
 }
+
+/** One step. When it does nothing since one of the lanes that it is for is locked, a notice tells. */
+export function commitOnLanes(label: string, edit: Edit<Project>, lanesOf: (sequence: Sequence) => readonly (Track | undefined)[]): boolean {
+  const isDone = simpleStore.commit(label, edit);
+  const { project } = simpleStore.get();
+  if (!isDone && project && lanesOf(seqOf(project)).some((lane) => lane?.locked)) tellLocked();
+  return isDone;
+}
+
+/** The same for what lies at the main lane's cuts. */
+export const commitAtCuts = (label: string, edit: Edit<Project>): boolean => commitOnLanes(label, edit, (sequence) => [mainTrack(sequence)]);
 
 /**
  * One step that adds things to the film. `add` answers the clips of each; of those that got none, since their lane is

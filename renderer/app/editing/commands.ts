@@ -20,7 +20,7 @@ import { croppedClip } from '../player/croppedClip';
 import { seek, stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
-import { addToTimeline, tellLocked } from './addToTimeline';
+import { addToTimeline, commitAtCuts, tellLocked } from './addToTimeline';
 import { sendEditorEvent } from './events';
 import { importPaths } from './importPaths';
 import { showClip } from './showInPlayer';
@@ -64,8 +64,7 @@ export function deleteSelection(closeGap = false): void {
     simpleStore.commit(closeGap ? t('Delete and close the gap') : t('Delete'), (project) => alone(project, [], (film) => remove(film, selection, closeGap)));
     simpleStore.set({ selection: [] });
   } else if (cut !== null) {
-    simpleStore.commit(t('Remove transition'), (project) => removeTransitionAt(project, cut));
-    simpleStore.set({ cut: null });
+    if (commitAtCuts(t('Remove transition'), (project) => removeTransitionAt(project, cut))) simpleStore.set({ cut: null });
   }
 }
 

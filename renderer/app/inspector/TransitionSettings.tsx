@@ -8,6 +8,7 @@ import {
   removeTransitionAt, setTransition, setTransitionLength, transitionIdOf, transitionName, TRANSITIONS,
 } from '../../model/simple/transitions';
 import { Button, FieldRow, Group, PanelHeader, SelectField, SliderRow } from '../../ui';
+import { commitAtCuts } from '../editing/addToTimeline';
 import { showTransition } from '../editing/showInPlayer';
 import { previewEdit } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
@@ -19,13 +20,11 @@ export function TransitionSettings({ sequence, transition }: { sequence: Sequenc
   const { cutAt } = transition;
   const length = seconds(sequence, transition.duration);
   const changeType = (id: string) => {
-    simpleStore.commit(t('Change transition'), (project) => { setTransition(project, cutAt, id, length); });
-    showTransition(cutAt);
+    if (commitAtCuts(t('Change transition'), (project) => setTransition(project, cutAt, id, length) !== null)) showTransition(cutAt);
   };
   const changeLength = (value: number) => (project: Project) => setTransitionLength(project, cutAt, value);
   const remove = () => {
-    simpleStore.commit(t('Remove transition'), (project) => removeTransitionAt(project, cutAt));
-    simpleStore.set({ cut: null });
+    if (commitAtCuts(t('Remove transition'), (project) => removeTransitionAt(project, cutAt))) simpleStore.set({ cut: null });
   };
   return (
     <>
@@ -48,8 +47,7 @@ export function TransitionSettings({ sequence, transition }: { sequence: Sequenc
               previewEdit(value === null ? null : changeLength(value));
             }}
             onCommit={(value) => {
-              simpleStore.commit(t('Transition length'), changeLength(value));
-              showTransition(cutAt);
+              if (commitAtCuts(t('Transition length'), changeLength(value))) showTransition(cutAt);
             }}
           />
           <Button variant="ghost" icon="trash" onClick={remove}>{t('Remove transition')}</Button>

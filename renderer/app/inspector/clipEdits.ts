@@ -3,10 +3,9 @@ import type { Project } from '../../../src/core/model/project';
 import { clipById, linked, trackOf } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import type { Edit } from '../../model/store/edit';
-import { tellLocked } from '../editing/addToTimeline';
+import { commitOnLanes } from '../editing/addToTimeline';
 import { showClip } from '../editing/showInPlayer';
 import { previewEdit } from '../player/preview';
-import { simpleStore } from '../store/simpleStore';
 
 /** Changes a clip, or the project around it, in place. False when it did nothing. */
 export type ClipChange = (clip: Clip, project: Project) => unknown;
@@ -23,13 +22,11 @@ const onClip = (id: string, change: ClipChange): Edit<Project> => (project) => {
   return clip !== undefined && change(clip, project) !== false;
 };
 
-/** Makes a step of a change. Tells the person where a locked lane was in its way. */
 function commit(id: string, action: string, change: ClipChange): void {
-  if (simpleStore.commit(action, onClip(id, change))) return;
-  const { project } = simpleStore.get();
-  const sequence = project && seqOf(project);
-  const clip = sequence && clipById(sequence, id);
-  if (clip && [clip, ...linked(sequence, clip)].some((each) => trackOf(sequence, each.id)?.locked)) tellLocked();
+  commitOnLanes(action, onClip(id, change), (sequence) => {
+    const clip = clipById(sequence, id);
+    return clip ? [clip, ...linked(sequence, clip)].map((each) => trackOf(sequence, each.id)) : [];
+  });
 }
 
 /** One undoable step that changes a clip. */

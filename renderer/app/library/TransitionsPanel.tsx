@@ -7,6 +7,7 @@ import {
 } from '../../model/simple/transitions';
 import { clipsAtCut } from '../../model/timeline/transitions';
 import { Button, PanelHeader } from '../../ui';
+import { commitAtCuts } from '../editing/addToTimeline';
 import { setDragData } from '../editing/dragData';
 import { showTransition } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
@@ -30,19 +31,17 @@ function add(id: string): void {
     simpleStore.toast('info', t('Add at least two clips to the timeline, then pick the cut between them.'));
     return;
   }
-  simpleStore.commit(t('Add transition'), (project) => setTransition(project, cut, id, 1) !== null);
+  if (!commitAtCuts(t('Add transition'), (project) => setTransition(project, cut, id, 1) !== null)) return;
   simpleStore.set({ cut, selection: [] });
   showTransition(cut);
 }
 
 function applyToAll(): void {
   const cut = chosenCut(simpleStore.get());
-  simpleStore.commit(t('Apply to all cuts'), (project) => {
+  commitAtCuts(t('Apply to all cuts'), (project) => {
     const sequence = seqOf(project);
     const transition = cut === undefined ? null : transitionAtCut(sequence, cut);
-    if (!transition) return false;
-    applyToAllCuts(project, transitionIdOf(transition), seconds(sequence, transition.duration));
-    return true;
+    return transition !== null && applyToAllCuts(project, transitionIdOf(transition), seconds(sequence, transition.duration));
   });
 }
 

@@ -48,7 +48,11 @@ test('transitions are where clips meet, one at a cut, and are known again', () =
   expect(transitionAtCut(seqOf(project), 100)).toMatchObject({ effectId: 'wipe', params: { angle: 45 }, start: 70, duration: 60 });
   applyToAllCuts(project, 'black');
   expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.map(({ cutAt }) => cutAt))).toEqual([[100, 200, 350], [100]]);
-  removeTransitionAt(project, 100);
+  mainTrack(seqOf(project)).locked = true;
+  expect([setTransition(project, 100, 'white'), setTransitionLength(project, 100, 1), applyToAllCuts(project, 'white'), removeTransitionAt(project, 100)])
+    .toEqual([null, false, false, false]);
+  mainTrack(seqOf(project)).locked = false;
+  expect([removeTransitionAt(project, 100), removeTransitionAt(project, 100)]).toEqual([true, false]);
   expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.length)).toEqual([2, 0]);
 });
 

@@ -77,13 +77,13 @@ function replaceAt(track: Track, at: ReadonlySet<number>, made: readonly Transit
   sortTransitions(track);
 }
 
-/** Joins the main clips at each of the cuts, and their sounds where they meet there too. */
-function joinAll(project: Project, at: readonly number[], id: string, seconds: number): void {
+/** Joins the main clips at each of the cuts, and their sounds where they meet there too. False when their lane is locked. */
+function joinAll(project: Project, at: readonly number[], id: string, seconds: number): boolean {
   const row = TRANSITIONS.find((each) => each.id === id);
   const sequence = seqOf(project);
   const now = forReading(sequence);
   const [lane, voice] = [mainTrack(now), voiceTrack(now)];
-  if (!row || lane.locked) return;
+  if (!row || lane.locked) return false;
   const wished = frames(now, clampNumber(seconds, 0.2, 3));
   const sounds = new Map(voice.clips.map((clip) => [clip.linkId, clip]));
   const chosen = new Set(at);
@@ -101,6 +101,7 @@ function joinAll(project: Project, at: readonly number[], id: string, seconds: n
   }
   replaceAt(mainTrack(sequence), chosen, pictures);
   if (!voice.locked) replaceAt(voiceTrack(sequence), chosen, crossfades);
+  return true;
 }
 
 /** Joins the main clips at a cut in place of what joined them. Null where no cut is. */
@@ -112,22 +113,26 @@ export function setTransition(project: Project, cut: number, id: string, seconds
 }
 
 /** Changes how long a transition takes, within the same limits. One that was made in the advanced editor stays what it is. */
-export function setTransitionLength(project: Project, cut: number, seconds: number): void {
+export function setTransitionLength(project: Project, cut: number, seconds: number): boolean {
   const present = transitionAtCut(seqOf(project), cut);
-  if (!present) return;
+  if (!present) return false;
   const before = forReading(present);
   const made = setTransition(project, cut, transitionIdOf(before), seconds);
-  if (!made) return;
+  if (!made) return false;
   const { start, duration, alignment, side, movriOut } = made;
   Object.assign(made, before, { start, duration, alignment, side, movriOut });
+  return true;
 }
 
-export const applyToAllCuts = (project: Project, id: string, seconds = 1): void =>
+export const applyToAllCuts = (project: Project, id: string, seconds = 1): boolean =>
   joinAll(project, cuts(seqOf(project)), id, seconds);
 
-export function removeTransitionAt(project: Project, cut: number): void {
+/** False when none is there, or the main lane is locked. */
+export function removeTransitionAt(project: Project, cut: number): boolean {
   const sequence = seqOf(project);
+  if (mainTrack(sequence).locked || !transitionAtCut(sequence, cut)) return false;
   for (const track of [mainTrack(sequence), voiceTrack(sequence)]) {
     if (track.transitions.some(({ cutAt }) => cutAt === cut)) track.transitions = track.transitions.filter(({ cutAt }) => cutAt !== cut);
   }
+  return true;
 }
