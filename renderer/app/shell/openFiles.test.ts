@@ -11,11 +11,14 @@ test('media come in the order in which they were handed over, and after a projec
   pretendMain({});
   setAdvancedEditor(async () => ({
     open: () => undefined,
-    mayLeave: () => after(30, 'asked').then(() => false),
+    mayLeave: () => (done.push('asks'), after(30, 'asked')).then(() => false),
     takeMedia: ([file]) => after(file === '/long.mp4' ? 30 : 0, file!),
   } as Partial<AdvancedEditor> as AdvancedEditor));
   await openInEditor({ project: { ...newProject('Film', '16:9'), movri: { shape: '16:9', mode: 'advanced' } }, path: null, key: 'film', dirty: true });
   await Promise.all([['/long.mp4'], ['/short.mp4']].map(openFiles));
   await Promise.all([['/other.movrivid'], ['/late.mp4']].map(openFiles));
-  expect(done).toEqual(['/long.mp4', '/short.mp4', 'asked', '/late.mp4']);
+  expect(done).toEqual(['/long.mp4', '/short.mp4', 'asks', 'asked', '/late.mp4']);
+  // A double click on one that is still being asked about.
+  await Promise.all([['/other.movrivid'], ['/other.movrivid']].map(openFiles));
+  expect(done.slice(5)).toEqual(['asks', 'asked', 'asks', 'asked']);
 });

@@ -5,6 +5,9 @@ import { editorInFront } from './editors';
 /** Settles when all that was handed over so far is open. */
 let earlier: Promise<unknown> = Promise.resolve();
 
+/** Settles when the last project is open, or was declined: nobody is asked twice at once whether to save the one before. */
+let earlierProject: Promise<unknown> = Promise.resolve();
+
 async function openProjectFile(file: string): Promise<void> {
   if (await editorInFront().mayLeave()) await openProject(file);
 }
@@ -16,7 +19,8 @@ async function openProjectFile(file: string): Promise<void> {
 export function openFiles(paths: readonly string[]): Promise<void> {
   if (paths.length === 0) return Promise.resolve();
   const file = paths.find(isProjectFile);
-  const opened = file ? openProjectFile(file) : earlier.then(() => editorInFront().takeMedia(paths));
+  const opened = file ? earlierProject.then(() => openProjectFile(file)) : earlier.then(() => editorInFront().takeMedia(paths));
+  if (file) earlierProject = Promise.allSettled([opened]);
   earlier = Promise.allSettled([earlier, opened]);
   return opened;
 }
