@@ -16,14 +16,25 @@ export interface TitleMoment {
 /** The rate at which a title counts its frames: that of the sequence that it was made in. */
 export const titleRate = ({ frameRate }: Pick<ProjectItem, 'frameRate'>, timebase: Rational): Rational => frameRate ?? timebase;
 
+/** How many of a title's own frames pass in one of the sequence that shows it. */
+function titleSpeed(item: Pick<ProjectItem, 'frameRate'>, timebase: Rational): number {
+  const { num, den } = titleRate(item, timebase);
+  return (num * timebase.den) / (den * timebase.num);
+}
+
+/** How long a title is where it is shown, in frames of its own. */
+export const titleLength = (item: Pick<ProjectItem, 'frameRate'>, { whole, duration }: Clip, timebase: Rational): number =>
+  (whole?.duration ?? duration) * titleSpeed(item, timebase);
+
 /**
  * Where a title stands at a frame of the sequence that shows it. Of one that was cut, each piece goes on where the one before
  * ends; a held one stands still.
  */
 export function titleMoment(project: Project, item: ProjectItem, clip: Clip, frame: number, timebase: Rational): TitleMoment {
-  const own = titleRate(item, timebase);
-  const speed = (own.num * timebase.den) / (own.den * timebase.num);
-  const { before, duration } = clip.whole ?? { before: 0, duration: clip.duration };
   const passed = clip.frameHold ? heldTime(clip) : frame - clip.start;
-  return { frame: (before + passed) * speed, duration: duration * speed, madeFor: itemDurationFrames(project, item, own) };
+  return {
+    frame: ((clip.whole?.before ?? 0) + passed) * titleSpeed(item, timebase),
+    duration: titleLength(item, clip, timebase),
+    madeFor: itemDurationFrames(project, item, titleRate(item, timebase)),
+  };
 }

@@ -5,7 +5,7 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Rational } from '../../../../src/core/time/rational';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { forReading } from '../../timeline/reading';
-import { titleMoment, titleRate } from '../../titles/titleMoment';
+import { titleLength, titleRate } from '../../titles/titleMoment';
 import { seqOf, textTracks } from '../lanes';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 import type { SimpleAnimation } from './textPresets';
@@ -65,12 +65,10 @@ const sameKeyframes = (a: LayerKeyframes | undefined, b: LayerKeyframes) => {
   return JSON.stringify(inOrder(a ?? {})) === JSON.stringify(inOrder(b));
 };
 
-/** A clip's title, and its time in frames of its own. */
-function timingOf(project: Project, clip: Clip): { duration: number; rate: Rational } {
-  const { timebase } = seqOf(project).settings;
-  const item = project.items[clip.itemId ?? ''];
-  if (!item) return { duration: clip.duration, rate: timebase };
-  return { duration: titleMoment(project, item, clip, clip.start, timebase).duration, rate: titleRate(item, timebase) };
+/** The length of a clip's title, in frames of its own, and their rate. */
+function timingOf({ items }: Project, clip: Clip, timebase: Rational): { duration: number; rate: Rational } {
+  const item = items[clip.itemId ?? ''] ?? {};
+  return { duration: titleLength(item, clip, timebase), rate: titleRate(item, timebase) };
 }
 
 /** Gives the layer that animates the keyframes that its settings ask for, at the present length of its clip. */
@@ -78,7 +76,7 @@ export function writeAnimation(project: Project, clip: Clip): void {
   const graphic = textDoc(project, clip);
   const layer = graphic && primaryLayerOf(graphic);
   if (!layer) return;
-  const { duration, rate } = timingOf(project, clip);
+  const { duration, rate } = timingOf(project, clip, seqOf(project).settings.timebase);
   layer.keyframes = animationKeyframes(layer, { ...TEXT_DEFAULTS, ...graphic.movri }, duration, rate);
   if (graphic.movri) graphic.movri.madeFor = duration;
 }
@@ -88,7 +86,7 @@ export function followsItsAnimation(project: Project, clip: Clip): boolean {
   const graphic = textDoc(project, clip);
   const layer = graphic && primaryLayerOf(graphic);
   if (!layer || !graphic.movri) return false;
-  const { duration, rate } = timingOf(project, clip);
+  const { duration, rate } = timingOf(project, clip, seqOf(project).settings.timebase);
   return sameKeyframes(layer.keyframes, animationKeyframes(layer, graphic.movri, graphic.movri.madeFor ?? duration, rate));
 }
 
@@ -113,9 +111,10 @@ export function editAnimated(
 /** Fits the titles' animations to their clips' present lengths, quick where nothing changed. `now` is the project as it reads. */
 export function animateTitles(project: Project, now: Project = forReading(project)): void {
   const lanes = textTracks(seqOf(project));
+  const { timebase } = seqOf(now).settings;
   textTracks(seqOf(now)).forEach((lane, i) => lane.clips.forEach((clip, k) => {
     const animation = textDoc(now, clip)?.movri;
-    if (!animation || animation.madeFor === timingOf(now, clip).duration) return;
+    if (!animation || animation.madeFor === timingOf(now, clip, timebase).duration) return;
     const changed = lanes[i]!.clips[k]!;
     // What was animated by hand stays.
     if (followsItsAnimation(project, changed)) writeAnimation(project, changed);
