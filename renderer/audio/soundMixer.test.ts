@@ -127,6 +127,17 @@ test.each<[string, number, Partial<Clip>]>([
   }
 });
 
+test.each([
+  effect('parametric-eq', { band1Freq: 110, band1Gain: 24, band1Q: 20 }),
+  effect('scientific-filter', { cutoff: 110, order: 12, type: 'chebyshev1' }),
+])('a bass tone that $effectId lifts keeps its level on a track', async (filter) => {
+  const film = filmOf([[{ itemId: 'bass', duration: 400 }]]);
+  film.sequence.audioTracks[0]!.inserts = [filter];
+  const [sound] = (await mixer.render(film, 0, 400))!.channels;
+  const inside = sound!.subarray(96_000, -9600);
+  expect(quietestMoment(inside) / peakOf(inside)).toBeGreaterThan(0.95);
+});
+
 test('noise is taken out of short clips, of the ends of clips and between gaps as of anything else', async () => {
   const levelAt = async (itemId: string, duration: number, frame: number) => {
     const film = filmOf([[{ itemId, duration, effects: [effect('denoise', { amount: 100 })] }]]);

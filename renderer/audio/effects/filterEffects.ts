@@ -2,6 +2,7 @@ import { filterSectionQs, FLAT_Q } from '../kernels/biquad';
 import { applyGain, blend, dbToGain } from '../kernels/levels';
 import { deEss } from '../kernels/restoration';
 import { processSpectrum } from '../kernels/spectrum';
+import type { ParamReader } from './params';
 import type { EffectProcessor } from './sound';
 import { filter } from './sound';
 
@@ -16,6 +17,18 @@ function curveLevel(curve: readonly number[], share: number): number {
     return x1 === x0 ? y0 : y0 + (y1 - y0) * (share - x0) / (x1 - x0);
   }
   return 0;
+}
+
+/** The Q of each section of a filter of a higher order. */
+export const sectionQs = (params: ParamReader): number[] =>
+  filterSectionQs(params.text('type', 'butterworth'), params.number('order', 4), params.number('ripple', 1));
+
+/** The bands of a graphic equaliser that are raised or lowered. How many it has is told by its parameters. */
+export function graphicBands(params: ParamReader): { frequency: number; q: number; gainDb: number }[] {
+  const count = Object.keys(params.params).filter((id) => /^b\d+$/.test(id)).length;
+  return Array.from({ length: count }, (_, band) => ({
+    frequency: 31 * (16_000 / 31) ** (count > 1 ? band / (count - 1) : 0), q: 2 + count / 10, gainDb: params.number(`b${band}`),
+  })).filter(({ gainDb }) => Math.abs(gainDb) >= LEAST_GAIN);
 }
 
 export const FILTER_EFFECTS: Record<string, EffectProcessor> = {
@@ -44,13 +57,7 @@ export const FILTER_EFFECTS: Record<string, EffectProcessor> = {
   },
 
   'graphic-eq'(sound, params) {
-    const bands = Object.keys(params.params).filter((id) => /^b\d+$/.test(id)).length;
-    for (let band = 0; band < bands; band++) {
-      const gain = params.number(`b${band}`);
-      if (Math.abs(gain) < LEAST_GAIN) continue;
-      const frequency = 31 * (16_000 / 31) ** (bands > 1 ? band / (bands - 1) : 0);
-      filter(sound, 'peaking', frequency, 2 + bands / 10, gain);
-    }
+    for (const { frequency, q, gainDb } of graphicBands(params)) filter(sound, 'peaking', frequency, q, gainDb);
     applyGain(sound.channels, params.number('output'));
   },
 
@@ -71,10 +78,7 @@ export const FILTER_EFFECTS: Record<string, EffectProcessor> = {
   },
 
   'scientific-filter'(sound, params) {
-    const type = params.text('type', 'butterworth');
-    for (const q of filterSectionQs(type, params.number('order', 4), params.number('ripple', 1))) {
-      filter(sound, params.text('mode', 'lowpass'), params.number('cutoff', 1000), q);
-    }
+    for (const q of sectionQs(params)) filter(sound, params.text('mode', 'lowpass'), params.number('cutoff', 1000), q);
   },
 
   'fft-filter'({ channels, sampleRate }, params) {

@@ -1,5 +1,7 @@
+import { FLAT_Q, ringSeconds } from '../kernels/biquad';
 import { reverbSeconds } from '../kernels/reverb';
 import type { EffectChainEntry } from '../types';
+import { graphicBands, sectionQs } from './filterEffects';
 import { isMoving, ParamReader } from './params';
 
 /** Seconds of sound around an instant that shape what an effect makes of it. */
@@ -17,6 +19,9 @@ const past = (before: number): Reach => ({ before, after: 0 });
 
 /** A level that falls with this release has settled. */
 const settled = (releaseMs: number): Reach => past(0.05 + 5 * releaseMs / 1000);
+
+/** Until filters that follow each other have died away. */
+const ringing = (...seconds: number[]): Reach => past(Math.max(0.2, seconds.reduce((sum, own) => sum + own, 0)));
 
 /** A spectrum is read in frames of up to 8192 samples. */
 const FRAME = 0.2;
@@ -45,13 +50,13 @@ const REACHES: Record<string, (params: ParamReader) => Reach> = {
   'convolution-reverb': (params) => past(params.text('impulse', '') ? LONGEST_REACH : reverbSeconds({
     roomSize: params.share('roomSize', 50), preDelayMs: params.number('preDelay', 10),
   })),
-  highpass: () => past(0.2),
-  lowpass: () => past(0.2),
-  biquad: () => past(0.2),
-  'scientific-filter': () => past(0.2),
-  'parametric-eq': () => past(0.2),
-  'graphic-eq': () => past(0.2),
-  // Narrow filters ring long.
+  highpass: (params) => ringing(ringSeconds('highpass', params.number('cutoff', 80), params.number('q', FLAT_Q))),
+  lowpass: (params) => ringing(ringSeconds('lowpass', params.number('cutoff', 8000), params.number('q', FLAT_Q))),
+  biquad: (params) => ringing(ringSeconds('bandpass', params.number('center', 1000), params.number('q', FLAT_Q))),
+  'scientific-filter': (params) => ringing(...sectionQs(params).map((q) => ringSeconds('lowpass', params.number('cutoff', 1000), q))),
+  'parametric-eq': (params) => ringing(...[1, 2, 3, 4, 5].map((band) =>
+    ringSeconds('peaking', params.number(`band${band}Freq`, 1000), params.number(`band${band}Q`, 1), params.number(`band${band}Gain`)))),
+  'graphic-eq': (params) => ringing(...graphicBands(params).map(({ frequency, q, gainDb }) => ringSeconds('peaking', frequency, q, gainDb))),
   notch: () => past(1),
   deesser: () => past(0.3),
   'fft-filter': () => SPECTRAL,

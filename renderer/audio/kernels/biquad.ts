@@ -69,6 +69,16 @@ function normalised([b0, b1, b2]: Three, [a0, a1, a2]: Three): BiquadCoefficient
   return { b0: b0 / a0, b1: b1 / a0, b2: b2 / a0, a1: a1 / a0, a2: a2 / a0 };
 }
 
+/** Seconds until a filter that hears nothing more has fallen by 60 dB. Narrow ones and strong boosts of low tones take long. */
+export function ringSeconds(type: string, frequency: number, q: number, gainDb = 0): number {
+  const sampleRate = 48_000;
+  const { a1, a2 } = biquadCoefficients(type, frequency, q, sampleRate, gainDb);
+  const bend = a1 * a1 - 4 * a2;
+  // What is left of it from one sample to the next.
+  const kept = bend < 0 ? Math.sqrt(a2) : (Math.abs(a1) + Math.sqrt(bend)) / 2;
+  return kept > 0 ? Math.log(0.001) / Math.log(kept) / sampleRate : 0;
+}
+
 /** What rings on below this is dropped after some samples: numbers next to nothing are many times slower. */
 const INAUDIBLE = 1e-20;
 const PIECE = 1024;
