@@ -83,6 +83,13 @@ test('odd reports are read by their defaults', async () => {
   });
 });
 
+test('a recording that only a clock times has the rate at which its frames come', async () => {
+  // As browsers make them: to the millisecond, and without frames that show nothing new.
+  const packets = Array.from({ length: 100 }, (_, i) => i).filter((i) => i < 40 || i > 70).map((i) => ({ pts_time: (Math.round(i * 1000 / 30) / 1000).toFixed(6) }));
+  const tools = probeThatSays({ streams: [{ index: 0, codec_type: 'video', r_frame_rate: '1000/1', avg_frame_rate: '0/0' }], packets });
+  expect((await probeMedia(at('song.mp3'), tools)).video?.frameRate).toEqual(rational(30));
+});
+
 test('what is no media file says so', async () => {
   writeFileSync(at('letter.mp4'), 'Dear Anna');
   await expect(probeMedia(at('letter.mp4'))).rejects.toThrow(/^ffprobe failed for letter.mp4: .*Invalid data/);

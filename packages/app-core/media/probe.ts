@@ -3,6 +3,7 @@ import path from 'node:path';
 import { MessageError } from '../i18n/messageError';
 import { markMessage } from '../i18n/translator';
 import type { AudioStreamInfo, FieldOrder, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
+import { measuredRate } from '../../../src/core/time/measuredRate';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { inputArgs } from './inputArgs';
@@ -133,6 +134,29 @@ async function secondsOfPictures(file: string, { index, start_time: start, durat
   return Math.max(reported, Number(last?.dts_time) + Number(last?.duration_time) - Number(first?.dts_time) || 0);
 }
 
+/** Frames a second that only slow motion has more of. */
+const FAST = 120;
+/** Packets that tell a rate. */
+const MEASURED = 120;
+
+/** The rate told of a recording without a steady one, as browsers make them, is that of the clock which times its frames. */
+function isTimedByClock({ r_frame_rate: told, avg_frame_rate: average }: ProbedStream): boolean {
+  const [rate, usual] = [told, average].map((text) => parseRational(text, rational(0))).map(({ num, den }) => num / den) as [number, number];
+  return rate > Math.max(FAST, 2 * usual);
+}
+
+/** Frames a second that such a recording has. */
+async function rateOfFrames(file: string, { index }: ProbedStream, tools: MediaTools): Promise<string | undefined> {
+  const { stdout } = await run(tools.ffprobe, [
+    '-v', 'error', '-select_streams', String(index), '-read_intervals', `%+#${MEASURED}`, '-show_entries', 'packet=pts_time', '-print_format', 'json',
+    ...inputArgs(file),
+  ]);
+  const { packets = [] } = JSON.parse(stdout.toString() || '{}') as { packets?: { pts_time?: string }[] };
+  const times = packets.flatMap(({ pts_time: time }) => numberOf(time) ?? []);
+  const rate = Math.round(measuredRate(times, (times.length - 1) / (Math.max(...times) - Math.min(...times))));
+  return rate > 0 && Number.isFinite(rate) ? String(rate) : undefined;
+}
+
 /** What a media file holds, as ffprobe reports it. Fails with a sentence for the person when it can't be read. */
 export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<MediaInfo> {
   const facts = await stat(file).catch(() => null);
@@ -147,6 +171,7 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
   const { streams = [], format = {} } = JSON.parse(stdout.toString()) as ProbeReport;
   const picture = streams.find(isPicture);
   const sound = streams.filter((stream) => stream.codec_type === 'audio');
+  if (picture && isTimedByClock(picture)) picture.r_frame_rate = await rateOfFrames(file, picture, tools) ?? picture.r_frame_rate;
   if (picture && format.format_name === 'mpeg') {
     const seconds = await secondsOfPictures(file, picture, tools);
     picture.duration = seconds.toFixed(6);

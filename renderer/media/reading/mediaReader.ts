@@ -1,6 +1,7 @@
 import type { Input, InputVideoTrack } from 'mediabunny';
 import { EncodedPacketSink } from 'mediabunny';
 import type { MediaInfo } from '../../../src/core/model/media';
+import { measuredRate } from '../../../src/core/time/measuredRate';
 import type { MediaFacts } from '../../model/media/media';
 import { foreignFacts, foreignInfo } from './foreignFacts';
 import { ForeignFrames } from './foreignFrames';
@@ -14,23 +15,15 @@ const DEFAULT_RATE = 30;
 
 /** Packets at a file's beginning that tell its rate. */
 const MEASURED = 120;
-/** The share by which frames may come faster than on average before a rate counts as variable. */
-const STEADY = 1.1;
 
-/**
- * Frames a second at the file's beginning. Phones and screen recorders leave frames out: then the rate is that at which
- * frames come where none is missing, since a lower one would show less than the file has.
- */
+/** Frames a second at the file's beginning. */
 async function frameRateOf(track: InputVideoTrack): Promise<number> {
   const { averagePacketRate } = await track.computePacketStats(MEASURED);
   const times: number[] = [];
   for await (const { timestamp } of new EncodedPacketSink(track).packets(undefined, undefined, { metadataOnly: true })) {
     if (times.push(timestamp) === MEASURED) break;
   }
-  times.sort((a, b) => a - b);
-  const steps = times.slice(1).map((time, i) => time - times[i]!).sort((a, b) => a - b);
-  const fastest = 1 / (steps[steps.length >> 2] ?? 0);
-  return Number.isFinite(fastest) && fastest > averagePacketRate * STEADY ? Math.round(fastest) : averagePacketRate;
+  return measuredRate(times, averagePacketRate);
 }
 
 interface Found {
