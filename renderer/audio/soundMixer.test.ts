@@ -167,6 +167,9 @@ test('echoes are heard until they have died away, of a clip and of a track', asy
     const sound = await mixer.render(film, 391, 1);
     expect(peakOf(sound!.channels[0]!)).toBeCloseTo(0.5 * 0.8 ** 25, 5);
   }
+  onTrack.sequence.audioTracks[0]!.inserts = [effect('delay', { feedback: 95, delay: 1 })];
+  const [after] = (await mixer.render({ ...onTrack, sequence: { ...onTrack.sequence } }, 60 * 30 + 1, 1))!.channels;
+  expect(peakOf(after!)).toBeCloseTo(0.5 * 0.95 ** 59, 5);
 });
 
 const ramp = () => effect('time-remapping', { speed: moving([0, 100], [150, 200]) }, { fixed: true });

@@ -1,11 +1,11 @@
 import { t } from '../../packages/app-core/i18n/translator';
 import type { Project } from '../../src/core/model/project';
-import type { Sequence } from '../../src/core/model/sequence';
+import type { Sequence, Track } from '../../src/core/model/sequence';
 import { reportFault } from '../bridge/faults';
 import { baseName } from '../bridge/files';
 import { soundRevision } from '../model/frameGraph/revisions';
 import type { Reach } from './effects/reach';
-import { busReach } from './mix/busReach';
+import { busReach, mixReach, trackReach } from './mix/busReach';
 import { ByteCache, bytesOfChannels } from './mix/byteCache';
 import { sampleAt, samplesPerFrame } from './mix/frameSamples';
 import { buildMixGraph } from './mix/mixGraph';
@@ -119,7 +119,7 @@ export class SoundMixer {
   }
 
   private async range(heard: Listening, from: number, to: number): Promise<Float32Array[]> {
-    const reach = busReach(heard.sequence);
+    const reach = mixReach(heard.sequence);
     if (!reach.before && !reach.after) return this.mix(heard, from, to, reach);
     const name = nameOf(heard);
     const channels = await cutFromStretches(from, to, WINDOW, (index) => this.windows.get(`${name} ${index}`, () => {
@@ -131,10 +131,15 @@ export class SoundMixer {
 
   private async mix(heard: Listening, from: number, to: number, reach: Reach): Promise<Float32Array[]> {
     const { project, sequence, sampleRate, strict, hardEdges } = heard;
-    const frame = samplesPerFrame(sampleRate, sequence.settings.timebase);
-    const start = Math.max(0, Math.floor((from - reach.before * sampleRate) / frame));
+    const { timebase } = sequence.settings;
+    const frame = samplesPerFrame(sampleRate, timebase);
+    const frameBefore = (seconds: number) => Math.max(0, Math.floor((from - seconds * sampleRate) / frame));
+    const start = frameBefore(reach.before);
     const end = Math.ceil((to + reach.after * sampleRate) / frame);
-    const graph = buildMixGraph(project, sequence, start, end - start, sampleRate);
+    const buses = busReach(sequence);
+    // A long echo on one track needs no past of the others.
+    const firstOf = (track: Track) => frameBefore(trackReach(track).before + buses.before);
+    const graph = buildMixGraph(project, sequence, start, end - start, sampleRate, firstOf);
     if (graph.sources.length === 0) return [];
     for (const source of graph.sources) {
       if (hardEdges) {
@@ -143,17 +148,20 @@ export class SoundMixer {
       }
       if (source.nestedSequenceId) source.path = this.pathOfNested(heard, source.nestedSequenceId);
     }
+    const joined = frameBefore(buses.before);
+    const leadIn = sampleAt(joined, sampleRate, timebase) - graph.startSample;
     // Tracks are shared out by their place, so that each worker knows the clips of its own.
     const workers = this.workers();
     const fed = await Promise.all(workers.map((worker, i) => {
       const strips = graph.strips.filter((_, track) => track % workers.length === i);
       const ids = new Set(strips.map((strip) => strip.trackId));
       const sources = graph.sources.filter((source) => ids.has(source.trackId));
-      return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, strict, clipBytes: this.clipBytes }) : [];
+      return sources.length ? worker.ask({ graph: { ...graph, strips, sources }, from: leadIn, strict, clipBytes: this.clipBytes }) : [];
     }));
     if (fed.flat().every((samples) => samples.length === 0)) return [];
-    const buses = { ...graph, strips: [], sources: [] };
-    return workers[0]!.ask({ graph: buses, fed, from: from - graph.startSample, length: to - from }, fed.flat());
+    const startSample = graph.startSample + leadIn;
+    const rest = { ...graph, startFrame: joined, startSample, lengthSamples: graph.lengthSamples - leadIn, strips: [], sources: [] };
+    return workers[0]!.ask({ graph: rest, fed, from: from - startSample, length: to - from }, fed.flat());
   }
 
   /** The worker asks for a nested sequence as if it were a file. One that plays itself is silent. */

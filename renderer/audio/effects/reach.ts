@@ -12,8 +12,8 @@ export interface Reach {
 
 /** No effect but an echo is given more. What a room still does after this is too quiet to join badly. */
 export const LONGEST_REACH = 6;
-/** Echoes of a high feedback are heard for minutes. A clip's are worked out quickly; for a track's, all its clips are mixed. */
-const LONGEST_ECHO = { clip: 120, bus: 30 };
+/** Echoes of a high feedback are heard for minutes. */
+const LONGEST_ECHO = 120;
 
 const past = (before: number): Reach => ({ before, after: 0 });
 
@@ -77,14 +77,14 @@ export function reachOf({ dsp, params }: EffectChainEntry): Reach {
   return { before: Math.min(LONGEST_REACH, before), after };
 }
 
-export function reachOfChain(chain: readonly EffectChainEntry[], of: keyof typeof LONGEST_ECHO = 'bus'): Reach {
+export function reachOfChain(chain: readonly EffectChainEntry[]): Reach {
   const reaches = chain.map(reachOf);
   // Settings that move are worked out anew every few frames, each from its own past: from a long one that would take too long.
   const echoes = chain.filter(({ dsp, params }) => dsp.endsWith('delay') && !Object.values(params).some(isMoving))
     .map(({ dsp, params }) => REACHES[dsp]?.(new ParamReader(params)).before ?? 0);
   return {
     before: Math.max(
-      Math.min(LONGEST_REACH, reaches.reduce((sum, { before }) => sum + before, 0)), Math.min(LONGEST_ECHO[of], Math.max(0, ...echoes)),
+      Math.min(LONGEST_REACH, reaches.reduce((sum, { before }) => sum + before, 0)), Math.min(LONGEST_ECHO, Math.max(0, ...echoes)),
     ),
     after: reaches.reduce((sum, { after }) => sum + after, 0),
   };

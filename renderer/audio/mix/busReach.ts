@@ -1,16 +1,22 @@
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Reach } from '../effects/reach';
 import { reachOfChain } from '../effects/reach';
 import { effectChain } from './effectChain';
 
-/**
- * How much sound around an instant shapes what tracks, submixes and the master make of it, on the longest way that a
- * clip's sound can take. Nothing, unless they have effects that remember.
- */
-export function busReach({ audioTracks, submixes, master }: Sequence): Reach {
-  const tracks = audioTracks.map((track) => reachOfChain(effectChain(track.inserts ?? [])));
-  const others = [...submixes, master].map((bus) => reachOfChain(effectChain(bus.inserts)));
-  const total = (part: keyof Reach) =>
-    Math.max(0, ...tracks.map((reach) => reach[part])) + others.reduce((sum, reach) => sum + reach[part], 0);
-  return { before: total('before'), after: total('after') };
+/** How much sound around an instant shapes what a track makes of it: nothing, unless its effects remember. */
+export const trackReach = ({ inserts = [] }: Track): Reach => reachOfChain(effectChain(inserts));
+
+const PARTS: readonly (keyof Reach)[] = ['before', 'after'];
+const reachBy = (length: (part: keyof Reach) => number): Reach => Object.fromEntries(PARTS.map((part) => [part, length(part)])) as unknown as Reach;
+
+/** The same for submixes and the master, on the longest way that a sound can take through them. */
+export function busReach({ submixes, master }: Sequence): Reach {
+  const reaches = [...submixes, master].map((bus) => reachOfChain(effectChain(bus.inserts)));
+  return reachBy((part) => reaches.reduce((sum, reach) => sum + reach[part], 0));
+}
+
+/** The same for all that a sound can pass. */
+export function mixReach(sequence: Sequence): Reach {
+  const [tracks, buses] = [sequence.audioTracks.map(trackReach), busReach(sequence)];
+  return reachBy((part) => Math.max(0, ...tracks.map((reach) => reach[part])) + buses[part]);
 }

@@ -98,7 +98,7 @@ export class ClipSounds {
 }
 
 function reachOfSource(source: MixSource): Reach {
-  const reach = reachOfChain(source.effects, 'clip');
+  const reach = reachOfChain(source.effects);
   if (!keepsPitch(source)) return reach;
   return { before: reach.before + WINDOWS.before, after: reach.after + WINDOWS.after };
 }

@@ -20,13 +20,17 @@ interface MixRange {
   sampleAt(frame: number): number;
 }
 
-/** Describes what sounds from a frame on. The sample rate is the sequence's, unless it is heard in a mix of another. */
+/**
+ * Describes what sounds from a frame on. The sample rate is the sequence's, unless it is heard in a mix of another. `firstOf`:
+ * the frame from which on a track is needed, where that is later.
+ */
 export function buildMixGraph(
   project: Project,
   sequence: Sequence,
   startFrame: number,
   frameCount: number,
   sampleRate = sequence.settings.audioSampleRate,
+  firstOf: (track: Track) => number = () => startFrame,
 ): MixGraph {
   const { timebase } = sequence.settings;
   const range: MixRange = {
@@ -42,8 +46,11 @@ export function buildMixGraph(
     startFrame,
     startSample,
     lengthSamples: range.sampleAt(range.end) - startSample,
-    sources: sequence.audioTracks.flatMap((track) => track.clips.flatMap((clip, at) => (
-      clip.enabled && clipEnd(clip) > range.start && clip.start < range.end ? mixSource(project, sequence, track, at, range) : []))),
+    sources: sequence.audioTracks.flatMap((track) => {
+      const first = firstOf(track);
+      return track.clips.flatMap((clip, at) => (
+        clip.enabled && clipEnd(clip) > first && clip.start < range.end ? mixSource(project, sequence, track, at, range, first) : []));
+    }),
     strips: mixStrips(sequence, range),
     submixes: sequence.submixes.map(({ id, volumeDb, pan, muted, outputId, inserts }) =>
       ({ id, volumeDb, pan, muted, outputId, inserts: effectChain(inserts) })),
@@ -51,12 +58,12 @@ export function buildMixGraph(
   };
 }
 
-function mixSource(project: Project, sequence: Sequence, track: Track, at: number, range: MixRange): MixSource {
+function mixSource(project: Project, sequence: Sequence, track: Track, at: number, range: MixRange, neededFrom: number): MixSource {
   const clip = track.clips[at]!;
   const run = runAround(track.clips, at);
   const [first, last] = [run[0]!, run.at(-1)!];
   const item = itemOf(project, clip.itemId);
-  const start = Math.max(clip.start, range.start);
+  const start = Math.max(clip.start, neededFrom);
   const end = Math.min(clipEnd(clip), range.end);
   const [from, to, runStart] = [start, end, first.start].map(range.sampleAt) as [number, number, number];
   const offsetSamples = from - runStart;

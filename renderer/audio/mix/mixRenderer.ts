@@ -9,6 +9,8 @@ import { finishMix, renderStrips } from './renderMix';
 /** Mix some strips of a graph, as {@link renderStrips} does. */
 export interface StripsJob {
   graph: MixGraph;
+  /** The first sample that is answered: the others are lead-in. */
+  from: number;
   /** A source that can't be read fails the mix. Otherwise it is silent. */
   strict: boolean;
   /** What clips sound like is kept within so many bytes. */
@@ -46,7 +48,10 @@ class MixRenderer {
 
   async run(job: MixJob): Promise<Float32Array[]> {
     const options = { readImpulse: this.readImpulse };
-    if (!('fed' in job)) return renderStrips(job.graph, this.providerFor(job), options);
+    if (!('fed' in job)) {
+      const fed = await renderStrips(job.graph, this.providerFor(job), options);
+      return fed.map((samples) => samples.subarray(job.from));
+    }
     const { channels } = await finishMix(job.graph, job.fed, options);
     return channels.map((samples) => samples.subarray(job.from, job.from + job.length));
   }
