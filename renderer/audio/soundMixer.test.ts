@@ -2,6 +2,7 @@ import { afterAll, describe, expect, test, vi } from 'vitest';
 import type { AnimatedParam, Keyframe } from '../../src/core/model/animation';
 import type { Clip } from '../../src/core/model/clip';
 import { defaultClipSpeed } from '../../src/core/model/clip';
+import type { EffectInstance } from '../../src/core/model/effects';
 import type { Submix } from '../../src/core/model/sequence';
 import { rational } from '../../src/core/time/rational';
 import { splitClipAt } from '../model/timeline/cutting';
@@ -304,8 +305,10 @@ describe('the way of a sound', () => {
 
 describe('sources', () => {
   /** Hz by channel, over two seconds. */
-  async function pitches(clip: Partial<Clip>): Promise<number[]> {
-    const sound = await mixer.render(filmOf([[{ duration: 60, ...clip }]]), 0, 60);
+  async function pitches(clip: Partial<Clip>, inserts: EffectInstance[] = []): Promise<number[]> {
+    const film = filmOf([[{ duration: 60, ...clip }]]);
+    film.sequence.audioTracks[0]!.inserts = inserts;
+    const sound = await mixer.render(film, 0, 60);
     return sound!.channels.map((samples) => {
       let crossings = 0;
       for (let i = 1; i < samples.length; i++) if (samples[i - 1]! < 0 && samples[i]! >= 0) crossings++;
@@ -317,6 +320,12 @@ describe('sources', () => {
     expect(await pitches({ itemId: 'sides' })).toEqual([440, 880]);
     expect(await pitches({ itemId: 'sides', channelMap: [1, 1] })).toEqual([880, 880]);
     expect(await pitches({ itemId: 'sides', channelMap: [1, 0] })).toEqual([880, 440]);
+  });
+
+  test('channels are exchanged on a clip and on a track', async () => {
+    const swap = effect('swap-channels');
+    expect(await pitches({ itemId: 'sides', effects: [swap] })).toEqual([880, 440]);
+    expect(await pitches({ itemId: 'sides' }, [swap])).toEqual([880, 440]);
   });
 
   test('a turned sound field is heard on the side to which it was turned', async () => {

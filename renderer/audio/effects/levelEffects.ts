@@ -28,7 +28,10 @@ export const LEVEL_EFFECTS: Record<string, EffectProcessor> = {
 
   'swap-channels'({ channels }) {
     const [left, right] = channels;
-    if (left && right) channels.splice(0, 2, right, left);
+    if (!left || !right) return;
+    const before = left.slice();
+    left.set(right);
+    right.set(before);
   },
 
   'invert-audio'({ channels }) {
