@@ -1,6 +1,7 @@
 import { execFileSync } from 'node:child_process';
 import { writeFileSync } from 'node:fs';
 import path from 'node:path';
+import type { Page } from 'playwright-core';
 import type { DocumentFigure } from '../renderer/bench/documentFigures';
 import { toText } from '../renderer/model/saving/projectText';
 import { mainTrack, seqOf, voiceTrack } from '../renderer/model/simple/lanes';
@@ -8,6 +9,7 @@ import { newProject } from '../renderer/model/simple/project';
 import { testItem } from '../renderer/model/simple/testFilm';
 import { createClip } from '../src/core/model/clip';
 import type { Project } from '../src/core/model/project';
+import { drawnTimes, spread } from './drawnTimes';
 import { editorSwitches } from './editorSwitches';
 import { openToDrawn } from './openToDrawn';
 import { pressToDrawn } from './pressToDrawn';
@@ -16,6 +18,10 @@ import { startProgram } from './program';
 const CLIPS = 2000;
 /** Frames of each clip: together they last an hour. */
 const LENGTH = 54;
+/** Of the wheel, from the whole film to clips whose edges can be grabbed. */
+const NOTCHES = 14;
+/** Of the hand. */
+const STEPS = 30;
 
 /** An hour of pictures with their sounds, all from one file. */
 function hourOfClips(file: string): Project {
@@ -32,8 +38,41 @@ function hourOfClips(file: string): Project {
   return project;
 }
 
+const middleOf = ({ x, y, width, height }: { x: number; y: number; width: number; height: number }) => [x + width / 2, y + height / 2] as const;
+
+/** Milliseconds from the press of Delete until one clip less is drawn, and the thousands behind it in their new places. */
+const deletions = (page: Page): Promise<number> => pressToDrawn(page, 'Delete', async (run) => {
+  await page.mouse.click(...middleOf((await page.locator('[data-clip]').nth(run).boundingBox())!));
+  // After a click the editor would take the keys, before the clock.
+  await page.keyboard.press('Tab');
+});
+
+/** Milliseconds from a movement of the hand that trims a clip until that is drawn: the middle one of several. */
+async function trimSteps(page: Page): Promise<number> {
+  const { mouse, keyboard } = page;
+  // Later others come before it.
+  const clip = page.locator(`[data-clip="${await page.locator('[data-clip]').nth(100).getAttribute('data-clip')}"]`);
+  await mouse.move(...middleOf((await clip.boundingBox())!));
+  await keyboard.down('Control');
+  for (let notch = 0; notch < NOTCHES; notch++) await mouse.wheel(0, -100);
+  await keyboard.up('Control');
+  await page.waitForTimeout(2000);
+  const { x, y, width, height } = (await clip.boundingBox())!;
+  const [edge, down] = [x + width - 2, y + height * 0.8];
+  await mouse.move(edge, down);
+  await mouse.down();
+  const takeTimes = await drawnTimes(page, 'pointermove', 'heard');
+  for (let step = 1; step <= STEPS; step++) {
+    // Each a frame of the film further.
+    await mouse.move(edge - 4 - 2 * step, down);
+    await page.waitForTimeout(50);
+  }
+  await mouse.up();
+  return spread(await takeTimes()).median;
+}
+
 /**
- * How long the whole program takes to open a film with 2,000 clips, to cut one of them, to change editors, and to show
+ * How long the whole program takes to open a film with 2,000 clips, to cut, delete and trim one of them, to change editors, and to show
  * menus and workspaces there.
  */
 export async function editFigures(): Promise<DocumentFigure[]> {
@@ -48,6 +87,8 @@ export async function editFigures(): Promise<DocumentFigure[]> {
     const opened = await openToDrawn(program, film, '[data-clip]');
     const { page } = program;
     const split = await pressToDrawn(page, 's', 'Shift+ArrowRight');
+    const deleted = await deletions(page);
+    const trimmed = await trimSteps(page);
     const { toAdvanced, toSimple } = await editorSwitches(page);
     await page.getByRole('radio', { name: 'Advanced', exact: true }).click();
     // After a click the editor would take the keys, before the menu and the clock.
@@ -59,6 +100,8 @@ export async function editFigures(): Promise<DocumentFigure[]> {
     return [
       { name: 'open an hour of 2,000 clips from the file manager', ms: opened, limit: 2000 },
       { name: 'split a clip of 2,000, from press to drawn', ms: split, limit: 25 },
+      { name: 'delete one, from press to drawn', ms: deleted, limit: 50 },
+      { name: 'a step of the hand that trims one', ms: trimmed, limit: 25 },
       { name: 'take an hour of 2,000 clips to the advanced editor', ms: toAdvanced, limit: 1000 },
       { name: 'and back to the simple one', ms: toSimple, limit: 1000 },
       { name: 'open a menu there, from press to drawn', ms: menu, limit: 50 },
