@@ -1,11 +1,13 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { journalKey } from '../../../src/core/project/journalKey';
 import { momentLabel } from '../../bridge/dates';
+import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
 import { withOtherFiles } from '../housekeeping/namedFiles';
 import type { AskPerson } from './askPerson';
 import type { HandedProject } from './editor';
 import { filesBeside } from './filesBeside';
+import { projectMeta } from './projectMeta';
 import { fromText } from './projectText';
 import type { RecoveryCopy } from './recoveryCopies';
 import { discardRecoveryCopy, readJournalEntry, recoveryCopies } from './recoveryCopies';
@@ -66,6 +68,7 @@ export async function projectInFile(path: string, ask: AskPerson): Promise<Hande
     await discardRecoveryCopy(copy.key);
   }
   const project = fromText(await invokeMain<string>('project:read', path));
+  void invokeMain('project:opened', { path, meta: projectMeta(project, null) }).catch(faultIn('project:opened'));
   // Moved to another disk or computer together with its files, it names them where they were.
   return { project: withOtherFiles(project, await filesBeside(project, path)), path, key: journalKey(path), dirty: false };
 }

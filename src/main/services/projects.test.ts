@@ -133,6 +133,17 @@ test('versions, unsaved work and the recent entry go with a renamed project', as
   expect(readFileSync(file, 'utf8')).toBe(text('Old'));
 });
 
+test('a project that is only opened is a recent one, as old as its file', async () => {
+  const [file, other] = ['Old', 'Other'].map((name) => context.at(`${name}.movrivid`)) as [string, string];
+  writeFileSync(file, text('Old'));
+  utimesSync(file, 1000, 1000);
+  await ask('project:save', { path: other, text: text('Other'), meta: { ...meta('Other'), thumb: 'data:' } });
+  await ask('project:opened', { path: file, meta: meta('Old') });
+  expect(context.settings.get().recent).toMatchObject([{ path: file, name: 'Old', edited: 1_000_000, thumb: null }, { path: other }]);
+  await ask('project:opened', { path: other, meta: meta('Other') });
+  expect(context.settings.get().recent).toMatchObject([{ path: other, thumb: 'data:' }, { path: file }]);
+});
+
 test('a project gets other capitals where the disk takes both names for one', async () => {
   const [file, other] = ['trip', 'Trip'].map((name) => context.at(`${name}.movrivid`)) as [string, string];
   await ask('project:save', { path: file, text: text('trip'), meta: meta('trip') });

@@ -1,4 +1,4 @@
-import { mkdir, readFile, rename } from 'node:fs/promises';
+import { mkdir, readFile, rename, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { numberedPath, writeNewFile } from '../../../packages/app-core/files/freeName';
@@ -44,6 +44,14 @@ export function projectServices(context: MainContext): RequestHandlers {
   const changeRecent = (change: (recent: RecentProject[]) => RecentProject[]) =>
     settings.set({ recent: change(settings.get().recent).slice(0, RECENT_LIMIT) });
 
+  /** Puts a project in front of the recent ones. Without a picture at hand it keeps the last one. */
+  function listProject(file: string, meta: unknown, edited: number): void {
+    const facts = fieldsOf(meta);
+    const thumb = facts.thumb ?? settings.get().recent.find((project) => project.path === file)?.thumb;
+    const entry = recentProjectIn({ ...facts, thumb, path: file, edited });
+    if (entry) changeRecent((recent) => [entry, ...recent.filter((project) => project.path !== file)]);
+  }
+
   /** What touches projects happens in the order of the requests: a late recovery copy must not outlive its discarding. */
   const inOrder = (handler: (payload: unknown) => Promise<unknown>) => (payload: unknown) => inTurn('projects', () => handler(payload));
 
@@ -68,17 +76,21 @@ export function projectServices(context: MainContext): RequestHandlers {
     await rememberFile(file, text);
     await journal.settle(file, textOf(key)).catch(() => undefined);
     const saved = Date.now();
-    const facts = fieldsOf(meta);
-    // A save without a picture at hand keeps the last one.
-    const thumb = facts.thumb ?? settings.get().recent.find((project) => project.path === file)?.thumb;
-    const entry = Boolean(meta) && recentProjectIn({ ...facts, thumb, path: file, edited: saved });
     // The work is safe. What fails from here on doesn't make the save fail.
     const noVersion = version !== false && await failureOf(() => backups.keep(file, text, settings.get().versions),
       (reason) => t('The project is saved, but no version of it could be kept: {reason}', { reason }));
-    const notListed = entry && await failureOf(() => changeRecent((recent) => [entry, ...recent.filter((project) => project.path !== file)]),
+    const notListed = Boolean(meta) && await failureOf(() => listProject(file, meta, saved),
       (reason) => t('The project is saved, but not in the list of recent projects: {reason}', { reason }));
     // Both lie on one disk, and have one reason.
     return { saved, path: file, warning: noVersion || notListed || undefined };
+  }
+
+  /** A project that was only opened is a recent one too. */
+  async function opened(payload: unknown) {
+    const { path: file, meta } = fieldsOf(payload);
+    if (!isAbsolutePath(file) || !isProjectFile(file)) throw new Error(t('not a project file'));
+    listProject(file, meta, (await stat(file)).mtimeMs);
+    return true;
   }
 
   async function renameProject(payload: unknown) {
@@ -134,6 +146,7 @@ export function projectServices(context: MainContext): RequestHandlers {
       await rememberFile(file, text);
       return text;
     }),
+    'project:opened': inOrder(opened),
     'project:autosave': inOrder(async (payload) => {
       const { key, text } = fieldsOf(payload);
       await journal.write(textOf(key), textOf(text));
