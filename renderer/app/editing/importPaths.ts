@@ -18,12 +18,15 @@ function tellUnreadable(paths: readonly string[]): void {
   ));
 }
 
-/** Photos come in without being opened. Their small pictures, which the library wants anyway, tell which are damaged. */
-async function lookAtPhotos(items: readonly ProjectItem[]): Promise<void> {
+/**
+ * Photos come in without being opened. Their small pictures, which the library wants anyway, tell which are damaged. That notice
+ * takes the place of an earlier one, and so names those files as well.
+ */
+async function lookAtPhotos(items: readonly ProjectItem[], unreadable: readonly string[]): Promise<void> {
   const photos = items.flatMap(({ media }) => (media?.still && media.decodable !== false ? media.path : []));
   const pictures = await Promise.all(photos.map((path) => thumbnailAt(path).catch(() => null)));
   const damaged = photos.filter((_, n) => pictures[n] === null);
-  if (damaged.length) tellUnreadable(damaged);
+  if (damaged.length) tellUnreadable([...unreadable, ...damaged]);
 }
 
 /** Brings files, and what folders hold, into the open project as one step. Answers the new items. */
@@ -39,7 +42,8 @@ export async function importPaths(paths: readonly string[]): Promise<ProjectItem
     }
     const { added, failed } = await readMedia(project, files, mediaSource);
     if (simpleStore.opening !== opening) return [];
-    if (failed.length) tellUnreadable(failed.map(({ path }) => path));
+    const unreadable = failed.map(({ path }) => path);
+    if (unreadable.length) tellUnreadable(unreadable);
     for (const item of added) item.name = builtInNames.get(item.media?.path ?? '') ?? item.name;
     let fresh: string[] = [];
     simpleStore.commit(t('Import media'), (draft) => {
@@ -48,7 +52,7 @@ export async function importPaths(paths: readonly string[]): Promise<ProjectItem
     });
     const items = simpleStore.get().project?.items;
     const imported = fresh.flatMap((id) => items?.[id] ?? []);
-    void lookAtPhotos(imported);
+    void lookAtPhotos(imported, unreadable);
     return imported;
   } catch (error) {
     simpleStore.toast('error', t('The files could not be imported: {reason}', { reason: hostErrorMessage(error) }));

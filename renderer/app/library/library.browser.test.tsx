@@ -12,6 +12,7 @@ import { newProject } from '../../model/simple/project';
 import { lanesOf, testFilm, testItem } from '../../model/simple/testFilm';
 import { setTransition, transitionIdOf } from '../../model/simple/transitions';
 import { clearPage, show } from '../../ui/testing';
+import { importPaths } from '../editing/importPaths';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { LibraryPanel } from './LibraryPanel';
@@ -147,6 +148,14 @@ test('a song of the program keeps its name in the film', async () => {
   await radio('Music').click();
   await option(/Calm piano/).dblClick();
   await expect.poll(() => Object.values(film().items).map(({ name }) => name)).toContain('Calm piano');
+});
+
+test('of several files that can\'t be read, one notice names all', async () => {
+  open('media', testFilm(100), {
+    'media:expand': (paths: string[]) => paths, 'media:url': () => 'data:,', 'media:fingerprint': () => [null],
+  });
+  expect(await importPaths(['/trip/film.mp4', '/trip/photo.jpg'])).toHaveLength(1);
+  await expect.poll(notice).toBe('2 files could not be read: film.mp4, photo.jpg');
 });
 
 test('the pictures of a prepared file come from its copy in every panel', async () => {
