@@ -71,6 +71,7 @@ export function CropBox({ project, clip, width, height }: CropProps) {
   };
   return (
     <div className="player-crop">
+      <div className="player-crop__shade"><i style={box} /></div>
       <div
         className="player-crop__box" role="group" aria-label={t('Crop box')} tabIndex={0} style={box}
         onPointerDown={(event) => press(event)} onKeyDown={moveByKey}
