@@ -30,8 +30,14 @@ type SortKey = keyof typeof ORDERS;
 const THUMB_WIDTHS: readonly [shape: string, width: number][] = [['9:16', 20], ['1:1', 36], ['4:5', 29]];
 const thumbWidth = (shape: string) => THUMB_WIDTHS.find(([start]) => shape.startsWith(start))?.[1] ?? 64;
 
-/** The folder that a file is in, by its own name. */
-const folderName = (path: string): string => baseName(path.slice(0, -baseName(path).length - 1));
+const folderOf = (path: string): string => path.slice(0, -baseName(path).length - 1);
+
+/** What tells a project from others of its name, as copies have it: its folder, or its file where they share that too. */
+function distinction({ name, path }: RecentProject, all: readonly RecentProject[]): string | undefined {
+  const namesakes = all.filter((other) => other.name === name && other.path !== path);
+  if (namesakes.length === 0) return undefined;
+  return baseName(namesakes.some((other) => folderOf(other.path) === folderOf(path)) ? path : folderOf(path));
+}
 
 async function exportAgain(path: string): Promise<void> {
   if (await openProject(path)) setTimeout(() => editorInFront().askForExport(), EDITOR_READY_MS);
@@ -57,8 +63,7 @@ export function RecentProjects() {
     return <EmptyState icon="film" title={t('Your projects show up here.')} text={t('Create one above, or open a project file.')} />;
   }
 
-  /** A collected project has the name of the one that it was collected from. */
-  const isNamesake = (row: RecentProject) => recent.some(({ name, path }) => name === row.name && path !== row.path);
+  const rows = recent.toSorted(ORDERS[sorting]).map((row) => ({ row, place: distinction(row, recent) }));
   const entries = (row: RecentProject): MenuEntries => [
     { label: t('Open'), icon: 'folder-open', run: () => void openProject(row.path) },
     { label: t('Rename…'), icon: 'edit', run: () => setRenamed(row) },
@@ -109,7 +114,7 @@ export function RecentProjects() {
           </tr>
         </thead>
         <tbody>
-          {recent.toSorted(ORDERS[sorting]).map((row) => (
+          {rows.map(({ row, place }) => (
             <tr
               key={row.path} tabIndex={0} aria-selected={row.path === selected}
               onClick={() => setSelected(row.path)} onDoubleClick={() => void openProject(row.path)} onKeyDown={(event) => press(row, event)}
@@ -121,11 +126,13 @@ export function RecentProjects() {
               <td className="is-name">
                 <div className="home-name">
                   <span className="home-thumbs">
-                    <span className="home-thumb" style={{ width: thumbWidth(row.shape) }}>{row.thumb && <img src={row.thumb} alt="" />}</span>
+                    <span className="home-thumb" style={{ width: thumbWidth(row.shape) }}>
+                      {row.thumb ? <img src={row.thumb} alt="" /> : <Icon name="film" size={16} />}
+                    </span>
                   </span>
-                  <span className="home-name__text" data-tip={isNamesake(row) ? row.path : undefined}>
+                  <span className="home-name__text" data-tip={place && row.path}>
                     <span className="mv-cut" dir="auto">{row.name}</span>
-                    {isNamesake(row) && <small className="mv-cut" dir="auto">{folderName(row.path)}</small>}
+                    {place && <small className="mv-cut" dir="auto">{place}</small>}
                   </span>
                 </div>
               </td>

@@ -121,10 +121,13 @@ test('recent projects sort by name, length and time, and open by keyboard', asyn
   await expect.poll(() => simpleStore.get().path).toBe('/v/Boat.movrivid');
 });
 
-test('projects of one name tell which folder they are in', () => {
+test('projects of one name tell in which folder or file they are', () => {
   const [first, ...rest] = recentProjects();
   open({}, {}, [first!, { ...first!, path: '/media/stick/To Anna/Road trip.movrivid' }, ...rest]);
   expect(rowNames().slice(0, 3)).toEqual(['Road trip, Augustv', 'Road trip, AugustTo Anna', 'Boat at sunset']);
+  clearPage();
+  open({}, {}, [first!, { ...first!, path: '/v/Road trip (copy).movrivid' }]);
+  expect(rowNames()).toEqual(['Road trip, AugustRoad trip.movrivid', 'Road trip, AugustRoad trip (copy).movrivid']);
 });
 
 test('a project is created in the chosen shape and the start mode, by keyboard', async () => {
