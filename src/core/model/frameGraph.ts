@@ -94,6 +94,8 @@ export interface FrameLayer {
   transition?: LayerTransition;
   /** The video track whose picture serves as this layer's matte. */
   matteTrackId?: string;
+  /** By the id of an effect that looks back (an echo, motion blur): the layer one and two of its steps before. */
+  past?: Record<string, readonly (FrameLayer | undefined)[]>;
 }
 
 export interface FrameCaption {
