@@ -5,10 +5,12 @@ import { testTimeline } from '../../model/timeline/testTimeline';
 import { createGraphic, createLayer } from '../../model/titles/graphic';
 import { placeTitle } from '../../model/titles/placeTitle';
 import { GpuCompositor } from '../../render/compositor';
+import { drawn, graph, layer, options } from '../../render/testing/graphs';
 import { filmOf, numberOn, testCache } from '../testing/files';
 import { FramePlayer } from './framePlayer';
 import { FrameRequestStream } from './frameRequestStream';
 import { SourceFrameCache } from './sourceFrameCache';
+import { decodeStill } from './stillPicture';
 
 const WIDTH = 64;
 const HEIGHT = 32;
@@ -185,6 +187,23 @@ test('a film plays by its clock and stops where it is told', async () => {
   expect(await playing).toMatchObject({ shown: 3, dropped: 18 });
   expect(frames).toEqual([10, 11, 30]);
   expect(player.isPlaying).toBe(false);
+});
+
+test('a logo that is shown smaller than its file has no dark rim', async () => {
+  const disc = new OffscreenCanvas(64, 64);
+  const context = disc.getContext('2d')!;
+  context.fillStyle = 'white';
+  context.arc(32, 32, 28, 0, 7);
+  context.fill();
+  const logo = await decodeStill(URL.createObjectURL(await disc.convertToBlob()), { width: 64, height: 64 });
+  const white = { data: new Uint8Array(4).fill(255), width: 1, height: 1, at: 0 };
+  const compositor = new GpuCompositor(new OffscreenCanvas(16, 16));
+  for (const side of [64, 40, 26, 9]) {
+    const layers = [layer('back', { placement: 'fill-frame' }), layer('logo')];
+    drawn(compositor, graph(side, side, layers), options({ logo, back: white }));
+    expect([side, Math.min(...compositor.readPixels())]).toEqual([side, 255]);
+  }
+  compositor.dispose();
 });
 
 test('a title shows its pictures in their own proportions, vector drawings too, and another one as soon as it is chosen', async () => {

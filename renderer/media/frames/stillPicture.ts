@@ -14,7 +14,7 @@ const SLACK = 1.25;
 
 /** Decodes the picture at an address with no more pixels than it takes to cover an area. */
 export async function decodeStill(url: string, wanted: Detail): Promise<StillPicture> {
-  const whole = await decodePhoto(url, { premultiplyAlpha: 'none' });
+  const whole = await decodePhoto(url);
   const factor = Math.max(wanted.width / whole.width, wanted.height / whole.height);
   const facts = (image: ImageBitmap) => ({ data: new Uint8Array(0), image, width: image.width, height: image.height, at: performance.now() });
   if (factor * SLACK >= 1) return { ...facts(whole), isWhole: true };
@@ -22,7 +22,6 @@ export async function decodeStill(url: string, wanted: Detail): Promise<StillPic
     resizeWidth: Math.ceil(whole.width * factor),
     resizeHeight: Math.ceil(whole.height * factor),
     resizeQuality: 'high',
-    premultiplyAlpha: 'none',
   });
   whole.close();
   return { ...facts(small), isWhole: false };

@@ -187,11 +187,11 @@ export class PictureTextures {
     const { side } = this.limits;
     const image = Math.max(fullWidth, fullHeight) > side ? shrunk(original, fullWidth, fullHeight, side) : original;
     const [width, height] = sizeOf(image);
-    const facts = { width, height, premultiplied: isCanvas(image), rows: image === original ? record.rows : undefined };
+    const facts = { width, height, premultiplied: !isVideoFrame(image), rows: image === original ? record.rows : undefined };
     return this.add(record, facts, () => this.uploadImage(image));
   }
 
-  /** A canvas holds its colours multiplied by alpha and hands them over so; bitmaps and frames come as they are. */
+  /** Canvases and bitmaps hold their colours multiplied by alpha and hand them over so; frames come as they are. */
   private uploadImage(image: Pixels): void {
     const { gl } = this;
     gl.pixelStorei(gl.UNPACK_PREMULTIPLY_ALPHA_WEBGL, isCanvas(image));

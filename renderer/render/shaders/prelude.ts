@@ -83,18 +83,21 @@ vec4 shown(sampler2D picture, vec4 across, vec4 down, vec4 window, vec2 sides, f
   vec2 p = placeIn(across, down);
   vec4 c = vec4(0.0);
   if (samples > 1.5) {
+    // Colours count by their alpha: what is transparent has none.
     vec2 right = vec2(across.x, down.x) / (RES.x * samples), below = vec2(across.y, down.y) / (RES.y * samples);
     float middle = (samples - 1.0) * 0.5;
     for (float j = 0.0; j < samples; j++) {
       for (float i = 0.0; i < samples; i++) {
-        c += textureLod(picture, p + (i - middle) * right + (j - middle) * below, 0.0);
+        vec4 tap = textureLod(picture, p + (i - middle) * right + (j - middle) * below, 0.0);
+        if (multiplied < 0.5) tap.rgb *= tap.a;
+        c += tap;
       }
     }
     c /= samples * samples;
   } else {
     c = textureLod(picture, p, 0.0);
   }
-  if (multiplied > 0.5) c.rgb /= max(c.a, 0.00001);
+  if (multiplied > 0.5 || samples > 1.5) c.rgb /= max(c.a, 0.00001);
   float covered = coverage(p, window, sides);
   return vec4(c.rgb * step(0.00001, covered), c.a * covered);
 }
