@@ -6,6 +6,7 @@ import { effectPass } from './effects';
 import type { Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform } from './gpu/painter';
 import type { RenderTarget } from './gpu/targets';
+import { adjustmentsBefore } from './past';
 import type { Scene } from './scene';
 import { blendShader } from './shaders/blend';
 import { buildTransitionShader } from './shaders/build';
@@ -25,7 +26,7 @@ function transitionPass(
   const { painter, frame, fps, space } = scene;
   const { instance, progress, outgoingSide, incomingSide } = transition;
   const draw = (side: LayerSide | undefined) => {
-    const pass = side && sidePass(scene, side, matte);
+    const pass = side && sidePass(scene, side, matte, layer.past);
     return pass && withOpacity(pass, side.opacity);
   };
   const outgoing = draw(outgoingSide);
@@ -50,12 +51,15 @@ function layerPass(scene: Scene, layer: FrameLayer): Pass | undefined {
   const matte = layer.matteTrackId === undefined ? undefined : mattes.get(layer.matteTrackId);
   let pass = layer.transition
     ? transitionPass(scene, layer, layer.transition, matte)
-    : sidePass(scene, ownSide(layer), matte);
+    : sidePass(scene, ownSide(layer), matte, layer.past);
   if (!pass) return undefined;
   for (const { clipId, clipTime, effects } of layer.adjustments) {
-    // One adjustment acts on every layer below it, and remembers each of them.
-    const subject = { clipId: `${clipId} ${layer.clipId}`, clipTime, source: layer.source, shape: frame, matte };
-    for (const effect of effects) pass = effectPass(scene, pass, effect, subject);
+    const subject = { clipId, clipTime, source: layer.source, shape: frame, matte };
+    for (const effect of effects) {
+      const draw = (from: FrameLayer) => layerPass(scene, { ...from, past: undefined, opacity: 1, adjustments: adjustmentsBefore(from.adjustments, effect) });
+      const past = (steps: number) => draw(layer.past?.[effect.id]?.[steps - 1] ?? layer) ?? draw(layer);
+      pass = effectPass(scene, pass, effect, { ...subject, past });
+    }
   }
   return layer.transition ? pass : withOpacity(pass, layer.opacity);
 }

@@ -10,7 +10,6 @@ import { graphMattesReady } from './files/projectFiles';
 import { ColorTables } from './gpu/colorTables';
 import type { Surface } from './gpu/context';
 import { createContext, isSoftwareContext } from './gpu/context';
-import { EffectHistory } from './gpu/effectHistory';
 import { MaskTextures } from './gpu/maskTextures';
 import type { Picture } from './gpu/painter';
 import { copyPass, Painter } from './gpu/painter';
@@ -199,7 +198,6 @@ export class GpuCompositor {
       pictures: new PictureTextures(gl, { bytes: this.pictureBytes, side: gl.getParameter(gl.MAX_TEXTURE_SIZE) as number }),
       tables: new ColorTables(gl),
       masks: new MaskTextures(gl),
-      history: new EffectHistory(painter.pool),
       texts: new TextPictures(),
     };
   }
@@ -210,7 +208,7 @@ export class GpuCompositor {
       this.lastError = translateValue(CARD_LOST);
       return;
     }
-    const { painter, pictures, history } = this.studio;
+    const { painter, pictures } = this.studio;
     painter.deep = options.maxBitDepth === true && this.canDrawDeep;
     try {
       work();
@@ -220,8 +218,7 @@ export class GpuCompositor {
       if (!this.gl.isContextLost()) reportFault('Drawing a frame', error);
     }
     pictures.endDraw();
-    history.endFrame();
-    painter.pool.endFrame(history.targets);
+    painter.pool.endFrame();
   }
 
   private sceneOf(graph: FrameGraph, options: RenderOptions, fps = 25): Scene {

@@ -1,8 +1,9 @@
 import { effectDefinitionFor } from '../../src/core/catalogue/effectRegistry';
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { FrameSource } from '../../src/core/model/frameGraph';
-import { evalBoolParam, evalNumberParam, evalStringParam } from '../../src/core/model/keyframes';
+import { evalNumberParam, evalStringParam } from '../../src/core/model/keyframes';
 import { rational } from '../../src/core/time/rational';
+import { stepBack } from '../model/frameGraph/effects';
 import type { FrameShape, Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform, uniform } from './gpu/painter';
 import { gradeTables } from './gradeTables';
@@ -21,12 +22,8 @@ export interface EffectSubject {
   /** The picture's own pixels: the frame, or the source before it is placed. */
   shape: FrameShape;
   matte?: Picture;
-}
-
-/** A motion blur that is switched off needs no memory. */
-function readsHistory({ effectId, params }: EffectInstance, time: number): boolean {
-  return effectId !== 'transform'
-    || evalBoolParam(params.useCompositionShutterAngle, time) || evalNumberParam(params.shutterAngle, time) > 1;
+  /** What effects that look back saw one or two steps earlier. */
+  past?: (steps: 1 | 2) => Pass | undefined;
 }
 
 /** A grade's uniforms with that switched off which changes nothing, or isn't wanted. */
@@ -61,32 +58,63 @@ function extrasOf(scene: Scene, instance: EffectInstance, subject: EffectSubject
   return {};
 }
 
+const reduced = (shape: FrameShape, factor: number): FrameShape => {
+  const part = (pixels: number) => Math.ceil(pixels / factor);
+  return { width: part(shape.width), height: part(shape.height), scale: shape.scale / factor };
+};
+
+/** The settings that blur the whole picture, with their values where none is stored. */
+const RADII: Record<string, [id: string, standard: number]> = {
+  'gaussian-blur': ['blurriness', 0], 'bokeh-blur': ['blurRadius', 10], 'vr-blur': ['blurriness', 0],
+};
+
 /**
  * The size at which an effect is drawn. A blur leaves nothing finer than its radius, so a wide one is drawn small: it
  * looks the same and takes a fraction of the time.
  */
 function drawnShape({ effectId, params }: EffectInstance, time: number, shape: FrameShape): FrameShape {
-  if (effectId !== 'gaussian-blur' || evalStringParam(params.dimensions, time, 'both') !== 'both') return shape;
-  const radius = evalNumberParam(params.blurriness, time) * shape.scale;
-  const factor = Math.min(16, Math.floor(radius / 6));
-  if (factor < 2) return shape;
-  const part = (pixels: number) => Math.ceil(pixels / factor);
-  return { width: part(shape.width), height: part(shape.height), scale: shape.scale / factor };
+  const setting = RADII[effectId];
+  if (!setting || evalStringParam(params.dimensions, time, 'both') !== 'both') return shape;
+  const factor = Math.min(16, Math.floor(evalNumberParam(params[setting[0]], time, setting[1]) * shape.scale / 6));
+  return factor < 2 ? shape : reduced(shape, factor);
+}
+
+/**
+ * Pixels between the places at which some effects read the picture, by their settings and the frame's scale. A copy of the
+ * picture without finer detail keeps that from flickering and from being repeated.
+ */
+const DISTANCES: Record<string, (setting: (id: string, standard: number) => number, scale: number) => number> = {
+  'drop-shadow': (setting, scale) => setting('softness', 0) / 2 * scale,
+  'radial-shadow': (setting, scale) => setting('softness', 10) * scale,
+  'alpha-glow': (setting, scale) => setting('glow', 10) / 6 * scale,
+  'vr-glow': (setting, scale) => setting('radius', 20) / 6 * scale,
+  // One filtered sample covers two pixels.
+  transform: (setting) => 50 / Math.max(1, setting('scaleHeight', 100)),
+  replicate: (setting) => setting('count', 2) / 2,
+};
+
+function smoothed({ painter }: Scene, picture: Picture, { effectId, params }: EffectInstance, time: number, shape: FrameShape): Picture | undefined {
+  const distance = DISTANCES[effectId]?.((id, standard) => evalNumberParam(params[id], time, standard), shape.scale) ?? 1;
+  if (distance < 2) return undefined;
+  if (picture.target) painter.pool.share(picture.target);
+  return painter.drawn(copyPass(picture), reduced(shape, Math.min(16, Math.floor(distance))));
 }
 
 /** Applies an effect to what a pass would draw. An effect without a picture of its own leaves it as it is. */
 export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, subject: EffectSubject): Pass {
-  const { painter, history, fps, space } = scene;
+  const { painter, frame, fps, space } = scene;
   const { clipTime, matte } = subject;
   const definition = effectDefinitionFor(instance);
   const spec = definition && buildEffectShader(definition, instance, clipTime, space);
   if (!spec) return input;
 
   const extras = extrasOf(scene, instance, subject);
-  // Monitors and scopes draw one frame at several sizes, each with a past of its own.
-  const memory = spec.temporal && readsHistory(instance, clipTime) ? `${subject.clipId} ${instance.id} ${subject.shape.width}` : undefined;
-  const before = memory ? painter.filled(input, subject.shape) : painter.picture(input, subject.shape);
-  const [last, earlier] = memory ? history.before(memory, clipTime, subject.shape) : [];
+  const before = spec.temporal ? painter.filled(input, subject.shape) : painter.picture(input, subject.shape);
+  const looksBack = spec.temporal && stepBack(instance, clipTime, fps) !== undefined;
+  const [last, earlier] = ([1, 2] as const).map((steps) => {
+    const pass = looksBack ? subject.past?.(steps) : undefined;
+    return pass && painter.filled(pass, frame);
+  });
   const shape = drawnShape(instance, clipTime, subject.shape);
   const mask = instance.masks?.length
     ? scene.masks.get(instance.masks, { ...subject.shape, clipTime, sourceSeconds: subject.source.sourceSeconds ?? 0 })
@@ -95,6 +123,7 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
   const isMixedLater = mask !== undefined && (spec.passes > 1 || shape !== subject.shape);
   if (isMixedLater && before.target) painter.pool.share(before.target);
 
+  const stageB = smoothed(scene, before, instance, clipTime, subject.shape) ?? matte;
   let pass = copyPass(before);
   for (let index = 0; index < spec.passes; index++) {
     const stage = index === 0 ? before : painter.drawn(pass, shape);
@@ -104,7 +133,7 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
       pointwise: spec.pointwise,
       uniforms: [...gradeUniforms(scene, spec.uniforms, instance, clipTime), ...extras.uniforms ?? []],
       stage,
-      stageB: matte,
+      stageB,
       textures: {
         u_history0: last?.texture ?? stage.texture,
         u_history1: earlier?.texture ?? stage.texture,
@@ -117,11 +146,7 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
   if (shape !== subject.shape) pass = copyPass(painter.drawn(pass, shape));
   if (isMixedLater) pass = readyPass(before, painter.picture(pass, shape));
   if (mask) pass.textures = { ...pass.textures, u_mask: mask };
-
-  if (!memory) return pass;
-  const result = painter.drawn(pass, subject.shape);
-  history.keep(memory, clipTime, result);
-  return copyPass(result);
+  return pass;
 }
 
 /** An effect's finished picture beside the one before the effect, for a mask to mix. */

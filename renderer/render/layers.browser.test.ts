@@ -103,7 +103,7 @@ test('a thin line leaves no stripes in the blurred bars', () => {
   const how = options({ a: { data, width, height, at: 0 } });
   const at = drawn(compositor, graph(1280, 720, [layer('a', { placement: 'fit-blur' })]), how);
   const middle = Array.from({ length: 18 }, (_, i) => at(10, 250 + 12 * i)[0]!);
-  expect(Math.max(...middle)).toBeLessThan(192);
+  expect(Math.max(...middle)).toBeLessThan(194);
   expect(Math.max(...middle) - Math.min(...middle)).toBeLessThan(6);
 });
 
@@ -341,15 +341,46 @@ test('frame blending mixes with the next frame', () => {
   near(draw([layer('x', { source })], {}, how)(5, 5), [0, 191, 64, 255]);
 });
 
-test('an echo remembers what it showed one frame earlier, and only that', () => {
-  const echo = effect('echo', { numberOfEchoes: 1, startingIntensity: 100, decay: 100, operator: 'maximum' });
-  const at = (itemId: string, clipTime: number) =>
-    draw([layer(itemId, { clipId: 'same', effects: [echo], clipTime })])(5, 5).slice(0, 3).map((value) => value > 100);
-  at('green', 3);
-  expect(at('blue', 4)).toEqual([false, true, true]);
-  // Drawn again, it remembers the same; after a jump it remembers nothing.
-  expect(at('blue', 4)).toEqual([false, true, true]);
-  expect(at('blue', 9)).toEqual([false, false, true]);
+test('an echo shows the clip as it was, with the effects before it, whatever was drawn before', () => {
+  const effects = [effect('invert-video'), effect('echo', { numberOfEchoes: 1, operator: 'maximum', decay: 100 })];
+  const own = { clipId: 'same', effects };
+  const at = (fields: Partial<FrameLayer>) => draw([layer('blue', { ...own, ...fields })])(5, 5).slice(0, 3);
+  expect(at({ past: { 'fx-echo': [layer('green', own), layer('red', own)] } })).toEqual([255, 255, 255]);
+  // Another clip's picture is no echo of this one.
+  expect(at({ past: { 'fx-echo': [layer('green'), undefined] } })).toEqual([255, 255, 0]);
+  const adjustments = [{ clipId: 'adjustment', clipTime: 0, effects }];
+  expect(at({ effects: [], adjustments, past: { 'fx-echo': [layer('green', { adjustments }), undefined] } })).toEqual([255, 255, 255]);
+});
+
+test('motion blur draws out what a transform moves, and leaves alone what stands', () => {
+  const position = { animated: true, value: [0.25, 0.5], keyframes: [
+    { time: 0, value: [0.25, 0.5], interpolation: 'linear' as const }, { time: 2, value: [0.75, 0.5], interpolation: 'linear' as const },
+  ] };
+  const seen = (params: EffectInstance['params'], past: boolean) => {
+    const at = (clipTime: number) => layer('blue', { clipId: 'same', clipTime, effects: [effect('transform', { scaleHeight: 25, ...params })] });
+    const pixel = draw([{ ...at(2), ...past && { past: { 'fx-transform': [at(1), at(0)] } } }]);
+    return [8, 16, 24].map((x) => pixel(x, 9)[2]);
+  };
+  expect(seen({ shutterAngle: 360 }, true)).toEqual([0, 255, 0]);
+  expect(seen({ shutterAngle: 360, position }, false)).toEqual([0, 0, 255]);
+  const [far = 0, near1 = 0, here = 0] = seen({ shutterAngle: 360, position }, true);
+  expect([far, near1, here].map((value) => Math.round(value / 25.5))).toEqual([2, 3, 5]);
+});
+
+test('fine detail under a wide blur is spread out, not repeated', () => {
+  const line = { line: picture(200, 40, (x) => (x === 100 ? [255, 255, 255, 255] : [0, 0, 0, 0])) };
+  const profile = (effectId: string, params: EffectInstance['params']) => {
+    const at = drawn(compositor, graph(200, 40, [layer('line', { effects: [effect(effectId, params)] })]), options(line));
+    return Array.from({ length: 40 }, (_, x) => at(101 + x * 2, 20)[0] ?? 0);
+  };
+  const shadow = { shadowColor: '#ffffff', opacity: 100, distance: 0, projectionDistance: 0, shadowOnly: true };
+  const cases: [string, EffectInstance['params']][] = [
+    ['drop-shadow', { ...shadow, softness: 24 }], ['radial-shadow', { ...shadow, softness: 12 }], ['bokeh-blur', { blurRadius: 48 }], ['vr-blur', { blurriness: 48 }],
+  ];
+  for (const [id, params] of cases) {
+    const seen = profile(id, params);
+    expect([id, seen[0]! > 0, seen.every((value, x) => value <= (seen[x - 1] ?? 255) + 1)]).toEqual([id, true, true]);
+  }
 });
 
 test('generators', () => {

@@ -1,7 +1,6 @@
 import type { FrameGraph, FrameProvider } from '../../src/core/model/frameGraph';
 import type { Project } from '../../src/core/model/project';
 import type { ColorTables } from './gpu/colorTables';
-import type { EffectHistory } from './gpu/effectHistory';
 import type { MaskTextures } from './gpu/maskTextures';
 import type { FrameShape, Painter, Picture } from './gpu/painter';
 import type { PictureTextures } from './gpu/pictures';
@@ -13,7 +12,6 @@ export interface Studio {
   pictures: PictureTextures;
   tables: ColorTables;
   masks: MaskTextures;
-  history: EffectHistory;
   texts: TextPictures;
 }
 

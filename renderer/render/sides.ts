@@ -1,10 +1,12 @@
-import type { LayerSide } from '../../src/core/model/frameGraph';
+import type { FrameLayer, LayerSide } from '../../src/core/model/frameGraph';
+import { sidesOf } from '../model/frameGraph/sides';
 import type { EffectSubject } from './effects';
 import { effectPass } from './effects';
 import type { FrameShape, Pass, Picture } from './gpu/painter';
 import { copyPass } from './gpu/painter';
 import { isOpaque } from './gpu/pictures';
 import { layoutOf } from './layout';
+import { effectsBefore } from './past';
 import type { Placement, Size } from './placement';
 import { coversFrame, fillsFrame, FILLING, insideFrame, uprightSize, windowIn, within } from './placement';
 import type { Scene } from './scene';
@@ -49,7 +51,7 @@ function onBackdrop({ painter, frame }: Scene, picture: Picture, placement: Plac
  * One side of a layer: its source, the effects on the source, its place in the frame, its other effects at the clip's
  * own time. Opacity is left to the caller. Nothing while the source isn't decoded.
  */
-export function sidePass(scene: Scene, side: LayerSide, matte?: Picture): Pass | undefined {
+export function sidePass(scene: Scene, side: LayerSide, matte?: Picture, past?: FrameLayer['past']): Pass | undefined {
   const { painter, frame } = scene;
   const { clipId, clipTime, source } = side;
   let pass = sourcePass(scene, source);
@@ -73,7 +75,12 @@ export function sidePass(scene: Scene, side: LayerSide, matte?: Picture): Pass |
     const picture = painter.picture(pass, frame);
     pass = copyPass({ ...picture, placement: within(placement, picture.placement ?? FILLING) });
   }
-  for (const effect of onFrame) pass = effectPass(scene, pass, effect, subject);
+  for (const effect of onFrame) {
+    // Before its start a clip looked as it does now.
+    const earlier = (layer?: FrameLayer) => (layer && sidesOf(layer).find((other) => other.clipId === clipId)) ?? side;
+    const draw = (from: LayerSide) => sidePass(scene, { ...from, effects: effectsBefore(from.effects, effect) }, matte);
+    pass = effectPass(scene, pass, effect, { ...subject, past: (steps) => draw(earlier(past?.[effect.id]?.[steps - 1])) ?? draw(side) });
+  }
   return pass;
 }
 

@@ -2,7 +2,7 @@ import type { CaptionCue } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type {
-  AdjustmentPass, FrameCaption, FrameGraph, FrameLayer, LayerSide, LayerTransition,
+  FrameCaption, FrameGraph, FrameLayer, LayerSide, LayerTransition,
 } from '../../../src/core/model/frameGraph';
 import { evalNumberParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
@@ -14,9 +14,11 @@ import { clipAt, clipEnd } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
 import type { CutClips } from '../timeline/transitions';
 import { clipsAtCut, transitionAt } from '../timeline/transitions';
-import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer, shownEffects } from './effects';
+import type { Adjustment } from './effects';
+import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer, shownEffects, stepBack } from './effects';
 import type { NestedGraph } from './frameSource';
 import { clipFrameSource } from './frameSource';
+import { sidesOf } from './sides';
 
 export interface FrameGraphOptions {
   /** Of the sequence's frame size. Absent: 1. */
@@ -31,6 +33,7 @@ interface Scene {
   project: Project;
   sequence: Sequence;
   frame: number;
+  adjustments: Adjustment[];
   options: FrameGraphOptions;
   nestedGraph: NestedGraph;
 }
@@ -58,13 +61,12 @@ function describeFrame(
   const around = [...inside, sequence.id];
   const nestedGraph: NestedGraph = (nested, nestedFrame) =>
     (around.includes(nested.id) ? undefined : describeFrame(project, nested, nestedFrame, options, around));
-  const scene = { project, sequence, frame, options, nestedGraph };
+  const scene = { project, sequence, frame, options, nestedGraph, adjustments: adjustmentsAt(project, sequence, frame) };
 
   const soloed = sequence.videoTracks.some((track) => track.solo);
-  const adjustments = adjustmentsAt(project, sequence, frame);
   const layers = sequence.videoTracks
     .filter((track) => !track.hidden && (track.solo || !soloed))
-    .flatMap((track) => layerOf(scene, track, adjustments.filter(({ above }) => above > track.index)) ?? [])
+    .flatMap((track) => layerWithPast(scene, track) ?? [])
     .sort((a, b) => a.trackIndex - b.trackIndex);
   const captions = captionsAt(sequence, frame);
   return {
@@ -84,8 +86,23 @@ const effectsOf = (clip: Clip | undefined): EffectInstance[] => (clip ? enabledE
 const isSeen = (project: Project, clip: Clip | undefined): clip is Clip =>
   !!clip?.enabled && !isAdjustmentLayer(project, clip);
 
-function layerOf(scene: Scene, track: Track, adjustments: AdjustmentPass[]): FrameLayer | undefined {
-  const { project, frame, options } = scene;
+/** A layer with what those of its effects want that look back. */
+function layerWithPast(scene: Scene, track: Track): FrameLayer | undefined {
+  const layer = layerOf(scene, track);
+  if (!layer) return undefined;
+  const { project, sequence } = scene;
+  const { timebase } = sequence.settings;
+  const layerAt = (frame: number) => layerOf({ ...scene, frame, adjustments: adjustmentsAt(project, sequence, frame) }, track);
+  const past = [...sidesOf(layer), ...layer.adjustments].flatMap(({ effects, clipTime }) => effects.flatMap((effect) => {
+    const step = stepBack(effect, clipTime, timebase.num / timebase.den);
+    return step === undefined ? [] : [[effect.id, [layerAt(scene.frame - step), layerAt(scene.frame - 2 * step)]] as const];
+  }));
+  return past.length > 0 ? { ...layer, past: Object.fromEntries(past) } : layer;
+}
+
+function layerOf(scene: Scene, track: Track): FrameLayer | undefined {
+  const { project, sequence, frame, options } = scene;
+  const adjustments = scene.adjustments.filter(({ above }) => above > track.index);
   const clip = clipAt(track, frame);
   if (!isSeen(project, clip)) return undefined;
   const joint = jointOver(scene, track, clip);
@@ -106,7 +123,7 @@ function layerOf(scene: Scene, track: Track, adjustments: AdjustmentPass[]): Fra
   if (drawn.placement) layer.placement = drawn.placement;
   if (joint) layer.transition = joint.transition;
   if (joint?.incoming?.frameScaling) layer.incomingPlacement = joint.incoming.frameScaling;
-  const matte = options.resolveMattes === false ? undefined : matteTrackOf(scene.sequence, layer);
+  const matte = options.resolveMattes === false ? undefined : matteTrackOf(sequence, layer);
   if (matte) layer.matteTrackId = matte.id;
   return layer;
 }
@@ -131,7 +148,7 @@ function sideOf({ project, sequence, frame, options, nestedGraph }: Scene, clip:
 
 /** A clip's own picture at a frame of its sequence, whatever lies over it. */
 export const clipSide = (project: Project, sequence: Sequence, clip: Clip, frame: number): LayerSide | undefined =>
-  sideOf({ project, sequence, frame, options: {}, nestedGraph: () => undefined }, clip);
+  sideOf({ project, sequence, frame, adjustments: [], options: {}, nestedGraph: () => undefined }, clip);
 
 /** A transition and the clips that are seen in it. */
 interface Joint extends CutClips {

@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { AdjustmentPass, FrameLayer } from '../../../src/core/model/frameGraph';
-import { evalNumberParam, evalStringParam } from '../../../src/core/model/keyframes';
+import { evalBoolParam, evalNumberParam, evalStringParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { heldEffect } from '../effects/heldEffect';
@@ -26,6 +26,17 @@ export function shownEffects(clip: Clip): EffectInstance[] {
   return effects.map((effect) => heldEffect(effect, time, frameHold.holdFilters ? undefined : isMeasured));
 }
 
+/**
+ * How many frames back an effect looks, and as many again, at a time from its clip's start: below 0 ahead. Nothing for one
+ * that sees the present alone.
+ */
+export function stepBack({ effectId, params }: EffectInstance, clipTime: number, fps: number): number | undefined {
+  const number = (id: string, fallback: number) => evalNumberParam(params[id], clipTime, fallback);
+  if (effectId === 'echo') return number('numberOfEchoes', 1) >= 1 ? -Math.round(number('echoTime', -0.033) * fps) || 1 : undefined;
+  const isBlurred = effectId === 'transform' && (evalBoolParam(params.useCompositionShutterAngle, clipTime) || number('shutterAngle', 0) > 1);
+  return isBlurred ? 1 : undefined;
+}
+
 /** How a clip lies over what is below it, at a time from its start. Its opacity effect counts even while disabled. */
 export function blendingAt(clip: Clip, clipTime: number): { opacity: number; blendMode: string } {
   const effect = shownEffects(clip).find((other) => other.effectId === 'opacity');
@@ -48,7 +59,7 @@ function adjustmentOf(project: Project, track: Track, frame: number): Adjustment
   return effects.length ? [{ clipId: clip.id, clipTime: frame - clip.start, effects }] : [];
 }
 
-interface Adjustment extends AdjustmentPass {
+export interface Adjustment extends AdjustmentPass {
   /** The index of its track: it acts on those below. */
   above: number;
 }

@@ -197,6 +197,22 @@ test('a nested sequence is a graph in the graph, and one inside itself has no pi
   expect(sourcesOf(graphAt(context, 30)).map(({ itemId }) => itemId)).toEqual(['title']);
 });
 
+test('an echo looks back by its own time, twice, at the clip and through adjustment layers', () => {
+  const echo = effect('echo', { echoTime: -0.2 }, { id: 'echo' });
+  const context = testTimeline({ V1: [named('before', 0, 40), named('shot', 40, 100, { effects: [echo] })], V2: [] });
+  for (const id of ['before', 'shot']) addTestItem(context, { id, media: media(rational(25)) });
+  const fetched = (frame: number) => sourcesOf(graphAt(context, frame)).map(({ itemId, sourceFrame }) => `${itemId} ${sourceFrame}`);
+  expect(fetched(60)).toEqual(['shot 15', 'shot 10', 'shot 20']);
+  expect(fetched(20)).toEqual(['before 20']);
+  echo.params.echoTime = staticParam(0.04);
+  expect(fetched(60)).toEqual(['shot 21', 'shot 22', 'shot 20']);
+  context.sequence.videoTracks[0]!.clips[1]!.effects = [];
+  context.sequence.videoTracks[1]!.clips.push(named('tint', 0, 100, { effects: [{ ...echo, params: { numberOfEchoes: 2 } }] }));
+  addTestItem(context, { id: 'tint', kind: 'adjustment-layer' });
+  expect(fetched(60)).toEqual(['shot 19', 'shot 18', 'shot 20']);
+  expect(graphAt(context, 60).layers[0]!.past).toMatchObject({ echo: [{ adjustments: [{ clipTime: 59 }] }, { adjustments: [{ clipTime: 58 }] }] });
+});
+
 test('the list of sources holds the incoming and the blended pictures', () => {
   const slow = { speed: { rate: 0.5, reverse: false, maintainAudioPitch: true, interpolation: 'frame-blending' as const } };
   const context = joined([named('out', 0, 100, slow), named('in', 100, 150)], 100, 20);

@@ -15,6 +15,10 @@ export interface DrawnSide {
   graph: FrameGraph;
 }
 
+/** What a graph draws of its layers, what effects look back at too. */
+export const shownSides = ({ layers }: FrameGraph): LayerSide[] =>
+  layers.flatMap((layer) => [...Object.values(layer.past ?? {}).flat(), layer]).flatMap((layer) => (layer ? sidesOf(layer) : []));
+
 /** Every side that a graph draws, those of the sequences inside it too. */
-export const drawnSides = (graph: FrameGraph): DrawnSide[] => graph.layers.flatMap(sidesOf).flatMap((side) =>
+export const drawnSides = (graph: FrameGraph): DrawnSide[] => shownSides(graph).flatMap((side) =>
   [{ side, graph }, ...side.source.nested ? drawnSides(side.source.nested) : []]);

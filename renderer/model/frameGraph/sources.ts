@@ -1,7 +1,7 @@
 import type { FrameGraph, FrameSource } from '../../../src/core/model/frameGraph';
 import type { Project } from '../../../src/core/model/project';
 import { pictureFiles, pictureSource } from '../titles/pictures';
-import { drawnSides, sidesOf } from './sides';
+import { drawnSides, shownSides } from './sides';
 
 /** A source's pictures: those of the sequence that it shows, or its own frame and the one blended into it. */
 function picturesOf(source: FrameSource): FrameSource[] {
@@ -22,5 +22,5 @@ export function titlePicturesOf(graph: FrameGraph, { graphics }: Pick<Project, '
  * blending and nested sequences too. Renderers make the other generators' pictures themselves.
  */
 export function sourcesOf(graph: FrameGraph): FrameSource[] {
-  return graph.layers.flatMap(sidesOf).flatMap(({ source }) => picturesOf(source));
+  return shownSides(graph).flatMap(({ source }) => picturesOf(source));
 }

@@ -1,8 +1,9 @@
 import type { EffectInstance } from '../../../src/core/model/effects';
-import type { FrameGraph, LayerSide } from '../../../src/core/model/frameGraph';
+import type { FrameGraph } from '../../../src/core/model/frameGraph';
 import { evalStringParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { reportMistake } from '../../bridge/faults';
+import { drawnSides } from '../../model/frameGraph/sides';
 import { isForeignPhoto } from '../../model/media/media';
 import { pictureFiles } from '../../model/titles/pictures';
 import { lutFile, registerLutFile } from './lutFiles';
@@ -86,21 +87,9 @@ export async function openProjectFiles(project: Project, addressOf: FileAddress)
   return failed;
 }
 
-/** The sides that a graph draws, those of sequences inside it too. */
-function* sidesOf({ layers }: FrameGraph): Generator<Pick<LayerSide, 'source' | 'effects'>> {
-  for (const layer of layers) {
-    const sides = layer.transition ? [layer.transition.outgoingSide, layer.transition.incomingSide] : [layer];
-    for (const side of sides) {
-      if (!side) continue;
-      yield side;
-      if (side.source.nested) yield* sidesOf(side.source.nested);
-    }
-  }
-}
-
 /** Waits until the background mattes of one frame can be drawn. */
 export async function graphMattesReady(graph: FrameGraph): Promise<void> {
-  for (const { source, effects } of sidesOf(graph)) {
+  for (const { side: { source, effects } } of drawnSides(graph)) {
     for (const { matte } of effects.flatMap(({ masks = [] }) => masks)) {
       if (matte) await matteReady(matte, source.sourceSeconds ?? 0);
     }

@@ -45,12 +45,10 @@ export class TargetPool {
     else this.takeBack(target);
   }
 
-  /** Takes back whatever is still out, but for the kept ones, and frees what has been idle for long. */
-  endFrame(kept: ReadonlySet<RenderTarget>): void {
+  /** Takes back whatever is still out, and frees what has been idle for long. */
+  endFrame(): void {
     this.frame += 1;
-    for (const target of this.lent.keys()) {
-      if (!kept.has(target)) this.takeBack(target);
-    }
+    for (const target of this.lent.keys()) this.takeBack(target);
     for (const [target, since] of this.idle) {
       if (this.frame - since <= PATIENCE) continue;
       this.idle.delete(target);

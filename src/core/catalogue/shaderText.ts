@@ -36,6 +36,48 @@ export const grainAt = (place: string, moment: string): string =>
       bits.x += bits.y * bits.z; bits.y += bits.z * bits.x; bits.z += bits.x * bits.y;
       vec3 grain = vec3(bits >> 8u) / 16777216.0;`;
 
+/**
+ * Finds the colour of every pixel of the full frame that this one covers, and returns their mean: a reduced preview is as
+ * grainy as the film. `body` changes `o`, at first the input, by `grain` at its `pixel`; see {@link grainAt}.
+ */
+export const grained = (moment: string, body: string, place = 'pixel'): string => `
+      int side = int(clamp(1.0 / PIXELS(1.0) + 0.5, 1.0, 4.0));
+      vec4 sum = vec4(0.0);
+      for (int j = 0; j < side; j++) {
+        for (int i = 0; i < side; i++) {
+          vec2 pixel = floor(uv * RES) * float(side) + vec2(i, j) + 0.5;
+          ${grainAt(place, moment)}
+          vec4 o = c;
+          ${body}
+          sum += o;
+        }
+      }
+      return sum / float(side * side);
+    `;
+
+/**
+ * Declares `jitter`: a shift of taps that lie so many pixels apart, in such distances. From pixel to pixel it is another,
+ * so that fine detail between wide taps becomes a little grain and isn't repeated as a pattern.
+ */
+export const jitterBy = (spacing: string): string =>
+  `${grainAt('uv * RES', '0.0')}
+      vec2 jitter = (grain.xy - 0.5) * clamp(${spacing} - 1.0, 0.0, 1.0);`;
+
+/**
+ * Declares `around`: the mean colour of four neighbours, given as places. What is transparent has no colour, so that a
+ * title's edge isn't sharpened against it.
+ */
+export const colorAround = (places: readonly string[]): string =>
+  `vec4 neighbours = vec4(c.rgb, 1.0) * 0.0001;
+      for (int k = 0; k < 4; k++) {
+        vec4 tap = SAMPLE(vec2[4](${places.join(', ')})[k]);
+        neighbours += vec4(tap.rgb * tap.a, tap.a);
+      }
+      vec3 around = neighbours.rgb / neighbours.a;`;
+
+/** The four pixels beside this one, `px` away. */
+export const BESIDE = ['uv + vec2(px.x, 0.0)', 'uv - vec2(px.x, 0.0)', 'uv + vec2(0.0, px.y)', 'uv - vec2(0.0, px.y)'];
+
 /** In 360° pictures: how long this row's circle of latitude is, 1 at the equator and 0 at the poles. */
 export const LATITUDE_WIDTH = 'cos((uv.y - 0.5) * 3.14159)';
 

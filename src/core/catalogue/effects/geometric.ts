@@ -6,22 +6,27 @@ import {
 import { geometricEffectDef } from '../define';
 import { COVER, faded, over, rotation } from '../shaderText';
 
+/** Declares `free`: how far the picture moves here, 0 to 1. Pinned, its edges stay where they are. */
+const PINNED = `vec2 near = min(uv, 1.0 - uv);
+      float free = softStep(0.0, @pinning / 200.0, min(near.x, near.y));`;
+
 /**
  * The layer over the soft shadow of its alpha, moved by `offset`. The shadow is read at (2 * reach + 1)² places,
- * `spacing` softnesses apart.
+ * `spacing` softnesses apart. `color` may use the layer's own color there, `sum.rgb / sum.a`.
  */
-const shadow = (reach: number, spacing: string) => `
+const shadow = (reach: number, spacing: string, color = '@shadowColor') => `
       float spread = PIXELS(max(0.001, @softness)) / RES.x;
-      float sum = 0.0, total = 0.0;
+      vec4 sum = vec4(0.0);
+      float total = 0.0;
       for (int j = -${reach}; j <= ${reach}; j++) {
         for (int i = -${reach}; i <= ${reach}; i++) {
           vec2 tap = vec2(i, j) * spread * ${spacing};
           float weight = exp(-dot(tap, tap) / (2.0 * spread * spread + 0.000001));
-          sum += weight * SAMPLE(uv - offset + tap).a;
+          sum += weight * SAMPLE_B(uv - offset + tap);
           total += weight;
         }
       }
-      vec4 shade = vec4(@shadowColor, sum / total * @opacity / 100.0);
+      vec4 shade = vec4(${color}, sum.a / total * @opacity / 100.0);
       return @shadowOnly > 0.5 ? shade : ${over('c', 'shade')};`;
 
 /**
@@ -84,14 +89,15 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       q -= axis * dot(q, vec2(-axis.y, axis.x)) * tan(radians(@skew));
       vec2 src = q / size / vec2(ASPECT, 1.0) + @anchorPoint;
       ${COVER}
-      vec4 o = SAMPLE(src);
-      // Motion blur is made of the two frames drawn before.
+      vec4 o = SAMPLE_B(src);
+      o.a *= cover * @opacity / 100.0;
       float shutter = @useCompositionShutterAngle > 0.5 ? 180.0 : @shutterAngle;
-      if (shutter > 1.0) {
-        vec4 trail = 0.6 * HISTORY(src, 1) + 0.4 * HISTORY(src, 2);
-        o = mix(o, trail, clamp(shutter / 720.0, 0.0, 0.5));
-      }
-      return vec4(o.rgb, o.a * cover * @opacity / 100.0);
+      if (shutter <= 1.0) return o;
+      // Motion blur is made of what the transform showed in the two frames before.
+      vec4 last = HISTORY(uv, 1), earlier = HISTORY(uv, 2);
+      vec4 trail = ${faded('last', 'earlier', '0.4')};
+      float share = clamp(shutter / 720.0, 0.0, 0.5);
+      return ${faded('o', 'trail', 'share')};
     `,
   }),
   geometricEffectDef({
@@ -186,6 +192,7 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
     glsl: `
       // Newton's method finds the place of the source that the four corners put here.
       vec2 src = uv;
+      float miss = 0.0;
       for (int i = 0; i < 12; i++) {
         vec2 top = mix(@upperLeft, @upperRight, src.x);
         vec2 bottom = mix(@lowerLeft, @lowerRight, src.x);
@@ -194,9 +201,12 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
         vec2 dy = bottom - top;
         float det = dx.x * dy.y - dx.y * dy.x;
         if (abs(det) < 0.0000001) break;
+        miss = length(error);
         src -= vec2(error.x * dy.y - error.y * dy.x, dx.x * error.y - dx.y * error.x) / det;
       }
       ${COVER}
+      // Beside the picture there may be no such place, and the search ends anywhere.
+      if (miss > 0.001) return vec4(0.0);
       vec4 o = SAMPLE(src);
       return vec4(o.rgb, o.a * cover);
     `,
@@ -283,14 +293,24 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       const int SQUARE = 1, TRIANGLE = 2, SAWTOOTH = 3, NOISE = 4;
       int shape = int(@waveType);
       float angle = radians(@direction);
-      float count = dot(uv * RES, vec2(-sin(angle), cos(angle))) / PIXELS(max(1.0, @waveWidth));
-      float phase = (count + TIME * @waveSpeed) * 6.28318 + radians(@phase);
-      float wave = sin(phase);
-      if (shape == SQUARE) wave = sign(wave);
-      if (shape == TRIANGLE) wave = asin(clamp(wave, -1.0, 1.0)) * 2.0 / 3.14159;
-      if (shape == SAWTOOTH) wave = fract(phase / 6.28318) * 2.0 - 1.0;
-      if (shape == NOISE) wave = hash12(vec2(floor(count), floor(TIME * 24.0))) * 2.0 - 1.0;
-      return SAMPLE(uv + vec2(cos(angle), sin(angle)) * wave * PIXELS(@waveHeight) / RES);
+      ${PINNED}
+      vec2 reach = vec2(cos(angle), sin(angle)) * PIXELS(@waveHeight) / RES * free;
+      // Smoother edges are the mean of 4 or 16 places within the pixel.
+      int side = 1 << int(@antialiasing);
+      vec4 sum = vec4(0.0);
+      for (int k = 0; k < side * side; k++) {
+        vec2 place = uv + ((vec2(k % side, k / side) + 0.5) / float(side) - 0.5) / RES;
+        float count = dot(place * RES, vec2(-sin(angle), cos(angle))) / PIXELS(max(1.0, @waveWidth));
+        float phase = (count + TIME * @waveSpeed) * 6.28318 + radians(@phase);
+        float wave = sin(phase);
+        if (shape == SQUARE) wave = sign(wave);
+        if (shape == TRIANGLE) wave = asin(clamp(wave, -1.0, 1.0)) * 2.0 / 3.14159;
+        if (shape == SAWTOOTH) wave = fract(phase / 6.28318) * 2.0 - 1.0;
+        if (shape == NOISE) wave = hash12(vec2(floor(count), floor(TIME * 24.0))) * 2.0 - 1.0;
+        vec4 tap = SAMPLE(place + reach * wave);
+        sum += vec4(tap.rgb * tap.a, tap.a);
+      }
+      return vec4(sum.rgb / max(0.0001, sum.a), sum.a / float(side * side));
     `,
   }),
   geometricEffectDef({
@@ -319,9 +339,11 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       int octaves = int(clamp(@complexity, 1.0, 5.0));
       // Doubled, the noise lies around 0.5 and the picture keeps its place.
       vec2 noise = 2.0 * vec2(fbm(q + vec2(evolution, 0.0), octaves), fbm(q + vec2(0.0, evolution) + 31.7, octaves));
-      vec2 shift = (noise - 0.5) * @amount;
+      ${PINNED}
+      float amount = @amount * free;
+      vec2 shift = (noise - 0.5) * amount;
       if (kind == TWIST) return SAMPLE(${rotation('-0.02 * shift.x')} * (uv - 0.5) + 0.5);
-      if (kind == BULGE) shift = safeNormalize(uv - 0.5) * noise.x * @amount;
+      if (kind == BULGE) shift = safeNormalize(uv - 0.5) * noise.x * amount;
       if (kind == VERTICAL) shift.x = 0.0;
       if (kind == HORIZONTAL) shift.y = 0.0;
       return SAMPLE(uv + PIXELS(shift) / RES);
@@ -394,7 +416,7 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
     ],
     glsl: `
       vec2 offset = safeNormalize(uv - @lightSource) * PIXELS(@projectionDistance) / RES;
-      ${shadow(3, '1.0')}
+      ${shadow(3, '1.0', '(int(@renderMode) == 1 ? sum.rgb / max(0.0001, sum.a) : @shadowColor)')}
     `,
   }),
   geometricEffectDef({
@@ -508,7 +530,7 @@ export const GEOMETRIC_EFFECTS: readonly EffectDef[] = [
       numberParam('count', t('Count'), 2, 1, 16),
     ],
     glsl: `
-      return SAMPLE(fract(uv * max(1.0, floor(@count))));
+      return SAMPLE_B(fract(uv * max(1.0, floor(@count))));
     `,
   }),
   geometricEffectDef({

@@ -38,7 +38,7 @@ export const STYLIZE_EFFECTS: readonly EffectDef[] = [
         for (int i = -6; i <= 6; i++) {
           vec2 offset = vec2(i, j) * reach / 6.0;
           float weight = exp(-dot(offset, offset) / (2.0 * reach * reach + 0.0001));
-          sum += weight * SAMPLE(uv + offset / RES).a;
+          sum += weight * SAMPLE_B(uv + offset / RES).a;
           total += weight;
         }
       }
