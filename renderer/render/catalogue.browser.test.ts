@@ -207,6 +207,43 @@ test('a picture that fades into nothing keeps its colour', () => {
   expect(at(apply('gaussian-blur', { blurriness: 9 }, title), 0.55, 0.5)[0]).toBeCloseTo(1, 2);
 });
 
+test('nothing is drawn beside a pinned picture, nor beyond the ends of a bolt', () => {
+  const pinned = { upperLeft: [0.1, 0.15], upperRight: [0.8, 0.6] };
+  const beside = (v: number) => v < 0.15 + 0.45 * (1 - 0.1) / 0.7 - 0.02;
+  const { data, width } = apply('corner-pin', pinned, paint(100, 100, () => WHITE));
+  const seen = Array.from({ length: 100 }, (_, y) => data[(y * width + 95) * 4 + 3]!).filter((alpha, y) => alpha > 0 && beside(y / 100));
+  expect(seen).toEqual([]);
+  const bolt = apply('lightning', { startPoint: [0.3, 0.5], endPoint: [0.7, 0.5], amplitude: 0, glow: 0 }, paint(100, 100, () => [0, 0, 0, 1]));
+  expect([0.1, 0.32, 0.5, 0.68, 0.9].map((u) => at(bolt, u, 0.5)[2]! > 0.2)).toEqual([false, true, true, true, false]);
+});
+
+test('grain in a reduced preview is that of the film, seen from farther away', () => {
+  const grey = (side: number) => paint(side, side, () => GREY);
+  const spread = ({ data }: Picture) => {
+    const reds = data.filter((_, index) => index % 4 === 0);
+    return Math.sqrt(reds.reduce((sum, red) => sum + (red - 0.5) ** 2, 0) / reds.length);
+  };
+  for (const [id, params] of [['noise', { amount: 60 }], ['noise-hls', { lightness: 60 }]] as [string, Params][]) {
+    const film = apply(id, params, grey(64));
+    const preview = apply(id, params, grey(32), { scale: 0.5 });
+    expect(spread(preview) / spread(film)).toBeCloseTo(0.5, 1);
+    const four = [[0, 0], [1, 0], [0, 1], [1, 1]].map(([x = 0, y = 0]) => film.data[((20 + y) * 64 + 30 + x) * 4]!);
+    expect(preview.data[(10 * 32 + 15) * 4]).toBeCloseTo(four.reduce((sum, red) => sum + red / 4, 0), 2);
+  }
+});
+
+test('neighbours that are transparent have no colour', () => {
+  const title = paint(32, 32, (u, v) => (Math.hypot(u - 0.5, v - 0.5) < 0.3 ? [0.6, 0.4, 0.2, 1] : [0, 0, 0, 0]));
+  const cases: [string, Params][] = [
+    ['sharpen', { amount: 200 }], ['unsharp-mask', { radius: 6, amount: 200 }], ['median', { radius: 3 }],
+    ['dust-and-scratches', { radius: 4, threshold: 0 }], ['ruzudod', { creativeSharpen: 100 }],
+  ];
+  for (const [id, params] of cases) {
+    const { data } = apply(id, params, title);
+    for (let i = 0; i < data.length; i += 4) if (data[i + 3]! > 0.05) expectColor([...data.subarray(i, i + 3)], [0.6, 0.4, 0.2]);
+  }
+});
+
 test('a fast pan smears a line and doesn’t repeat it', () => {
   const line = paint(128, 64, (u) => (Math.floor(u * 128) === 96 ? WHITE : [0, 0, 0, 1]));
   const { data } = join('whip', 0.5, line, line, { blur: 4 });

@@ -2,7 +2,7 @@ import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectDef } from '../../model/effects';
 import { angleParam, boolParam, colorParam, enumParam, numberParam, percentParam } from '../../model/params';
 import { videoEffectDef } from '../define';
-import { grainAt } from '../shaderText';
+import { BESIDE, colorAround, grained, jitterBy } from '../shaderText';
 
 const HLS_NOISE_PARAMS = [
   enumParam('kind', t('Noise'), 'uniform', [
@@ -19,14 +19,26 @@ const HLS_NOISE_PARAMS = [
 const hlsNoise = (phase: string) => `
       int kind = int(@kind);
       // Grain is one value for each cell, the others vary from pixel to pixel.
-      vec2 place = uv * RES / (kind == 2 ? PIXELS(max(0.1, @grainSize)) : 1.0);
-      ${grainAt('place', phase)}
-      float noise = (kind == 1 ? grain.x * grain.x : grain.x) - 0.5;
-      vec3 hsl = rgb2hsl(c.rgb);
-      hsl.x = fract(hsl.x + noise * @hue / 100.0);
-      hsl.yz = clamp(hsl.yz + noise * vec2(@saturation, @lightness) / 100.0, 0.0, 1.0);
-      return vec4(hsl2rgb(hsl), c.a);
+      float cell = kind == 2 ? max(0.1, @grainSize) : 1.0;
+      ${grained(phase, `
+          float noise = (kind == 1 ? grain.x * grain.x : grain.x) - 0.5;
+          vec3 hsl = rgb2hsl(c.rgb);
+          hsl.x = fract(hsl.x + noise * @hue / 100.0);
+          hsl.yz = clamp(hsl.yz + noise * vec2(@saturation, @lightness) / 100.0, 0.0, 1.0);
+          o.rgb = hsl2rgb(hsl);`, 'pixel / cell')}
     `;
+
+/** Finds the `mean` of the square of pixels that reaches so far around this one. */
+const meanWithin = (reach: string) => `int reach = ${reach};
+      vec4 sum = vec4(0.0);
+      for (int j = -reach; j <= reach; j++) {
+        for (int i = -reach; i <= reach; i++) {
+          vec4 tap = SAMPLE(uv + PIXELS(vec2(i, j)) / RES);
+          sum += vec4(tap.rgb * tap.a, tap.a);
+        }
+      }
+      float side = float(2 * reach + 1);
+      vec4 mean = vec4(sum.rgb / max(0.0001, sum.a), sum.a / (side * side));`;
 
 /**
  * Effects that read a pixel's neighbours, add noise or depend on time. Means over neighbours weigh colours by their
@@ -98,9 +110,10 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
       if (@length < 0.01) return c;
       float angle = radians(@direction);
       vec2 reach = vec2(sin(angle), -cos(angle)) * PIXELS(@length) * 0.5 / RES;
+      ${jitterBy('PIXELS(@length) / 24.0')}
       vec4 sum = vec4(0.0);
       for (int i = -12; i <= 12; i++) {
-        vec4 tap = SAMPLE(uv + reach * float(i) / 12.0);
+        vec4 tap = SAMPLE(uv + reach * (float(i) + jitter.x) / 12.0);
         sum += vec4(tap.rgb * tap.a, tap.a);
       }
       return vec4(sum.rgb / max(0.0001, sum.a), sum.a / 25.0);
@@ -147,8 +160,7 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
     glsl: `
       if (@amount < 0.1) return c;
       vec2 px = PIXELS(1.0) / RES;
-      vec3 around = (SAMPLE(uv + vec2(px.x, 0.0)) + SAMPLE(uv - vec2(px.x, 0.0))
-        + SAMPLE(uv + vec2(0.0, px.y)) + SAMPLE(uv - vec2(0.0, px.y))).rgb / 4.0;
+      ${colorAround(BESIDE)}
       return vec4(clamp(c.rgb + (c.rgb - around) * @amount / 100.0, 0.0, 1.0), c.a);
     `,
   }),
@@ -163,17 +175,15 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
     ],
     glsl: `
       float radius = PIXELS(@radius);
-      vec3 sum = vec3(0.0);
-      float total = 0.0;
+      vec4 sum = vec4(0.0);
       for (int j = -6; j <= 6; j++) {
         for (int i = -6; i <= 6; i++) {
           vec2 offset = vec2(i, j) * radius / 6.0;
-          float weight = exp(-dot(offset, offset) / (2.0 * radius * radius + 0.0001));
-          sum += weight * SAMPLE(uv + offset / RES).rgb;
-          total += weight;
+          vec4 tap = SAMPLE(uv + offset / RES);
+          sum += exp(-dot(offset, offset) / (2.0 * radius * radius + 0.0001)) * vec4(tap.rgb * tap.a, tap.a);
         }
       }
-      vec3 detail = c.rgb - sum / total;
+      vec3 detail = c.rgb - sum.rgb / max(0.0001, sum.a);
       vec3 mask = step(@threshold / 255.0, abs(detail));
       return vec4(clamp(c.rgb + detail * mask * @amount / 100.0, 0.0, 1.0), c.a);
     `,
@@ -187,13 +197,8 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
       boolParam('alphaOnly', t('Operate on Alpha Only')),
     ],
     glsl: `
-      int reach = int(clamp(@radius, 0.0, 3.0));
-      vec3 sum = vec3(0.0);
-      for (int j = -reach; j <= reach; j++) {
-        for (int i = -reach; i <= reach; i++) sum += SAMPLE(uv + PIXELS(vec2(i, j)) / RES).rgb;
-      }
-      float side = float(2 * reach + 1);
-      return vec4(sum / (side * side), c.a);
+      ${meanWithin('int(clamp(@radius, 0.0, 3.0))')}
+      return @alphaOnly > 0.5 ? vec4(c.rgb, mean.a) : vec4(mean.rgb, c.a);
     `,
   }),
   videoEffectDef({
@@ -205,11 +210,9 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
       boolParam('colorNoise', t('Use Color Noise')),
       boolParam('clip', t('Clip Result Values'), true),
     ],
-    glsl: `
-      ${grainAt('uv * RES', 'TIME')}
-      vec3 o = c.rgb + ((@colorNoise > 0.5 ? grain : grain.rrr) - 0.5) * @amount / 100.0;
-      return vec4(@clip > 0.5 ? clamp(o, 0.0, 1.0) : o, c.a);
-    `,
+    glsl: grained('TIME', `
+          o.rgb += ((@colorNoise > 0.5 ? grain : grain.rrr) - 0.5) * @amount / 100.0;
+          if (@clip > 0.5) o = clamp(o, 0.0, 1.0);`),
   }),
   videoEffectDef({
     id: 'noise-alpha',
@@ -232,15 +235,15 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
     glsl: `
       int kind = int(@kind), overflow = int(@overflow);
       bool animated = kind >= 2, squared = kind == 1 || kind == 3;
-      ${grainAt('uv * RES', '(animated ? TIME : 0.0)')}
-      float noise = squared ? grain.x * grain.x : grain.x;
       // Noise enters only where the clip's own alpha reaches the chosen level.
       float gate = clamp((c.a - @originalAlpha / 100.0) * 4.0 + 1.0, 0.0, 1.0);
-      float alpha = c.a + (noise - 0.5) * 2.0 * @amount / 100.0 * gate;
-      if (overflow == 0) alpha = clamp(alpha, 0.0, 1.0);
-      if (overflow == 1) alpha = 1.0 - abs(fract(alpha * 0.5) * 2.0 - 1.0);
-      if (overflow == 2 && alpha != clamp(alpha, 0.0, 1.0)) alpha = fract(alpha);
-      return vec4(c.rgb, alpha);
+      ${grained('(animated ? TIME : 0.0)', `
+          float noise = squared ? grain.x * grain.x : grain.x;
+          float alpha = c.a + (noise - 0.5) * 2.0 * @amount / 100.0 * gate;
+          if (overflow == 0) alpha = clamp(alpha, 0.0, 1.0);
+          if (overflow == 1) alpha = 1.0 - abs(fract(alpha * 0.5) * 2.0 - 1.0);
+          if (overflow == 2 && alpha != clamp(alpha, 0.0, 1.0)) alpha = fract(alpha);
+          o.a = alpha;`)}
     `,
   }),
   videoEffectDef({
@@ -272,14 +275,8 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
       numberParam('threshold', t('Threshold'), 10, 0, 255),
     ],
     glsl: `
-      int reach = int(clamp(@radius, 1.0, 4.0));
-      vec3 sum = vec3(0.0);
-      for (int j = -reach; j <= reach; j++) {
-        for (int i = -reach; i <= reach; i++) sum += SAMPLE(uv + PIXELS(vec2(i, j)) / RES).rgb;
-      }
-      float side = float(2 * reach + 1);
-      vec3 mean = sum / (side * side);
-      return vec4(mix(c.rgb, mean, step(@threshold / 255.0, abs(c.rgb - mean))), c.a);
+      ${meanWithin('int(clamp(@radius, 1.0, 4.0))')}
+      return vec4(mix(c.rgb, mean.rgb, step(@threshold / 255.0, abs(c.rgb - mean.rgb))), c.a);
     `,
   }),
   videoEffectDef({
@@ -303,11 +300,12 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
       const int ADD = 0, MAXIMUM = 1, MINIMUM = 2, SCREEN = 3, BLEND = 6;
       int mode = int(@operator);
       float total = @startingIntensity / 100.0;
-      vec4 sum = total * c;
+      vec4 sum = total * vec4(c.rgb * c.a, c.a);
       int echoes = int(clamp(@numberOfEchoes, 0.0, 8.0));
       for (int k = 1; k <= echoes; k++) {
         float strength = pow(@decay / 100.0, float(k));
         vec4 earlier = HISTORY(uv, k);
+        earlier.rgb *= earlier.a;
         if (mode == MAXIMUM) sum = max(sum, strength * earlier);
         else if (mode == MINIMUM) sum = min(sum, strength * earlier);
         else if (mode == SCREEN) sum = 1.0 - (1.0 - sum) * (1.0 - strength * earlier);
@@ -316,7 +314,8 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
         total += strength;
       }
       if (mode == ADD) sum /= max(0.0001, total);
-      return clamp(sum, 0.0, 1.0);
+      sum = clamp(sum, 0.0, 1.0);
+      return vec4(sum.rgb / max(0.0001, sum.a), sum.a);
     `,
   }),
   videoEffectDef({
@@ -350,7 +349,10 @@ export const BLUR_NOISE_TIME_EFFECTS: readonly EffectDef[] = [
       ]),
     ],
     glsl: `
-      if (mod(TIME, max(0.02, @period)) > @duration) return c;
+      float period = max(0.02, @period);
+      if (mod(TIME, period) > @duration) return c;
+      // At random, every other flash is left out.
+      if (@randomStrobe > 0.5 && hash11(floor(TIME / period) + 1.0) < 0.5) return c;
       if (int(@strobe) == 1) return vec4(c.rgb, 0.0);
       int how = int(@operator);
       vec3 flash = how == 0 ? @color : how == 1 ? clamp(c.rgb + @color, 0.0, 1.0) : abs(c.rgb - @color);

@@ -2,7 +2,7 @@ import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectDef } from '../../model/effects';
 import { boolParam, colorParam, enumParam, numberParam, percentParam, pointParam } from '../../model/params';
 import { videoEffectDef } from '../define';
-import { grainAt, over } from '../shaderText';
+import { grained, over } from '../shaderText';
 
 /** Paints `pattern` the way the blending menu says: alone, over the picture, added to it or multiplied with it. */
 const PAINT = `int mode = int(@blendMode);
@@ -61,10 +61,10 @@ export const GENERATE_EFFECTS: readonly EffectDef[] = [
       float t = int(@rampShape) == 0
         ? dot(uv - @startPoint, ramp) / max(0.00001, dot(ramp, ramp))
         : length(uv - @startPoint) / max(0.00001, length(ramp));
-      ${grainAt('uv * RES', '0.0')}
-      t = clamp(t, 0.0, 1.0) + (grain.x - 0.5) * @rampScatter / 100.0;
-      vec3 o = mix(@startColor, @endColor, clamp(t, 0.0, 1.0));
-      return vec4(mix(o, c.rgb, @blendWithOriginal / 100.0), c.a);
+      ${grained('0.0', `
+          float scattered = clamp(t, 0.0, 1.0) + (grain.x - 0.5) * @rampScatter / 100.0;
+          vec3 ramped = mix(@startColor, @endColor, clamp(scattered, 0.0, 1.0));
+          o.rgb = mix(ramped, c.rgb, @blendWithOriginal / 100.0);`)}
     `,
   }),
   videoEffectDef({
@@ -116,7 +116,7 @@ export const GENERATE_EFFECTS: readonly EffectDef[] = [
       vec2 bolt = @endPoint - @startPoint;
       float reach = max(0.0001, length(bolt));
       vec2 along = bolt / reach;
-      float t = clamp(dot(uv - @startPoint, along) / reach, 0.0, 1.0);
+      float place = dot(uv - @startPoint, along) / reach, t = clamp(place, 0.0, 1.0);
       float side = dot(uv - @startPoint, vec2(-along.y, along.x));
 
       // Each detail is finer and weaker than the one before; a steady bolt moves more slowly.
@@ -129,7 +129,7 @@ export const GENERATE_EFFECTS: readonly EffectDef[] = [
       }
       wobble = (wobble + @pullingForce / 400.0) * sin(3.14159 * t);
 
-      float apart = abs(side - wobble);
+      float apart = length(vec2(side - wobble, (place - t) * reach));
       float width = PIXELS(@width) / RES.y;
       float core = 1.0 - smoothstep(0.0, width * @coreWidth / 100.0 + 0.00001, apart);
       float outer = 1.0 - smoothstep(0.0, width, apart);

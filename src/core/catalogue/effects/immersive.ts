@@ -2,7 +2,7 @@ import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectDef } from '../../model/effects';
 import { angleParam, boolParam, colorParam, enumParam, numberParam, percentParam } from '../../model/params';
 import { videoEffectDef } from '../define';
-import { LATITUDE_WIDTH, placeOnSphere, POLE_STRETCH, rotation, wrapped } from '../shaderText';
+import { colorAround, LATITUDE_WIDTH, placeOnSphere, POLE_STRETCH, rotation, wrapped } from '../shaderText';
 
 /**
  * Effects for 360° pictures whose width spans the longitudes and whose height the latitudes: what leaves at one side
@@ -42,8 +42,7 @@ export const IMMERSIVE_EFFECTS: readonly EffectDef[] = [
     glsl: `
       vec2 px = PIXELS(1.0) / RES * vec2(${POLE_STRETCH}, 1.0);
       vec2 left = uv - vec2(px.x, 0.0), right = uv + vec2(px.x, 0.0);
-      vec3 around = (SAMPLE(${wrapped('left')}) + SAMPLE(${wrapped('right')})
-        + SAMPLE(uv - vec2(0.0, px.y)) + SAMPLE(uv + vec2(0.0, px.y))).rgb / 4.0;
+      ${colorAround([wrapped('left'), wrapped('right'), 'uv - vec2(0.0, px.y)', 'uv + vec2(0.0, px.y)'])}
       return vec4(clamp(c.rgb + (c.rgb - around) * @amount / 100.0, 0.0, 1.0), c.a);
     `,
   }),
@@ -62,7 +61,7 @@ export const IMMERSIVE_EFFECTS: readonly EffectDef[] = [
       for (int j = -3; j <= 3; j++) {
         for (int i = -6; i <= 6; i++) {
           vec2 place = uv + vec2(i, j) * spacing;
-          glow += max(vec3(0.0), SAMPLE(${wrapped('place')}).rgb - @threshold / 100.0);
+          glow += max(vec3(0.0), SAMPLE_B(${wrapped('place')}).rgb - @threshold / 100.0);
         }
       }
       return vec4(clamp(c.rgb + glow / 91.0 * @brightness / 50.0, 0.0, 1.0), c.a);

@@ -2,7 +2,7 @@ import { markMessage, t } from '../../../../packages/app-core/i18n/translator';
 import type { EffectDef } from '../../model/effects';
 import { boolParam, colorParam, enumParam, numberParam, percentParam, pointParam } from '../../model/params';
 import { videoEffectDef } from '../define';
-import { over } from '../shaderText';
+import { jitterBy, over } from '../shaderText';
 
 /**
  * The mean over a square of taps, weighted like a bell around the pixel. `radius` is in pixels; the taps are at least a
@@ -12,11 +12,12 @@ const gaussian = (taps: number) => `if (radius < 0.01) return c;
       radius = PIXELS(radius);
       float sigma = max(0.5, radius / 3.0);
       float spacing = max(1.0, radius / ${taps}.0);
+      ${jitterBy('spacing')}
       vec4 sum = vec4(0.0);
       float total = 0.0;
       for (int j = -${taps}; j <= ${taps}; j++) {
         for (int i = -${taps}; i <= ${taps}; i++) {
-          vec2 offset = vec2(i, j) * spacing;
+          vec2 offset = (vec2(i, j) + jitter) * spacing;
           float weight = exp(-dot(offset, offset) / (2.0 * sigma * sigma));
           vec4 tap = SAMPLE(uv + offset / RES);
           sum += weight * vec4(tap.rgb * tap.a, tap.a);

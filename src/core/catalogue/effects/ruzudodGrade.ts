@@ -1,3 +1,5 @@
+import { BESIDE, colorAround } from '../shaderText';
+
 // How far `x` lies in a range: 1 from bound to bound, bounds included, falling to 0 over the softness outside it.
 const fromLow = (x: string, low: string, soft: string) => `softStep(${low} - ${soft}, ${low}, ${x})`;
 const upToHigh = (x: string, high: string, soft: string) => `softStep(-${high} - ${soft}, -${high}, -${x})`;
@@ -20,8 +22,8 @@ export const RUZUDOD_GRADE = `
       vec3 detail = vec3(0.0);
       if (abs(@creativeSharpen) > 0.001 || abs(@hslSharpen) > 0.001) {
         vec2 px = PIXELS(1.0) / RES;
-        detail = c.rgb - (SAMPLE(uv + vec2(px.x, 0.0)) + SAMPLE(uv - vec2(px.x, 0.0))
-          + SAMPLE(uv + vec2(0.0, px.y)) + SAMPLE(uv - vec2(0.0, px.y))).rgb / 4.0;
+        ${colorAround(BESIDE)}
+        detail = c.rgb - around;
       }
 
       if (@basicEnabled > 0.5) {
