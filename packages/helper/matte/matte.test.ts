@@ -92,6 +92,12 @@ test('a cancelled or empty job leaves no file', async () => {
   expect(() => readMatteJobSpec({ path: at('walk.mp4'), out: at('walk.mp4') })).toThrow('out is not a matte file');
 });
 
+test('a film without anybody in it says so, in place of becoming invisible', async () => {
+  await ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=1', at('empty.mp4'));
+  const spec = readMatteJobSpec({ path: at('empty.mp4'), start: 0, seconds: 1, out: at('empty.mvmt') });
+  await expect(makeMatte(spec, control())).rejects.toThrow('Nobody was found in these pictures');
+});
+
 test('frames keep the picture’s shape, and those of an hour stay within 192 MiB', () => {
   expect(matteSize({ width: 1080, height: 1920 }, 10)).toEqual({ width: 144, height: 256 });
   const { width, height } = matteSize({ width: 3840, height: 2160 }, 6 * 3600);

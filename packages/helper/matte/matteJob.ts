@@ -37,6 +37,15 @@ export interface Matte extends Size {
 
 const HEADER_BYTES = 20;
 const PICTURE_BYTES = MODEL_SIDE * MODEL_SIDE * 3;
+/** Share of a picture that somebody fills at least who is far away. */
+const SMALLEST_PERSON = 0.001;
+
+/** Whether anybody was found in a picture. */
+function hasPerson(found: Uint8Array): boolean {
+  let pixels = 0;
+  for (const certainty of found) if (certainty > 127) pixels++;
+  return pixels > SMALLEST_PERSON * found.length;
+}
 
 export function readMatteJobSpec(params: Params): MatteJobSpec {
   const out = pathIn(params.out, 'out');
@@ -76,10 +85,13 @@ export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpe
     try {
       await file.write(header(matte));
       let waiting = Buffer.alloc(0);
+      let isAnybodyThere = false;
       const take = async (chunk: Buffer) => {
         waiting = Buffer.concat([waiting, chunk]);
         while (waiting.length >= PICTURE_BYTES) {
-          await file.write(stretched(findPeople(waiting.subarray(0, PICTURE_BYTES)), matte));
+          const found = findPeople(waiting.subarray(0, PICTURE_BYTES));
+          isAnybodyThere ||= hasPerson(found);
+          await file.write(stretched(found, matte));
           waiting = waiting.subarray(PICTURE_BYTES);
           report(Math.min(1, ++matte.count / expected));
           // Between two pictures others get their answers.
@@ -94,6 +106,8 @@ export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpe
         '-f', 'rawvideo', '-pix_fmt', 'rgb24', 'pipe:1',
       ], { signal, take });
       if (matte.count === 0) throw new MessageError(markMessage('The film has no pictures there'));
+      // Nothing would be left of the picture.
+      if (!isAnybodyThere) throw new MessageError(markMessage('Nobody was found in these pictures'));
       await file.write(header(matte), 0, HEADER_BYTES, 0);
     } finally {
       await file.close();
