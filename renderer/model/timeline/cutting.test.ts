@@ -82,7 +82,7 @@ test('a multi-camera clip keeps its switches with the picture when it is cut', (
   const context = testTimeline({ V1: [testClip(0, 100, { multicam })] });
   const [track] = context.sequence.videoTracks;
   const [, right] = splitClipAt(track!, track!.clips[0]!, 40)!;
-  expect(right.multicam!.switches).toEqual([{ time: 0, angle: 1 }, { time: 20, angle: 2 }]);
+  expect(right.multicam).toEqual({ angle: 1, angleCount: 3, switches: [{ time: 0, angle: 1 }, { time: 20, angle: 2 }] });
 });
 
 test('what lies right of a cut is linked anew, picture with sound', () => {

@@ -10,7 +10,7 @@ import { SLACK } from '../time/moment';
 import { hasSpeedRamp, TIME_REMAPPING, trimRamp } from '../time/speedRamp';
 import { handles } from './handles';
 import { clipAt, clipEnd } from './lookup';
-import { switchesFrom } from './multicamAngles';
+import { multicamFrom } from './multicamAngles';
 import { forReading } from './reading';
 
 export const byStart = (a: { start: number }, b: { start: number }): number => a.start - b.start;
@@ -46,9 +46,7 @@ export function trimTo(clip: Clip, start: number, end: number): void {
     delete clip.rampPart;
   }
   if (clip.whole && start !== clip.start) clip.whole = { ...clip.whole, before: clip.whole.before + start - clip.start };
-  if (clip.multicam && start !== clip.start) {
-    clip.multicam = { ...clip.multicam, switches: switchesFrom(clip.multicam, start - clip.start) };
-  }
+  if (clip.multicam && start !== clip.start) clip.multicam = multicamFrom(clip.multicam, start - clip.start);
   clip.start = start;
   clip.duration = end - start;
 }

@@ -29,11 +29,12 @@ export function multicamAngleAt(clip: Clip, frame: number): number {
   return (last ?? multicam?.switches[0])?.angle ?? 0;
 }
 
-/** The switches of a clip that begins `offset` frames later than this one, so that each stays with its picture. */
-export function switchesFrom({ switches }: MulticamInfo, offset: number): MulticamInfo['switches'] {
-  const moved = switches.map(({ time, angle }) => ({ time: time - offset, angle }));
+/** The cameras of a clip that begins `offset` frames later than this one, so that each switch stays with its picture. */
+export function multicamFrom(multicam: MulticamInfo, offset: number): MulticamInfo {
+  const moved = multicam.switches.map(({ time, angle }) => ({ time: time - offset, angle }));
   const first = moved.findLast(({ time }) => time <= 0) ?? moved[0];
-  return first ? [{ time: 0, angle: first.angle }, ...moved.filter((other) => other.time > 0 && other !== first)] : [];
+  if (!first) return multicam;
+  return { ...multicam, angle: first.angle, switches: [{ time: 0, angle: first.angle }, ...moved.filter((other) => other.time > 0 && other !== first)] };
 }
 
 /** Lets each camera switch of a clip stay with its picture at another speed. To be called before that changes. */

@@ -33,11 +33,12 @@ function SourceClips() {
   const items = useApp((state) => state.project.items);
   const options = useMemo(() => {
     const ids = itemId === null || openItemIds.includes(itemId) ? openItemIds : [itemId, ...openItemIds];
-    return [{ value: '', label: t('(no clip)') }, ...ids.map((id) => ({ value: id, label: items[id]?.name ?? id }))];
+    // Some may have gone from the project, and come back by Redo.
+    return [{ value: '', label: t('(no clip)') }, ...ids.flatMap((id) => (items[id] ? { value: id, label: items[id].name } : []))];
   }, [itemId, openItemIds, items]);
   return (
     <SelectField
-      label={t('Source clip')} hideLabel size="sm" className="monitor-clips" options={options} value={itemId ?? ''}
+      label={t('Source clip')} hideLabel size="sm" className="monitor-clips" options={options} value={items[itemId ?? ''] ? itemId! : ''}
       onChange={({ target }) => chooseSource(target.value)}
     />
   );

@@ -1,10 +1,12 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { SequenceDisplay } from '../../../../src/core/model/sequence';
 import type { EditorIconName, ToolbarProps } from '../../../ui';
-import { Button, Checkbox, classes, EditorIcon, SelectField, Toolbar } from '../../../ui';
+import { Button, Checkbox, EditorIcon, SelectField, Toolbar } from '../../../ui';
+import { TimecodeField } from '../../controls';
 import { commandExists, dispatch } from '../../core/registry/commands';
 import { touchProject } from '../../core/store/edits';
 import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
+import { seek } from '../../media/transport';
 import { useTimeWriter } from './useTimeWriter';
 
 const THUMBNAILS = [
@@ -21,8 +23,11 @@ const setDisplay = (display: Partial<SequenceDisplay>) => touchProject((_, seque
 /** The one part that is drawn anew for every frame that plays. */
 function PlayheadTime() {
   const playhead = usePlayhead();
+  const { timebase, displayFormat } = useSequence()!.settings;
   const isAudio = useApp(({ prefs }) => prefs.timeline.showAudioTimeUnits);
-  return <span className={classes('tracks-time', isAudio && 'is-audio')}>{useTimeWriter()(playhead)}</span>;
+  const write = useTimeWriter();
+  if (isAudio) return <span className="tracks-time">{write(playhead)}</span>;
+  return <TimecodeField label={t('Current time')} value={playhead} rate={timebase} format={displayFormat} onCommit={(to) => seek(to, 'program')} />;
 }
 
 const iconTool = (command: string, icon: EditorIconName, tip: string): ToolbarProps['items'][number] => ({
