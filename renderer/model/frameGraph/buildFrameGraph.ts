@@ -14,6 +14,7 @@ import { clipAt, clipEnd } from '../timeline/lookup';
 import { transitionProgress } from '../timeline/transitionProgress';
 import type { CutClips } from '../timeline/transitions';
 import { clipsAtCut, transitionAt } from '../timeline/transitions';
+import { cameraEffects } from './cameraEffects';
 import type { Adjustment } from './effects';
 import { adjustmentsAt, blendingAt, enabledEffects, isAdjustmentLayer, shownEffects, stepBack } from './effects';
 import type { NestedGraph } from './frameSource';
@@ -138,7 +139,7 @@ function sideOf({ project, sequence, frame, options, nestedGraph }: Scene, clip:
   const side: LayerSide = {
     clipId: clip.id,
     source,
-    effects: [...enabledEffects(masterEffects), ...effectsOf(clip)],
+    effects: [...enabledEffects(masterEffects), ...cameraEffects(project, sequence, clip, at), ...effectsOf(clip)],
     clipTime,
     opacity: blendingAt(clip, clipTime).opacity,
   };

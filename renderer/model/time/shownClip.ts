@@ -10,8 +10,9 @@ import { sourceMoment } from './sourceMoment';
 /** The clip whose picture is seen, and where its source stands. */
 export interface ShownClip {
   clip: Clip;
-  /** The sequence that holds the clip: the moment counts its frames. */
+  /** The sequence that holds the clip: the moments count its frames. */
   sequence: Sequence;
+  moment: Moment;
   source: SourceMoment;
 }
 
@@ -33,7 +34,7 @@ export function shownClip(
   inside: readonly string[] = [],
 ): ShownClip | undefined {
   const source = sourceMoment(clip, moment);
-  const itself = { clip, sequence, source };
+  const itself = { clip, sequence, moment, source };
   const angles = clip.multicam && project.sequences[itemOf(project, clip.itemId)?.sequenceId ?? ''];
   const track = angles?.videoTracks[multicamAngleAt(clip, shownFrame(moment))];
   if (!angles || !track?.clips.length || inside.includes(angles.id)) return itself;

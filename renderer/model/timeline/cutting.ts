@@ -1,6 +1,7 @@
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
+import type { EffectInstance } from '../../../src/core/model/effects';
 import { newId } from '../../../src/core/model/ids';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
@@ -79,6 +80,17 @@ function noteWhole(clip: Clip): void {
   if (clip.kind !== 'audio' && clip.sourceDuration == null) clip.whole ??= { before: 0, duration: clip.duration };
 }
 
+/** Lets a clip's effects go on as they were so many frames after its start. */
+export function continueEffects(effects: readonly EffectInstance[], passed: number): void {
+  const goOn = (keyframes: readonly Keyframe[] = []) => { for (const key of keyframes) key.time -= passed; };
+  for (const { effectId, params, masks = [] } of effects) {
+    // A speed ramp counts source frames, and is cut by itself.
+    if (effectId === TIME_REMAPPING) continue;
+    for (const stored of Object.values(params)) if (isAnimatedParam(stored)) goOn(stored.keyframes);
+    for (const { keyframes } of masks) goOn(keyframes?.offset);
+  }
+}
+
 /**
  * The same for a part that goes on as the clip did: with what was animated, measured or tracked on its pictures. A fade-in that
  * it begins behind isn't its own.
@@ -89,13 +101,7 @@ export function continuedPiece(clip: Clip, start: number, end: number): Clip {
   const piece = pieceOf(whole, start, end);
   const passed = start - clip.start;
   if (passed === 0) return piece;
-  const goOn = (keyframes: readonly Keyframe[] = []) => { for (const key of keyframes) key.time -= passed; };
-  for (const { effectId, params, masks = [] } of piece.effects) {
-    // A speed ramp counts source frames, and was cut already.
-    if (effectId === TIME_REMAPPING) continue;
-    for (const stored of Object.values(params)) if (isAnimatedParam(stored)) goOn(stored.keyframes);
-    for (const { keyframes } of masks) goOn(keyframes?.offset);
-  }
+  continueEffects(piece.effects, passed);
   if (piece.movriFades) piece.movriFades.fadeIn = 0;
   return piece;
 }

@@ -12,7 +12,7 @@ import { momentOf, shownFrame } from '../time/moment';
 import type { ShownClip } from '../time/shownClip';
 import { shownClip } from '../time/shownClip';
 import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
-import { sortClips } from './cutting';
+import { continueEffects, sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { relinkPieces } from './links';
@@ -88,6 +88,11 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
     speed: { ...multicam.speed, rate, reverse: path[0]!.backwards },
   };
   for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId', 'rampPart'] as const) delete clip[field];
+  if (!isItself) {
+    const own = deepCopy(camera.effects.filter(({ fixed }) => !fixed));
+    continueEffects(own, shownFrame(shown.moment) - camera.start);
+    clip.effects.unshift(...own);
+  }
   const positions = path.map(({ at }) => framesToSeconds(at, theirs) * own.num / own.den);
   const span = [multicam, camera].some(hasSpeedRamp) ? runAlong(clip, positions) : clip.duration * rate;
   setSourceStart(clip, clip.speed.reverse ? positions[0]! - span : positions[0]!);

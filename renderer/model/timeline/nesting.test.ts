@@ -1,7 +1,9 @@
 import { freeze } from 'immer';
 import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
+import { evalParam } from '../../../src/core/model/keyframes';
 import { rational } from '../../../src/core/time/rational';
+import { newEffect } from '../effects/effects';
 import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
 import { seenSource } from '../frameGraph/frameSource';
 import { applyEdit } from '../store/edit';
@@ -134,6 +136,25 @@ test('a recorder is heard below the cameras, in step by its clock, and is none t
   const { sequence } = cameras({ syncPoint: 'timecode' }, recorder, camera, timecode('01:00:09:00'));
   const starts = [...sequence.videoTracks, ...sequence.audioTracks].map(({ clips }) => clips.map(({ itemId, start }) => [itemId, start]));
   expect(starts).toEqual([[['camera 1', 38]], [['camera 2', 13]], [], [['camera 2', 13]], [['camera 0', 0]]]);
+});
+
+test('what a camera is graded with among the cameras is seen wherever it is chosen, also once that is flattened', () => {
+  const { project, sequence: source } = cameras({ syncPoint: 'audio', audioOffsets: { 'camera 1': 7 } }, {}, {});
+  const item = Object.values(project.items).find(({ sequenceId }) => sequenceId === source.id)!;
+  const grade = { ...newEffect('tint'), params: { amount: { animated: true, value: 0, keyframes: [0, 100].map((time) => ({ time, value: time, interpolation: 'linear' as const })) } } };
+  source.videoTracks[1]!.clips[0]!.effects.push(grade);
+  const context = { project, sequence: testTimeline({ V1: [clip('multi', 10, 60, { itemId: item.id, inPoint: 2 })] }).sequence };
+  enableMulticam(context.sequence.videoTracks[0]!.clips[0]!, 2);
+  switchCameraAngle(context, 'multi', 40, 1);
+  const amounts = () => [39, 40, 59].map((frame) => {
+    const [layer] = buildFrameGraph(project, context.sequence, frame).layers;
+    return layer!.effects.map(({ params }) => evalParam(params.amount!, layer!.clipTime));
+  });
+  // Its clip begins at the seventh frame among the cameras.
+  const offset = source.videoTracks[1]!.clips[0]!.start;
+  expect(amounts()).toEqual([[], [32 - offset], [51 - offset]]);
+  flattenMulticam(context, 'multi');
+  expect(amounts()).toEqual([[], [32 - offset], [51 - offset]]);
 });
 
 test('a flattened multi-camera clip shows what it showed', () => {
