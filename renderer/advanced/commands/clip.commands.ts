@@ -19,8 +19,9 @@ import { dialogRegistry } from '../core/registry/dialogs';
 import { activeSequence } from '../core/store/edits';
 import { toast } from '../core/store/notices';
 import { selectInOrder } from '../core/store/selection';
-import { getState } from '../core/store/store';
+import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
+import { revealPanel } from '../core/workspace/revealPanel';
 
 /** Opens a dialog for the selected clips. */
 const opensClipDialog = (dialog: string, props?: Readonly<Record<string, unknown>>): CommandHandler =>
@@ -43,6 +44,11 @@ const editsEach = (label: string, edit: (clip: Clip, context: EditContext) => un
 /** The same for speeds, which linked clips share. `time`: where a speed keyframe at the playhead is stored. */
 const editsSpeeds = (label: string, edit: (clip: Clip, time: number) => void): CommandHandler => editsEach(label, (clip, { sequence }) => {
   bendTogether(sequence, clip, () => edit(clip, speedKeyTime(clip, Math.max(0, sequence.playhead - clip.start))));
+});
+
+const addSpeedKeyframe = editsSpeeds(t('Add Speed Keyframe'), (clip, time) => {
+  keepSpeedBefore(clip);
+  setSpeedKeyframe(clip, time, 100, 'linear');
 });
 
 /** What the Source Monitor holds, with its marks. Tells the person when it holds nothing. */
@@ -107,10 +113,15 @@ export default {
   'clip.video.scaleToFrameSize': editsEach(t('Scale to Frame Size'), (clip) => { clip.frameScaling = 'scale-to-frame'; }),
   'clip.video.setToFrameSize': editsEach(t('Set to Frame Size'), (clip) => { clip.frameScaling = 'set-to-frame'; }),
   'clip.video.timeInterpolation': opensDialog('time-interpolation'),
-  'clip.video.addSpeedKeyframe': editsSpeeds(t('Add Speed Keyframe'), (clip, time) => {
-    keepSpeedBefore(clip);
-    setSpeedKeyframe(clip, time, 100, 'linear');
-  }),
+  'clip.video.addSpeedKeyframe': {
+    run() {
+      const { focusedPanel } = getState();
+      addSpeedKeyframe.run();
+      // There it gets its speed.
+      revealPanel('effect-controls');
+      set({ focusedPanel });
+    },
+  },
   'clip.video.easeSpeedKeyframe': editsSpeeds(t('Ease Speed Keyframe'), (clip, time) => (
     smoothSpeedKeyframe(clip, time, Math.max(4, Math.round(clip.duration / 10)))
   )),

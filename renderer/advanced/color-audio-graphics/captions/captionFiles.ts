@@ -23,16 +23,26 @@ export const importCaptionFile = (): Promise<void> => workOn('import-captions', 
   if (path === undefined) return;
   const { cues, format } = readCaptionFile(path, await host.media.readFile(path), film.settings.timebase, sequenceDuration(film));
   let trackId = shownId;
+  let replaced = { name: '', count: 0 };
   const isDone = place.mutate(t('Import Captions'), (project, sequence) => {
     if (!sequence) return false;
     const track = sequence.captionTracks.find(({ id }) => id === shownId);
-    if (track) track.cues = cues;
-    else trackId = addCaptionTrack(project, sequence, { name: baseName(path) || t('Captions'), cues }).id;
+    if (track) {
+      replaced = { name: track.name, count: track.cues.length };
+      track.cues = cues;
+    } else trackId = addCaptionTrack(project, sequence, { name: baseName(path) || t('Captions'), cues }).id;
     return true;
   });
   if (!isDone) return;
   set({ captionTrackId: trackId ?? null });
-  toast('success', t('Imported {cues} captions ({value}).', { cues: cues.length, value: format.toUpperCase() }));
+  const imported = t('Imported {cues} captions ({value}).', { cues: cues.length, value: format.toUpperCase() });
+  if (replaced.count === 0) toast('success', imported);
+  else {
+    toast('warning', imported, t(
+      'They took the place of {count, plural, one {# caption} other {# captions}} in {name}. To keep both, undo, add a track with “+ Track”, then import again.',
+      replaced,
+    ));
+  }
 });
 
 /** Writes the captions of the track that is shown. */

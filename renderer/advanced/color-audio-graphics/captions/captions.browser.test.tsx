@@ -101,6 +101,7 @@ test('files become tracks and replace them, tracks become files, and what can’
   chosen = file('1\n00:00:03,000 --> 00:00:04,000\nAgain\n');
   await button('Import…').click();
   await expect.poll(() => cues().map(({ text }) => text)).toEqual(['Again']);
+  expect(told().at(-1)).toBe('warning: Imported 1 captions (SRT).');
 
   await page.getByRole('combobox', { name: 'Export captions' }).selectOptions('vtt');
   await expect.poll(() => told().at(-1)).toBe('success: Exported 1 captions.');
