@@ -39,6 +39,8 @@ function addedEffects(clip: Clip): EffectInstance[] {
 /** What Paste Attributes can give to other clips. */
 export interface ClipAttributes extends Partial<Record<Exclude<FixedName, 'pan'>, EffectInstance>> {
   effects: EffectInstance[];
+  /** What kind of sound it is, which some of its effects come from. */
+  movriSound?: Clip['movriSound'];
   speed: ClipSpeed;
   blendMode: string;
   gainDb: number;
@@ -54,7 +56,7 @@ export function attributesOf(picture: Clip, sound = picture): ClipAttributes {
   const { speed, blendMode, duration } = picture;
   return deepCopy({
     motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), volume: volume(sound),
-    effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), speed, blendMode, gainDb: sound.gainDb, duration, pictures: picturesOf(picture),
+    effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), movriSound: sound.movriSound, speed, blendMode, gainDb: sound.gainDb, duration, pictures: picturesOf(picture),
   });
 }
 
@@ -116,7 +118,10 @@ export function pasteAttributes(
       });
     }
     for (const name of ['motion', 'opacity', 'volume'] as const) paste(name);
-    if (options.effects) clip.effects.push(...copiesOf(attributes.pictures === picturesOf(clip) ? attributes.effects : unmeasured(attributes.effects)));
+    if (options.effects) {
+      clip.effects.push(...copiesOf(attributes.pictures === picturesOf(clip) ? attributes.effects : unmeasured(attributes.effects)));
+      if (track.kind === 'audio') clip.movriSound = attributes.movriSound ?? clip.movriSound;
+    }
     if (options.blendMode) clip.blendMode = attributes.blendMode;
     if (options.gain) clip.gainDb = attributes.gainDb;
     reconcileTransitions(track);

@@ -101,12 +101,12 @@ test('attributes go to clips of their kind, in place of what every clip has and 
 test('a picture and its sound are copied as one clip with one look and one sound; others have no attributes in common', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 100, { linkId: 'l', effects: [newEffect('gaussian-blur')] }), clip('b', 100, 200, { linkId: 'm' })],
-    A1: [clip('s', 0, 100, { linkId: 'l', gainDb: -6, effects: [newEffect('volume'), newEffect('studio-reverb')] }), clip('t', 100, 200, { linkId: 'm' })],
+    A1: [clip('s', 0, 100, { linkId: 'l', gainDb: -6, movriSound: 'dialogue', effects: [newEffect('volume'), newEffect('studio-reverb')] }), clip('t', 100, 200, { linkId: 'm' })],
   });
   pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, ['b', 't']);
   const [b, u] = ['V1', 'A1'].map((name) => allTracks(context.sequence).find((track) => track.name === name)!.clips[1]!);
   expect([b!, u!].map(({ effects }) => effects.map(({ effectId }) => effectId))).toEqual([['gaussian-blur'], ['volume', 'studio-reverb']]);
-  expect(u!.gainDb).toBe(-6);
+  expect([u!.gainDb, u!.movriSound, b!.movriSound]).toEqual([-6, 'dialogue', undefined]);
   expect(clipboardFromSelection(context, ['a', 'b']).attributes).toBeUndefined();
 });
 
