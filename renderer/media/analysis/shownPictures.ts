@@ -23,8 +23,8 @@ export const shownTimes = (shown: ShownClip, step = 1): Float64Array =>
   Float64Array.from({ length: Math.ceil(shown.clip.duration / step) }, (_, i) => shownTime(shown, i * step));
 
 /** The size of a clip's picture as it is seen; nothing where the project doesn't know it, as for photos. */
-export function shownSize(project: Project, sequence: Sequence, clip: Clip): PictureSize | undefined {
-  const { width, height } = clipFrameSource(project, sequence, clip, clip.start) ?? {};
+export function shownSize(project: Project, sequence: Sequence, clip: Clip, time = 0): PictureSize | undefined {
+  const { width, height } = clipFrameSource(project, sequence, clip, clip.start + time) ?? {};
   return width && height ? { width, height } : undefined;
 }
 

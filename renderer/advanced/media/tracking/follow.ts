@@ -9,6 +9,7 @@ import type { ShownClip } from '../../../media/analysis/shownPictures';
 import { shownSize, shownTime, smallSize } from '../../../media/analysis/shownPictures';
 import { LOST } from '../../../media/analysis/trackTemplate';
 import { clipSide } from '../../../model/frameGraph/buildFrameGraph';
+import { clipFrameSource } from '../../../model/frameGraph/frameSource';
 import { isStill } from '../../../model/media/media';
 import { fileOf, itemOf } from '../../../model/time/shownClip';
 import { sourcePlacement } from '../../../render/layout';
@@ -24,17 +25,24 @@ const MOST_FRAMES = 1800;
 
 /** A clip with a film behind it. */
 export interface FilmClip extends ShownClip {
+  itemId: string;
   /** The file to read: the editing copy where there is one. */
   path: string;
   size: PictureSize;
 }
 
-/** The film that a clip shows; nothing for titles, photos, sequences and sounds. */
-export function filmOf(shown: ShownClip): FilmClip | undefined {
-  const item = itemOf(shown.project, shown.clip.itemId);
+/** The item whose picture a clip shows at a time from its start: of several cameras, the one that is chosen then. */
+const shownItem = ({ project, sequence, clip }: ShownClip, time: number): string | undefined =>
+  (clip.multicam ? clipFrameSource(project, sequence, clip, clip.start + time)?.itemId : clip.itemId);
+
+/** The film that a clip shows at a time from its start; nothing for titles, photos, sequences and sounds. */
+export function filmOf(shown: ShownClip, time: number): FilmClip | undefined {
+  const { project, sequence, clip } = shown;
+  const itemId = shownItem(shown, time);
+  const item = itemOf(project, itemId);
   const path = fileOf(item);
-  const size = shownSize(shown.project, shown.sequence, shown.clip);
-  return path !== undefined && size && shown.clip.kind !== 'audio' && !isStill(item) ? { ...shown, path, size } : undefined;
+  const size = shownSize(project, sequence, clip, time);
+  return itemId !== undefined && path !== undefined && size && clip.kind !== 'audio' && !isStill(item) ? { ...shown, itemId, path, size } : undefined;
 }
 
 /** How a clip's picture lies in the frame at a time from its start, before `later` effects of it act. */
@@ -74,7 +82,9 @@ export async function follow(film: FilmClip, wanted: Wanted, watch: Watch): Prom
     return { middle: (from + to) / 2, length: Math.max(smallest, (to - from) * margin[axis]) };
   };
   const [across, down] = [span(0, width), span(1, height)];
-  const times = Float64Array.from({ length: Math.min(MOST_FRAMES, wanted.length) }, (_, i) => shownTime(film, frameOf(start, direction, i)));
+  const frames = Array.from({ length: Math.min(MOST_FRAMES, wanted.length) }, (_, i) => frameOf(start, direction, i));
+  const away = frames.findIndex((frame) => shownItem(film, frame) !== film.itemId);
+  const times = Float64Array.from(away < 0 ? frames : frames.slice(0, away), (frame) => shownTime(film, frame));
   const points = await measure('track', {
     url: await openMediaUrl(film.path), times, width, height, rectangle: { x: across.middle, y: down.middle, w: across.length, h: down.length },
   }, watch);

@@ -45,7 +45,8 @@ export async function analyseWarpStabilizer(clipId: string): Promise<void> {
   const clip = sequence && findClip(sequence, clipId);
   const effect = clip && findEffect(clip, STABILISER);
   if (!sequence || !clip || !effect) return;
-  const film = filmOf({ project, sequence, clip });
+  // Each camera shakes in its own way: it is steadied where its own clip lies.
+  const film = clip.multicam ? undefined : filmOf({ project, sequence, clip }, 0);
   if (!film) {
     toast('warning', t('Warp Stabilizer needs a clip backed by a video file.'));
     return;

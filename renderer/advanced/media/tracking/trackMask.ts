@@ -31,12 +31,12 @@ export async function trackMask(clipId: string, effectId: string, maskId: string
   const effect = clip?.effects.find(({ id }) => id === effectId);
   const mask = effect?.masks?.find(({ id }) => id === maskId);
   if (!sequence || !clip || !effect || !mask?.points.length) return;
-  const film = filmOf({ project, sequence, clip });
+  const start = Math.max(0, Math.min(clip.duration - 1, getState().playhead - clip.start));
+  const film = filmOf({ project, sequence, clip }, start);
   if (!film) {
     toast('warning', t('Only video clips can be tracked.'));
     return;
   }
-  const start = Math.max(0, Math.min(clip.duration - 1, getState().playhead - clip.start));
   const later = effectsFrom(clip, effectId);
   const words = { begins: t('Tracking…'), progress: (share: number) => t('Tracking {value}%', { value: Math.round(share * 100) }), failed: t('Tracking stopped.') };
   await analyse(maskId, words, async (place, watch) => {

@@ -35,7 +35,7 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
   }
   const frame = Math.max(clip.start, Math.min(clipEnd(clip) - 1, getState().playhead));
   const below = clipBelowAt(sequence, clip, frame);
-  const film = below && filmOf({ project, sequence, clip: below });
+  const film = below && filmOf({ project, sequence, clip: below }, frame - below.start);
   if (!film) {
     toast('warning', t('There is no video under this title to follow.'));
     return;

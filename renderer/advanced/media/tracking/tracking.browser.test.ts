@@ -5,6 +5,8 @@ import { filmedFrames } from '../../../media/export/filmedFrames';
 import { addressOf, filmOf, testCache } from '../../../media/testing/files';
 import { newEffect } from '../../../model/effects/effects';
 import { findClip } from '../../../model/timeline/lookup';
+import { enableMulticam, switchCameraAngle } from '../../../model/timeline/multicamAngles';
+import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
 import { createGraphic, createLayer } from '../../../model/titles/graphic';
 import { createMask } from '../../../render/masks/mask';
 import { placeInPicture } from '../../../render/placement';
@@ -95,6 +97,23 @@ test.each<[name: string, file: string, change: ((clip: Clip) => void) | undefine
     return Math.hypot(seen.x - targets[i]!.x, seen.y - targets[i]!.y);
   });
   expect(Math.max(...errors)).toBeLessThan(2);
+});
+
+test('among several cameras, a mask follows the one that is seen, until another is chosen', async () => {
+  await open('target25.mp4');
+  const effect = { ...newEffect('tint'), masks: [createMask('rectangle')] };
+  mutate('Cameras', (project, sequence) => {
+    const camera = findClip(sequence!, clip().id)!;
+    const { item } = createMulticamSequence({ project, sequence: sequence! }, [camera.itemId!, camera.itemId!], { syncPoint: 'in-points' });
+    camera.itemId = item.id;
+    camera.effects.push(effect);
+    enableMulticam(camera, 2);
+    project.sequences[item.sequenceId!]!.videoTracks[1]!.clips[0]!.itemId = 'other';
+    switchCameraAngle({ project, sequence: sequence! }, camera.id, 40, 1);
+  });
+  setPlayhead(25);
+  await trackMask(clip().id, effect.id, effect.masks[0]!.id, 'forward');
+  expect(toasts()).toEqual(['Tracked 15 frames.']);
 });
 
 test.each<[name: string, start: number, change: (title: Clip, film: Clip) => void]>([
