@@ -15,6 +15,7 @@ import { MediaReader } from '../reading/mediaReader';
  * 5 s. `cut.mp4`: its picture alone, in a file that lost its end. `recorded.mp4`: as the screen is recorded, cut off by a
  * full disk. `voice.webm`: its sound. `hour.flac`: the first seconds of an hour of silence. `clear.webm`: red, its left half transparent. `foreign.mp4`: a codec that browsers
  * don't decode. `hdr.webm`: light beyond others' white. `old.mpg`: a film that looks like a song to the window.
+ * `oblong.mp4`: 64 × 32 pixels, each seen twice as wide as high; red on the left, blue on the right.
  * `target24.mp4` and its neighbours: a coloured square of 48 pixels on a wavy way over a grey picture, at so many frames a
  * second.
  */
@@ -28,6 +29,7 @@ const FILES: Record<string, string> = {
   'voice.webm': new URL('./voice.webm', import.meta.url).href,
   'clear.webm': new URL('./clear.webm', import.meta.url).href,
   'hdr.webm': new URL('./hdr.webm', import.meta.url).href,
+  'oblong.mp4': new URL('./oblong.mp4', import.meta.url).href,
   'old.mpg': new URL('./old.mpg', import.meta.url).href,
   'target24.mp4': new URL('./target24.mp4', import.meta.url).href,
   'target25.mp4': new URL('./target25.mp4', import.meta.url).href,

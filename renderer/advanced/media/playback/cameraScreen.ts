@@ -110,7 +110,8 @@ export class CameraScreen {
     const size = { width: Math.round(width * scale), height: Math.round(height * scale) };
     if (canvas.width !== size.width || canvas.height !== size.height) Object.assign(canvas, size);
     const context = canvas.getContext('2d', { alpha: false, willReadFrequently: true });
-    if (scale < 1 || turnOf(frame)) {
+    // Bytes know nothing of oblong pixels.
+    if (scale < 1 || turnOf(frame) || frame.visibleRect?.width !== width) {
       context?.drawImage(frame, 0, 0, size.width, size.height);
       return;
     }
