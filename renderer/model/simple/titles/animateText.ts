@@ -9,7 +9,7 @@ import { titleLength, titleRate } from '../../titles/titleMoment';
 import { seqOf, textTracks } from '../lanes';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 import type { SimpleAnimation } from './textPresets';
-import { TEXT_DEFAULTS } from './textPresets';
+import { animationOf } from './textPresets';
 
 type LayerKeyframes = NonNullable<GraphicLayer['keyframes']>;
 /** Values with the frames at which they hold. */
@@ -77,7 +77,7 @@ export function writeAnimation(project: Project, clip: Clip): void {
   const layer = graphic && primaryLayerOf(graphic);
   if (!layer) return;
   const { duration, rate } = timingOf(project, clip, seqOf(project).settings.timebase);
-  layer.keyframes = animationKeyframes(layer, { ...TEXT_DEFAULTS, ...graphic.movri }, duration, rate);
+  layer.keyframes = animationKeyframes(layer, animationOf(graphic), duration, rate);
   if (graphic.movri) graphic.movri.madeFor = duration;
 }
 
@@ -95,13 +95,13 @@ export function followsItsAnimation(project: Project, clip: Clip): boolean {
  * animated it by hand; an animation that is named replaces such work, and fits the clip, whatever that was cut from.
  */
 export function editAnimated(
-  project: Project, clip: Clip, graphic: Graphic, part: Partial<SimpleAnimation>, defaults: SimpleAnimation, edit: () => void,
+  project: Project, clip: Clip, graphic: Graphic, part: Partial<SimpleAnimation>, edit: () => void,
 ): void {
   const named = part.animIn ?? part.animOut ?? part.animInSec ?? part.animOutSec;
   const follows = named !== undefined || followsItsAnimation(project, clip);
   edit();
   if (named !== undefined) {
-    const { animIn, animOut, animInSec, animOutSec } = { ...defaults, ...graphic.movri, ...part };
+    const { animIn, animOut, animInSec, animOutSec } = { ...animationOf(graphic), ...part };
     graphic.movri = { animIn, animOut, animInSec, animOutSec };
     delete clip.whole;
   }

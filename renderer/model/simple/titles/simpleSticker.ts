@@ -1,5 +1,6 @@
 import { translateValue } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
+import type { Graphic } from '../../../../src/core/model/graphics';
 import { defaultAppearance } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { secondsToFrames } from '../../../../src/core/time/rational';
@@ -12,6 +13,7 @@ import { addGraphicClip, textDoc } from './simpleGraphic';
 import type { StickerDef } from './stickers';
 import { STICKERS } from './stickers';
 import type { SimpleAnimation } from './textPresets';
+import { animationOf } from './textPresets';
 
 export interface StickerProps extends SimpleAnimation {
   color: string;
@@ -66,33 +68,33 @@ export function addSticker(project: Project, stickerId: string, frame: number, d
   return clip;
 }
 
-const stickerLayerOf = (project: Project, clip: Clip) => {
-  const layer = textDoc(project, clip)?.layers[0];
+const stickerLayerOf = (graphic: Graphic | null) => {
+  const layer = graphic?.layers[0];
   return layer && !isTextKind(layer.kind) ? layer : null;
 };
 
 export function getSticker(project: Project, clip: Clip): StickerProps | null {
-  const layer = stickerLayerOf(project, clip);
-  if (!layer) return null;
+  const graphic = textDoc(project, clip);
+  const layer = stickerLayerOf(graphic);
+  if (!graphic || !layer) return null;
   const { fillEnabled, fillColor, strokes } = layer.appearance;
-  const { animIn, animOut, animInSec, animOutSec } = { ...STICKER_ANIMATION, ...textDoc(project, clip)?.movri };
   return {
     color: fillEnabled ? fillColor : strokes[0]?.color ?? '#ffffff',
     scale: layer.scale[0],
     x: layer.position[0],
     y: layer.position[1],
     rotation: layer.rotation,
-    animIn, animOut, animInSec, animOutSec,
+    ...animationOf(graphic),
   };
 }
 
 /** Changes the named settings of a sticker and leaves all others. */
 export function setSticker(project: Project, clip: Clip, part: Partial<StickerProps>): void {
   const graphic = textDoc(project, clip);
-  const layer = stickerLayerOf(project, clip);
+  const layer = stickerLayerOf(graphic);
   if (!graphic || !layer) return;
   const { color, scale, x, y, rotation } = part;
-  editAnimated(project, clip, graphic, part, STICKER_ANIMATION, () => {
+  editAnimated(project, clip, graphic, part, () => {
     if (color !== undefined) {
       if (layer.appearance.fillEnabled) layer.appearance.fillColor = color;
       for (const stroke of layer.appearance.strokes) stroke.color = color;

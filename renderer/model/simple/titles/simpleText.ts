@@ -64,7 +64,7 @@ export function setText(project: Project, clip: Clip, part: Partial<SimpleTextPr
     item.name = text.slice(0, 60) || t('Text');
     clip.name = item.name;
   }
-  editAnimated(project, clip, graphic, part, TEXT_DEFAULTS, () => {
+  editAnimated(project, clip, graphic, part, () => {
     setType(layer, part);
     setAppearance(layer.appearance, part);
     if (part.x !== undefined) layer.position[0] = clampNumber(part.x, 0, 1);

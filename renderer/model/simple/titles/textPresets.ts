@@ -1,8 +1,14 @@
 import { markMessage } from '../../../../packages/app-core/i18n/translator';
-import type { GraphicAnimation } from '../../../../src/core/model/graphics';
+import type { Graphic, GraphicAnimation } from '../../../../src/core/model/graphics';
 
 /** How a title or a sticker comes and goes. */
 export type SimpleAnimation = Omit<GraphicAnimation, 'madeFor'>;
+
+/** One that was made in the advanced editor stands still until somebody chooses. */
+export function animationOf({ movri }: Pick<Graphic, 'movri'>): SimpleAnimation {
+  const { animIn = 'none', animOut = 'none', animInSec = 0.5, animOutSec = 0.5 }: Partial<SimpleAnimation> = movri ?? {};
+  return { animIn, animOut, animInSec, animOutSec };
+}
 
 /** What the simple editor sets on a text. */
 export interface SimpleTextProps extends SimpleAnimation {

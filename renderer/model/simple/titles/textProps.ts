@@ -1,16 +1,15 @@
 import type { Graphic } from '../../../../src/core/model/graphics';
 import { textLayerOf } from './simpleGraphic';
 import type { SimpleTextProps } from './textPresets';
-import { TEXT_DEFAULTS } from './textPresets';
+import { animationOf, TEXT_DEFAULTS } from './textPresets';
 
 /** What the simple editor shows of a title; nothing for one without a text. */
 export function textPropsOf(graphic: Graphic): SimpleTextProps | null {
   const layer = textLayerOf(graphic);
   if (!layer) return null;
-  const { animIn, animOut, animInSec, animOutSec } = { ...TEXT_DEFAULTS, ...graphic.movri };
   const align = layer.textStyle?.align;
   return {
-    animIn, animOut, animInSec, animOutSec,
+    ...animationOf(graphic),
     text: layer.text ?? '',
     font: layer.textStyle?.fontFamily ?? TEXT_DEFAULTS.font,
     size: layer.textStyle?.fontSize ?? TEXT_DEFAULTS.size,

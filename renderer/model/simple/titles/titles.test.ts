@@ -133,6 +133,16 @@ test('animations follow the clip\'s length, as often as it changes', () => {
   }
 });
 
+test('a title from the advanced editor stands still until somebody chooses how it comes', () => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0, 60);
+  delete textDoc(project, clip)!.movri;
+  layerOf(project, clip).keyframes = {};
+  expect(getText(project, clip)).toMatchObject({ animIn: 'none', animOut: 'none' });
+  setText(project, clip, { animIn: 'fade' });
+  expect([getText(project, clip)!.animOut, keysOf(project, clip)]).toEqual(['none', { opacity: '0:0 15:100' }]);
+});
+
 test('fitting animations anew changes nothing where nothing changed, and spares what was animated by hand', () => {
   const project = film();
   const clips = [addText(project, 'title-clean', 0, 120), addText(project, 'title-clean', 200, 120)];
