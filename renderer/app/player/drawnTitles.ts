@@ -1,6 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
-import { seqOf, textTracks } from '../../model/simple/lanes';
+import { seqOf } from '../../model/simple/lanes';
 import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { clipAt } from '../../model/timeline/lookup';
 import { layoutGraphic } from '../../model/titles/layout';
@@ -22,7 +22,7 @@ export function titleBox(project: Project, clip: Clip, frame: number, width: num
 
 /** The topmost title or sticker at a place of the picture. */
 export function titleAt(project: Project, frame: number, at: { x: number; y: number }, width: number, height: number): Clip | undefined {
-  for (const track of textTracks(seqOf(project)).toReversed()) {
+  for (const track of seqOf(project).videoTracks.toReversed()) {
     const clip = track.hidden ? undefined : clipAt(track, frame);
     const box = clip?.enabled ? titleBox(project, clip, frame, width, height) : undefined;
     if (!box) continue;

@@ -6,7 +6,7 @@ import type { Rational } from '../../../../src/core/time/rational';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { forReading } from '../../timeline/reading';
 import { titleLength, titleRate } from '../../titles/titleMoment';
-import { seqOf, textTracks } from '../lanes';
+import { seqOf } from '../lanes';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 import type { SimpleAnimation } from './textPresets';
 import { animationOf } from './textPresets';
@@ -110,9 +110,10 @@ export function editAnimated(
 
 /** Fits the titles' animations to their clips' present lengths, quick where nothing changed. `now` is the project as it reads. */
 export function animateTitles(project: Project, now: Project = forReading(project)): void {
-  const lanes = textTracks(seqOf(project));
+  // The advanced editor puts titles on every track.
+  const lanes = seqOf(project).videoTracks;
   const { timebase } = seqOf(now).settings;
-  textTracks(seqOf(now)).forEach((lane, i) => lane.clips.forEach((clip, k) => {
+  seqOf(now).videoTracks.forEach((lane, i) => lane.clips.forEach((clip, k) => {
     const animation = textDoc(now, clip)?.movri;
     if (!animation || animation.madeFor === timingOf(now, clip, timebase).duration) return;
     const changed = lanes[i]!.clips[k]!;

@@ -123,9 +123,9 @@ test('a sticker types nothing, and a see-through one stays so', () => {
   expect(keysOf(project, clip)).toEqual({ opacity: '0:0 12:70 48:70 60:0' });
 });
 
-test('animations follow the clip\'s length, as often as it changes', () => {
+test.each([1, 2])('animations follow the clip\'s length on track %i, as often as it changes', (track) => {
   const project = film();
-  const clip = addText(project, 'title-clean', 0, 120);
+  const clip = addText(project, 'title-clean', 0, 120, undefined, seqOf(project).videoTracks[track]!.id);
   for (const [duration, opacity] of [[20, '0:0 10:100 10:100 20:0'], [1, undefined], [40, '0:0 15:100 25:100 40:0']] as const) {
     clip.duration = duration;
     animateTitles(project);
