@@ -15,14 +15,29 @@ const NARROWEST = { clip: 0.002, window: 0.02 };
 /** Share that is left free behind each clip. */
 const GAP = 0.001;
 
-/** One outline for all clips of a track: an hour has thousands, of which an edit changes few. */
-const TrackOutline = memo(({ clips, length }: Pick<Track, 'clips'> & { length: number }) => (
-  <path
-    d={clips.map(({ start, duration }) => {
-      const left = (start / length).toFixed(5);
-      return `M${left} 0h${Math.max(NARROWEST.clip, duration / length - GAP).toFixed(5)}v1H${left}z`;
-    }).join('')}
-  />
+/** Parts of the film that are told apart: more than a window has pixels. */
+const PARTS = 4000;
+
+/** The outline of what lies on any of the tracks. An hour has thousands of clips, most of them over others. */
+function outlineOf(tracks: readonly Track[], length: number): string {
+  const covered = new Uint8Array(PARTS + 1);
+  for (const { clips } of tracks) {
+    for (const { start, duration } of clips) {
+      const end = start / length + Math.max(NARROWEST.clip, duration / length - GAP);
+      covered.fill(1, Math.round(start / length * PARTS), Math.round(Math.min(1, end) * PARTS));
+    }
+  }
+  let outline = '';
+  for (let from = covered.indexOf(1); from >= 0;) {
+    const to = covered.indexOf(0, from);
+    outline += `M${from} 0H${to}V1H${from}z`;
+    from = covered.indexOf(1, to);
+  }
+  return outline;
+}
+
+const Outline = memo(({ tracks, length }: { tracks: readonly Track[]; length: number }) => (
+  <svg viewBox={`0 0 ${PARTS} 1`} preserveAspectRatio="none"><path d={outlineOf(tracks, length)} /></svg>
 ));
 
 function PlayheadMark({ length }: { length: number }) {
@@ -59,9 +74,7 @@ export function Navigator() {
 
   return (
     <div className="tracks-navigator" dir="ltr" aria-hidden onPointerDown={drag}>
-      <svg viewBox="0 0 1 1" preserveAspectRatio="none">
-        {sequence.videoTracks.map(({ id, clips }) => <TrackOutline key={id} clips={clips} length={length} />)}
-      </svg>
+      <Outline tracks={sequence.videoTracks} length={length} />
       <div style={{ transform: `translateX(${percent(Math.min(1 - NARROWEST.window, scroll * scale / length))})` }}>
         <span style={{ width: percent(Math.max(NARROWEST.window, Math.min(1, seen / length))) }}><u data-handle="start" /><u data-handle="end" /></span>
       </div>
