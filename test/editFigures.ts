@@ -72,8 +72,8 @@ async function trimSteps(page: Page): Promise<number> {
 }
 
 /**
- * How long the whole program takes to open a film with 2,000 clips, to cut, delete and trim one of them, to change editors, and to show
- * menus and workspaces there.
+ * How long the whole program takes to open a film with 2,000 clips, to cut, delete and trim one of them, to change editors,
+ * and to show menus and workspaces there.
  */
 export async function editFigures(): Promise<DocumentFigure[]> {
   const program = await startProgram({ settings: { onboardingDone: true } });

@@ -45,18 +45,19 @@ function stretchesIn(clips: readonly Clip[], from: number, to: number): Stretch[
 }
 
 interface ClipBoxesProps extends Pick<Stretch, 'start' | 'clips'> {
+  selection: ReadonlySet<string>;
   /** Pixels. */
   perFrame: number;
-  boxOf: (clip: Clip, start: number) => ReactNode;
+  boxOf: (clip: Clip, start: number, selected: boolean) => ReactNode;
 }
 
 const isSame = (before: ClipBoxesProps, now: ClipBoxesProps) =>
   before.boxOf === now.boxOf && before.start === now.start && before.clips.length === now.clips.length
-  && before.clips.every((clip, at) => clip === now.clips[at]);
+  && before.clips.every((clip, at) => clip === now.clips[at] && before.selection.has(clip.id) === now.selection.has(clip.id));
 
-/** Those of a stretch. An edit leaves all alone in which nothing changes. */
-const ClipBoxes = memo(({ start, clips, perFrame, boxOf }: ClipBoxesProps) => (
-  <div className="timeline-stretch" style={{ left: start * perFrame }}>{clips.map((clip) => boxOf(clip, start))}</div>
+/** Those of a stretch. An edit, or another selection, leaves all alone in which nothing changes. */
+const ClipBoxes = memo(({ start, clips, selection, perFrame, boxOf }: ClipBoxesProps) => (
+  <div className="timeline-stretch" style={{ left: start * perFrame }}>{clips.map((clip) => boxOf(clip, start, selection.has(clip.id)))}</div>
 ), isSame);
 
 export interface LaneProps extends LaneView, Pick<Project, 'items' | 'graphics'>, Pick<DragView, 'landing' | 'takesClip'> {
@@ -86,7 +87,7 @@ export const Lane = memo(({
 }: LaneProps) => {
   const { id, kind: medium, index, clips, hidden, muted, locked } = track;
   const perFrame = zoom / fps;
-  const boxOf = useCallback((clip: Clip, stretchStart: number) => {
+  const boxOf = useCallback((clip: Clip, stretchStart: number, selected: boolean) => {
     const item = items[clip.itemId ?? ''];
     const left = clip.start * perFrame;
     const width = Math.max(LEAST_WIDTH, clip.duration * perFrame);
@@ -95,17 +96,17 @@ export const Lane = memo(({
         key={clip.id} clip={clip} item={item} role={roleOnTrack({ items, graphics }, { kind: medium, index }, clip)}
         missing={missing.has(item?.media?.path ?? '')} left={(clip.start - stretchStart) * perFrame} width={width} zoom={zoom} fps={fps}
         from={Math.max(0, from - left)} to={Math.min(width, to - left)} crossing={left < edge + STEP && left + width > edge}
-        selected={selection.has(clip.id)} locked={locked} landing={landing.has(clip.id)} taking={takesClip === clip.id}
+        selected={selected} locked={locked} landing={landing.has(clip.id)} taking={takesClip === clip.id}
       />
     );
-  }, [medium, index, locked, items, graphics, zoom, fps, perFrame, from, to, edge, selection, missing, landing, takesClip]);
+  }, [medium, index, locked, items, graphics, zoom, fps, perFrame, from, to, edge, missing, landing, takesClip]);
   return (
     <div className="timeline-lane" style={{ top, height }}>
       <LaneHead {...{ id, kind, icon, hidden, muted, locked }} lane={name} />
       <div className={classes('timeline-body', (hidden || (muted && medium === 'audio')) && 'is-off')} role="group" aria-label={name}>
         {origin && <span className="timeline-origin" style={{ left: origin.start * perFrame, width: origin.duration * perFrame }} />}
         {stretchesIn(clips, from / perFrame, to / perFrame).map(({ key, start, clips: those }) => (
-          <ClipBoxes key={key} start={start} clips={those} perFrame={perFrame} boxOf={boxOf} />
+          <ClipBoxes key={key} start={start} clips={those} selection={selection} perFrame={perFrame} boxOf={boxOf} />
         ))}
         {kind === 'main' && <CutMarkers {...{ track, perFrame, fps, from, to }} selected={cut} taking={takesCut} />}
         {mark !== undefined && <span className="timeline-mark" style={{ left: mark * perFrame }} />}
