@@ -30,6 +30,7 @@ test('a folder becomes its media in natural order, a file stays what it is', asy
   expect(await ask('media:expand', 'no list')).toEqual([]);
   context.copiedFiles = [letter];
   expect(await ask('clipboard:files')).toEqual([letter]);
+  expect(await Promise.all([ask('clipboard:clear'), ask('clipboard:files')])).toMatchObject({ 1: [] });
 });
 
 test('a large folder gives its first 2000 files', async () => {

@@ -13,6 +13,7 @@ const MOST = 10_000;
 export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
   /** The state in which each file was last seen. */
   const states = new Map<string, string>();
+  let cleared = Promise.resolve();
   return {
     'media:expand': expandMedia,
     'media:search': searchMedia,
@@ -40,8 +41,11 @@ export function mediaLookupServices({ desktop }: MainContext): RequestHandlers {
       }
       return changed;
     },
-    'clipboard:files': async () => expandMedia(await desktop.clipboard.readFiles().catch(() => [])),
-    // Files copied earlier must not shadow clips copied now. Without a clipboard there are none.
-    'clipboard:clear': () => desktop.clipboard.writeText('').catch(() => {}),
+    // Files copied earlier must not shadow clips copied now, however soon these are pasted. Without a clipboard there are none.
+    'clipboard:files': async () => {
+      await cleared;
+      return expandMedia(await desktop.clipboard.readFiles().catch(() => []));
+    },
+    'clipboard:clear': () => cleared = desktop.clipboard.writeText('').catch(() => {}),
   };
 }

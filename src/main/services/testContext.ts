@@ -92,6 +92,12 @@ export class TestContext implements MainContext {
       this.heard.push(['trash', file]);
       await rm(file);
     },
-    clipboard: { readFiles: () => Promise.resolve(this.copiedFiles), writeText: this.note('copies') },
+    clipboard: {
+      readFiles: () => Promise.resolve(this.copiedFiles),
+      // The program that holds a text has to start before the files are gone.
+      writeText: () => new Promise<void>((resolve) => {
+        setTimeout(() => { this.copiedFiles = []; resolve(); }, 10);
+      }),
+    },
   };
 }
