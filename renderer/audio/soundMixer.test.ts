@@ -173,6 +173,14 @@ test('echoes are heard until they have died away, of a clip and of a track', asy
   expect(peakOf(after!)).toBeCloseTo(0.5 * 0.95 ** 59, 5);
 });
 
+test('a large room fades away evenly on a track', async () => {
+  const film = filmOf([[{ itemId: 'click', duration: 30 }]]);
+  film.sequence.audioTracks[0]!.inserts = [effect('studio-reverb', { size: 100, decay: 100, highDamping: 0, lowDamping: 0, wet: 100 })];
+  const [sound] = (await mixer.render(film, 0, 500))!.channels;
+  const levels = [4, 6, 8, 10, 12, 14].map((second) => peakOf(sound!.subarray(second * 48_000, (second + 1) * 48_000)));
+  for (const [i, level] of levels.slice(1).entries()) expect(level / levels[i]!).toBeGreaterThan(0.3);
+});
+
 const ramp = () => effect('time-remapping', { speed: moving([0, 100], [150, 200]) }, { fixed: true });
 
 test.each<[string, Partial<Clip>]>([

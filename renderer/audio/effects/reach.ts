@@ -10,10 +10,12 @@ export interface Reach {
   after: number;
 }
 
-/** No effect but an echo is given more. What a room still does after this is too quiet to join badly. */
-export const LONGEST_REACH = 6;
-/** Echoes of a high feedback are heard for minutes. */
-const LONGEST_ECHO = 120;
+/** Seconds of an impulse response that are heard at most. */
+export const LONGEST_IMPULSE = 6;
+/** No effect is given more: echoes and rooms may be heard for minutes, but hardly any more by then. */
+const LONGEST_REACH = 120;
+/** Settings that move are worked out anew every few frames, each from its own past: from a long one that would take too long. */
+const LONGEST_MOVING = 6;
 
 const past = (before: number): Reach => ({ before, after: 0 });
 
@@ -47,7 +49,7 @@ const REACHES: Record<string, (params: ParamReader) => Reach> = {
   reverb: (params) => past(reverbSeconds({
     roomSize: params.share('size', 50), decay: params.share('decay', 40), preDelayMs: params.number('preDelay', 20),
   })),
-  'convolution-reverb': (params) => past(params.text('impulse', '') ? LONGEST_REACH : reverbSeconds({
+  'convolution-reverb': (params) => past(params.text('impulse', '') ? LONGEST_IMPULSE : reverbSeconds({
     roomSize: params.share('roomSize', 50), preDelayMs: params.number('preDelay', 10),
   })),
   highpass: (params) => ringing(ringSeconds('highpass', params.number('cutoff', 80), params.number('q', FLAT_Q))),
@@ -74,18 +76,10 @@ const REACHES: Record<string, (params: ParamReader) => Reach> = {
 /** Nothing around an instant matters to a level or a pan. */
 export function reachOf({ dsp, params }: EffectChainEntry): Reach {
   const { before, after } = REACHES[dsp]?.(new ParamReader(params)) ?? past(0);
-  return { before: Math.min(LONGEST_REACH, before), after };
+  return { before: Math.min(Object.values(params).some(isMoving) ? LONGEST_MOVING : LONGEST_REACH, before), after };
 }
 
 export function reachOfChain(chain: readonly EffectChainEntry[]): Reach {
-  const reaches = chain.map(reachOf);
-  // Settings that move are worked out anew every few frames, each from its own past: from a long one that would take too long.
-  const echoes = chain.filter(({ dsp, params }) => dsp.endsWith('delay') && !Object.values(params).some(isMoving))
-    .map(({ dsp, params }) => REACHES[dsp]?.(new ParamReader(params)).before ?? 0);
-  return {
-    before: Math.max(
-      Math.min(LONGEST_REACH, reaches.reduce((sum, { before }) => sum + before, 0)), Math.min(LONGEST_ECHO, Math.max(0, ...echoes)),
-    ),
-    after: reaches.reduce((sum, { after }) => sum + after, 0),
-  };
+  const total = (part: keyof Reach) => chain.reduce((sum, entry) => sum + reachOf(entry)[part], 0);
+  return { before: Math.min(LONGEST_REACH, total('before')), after: total('after') };
 }

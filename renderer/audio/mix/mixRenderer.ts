@@ -1,4 +1,4 @@
-import { LONGEST_REACH } from '../effects/reach';
+import { LONGEST_IMPULSE } from '../effects/reach';
 import type { MixGraph, MixSource, ReadSound, SoundRequest } from '../types';
 import { ByteCache, bytesOfChannels } from './byteCache';
 import { ClipSounds } from './clipSounds';
@@ -72,7 +72,7 @@ class MixRenderer {
 
   /** Without its file a room is worked out. */
   private readonly readImpulse = async (path: string, sampleRate: number): Promise<Float32Array | undefined> => {
-    const request = { path, channels: [0], sampleRate, startSample: 0, length: LONGEST_REACH * sampleRate };
+    const request = { path, channels: [0], sampleRate, startSample: 0, length: LONGEST_IMPULSE * sampleRate };
     try {
       return (await this.impulses.get(`${sampleRate} ${path}`, () => this.read(request)))[0];
     } catch (error) {
