@@ -23,10 +23,13 @@ export const isDrawnInSoftware = ({ effectId, masks }: EffectInstance): boolean 
   isSoftwareEffect(effectId) && !masks?.length;
 
 /** Its work is done when the frame graph holds the source's frames. */
-const needsNoDrawing = ({ effectId }: EffectInstance) => effectId === 'posterize-time';
+const needsNoDrawing = (effectId: string) => effectId === 'posterize-time';
+
+/** Whether people see what an effect does when the processor draws. */
+export const isSeenInSoftware = (effectId: string): boolean => isSoftwareEffect(effectId) || needsNoDrawing(effectId);
 
 const missing = (effects: readonly EffectInstance[]): string[] =>
-  effects.filter((effect) => !isDrawnInSoftware(effect) && !needsNoDrawing(effect)).map(({ effectId }) => effectId);
+  effects.filter((effect) => !isDrawnInSoftware(effect) && !needsNoDrawing(effect.effectId)).map(({ effectId }) => effectId);
 
 /** The effects that a graph is drawn with, each list with the time at which it is read: those of sequences inside it, too. */
 export const effectPasses = (graph: FrameGraph): Pick<AdjustmentPass, 'effects' | 'clipTime'>[] => graph.layers.flatMap((layer) => [

@@ -2,7 +2,7 @@ import { t, translateValue } from '../../../../../packages/app-core/i18n/transla
 import { effectGroups, searchEffects } from '../../../../../src/core/catalogue/effectRegistry';
 import { ALL_TRANSITIONS, transitionCategories } from '../../../../../src/core/catalogue/transitionRegistry';
 import type { EffectPreset } from '../../../../../src/core/model/effects';
-import { isSoftwareEffect } from '../../../../render/software/softwareEffects';
+import { isSeenInSoftware } from '../../../../render/software/softwareEffects';
 import type { AppState } from '../../../core/store/appState';
 
 /** Something that the panel puts on clips or at cuts. */
@@ -36,7 +36,7 @@ interface Definition {
 const entryOf = (type: Entry['type']) => ({ id, name, kind }: Definition): Entry => ({ id, name, kind, type });
 
 /** Whether the processor draws it too. That is no question for sounds and transitions. */
-export const isAccelerated = ({ id, kind, type }: Entry): boolean => type !== 'effect' || kind === 'audio' || isSoftwareEffect(id);
+export const isAccelerated = ({ id, kind, type }: Entry): boolean => type !== 'effect' || kind === 'audio' || isSeenInSoftware(id);
 
 const accepted = (entries: readonly Entry[], { effectsAcceleratedOnly }: EntryFilter) => (effectsAcceleratedOnly ? entries.filter(isAccelerated) : entries);
 
