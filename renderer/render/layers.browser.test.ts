@@ -215,9 +215,10 @@ test('a background matte follows the picture through its placement and motion', 
   // The subject is the left half at first, the right half a second later.
   const columns = [[255, 255, 0, 0], [0, 0, 255, 255]].map((row) => [row, row, row, row].flat());
   registerMatte('a.mvmt', Uint8Array.from(columns.flat()));
-  const removal = effect(
-    'alpha-adjust', { opacity: 0 }, { masks: [mask({ kind: 'matte', points: [], inverted: true, matte })] },
+  const removed = (expansion: number) => effect(
+    'alpha-adjust', { opacity: 0 }, { masks: [mask({ kind: 'matte', points: [], inverted: true, expansion, matte })] },
   );
+  const removal = removed(0);
   const flip = effect(
     'motion', { scale: 100, rotation: 180, position: [0.5, 0.5], anchorPoint: [0.5, 0.5], uniformScale: true },
   );
@@ -225,11 +226,13 @@ test('a background matte follows the picture through its placement and motion', 
     const pixel = draw(
       [layer('green'), layer('red', { source: { ...sized('red', 16, 16), sourceSeconds: seconds }, effects })],
     );
-    return [pixel(9, 9), pixel(22, 9)].map(([red]) => (red ?? 0) > 128);
+    return [pixel(9, 9), pixel(18, 9), pixel(22, 9)].map(([red]) => (red ?? 0) > 128);
   };
-  expect(at(0, [removal])).toEqual([true, false]);
-  expect(at(1, [removal])).toEqual([false, true]);
-  expect(at(0, [flip, removal])).toEqual([false, true]);
+  expect(at(0, [removal])).toEqual([true, false, false]);
+  expect(at(1, [removal])).toEqual([false, true, true]);
+  expect(at(0, [flip, removal])).toEqual([false, true, true]);
+  // More of the picture stays around the subject, or less.
+  expect([at(0, [removed(5)]), at(0, [removed(-10)])]).toEqual([[true, true, false], [false, false, false]]);
 });
 
 test("the simple editor's crop acts on the source, the other one on the frame", () => {

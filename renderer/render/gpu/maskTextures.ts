@@ -26,7 +26,7 @@ function appearance(mask: Mask, { clipTime, sourceSeconds }: MaskPlace): string 
     return [kind, feather, opacity, expansion, inverted, ...maskPointsAt(mask, clipTime).flat()].join();
   }
   if (!matte || !wantMatte(matte, sourceSeconds)) return 'none';
-  return [feather, opacity, inverted, sourceSeconds.toFixed(3), matte.file].join();
+  return [feather, opacity, expansion, inverted, sourceSeconds.toFixed(3), matte.file].join();
 }
 
 /** Pixels that suffice for the finest edge of the masks. Drawn larger they would look the same and take far longer. */

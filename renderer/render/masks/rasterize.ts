@@ -1,5 +1,6 @@
 import type { Mask } from '../../../src/core/model/effects';
 import { matteFrameAt } from '../files/mattes';
+import { expandedMatte } from './expandedMatte';
 import { maskPointsAt } from './mask';
 
 export type Canvas2D = OffscreenCanvasRenderingContext2D;
@@ -65,9 +66,10 @@ function drawShape(context: Canvas2D, mask: Mask, { clipTime, scale = 1 }: MaskT
 }
 
 /** Answers whether the matte's picture was there. */
-function drawMatte(context: Canvas2D, { matte, feather }: Mask, { sourceSeconds = 0, scale = 1 }: MaskTimes): boolean {
-  const coverage = matte && matteFrameAt(matte, sourceSeconds);
-  if (!coverage) return false;
+function drawMatte(context: Canvas2D, { matte, feather, expansion }: Mask, { sourceSeconds = 0, scale = 1 }: MaskTimes): boolean {
+  const stored = matte && matteFrameAt(matte, sourceSeconds);
+  if (!stored) return false;
+  const coverage = expandedMatte(stored, matte.width, expansion * scale * matte.width / context.canvas.width);
   const pixels = new ImageData(matte.width, matte.height);
   pixels.data.fill(255);
   coverage.forEach((value, pixel) => { pixels.data[pixel * 4 + 3] = value; });
