@@ -15,8 +15,7 @@ import type { Picture } from './gpu/painter';
 import { copyPass, Painter } from './gpu/painter';
 import { PictureTextures } from './gpu/pictures';
 import { readImage } from './gpu/readBack';
-import { drawSquare } from './overlay/canvas';
-import { drawCaptions } from './overlay/captions';
+import { captionSurface } from './overlay/captions';
 import { projectShaders } from './projectShaders';
 import type { Scene, Studio } from './scene';
 import type { ScreenOptions } from './screen';
@@ -241,12 +240,11 @@ export class GpuCompositor {
 
   /** A sequence inside another, with its own captions. */
   private drawNested(scene: Scene): Picture {
-    const { graph: { width, height, pixelAspect = 1, captions }, painter, pictures, frame, project } = scene;
+    const { graph, painter, pictures, frame, project } = scene;
+    const { width, height, captions } = graph;
     const target = accumulated(scene);
     if (captions.length > 0) {
-      const surface = new OffscreenCanvas(width, height);
-      drawSquare(surface, width, height, pixelAspect, (context, w, h) => drawCaptions(context, captions, project.captionStyles, w, h));
-      painter.draw(painter.prepare(copyPass(pictures.live(surface)), frame, 'over'), target);
+      painter.draw(painter.prepare(copyPass(pictures.live(captionSurface(graph, project.captionStyles))), frame, 'over'), target);
     }
     return { texture: target.texture, width, height, target, premultiplied: true };
   }

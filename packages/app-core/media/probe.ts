@@ -1,11 +1,11 @@
 import { stat } from 'node:fs/promises';
 import path from 'node:path';
-import { MessageError } from '../i18n/messageError';
-import { markMessage } from '../i18n/translator';
 import type { AudioStreamInfo, FieldOrder, MediaInfo, VideoStreamInfo } from '../../../src/core/model/media';
 import { measuredRate } from '../../../src/core/time/measuredRate';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
+import { MessageError } from '../i18n/messageError';
+import { markMessage } from '../i18n/translator';
 import { inputArgs } from './inputArgs';
 import { lastLine, run } from './run';
 import type { MediaTools } from './tools';

@@ -1,10 +1,10 @@
 import { open, rename } from 'node:fs/promises';
 import { setImmediate } from 'node:timers/promises';
-import { MessageError } from '../../app-core/i18n/messageError';
-import { markMessage } from '../../app-core/i18n/translator';
 import type { VideoStreamInfo } from '../../../src/core/model/media';
 import { writePartial } from '../../app-core/files/partialFile';
 import type { Params } from '../../app-core/helper/messages';
+import { MessageError } from '../../app-core/i18n/messageError';
+import { markMessage } from '../../app-core/i18n/translator';
 import { inputArgs } from '../../app-core/media/inputArgs';
 import { probeMedia } from '../../app-core/media/probe';
 import { runProgram } from '../../app-core/media/programs';

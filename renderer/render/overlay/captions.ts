@@ -1,10 +1,10 @@
 import type { CaptionStyle } from '../../../src/core/model/captions';
-import type { FrameCaption } from '../../../src/core/model/frameGraph';
+import type { FrameCaption, FrameGraph } from '../../../src/core/model/frameGraph';
 import { titleScale } from '../../../src/core/model/titleScale';
 import type { Rows } from '../rows';
 import { joinedRows, rowsWithin } from '../rows';
 import type { Context } from './canvas';
-import { followText, rgbaColor } from './canvas';
+import { drawSquare, followText, rgbaColor } from './canvas';
 import { fontStack } from './fonts';
 
 interface SetCaption {
@@ -101,4 +101,14 @@ function drawCaption(
   // Letters may reach out of their line by their own height, and shadows by four edges.
   const reach = size + 4 * style.edgeWidth * scale + 1;
   return [baseline - size - reach, baseline + (lines.length - 1) * lineHeight + reach];
+}
+
+/** A frame's captions by themselves, on a surface of its size. */
+export function captionSurface(
+  { width, height, pixelAspect = 1, captions }: Pick<FrameGraph, 'width' | 'height' | 'pixelAspect' | 'captions'>,
+  styles: Readonly<Record<string, CaptionStyle>>,
+): OffscreenCanvas {
+  const surface = new OffscreenCanvas(width, height);
+  drawSquare(surface, width, height, pixelAspect, (context, w, h) => drawCaptions(context, captions, styles, w, h));
+  return surface;
 }

@@ -1,16 +1,19 @@
 import { afterAll, expect, test } from 'vitest';
+import { createCaptionStyle } from '../../../src/core/model/captions';
 import { BLEND_MODES } from '../../../src/core/catalogue/blendModes';
 import { VIDEO_TRANSITIONS } from '../../../src/core/catalogue/transitionRegistry';
 import { ownTransitionParams } from '../../../src/core/catalogue/transitions/common';
 import type { FrameScaling } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { DecodedFrame, FrameGraph, FrameLayer, LayerSide } from '../../../src/core/model/frameGraph';
+import type { Project } from '../../../src/core/model/project';
 import type { Transition } from '../../../src/core/model/transitions';
 import { rational } from '../../../src/core/time/rational';
 import { ownSide } from '../../model/frameGraph/sides';
 import { GpuCompositor } from '../compositor';
 import type { Rgba } from '../testing/graphs';
 import { drawn, effect, graph, layer, options, picture, plain } from '../testing/graphs';
+import { withInnerCaptions } from './innerCaptions';
 import type { SoftwareEffect } from './softwareEffects';
 import { SoftwareRenderer } from './softwareRenderer';
 
@@ -197,6 +200,22 @@ test('a transition draws each side at its own time, or what there is of them', a
   // At the edge of a single clip the picture fades into nothing.
   expect(await difference(joined('cross-dissolve', 0.4, out))).toBe(0);
   expect(await difference(joined('cross-dissolve', 0.4, side('lost'), into))).toBe(0);
+});
+
+test('captions of a sequence inside another look as the compositor draws them', async () => {
+  const captionStyles = { plain: { ...createCaptionStyle(), fontSize: 500, verticalAlign: 'middle' as const } };
+  const nested = scene({}, { captions: [{ trackId: 't', cueId: 'c', text: 'MM' }] }, 'field');
+  const inner: FrameLayer['source'] = { itemId: 'x', sourceFrame: 0, nested, width: WIDTH, height: HEIGHT };
+  const cut = { effectId: 'wipe', params: {} } as unknown as Transition;
+  const frames = [scene({ source: inner }), scene({ transition: { instance: cut, progress: 0.5, incomingSide: { ...side('x'), source: inner } } })];
+  for (const frame of frames) {
+    const how = options(pictures, { fps: 25, project: { items: {}, sequences: {}, captionStyles } as unknown as Project });
+    const byCard = drawn(compositor, frame, how);
+    const { graph: captioned, captions } = withInnerCaptions(frame, captionStyles);
+    const { data } = await software.render(captioned, (source) => captions.get(source) ?? how.frameFor(source), { fps: 25 });
+    for (let at = 0; at < WIDTH * HEIGHT; at++) expect(Math.abs(byCard(at % WIDTH, Math.floor(at / WIDTH))[0]! - data[at * 4]!)).toBeLessThan(4);
+    expect(byCard(10, 24)).not.toEqual(drawn(compositor, scene({ source: { ...inner, nested: { ...nested, captions: [] } } }), how)(10, 24));
+  }
 });
 
 test('a transparent background stays so where nothing lies', async () => {

@@ -1,6 +1,7 @@
-import type { FrameGraph } from '../../../../src/core/model/frameGraph';
+import type { FrameGraph, FrameProvider } from '../../../../src/core/model/frameGraph';
 import type { Drawer } from '../../../media/frames/canvasScreen';
 import type { RenderOptions } from '../../../render/compositor';
+import { withInnerCaptions } from '../../../render/software/innerCaptions';
 import type { DisplayOptions } from '../../../render/software/renderFrame';
 import { SoftwareRenderer } from '../../../render/software/softwareRenderer';
 
@@ -19,10 +20,12 @@ export class SoftwareDrawer implements Drawer {
   private readonly renderer = new SoftwareRenderer();
 
   async image(graph: FrameGraph, options: RenderOptions): Promise<ImageData> {
-    const { frameFor, fps = 25, workingColorSpace, displayMode = 'composite', background = 'checker', overlay } = options;
+    const { project, frameFor, fps = 25, workingColorSpace, displayMode = 'composite', background = 'checker', overlay } = options;
     const display: Partial<DisplayOptions> = background === 'checker'
       ? { displayMode, background: [0, 0, 0, 0] } : { background: [0, 0, 0, background === 'black' ? 1 : 0] };
-    const { data, width, height } = await this.renderer.render(graph, frameFor, { fps, workingColorSpace, ...display });
+    const { graph: drawn, captions } = withInnerCaptions(graph, project.captionStyles);
+    const pictureFor: FrameProvider = (source) => captions.get(source) ?? frameFor(source);
+    const { data, width, height } = await this.renderer.render(drawn, pictureFor, { fps, workingColorSpace, ...display });
     const picture = new ImageData(data, width, height);
     return overlay ? withOverlay(picture, overlay) : picture;
   }
