@@ -1,4 +1,5 @@
 import { useMemo, useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { clipById } from '../../model/simple/clips';
@@ -32,7 +33,8 @@ export function Lanes({ project }: { project: Project }) {
   const view = useView(area, zoom);
   const [drag, showDrag] = useState<DragView | null>(null);
   const [menu, setMenu] = useState<Point & { clip: Clip } | null>(null);
-  const [drops] = useState(() => dropTarget(showDrag));
+  // In the frame in which the hand moved.
+  const [drops] = useState(() => dropTarget((drop) => flushSync(() => showDrag(drop))));
   const sequence = seqOf(project);
   const events = useLaneEvents(showDrag, (id, at) => {
     const clip = clipById(sequence, id);

@@ -257,6 +257,15 @@ test('a film of two thousand clips draws those in sight, and redraws what change
   watcher.disconnect();
 });
 
+test('clips that are scrolled into sight are there in the same frame', async () => {
+  open(testFilm(...Array.from({ length: 300 }, () => 54)));
+  const area = document.querySelector<HTMLElement>('[data-timeline-scroll]')!;
+  await expect.poll(() => boxes().length).toBeGreaterThan(5);
+  area.scrollTo({ left: 15_000 });
+  await new Promise(requestAnimationFrame);
+  expect(boxes().some((each) => each.offsetParent && each.getBoundingClientRect().left > 400 && each.getBoundingClientRect().right < 1000)).toBe(true);
+});
+
 test('a film is opened whole and stays so while it grows; zoomed in, what is added comes into sight', async () => {
   simpleStore.set({ zoom: 600 });
   pretendMain({});

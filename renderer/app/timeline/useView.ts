@@ -1,5 +1,6 @@
 import { useCallback, useLayoutEffect, useRef, useState } from 'react';
 import type { RefObject } from 'react';
+import { flushSync } from 'react-dom';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { LANE_HEAD_WIDTH, zoomBy } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
@@ -84,13 +85,15 @@ export function useView(area: RefObject<HTMLElement | null>, zoom: number): View
         element.scrollLeft += deltaY;
       }
     };
-    const watcher = new ResizeObserver(look);
+    // In this frame: whatever comes into sight would be missing in it.
+    const lookNow = () => flushSync(look);
+    const watcher = new ResizeObserver(lookNow);
     watcher.observe(element);
-    element.addEventListener('scroll', look, { passive: true });
+    element.addEventListener('scroll', lookNow, { passive: true });
     element.addEventListener('wheel', turn, { passive: false });
     return () => {
       watcher.disconnect();
-      element.removeEventListener('scroll', look);
+      element.removeEventListener('scroll', lookNow);
       element.removeEventListener('wheel', turn);
     };
   }, [area, look]);
