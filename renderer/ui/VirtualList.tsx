@@ -43,8 +43,10 @@ export function VirtualList({ count, columns = 1, handle, head, children, classN
     const next = visibleRows(scroller.current, drawn.current);
     if (next) setVisible((last) => (last.row === next.row && last.first === next.first && last.end === next.end ? last : next));
   };
+  // In this frame: the rows that come into sight would be missing in it.
+  const lookNow = () => flushSync(look);
   useEffect(() => {
-    const watcher = new ResizeObserver(() => flushSync(look));
+    const watcher = new ResizeObserver(lookNow);
     if (scroller.current) watcher.observe(scroller.current);
     return () => watcher.disconnect();
   }, []);
@@ -59,14 +61,14 @@ export function VirtualList({ count, columns = 1, handle, head, children, classN
       const room = box.clientHeight - (headBox.current?.offsetHeight ?? 0);
       if (top < box.scrollTop) box.scrollTop = top;
       else if (top + row > box.scrollTop + room) box.scrollTop = top + row - room;
-      flushSync(look);
+      lookNow();
     },
   }), [columns, row]);
 
   const from = Math.min(first, Math.max(0, rows - 1)) * columns;
   const shown = Array.from({ length: Math.max(0, Math.min(count, end * columns) - from) }, (_, index) => from + index);
   return (
-    <div ref={scroller} className={classes('mv-virtual', className)} onScroll={look} {...rest}>
+    <div ref={scroller} className={classes('mv-virtual', className)} onScroll={lookNow} {...rest}>
       {head && <div ref={headBox} className="mv-virtual__head">{head}</div>}
       <div style={{ height: rows * row }}>
         <div

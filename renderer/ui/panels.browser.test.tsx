@@ -35,6 +35,17 @@ test('a long list draws what is in sight; keys walk its columns, open entries an
   expect(done.slice(4)).toEqual(['press 9999', 'press 9999', 'open 9999']);
 });
 
+test('entries that are scrolled into sight are there in the same frame', async () => {
+  const items = Array.from({ length: 1000 }, (_, index) => index);
+  show(<div style={{ height: 300, display: 'grid' }}><ListBox label="Media" items={items} keyOf={String}>{(item) => `Clip ${item}`}</ListBox></div>);
+  const list = find('.mv-virtual')!;
+  await expect.poll(() => seen('[role="option"]').length).toBeLessThan(60);
+  list.scrollTop = 5000;
+  await new Promise(requestAnimationFrame);
+  const { left, top } = list.getBoundingClientRect();
+  expect(document.elementFromPoint(left + 20, top + 150)?.textContent).toMatch(/^Clip \d+$/);
+});
+
 test('a narrow toolbar drops its words, then moves tools into a menu, and takes them back', async () => {
   const done: string[] = [];
   const tool = (label: string, more = {}) => ({ label, icon: 'scissors' as const, run: () => done.push(label), ...more });

@@ -1,4 +1,5 @@
 import { useCallback, useState } from 'react';
+import { flushSync } from 'react-dom';
 
 /** Columns from `first` up to `end`, which doesn't belong to them. The names before them are always there. */
 export interface ColumnsInSight {
@@ -20,7 +21,8 @@ export function useColumnsInSight(count: number): [ref: (headings: HTMLElement |
       lookedAt = scroller.scrollLeft;
       setInSight((last) => (last.first === first && last.end === end ? last : { first, end }));
     };
-    const scroll = () => { if (scroller.scrollLeft !== lookedAt) look(); };
+    // In this frame, as the rows.
+    const scroll = () => { if (scroller.scrollLeft !== lookedAt) flushSync(look); };
     const watcher = new ResizeObserver(look);
     watcher.observe(scroller);
     scroller.addEventListener('scroll', scroll, { passive: true });
