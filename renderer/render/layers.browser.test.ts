@@ -370,6 +370,24 @@ test('motion blur draws out what a transform moves, and leaves alone what stands
   expect([far, near1, here].map((value) => Math.round(value / 25.5))).toEqual([2, 3, 5]);
 });
 
+test('what effects bend, turn or cut of a title or a smaller picture has no dark rim', () => {
+  const title = new OffscreenCanvas(80, 80);
+  const context = title.getContext('2d')!;
+  context.fillStyle = 'white';
+  context.font = 'bold 40px sans-serif';
+  context.fillText('Mo', 6, 40);
+  const white = { title: { data: new Uint8Array(0), image: title, width: 80, height: 80, at: 0 }, back: plain(4, 4, [255, 255, 255, 255]) };
+  const darkest = (itemId: string, effects: EffectInstance[]) => {
+    drawn(compositor, graph(80, 80, [layer('back', { placement: 'fill-frame' }), layer(itemId, { effects })]), options(white));
+    return Math.min(...compositor.readPixels());
+  };
+  const pinned = effect('corner-pin', { upperLeft: [0.1, 0.1] });
+  for (const before of [[], [effect('ruzudod', { saturation: 50 })], [effect('sharpen', { amount: 50 })]]) {
+    expect(['transform', 'wave-warp', 'basic-3d'].map((id) => darkest('title', [...before, effect(id, { scaleHeight: 97, swivel: 20 })]))).toEqual([255, 255, 255]);
+  }
+  expect(darkest('back', [effect('motion', { scale: 43, rotation: 8 }), pinned])).toBeGreaterThan(250);
+});
+
 test('fine detail under a wide blur is spread out, not repeated', () => {
   const line = { line: picture(200, 40, (x) => (x === 100 ? [255, 255, 255, 255] : [0, 0, 0, 0])) };
   const profile = (effectId: string, params: EffectInstance['params']) => {

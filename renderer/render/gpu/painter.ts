@@ -146,12 +146,12 @@ export class Painter {
   /** The result of a pass in a picture of its own, which fills the frame. */
   drawn(pass: Pass, frame: FrameShape): Picture {
     const target = this.pool.take(frame.width, frame.height, this.deep);
-    this.draw(this.prepare(pass, frame, 'replace'), target);
+    this.draw(this.prepare(pass, frame, 'replace', true), target);
     return { texture: target.texture, width: frame.width, height: frame.height, target };
   }
 
-  /** Does everything that can fail, so that a pass can then be drawn onto what people see. */
-  prepare(pass: Pass, frame: FrameShape, compositing: Compositing): PreparedPass {
+  /** Does everything that can fail, so that a pass can then be drawn onto what people see, or where others read it. */
+  prepare(pass: Pass, frame: FrameShape, compositing: Compositing, isRead = false): PreparedPass {
     let { stage, stageB = stage } = pass;
     if (!pass.pointwise) {
       const isSame = stage === stageB;
@@ -161,6 +161,7 @@ export class Painter {
     // Multiplied colours that only lie over others need neither be divided nor multiplied again.
     const passesThrough = compositing === 'over' && pass.fragment === COPY_SHADER && stage?.premultiplied === true
       && isFilling({ ...stage, premultiplied: false }, frame);
+    const isPlaced = !passesThrough && [stage, stageB].some((picture) => picture && !isFilling(picture, frame));
     const uniforms = [
       switchUniform('u_samples', stage ? samplesASide(stage.placement ?? FILLING, stage, frame) : 1),
       switchUniform('u_samplesB', stageB ? samplesASide(stageB.placement ?? FILLING, stageB, frame) : 1),
@@ -168,9 +169,9 @@ export class Painter {
       switchUniform('u_multipliedB', stageB?.premultiplied ?? false),
       switchUniform('u_premultiply', compositing === 'over' ? (passesThrough ? 2 : 1) : 0),
       switchUniform('u_masked', pass.textures?.u_mask !== undefined),
+      switchUniform('u_read', isRead && isPlaced),
       ...pass.uniforms ?? [],
     ];
-    const isPlaced = !passesThrough && [stage, stageB].some((picture) => picture && !isFilling(picture, frame));
     const program = this.programs.get(this.variants.get(pass.fragment, isPlaced, uniforms));
     return { ...pass, stage, stageB, program, frame, compositing, uniforms };
   }

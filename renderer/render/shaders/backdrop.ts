@@ -19,7 +19,7 @@ void main() {
 export const ON_BACKDROP_SHADER = `${SHADER_PRELUDE}
 void main() {
   vec4 c = stageInput(), backdrop = stageBInput();
-  backdrop.a *= 1.0 - coverage(placeIn(u_place[0], u_place[1]), u_place[2], u_place[3].xy);
+  backdrop.a *= 1.0 - coverage(placeIn(u_place[0], u_place[1]), u_place[2], u_place[3].xy, 0.0);
   float alpha = c.a + backdrop.a;
   fragColor = finished(vec4((c.rgb * c.a + backdrop.rgb * 0.78 * backdrop.a) / max(alpha, 0.00001), alpha));
 }

@@ -70,21 +70,22 @@ uniform float u_multiplied;
 uniform float u_multipliedB;
 uniform float u_fade;
 uniform float u_premultiply;
+uniform float u_read;
 vec2 placeIn(vec4 across, vec4 down) {
   return vec2(dot(across.xyz, vec3(v_uv, 1.0)), dot(down.xyz, vec3(v_uv, 1.0)));
 }
-// How much of this pixel the picture covers.
-float coverage(vec2 p, vec4 window, vec2 sides) {
-  vec2 inside = clamp((p - window.xy) * sides + 0.5, 0.0, 1.0) * clamp((window.zw - p) * sides + 0.5, 0.0, 1.0);
+// How much of this pixel a picture covers that reaches so many pixels beyond its sides.
+float coverage(vec2 p, vec4 window, vec2 sides, float margin) {
+  vec2 inside = clamp((p - window.xy) * sides + margin + 0.5, 0.0, 1.0) * clamp((window.zw - p) * sides + margin + 0.5, 0.0, 1.0);
   return inside.x * inside.y;
 }
 #ifdef PLACED
 vec4 shown(sampler2D picture, vec4 across, vec4 down, vec4 window, vec2 sides, float samples, float multiplied) {
   vec2 p = placeIn(across, down);
   vec4 c = vec4(0.0);
+  vec2 right = vec2(across.x, down.x) / (RES.x * samples), below = vec2(across.y, down.y) / (RES.y * samples);
   if (samples > 1.5) {
     // Colours count by their alpha: what is transparent has none.
-    vec2 right = vec2(across.x, down.x) / (RES.x * samples), below = vec2(across.y, down.y) / (RES.y * samples);
     float middle = (samples - 1.0) * 0.5;
     for (float j = 0.0; j < samples; j++) {
       for (float i = 0.0; i < samples; i++) {
@@ -98,8 +99,16 @@ vec4 shown(sampler2D picture, vec4 across, vec4 down, vec4 window, vec2 sides, f
     c = textureLod(picture, p, 0.0);
   }
   if (multiplied > 0.5 || samples > 1.5) c.rgb /= max(c.a, 0.00001);
-  float covered = coverage(p, window, sides);
-  return vec4(c.rgb * step(0.00001, covered), c.a * covered);
+  // Whoever reads the result between its pixels must not meet black beside the edge of a title.
+  if (u_read > 0.5 && multiplied > 0.5 && c.a < 0.002) {
+    vec4 near = vec4(0.0);
+    for (float j = -1.0; j < 1.5; j++) {
+      for (float i = -1.0; i < 1.5; i++) near += textureLod(picture, p + samples * (i * right + j * below), 0.0);
+    }
+    c.rgb = near.rgb / max(near.a, 0.00001);
+  }
+  float colored = coverage(p, window, sides, u_read);
+  return vec4(c.rgb * step(0.00001, colored), c.a * coverage(p, window, sides, 0.0));
 }
 vec4 stageInput() {
   return shown(u_stage, u_place[0], u_place[1], u_place[2], u_place[3].xy, u_samples, u_multiplied);
