@@ -4,7 +4,6 @@ import type { AddressInfo } from 'node:net';
 import type { Duplex } from 'node:stream';
 import { WebSocketServer } from 'ws';
 import type { WebSocket } from 'ws';
-import { SOCKET_PATH } from './messages';
 
 /** Answers a request and gives true, or leaves it to the next route. */
 export type Route = (request: http.IncomingMessage, url: URL, reply: http.ServerResponse) => boolean | Promise<boolean>;
@@ -20,16 +19,15 @@ const LARGEST_MESSAGE = 1024 ** 3;
 export class PrivateOrigin {
   readonly secret = randomBytes(32).toString('hex');
   private readonly held = new Map<string, Promise<string>>();
-  // What a page sends may have to wait for whoever takes it.
-  private readonly server = http.createServer({ requestTimeout: 0 }, (request, reply) => void this.answer(request, reply));
+  private readonly server = http.createServer((request, reply) => void this.answer(request, reply));
   private readonly sockets = new WebSocketServer({ noServer: true, perMessageDeflate: false, maxPayload: LARGEST_MESSAGE });
   private readonly host: string;
 
-  /** `connected` receives every socket with the key that its page named. */
+  /** `doors`: who takes the sockets that pages open, by path. */
   constructor(
     readonly origin: string,
     private readonly routes: readonly Route[],
-    private readonly connected: (key: string, socket: WebSocket) => void,
+    private readonly doors: Readonly<Record<string, (socket: WebSocket, url: URL) => void>>,
   ) {
     this.host = new URL(origin).host;
     this.server.on('upgrade', (request, socket, head) => this.upgrade(request, socket, head));
@@ -76,16 +74,10 @@ export class PrivateOrigin {
     return given.length === secret.length && timingSafeEqual(given, secret);
   }
 
-  /** Only what a page reads may come without its origin. */
-  private isOurs({ headers }: http.IncomingMessage): boolean {
-    return headers.origin === this.origin;
-  }
-
   private async answer(request: http.IncomingMessage, reply: http.ServerResponse): Promise<void> {
     const held = request.headers.host === this.host ? this.held.get(request.url ?? '') : undefined;
     if (held) return void held.then((page) => reply.writeHead(302, { Location: page, 'Cache-Control': 'no-store' }).end());
-    const isRead = request.method === 'GET' || request.method === 'HEAD';
-    if (!this.admits(request) || !(isRead || this.isOurs(request))) return void reply.writeHead(403).end();
+    if (!this.admits(request)) return void reply.writeHead(403).end();
     try {
       const url = new URL(request.url ?? '/', this.origin);
       for (const route of this.routes) if (await route(request, url, reply)) return;
@@ -100,14 +92,9 @@ export class PrivateOrigin {
     socket.on('error', () => undefined);
     try {
       // Nothing that a stranger says is read any further.
-      const url = this.admits(request) && this.isOurs(request) ? new URL(request.url ?? '/', this.origin) : null;
-      if (url?.pathname === SOCKET_PATH) {
-        this.sockets.handleUpgrade(request, socket, head, (accepted) => {
-          accepted.binaryType = 'arraybuffer';
-          this.connected(url.searchParams.get('key') ?? '', accepted);
-        });
-        return;
-      }
+      const url = this.admits(request) && request.headers.origin === this.origin ? new URL(request.url ?? '/', this.origin) : null;
+      const take = url && this.doors[url.pathname];
+      if (take) return void this.sockets.handleUpgrade(request, socket, head, (accepted) => take(accepted, url));
     } catch {
       // An address that is none.
     }

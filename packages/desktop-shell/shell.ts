@@ -2,9 +2,10 @@ import type { ChildProcess } from 'node:child_process';
 import { randomBytes } from 'node:crypto';
 import { once } from 'node:events';
 import type { Readable, Writable } from 'node:stream';
+import type { WebSocket } from 'ws';
 import { launchChromium, openAppWindow } from './chromium';
 import { DebugPipe } from './debugPipe';
-import { START_KEY } from './messages';
+import { SOCKET_PATH, START_KEY } from './messages';
 import type { PageStart } from './messages';
 import { PrivateOrigin } from './privateOrigin';
 import type { Route } from './privateOrigin';
@@ -25,6 +26,8 @@ export interface ShellOptions {
   /** Further variables for the browser's environment. */
   environment?: Readonly<Record<string, string>>;
   routes: readonly Route[];
+  /** Who takes further sockets that pages open, by path. */
+  sockets?: Readonly<Record<string, (socket: WebSocket) => void>>;
   /** What pages of the origin may do, in the browser's words. Everything else is refused without a question. */
   permissions: readonly string[];
   /** A link leads out of the program. The page stays, and this decides what else happens. */
@@ -87,10 +90,14 @@ export class DesktopShell {
   onAllClosed?: () => void;
 
   constructor(private readonly options: ShellOptions) {
-    this.origin = new PrivateOrigin(options.origin, options.routes, (key, socket) => {
-      const window = this.byKey.get(key);
-      if (window) window.connect(socket);
-      else socket.terminate();
+    this.origin = new PrivateOrigin(options.origin, options.routes, {
+      ...options.sockets,
+      [SOCKET_PATH]: (socket, { searchParams }) => {
+        socket.binaryType = 'arraybuffer';
+        const window = this.byKey.get(searchParams.get('key') ?? '');
+        if (window) window.connect(socket);
+        else socket.terminate();
+      },
     });
   }
 

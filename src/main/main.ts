@@ -15,6 +15,7 @@ import { CrashReporter } from '../../packages/desktop-shell/crashReporter';
 import { DesktopShell } from '../../packages/desktop-shell/shell';
 import { becomeOnlyInstance } from '../../packages/desktop-shell/singleInstance';
 import { userFolders } from '../../packages/desktop-shell/userFolders';
+import { UPLOAD_PATH } from '../core/host/renderRequest';
 import { argOf, filesFromArgv } from './arguments';
 import { readUnfinishedWork } from './closeQuestion';
 import type { MainContext } from './context';
@@ -83,7 +84,8 @@ const shell = new DesktopShell({
   profile: path.join(userData, 'window'),
   className: 'movri-video-editor',
   environment: crashReporter.dumpEnvironment,
-  routes: [new DecodedMedia(media).serveDecoded, media.serveMedia, uploads.serveUploads, serveApp(PAGES)],
+  routes: [new DecodedMedia(media).serveDecoded, media.serveMedia, serveApp(PAGES)],
+  sockets: { [UPLOAD_PATH]: uploads.receive },
   // The microphone for voice-overs, and texts for the clipboard. Full screen needs no permission.
   permissions: ['audioCapture', 'clipboardSanitizedWrite'],
   openExternal: openLink,

@@ -1,8 +1,10 @@
 import { mkdirSync, mkdtempSync, readdirSync, readlinkSync, rmSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
+import type { Readable } from 'node:stream';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
+import { WebSocket } from 'ws';
 import { PrivateOrigin } from '../../desktop-shell/privateOrigin';
 import { isAllowedExternal } from './external';
 import { MediaFiles } from './media';
@@ -15,7 +17,7 @@ const pages = path.join(folder, 'pages');
 const film = path.join(folder, 'Mein Film & 1.MP4');
 const media = new MediaFiles(ORIGIN);
 const uploads = new Uploads();
-const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, uploads.serveUploads, serveApp(pages)], (_, socket) => socket.close());
+const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, serveApp(pages)], { '/upload': uploads.receive });
 
 beforeAll(async () => {
   mkdirSync(path.join(pages, 'assets'), { recursive: true });
@@ -37,17 +39,16 @@ interface Reply {
 }
 
 /** A request as the window sends it; headers that are null are left out. */
-function ask(address: string, headers: Record<string, string | null> = {}, sentBytes?: Buffer): Promise<Reply> {
+function ask(address: string, headers: Record<string, string | null> = {}): Promise<Reply> {
   const sent = { host: 'movri-app.localhost', cookie: `session=${origin.secret}`, ...headers };
   return new Promise((resolve, reject) => {
-    http.request({
-      method: sentBytes ? 'POST' : 'GET', port: origin.port, path: address, setHost: false,
-      headers: Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== null)),
+    http.get({
+      port: origin.port, path: address, setHost: false, headers: Object.fromEntries(Object.entries(sent).filter(([, value]) => value !== null)),
     }, async (reply) => {
       const chunks: Buffer[] = [];
       for await (const chunk of reply) chunks.push(chunk as Buffer);
       resolve({ status: reply.statusCode, headers: reply.headers, body: Buffer.concat(chunks) });
-    }).on('error', reject).end(sentBytes);
+    }).on('error', reject);
   });
 }
 
@@ -131,19 +132,47 @@ test('a film that the page gives up on is closed at once', async () => {
   await expect.poll(isOpen).toBe(false);
 });
 
-test('bytes that the page sends reach whoever waits for them, once, and come from no other page', async () => {
-  const picture = Buffer.alloc(3e6, 'picture');
-  const taken: Buffer[] = [];
-  uploads.expect('r1', async (bytes) => { for await (const piece of bytes) taken.push(piece as Buffer); });
-  const refused: Record<string, string | null>[] = [{}, { origin: 'https://evil.example' }, { origin: ORIGIN, cookie: null }];
-  for (const headers of refused) expect(await ask('/upload/r1', headers, picture)).toMatchObject({ status: 403 });
-  expect(taken).toEqual([]);
-  expect(await ask('/upload/r1', { origin: ORIGIN }, picture)).toMatchObject({ status: 204 });
-  expect([taken.length > 1, Buffer.concat(taken).equals(picture)]).toEqual([true, true]);
-  expect(await ask('/upload/r1', { origin: ORIGIN }, picture)).toMatchObject({ status: 410 });
-  uploads.expect('r2', (bytes) => { bytes.destroy(); });
-  await expect(ask('/upload/r2', { origin: ORIGIN }, picture)).rejects.toThrow();
+/** A socket as the window opens it. */
+function openSocket(address: string, headers: Record<string, string> = {}): Promise<WebSocket> {
+  const socket = new WebSocket(`ws://127.0.0.1:${origin.port}${address}`, {
+    headers: { host: 'movri-app.localhost', origin: ORIGIN, cookie: `session=${origin.secret}`, ...headers },
+  });
+  return new Promise((resolve, reject) => { socket.once('open', () => resolve(socket)).once('error', reject); });
+}
+
+async function bytesUnder(name: string): Promise<Buffer> {
+  const pieces: Buffer[] = [];
+  for await (const piece of await new Promise<Readable>((resolve) => { uploads.expect(name, resolve); })) pieces.push(piece as Buffer);
+  return Buffer.concat(pieces);
+}
+
+test('bytes that the window sends reach whoever waits for them, piece by piece; others are dropped', async () => {
+  const socket = await openSocket('/upload');
+  const picture = Buffer.from(Uint8Array.from({ length: 3e6 }, (_, i) => i * 7));
+  const taken = Promise.all([bytesUnder('r2'), bytesUnder('r3')]);
+  uploads.expect('r4', (bytes) => { bytes.destroy(); });
+  for (const [name, bytes] of [['r1', picture], ['r4', picture], ['r2', picture], ['r3', Buffer.alloc(0)]] as const) {
+    socket.send(name);
+    for (let start = 0; start < bytes.length; start += 1e6) socket.send(bytes.subarray(start, start + 1e6));
+    socket.send('');
+  }
+  expect((await taken).map((bytes, i) => bytes.equals([picture, Buffer.alloc(0)][i]!))).toEqual([true, true]);
+  socket.close();
 });
+
+test('whoever reads hears that the window is gone', async () => {
+  const socket = await openSocket('/upload');
+  const taken = bytesUnder('r5');
+  socket.send('r5');
+  socket.send(Buffer.alloc(10));
+  socket.close();
+  await expect(taken).rejects.toThrow('The window sends no more.');
+});
+
+test.each([
+  ['no secret', '/upload', { cookie: '' }], ["another page's origin", '/upload', { origin: 'https://evil.example' }],
+  ['another host name', '/upload', { host: 'evil.example' }], ['a path that nobody answers', '/toString', {}],
+])('a socket with %s is refused', async (_, address, headers) => { await expect(openSocket(address, headers)).rejects.toThrow(); });
 
 test.each([
   ['https://www.example.org/help', true], ['https://www.example.org.evil.example/', false], ['http://www.example.org/', false],

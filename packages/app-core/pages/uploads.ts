@@ -1,12 +1,7 @@
-import type { Readable } from 'node:stream';
-import type { Route } from '../../desktop-shell/privateOrigin';
+import { Readable } from 'node:stream';
+import type { WebSocket } from 'ws';
 
-const UPLOAD_PATH = /^\/upload\/(\w+)$/;
-
-/**
- * Bytes that the window sends, each under a name by which somebody waits for them. They come piece by piece, where the socket
- * would put a whole picture together first.
- */
+/** Bytes that the window sends, each under a name by which somebody waits for them. */
 export class Uploads {
   private readonly waiting = new Map<string, (bytes: Readable) => void>();
 
@@ -16,19 +11,25 @@ export class Uploads {
     return () => { this.waiting.delete(name); };
   }
 
-  /** False: nobody waits for them. */
-  deliver(name: string, bytes: Readable): boolean {
+  /** Destroys what nobody waits for. */
+  deliver(name: string, bytes: Readable): void {
     const take = this.waiting.get(name);
     this.waiting.delete(name);
-    take?.(bytes);
-    return take !== undefined;
+    if (take) take(bytes);
+    else bytes.destroy();
   }
 
-  readonly serveUploads: Route = (request, { pathname }, reply) => {
-    const [, name] = UPLOAD_PATH.exec(pathname) ?? [];
-    if (name === undefined || request.method !== 'POST') return false;
-    if (this.deliver(name, request)) request.once('end', () => reply.writeHead(204).end());
-    else reply.writeHead(410).end();
-    return true;
+  /**
+   * Reads a socket of the window: a name, the bytes in pieces, an empty text, and so on. Nothing holds them up: the window sends
+   * only what was asked for.
+   */
+  readonly receive = (socket: WebSocket): void => {
+    let bytes: Readable | undefined;
+    socket.on('message', (message: Buffer, isBytes) => {
+      if (isBytes) bytes?.push(message);
+      else if (message.length === 0) bytes?.push(null);
+      else this.deliver(String(message), bytes = new Readable({ read: () => undefined }).on('error', () => undefined));
+    });
+    socket.on('close', () => bytes?.destroy(new Error('The window sends no more.')));
   };
 }

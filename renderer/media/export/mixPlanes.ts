@@ -7,7 +7,6 @@ export interface FrameTiming {
   duration: number;
 }
 
-/** Brightness, then both colours at half the size, each row right behind the one before. */
 interface Planes {
   data: Uint8Array<ArrayBuffer>;
   width: number;
@@ -16,15 +15,27 @@ interface Planes {
 
 const colorSize = ({ width, height }: Pick<Planes, 'width' | 'height'>) => ({ width: Math.ceil(width / 2), height: Math.ceil(height / 2) });
 
-export async function planesOf(frame: VideoFrame): Promise<Planes> {
+function layoutOf(frame: VideoFrame) {
   const { width, height } = frame.visibleRect ?? { width: frame.codedWidth, height: frame.codedHeight };
   const color = colorSize({ width, height });
   const [luma, half] = [width * height, color.width * color.height];
+  const layout = [{ offset: 0, stride: width }, { offset: luma, stride: color.width }, { offset: luma + half, stride: color.width }];
+  return { width, height, layout, size: luma + 2 * half };
+}
+
+/** How many bytes {@link copyPlanes} fills. */
+export const planeBytes = (frame: VideoFrame): number => layoutOf(frame).size;
+
+/** Copies brightness, then both colours at half the size, each row right behind the one before. */
+export async function copyPlanes(frame: VideoFrame, target: Uint8Array<ArrayBuffer>): Promise<void> {
+  await frame.copyTo(target, { layout: layoutOf(frame).layout });
+}
+
+async function planesOf(frame: VideoFrame): Promise<Planes> {
+  const { width, height, size } = layoutOf(frame);
   // Whole words, so that four values can be mixed at once.
-  const data = new Uint8Array(Math.ceil((luma + 2 * half) / 4) * 4);
-  await frame.copyTo(data, {
-    layout: [{ offset: 0, stride: width }, { offset: luma, stride: color.width }, { offset: luma + half, stride: color.width }],
-  });
+  const data = new Uint8Array(Math.ceil(size / 4) * 4);
+  await copyPlanes(frame, data);
   return { data, width, height };
 }
 

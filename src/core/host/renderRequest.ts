@@ -23,6 +23,9 @@ export interface FileRenderRequest<Kind extends 'captions' | 'lut'> extends Rend
 /** Asks the window, during an export of the main process, for a piece that only the window can make. */
 export type HostRequest = FrameRenderRequest | AudioRenderRequest | FileRenderRequest<'captions'> | FileRenderRequest<'lut'>;
 
+/** Of the socket for bytes: a name, the bytes in pieces, an empty text, and so on. */
+export const UPLOAD_PATH = '/upload';
+
 export interface HostResponse {
   requestId: string;
   /** The path of the file that was written; null where there is nothing or no more. Bytes are uploaded under the request's name. */

@@ -3,7 +3,7 @@ import type { HostRequest, HostResponse } from '../../../../src/core/host/render
 import { faultIn } from '../../../bridge/faults';
 import { hostAccess } from '../../../bridge/host';
 import { invokeMain, listenMain } from '../../../bridge/invoke';
-import { upload } from '../../../bridge/upload';
+import { upload } from '../../../media/export/upload';
 import type { HostApi, RequestOf } from './hostApi';
 
 /** The main process, as the advanced editor sees it. */
@@ -46,8 +46,8 @@ function respondToHost(requestId: string, value: HostResponse['value'], error?: 
 }
 
 /** The same with bytes, which travel on a road of their own. */
-function sendToHost(requestId: string, bytes: Uint8Array<ArrayBuffer> | null, error?: string): void {
-  if (bytes) void upload(requestId, bytes);
+function sendToHost(requestId: string, content: Parameters<typeof upload>[1] | null, error?: string): void {
+  if (content) upload(requestId, content);
   else respondToHost(requestId, null, error);
 }
 

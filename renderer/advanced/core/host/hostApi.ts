@@ -137,7 +137,8 @@ export interface HostApi {
     onAudioRequest: Subscribe<RequestOf<'audio'>>;
     onCaptionsRequest: Subscribe<RequestOf<'captions'>>;
     onLutRequest: Subscribe<RequestOf<'lut'>>;
-    provideFrame: Provide<Uint8Array<ArrayBuffer>>;
+    /** Frames are given away. */
+    provideFrame: Provide<Uint8Array<ArrayBuffer> | VideoFrame>;
     provideAudio: Provide<Uint8Array<ArrayBuffer>>;
     provideCaptions: Provide<string>;
     provideLut: Provide<string>;

@@ -8,7 +8,6 @@ import { prepareProject } from '../../../media/export/exportedProject';
 import { wavPieces } from '../../../media/export/exportWav';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import { filmedBy, filmedFrames } from '../../../media/export/filmedFrames';
-import { planesOf } from '../../../media/export/mixPlanes';
 import { PixelCamera } from '../../../media/export/pixelCamera';
 import type { Shot } from '../../../media/frames/shot';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
@@ -25,20 +24,23 @@ export interface ExportedRange extends Film, FrameRange {
   renderer: RendererChoice;
 }
 
+/** Its bytes, or a frame whose planes are wanted. */
+type SentPicture = Uint8Array<ArrayBuffer> | VideoFrame;
+
 /** One export, for as long as it runs. */
 export class ExportedFilm {
   /** Of its own: the monitors keep all of theirs. */
   readonly frames = new SourceFrameCache(openMediaUrl);
-  private pictures: AsyncGenerator<Uint8Array<ArrayBuffer>> | undefined;
+  private pictures: AsyncGenerator<SentPicture> | undefined;
   private sound: ReturnType<typeof wavPieces> | undefined;
 
   constructor(readonly range: ExportedRange) {}
 
-  /** The bytes of the next picture. Several may be asked for before the first has come. */
-  async nextPicture(): Promise<Uint8Array<ArrayBuffer>> {
+  /** The next picture, the caller's to close. Several may be asked for before the first has come. */
+  async nextPicture(): Promise<SentPicture> {
     this.pictures ??= this.draw();
     const { value } = await this.pictures.next();
-    return value as Uint8Array<ArrayBuffer>;
+    return value as SentPicture;
   }
 
   /** The next bytes of the WAV file that its sound makes; nothing behind the last. */
@@ -57,14 +59,14 @@ export class ExportedFilm {
     void Promise.allSettled(ends).then(() => this.frames.dispose());
   }
 
-  private async* draw(): AsyncGenerator<Uint8Array<ArrayBuffer>> {
+  private async* draw(): AsyncGenerator<SentPicture> {
     const { range, frames } = this;
     const { size, pixels, settings } = range;
     const { maxBitDepth } = range.sequence.settings;
     const sequence = { ...range.sequence, settings: { ...range.sequence.settings, maxBitDepth: maxBitDepth || settings.renderAtMaximumDepth } };
     const project = await prepareProject(withOnlyShown(range.project, withClipsBetween(sequence, range.start, range.end)), frames);
     const shot = { project, sequence, ...size };
-    yield* pixels === 'rgba' ? this.inPixels(shot) : this.inPlanes(shot);
+    yield* pixels === 'rgba' ? this.inPixels(shot) : filmedFrames(shot, range, frames);
   }
 
   private async* inPixels(shot: Shot): AsyncGenerator<Uint8Array<ArrayBuffer>> {
@@ -72,13 +74,5 @@ export class ExportedFilm {
     const background = hasAlpha(settings) ? 'transparent' : 'black';
     const camera = new PixelCamera(shot, frames, exportDrawer(renderer), background);
     for await (const { data } of filmedBy(camera, shot, [range], frames)) yield new Uint8Array(data.buffer);
-  }
-
-  private async* inPlanes(shot: Shot): AsyncGenerator<Uint8Array<ArrayBuffer>> {
-    for await (const frame of filmedFrames(shot, this.range, this.frames)) {
-      const { data } = await planesOf(frame).finally(() => frame.close());
-      // Whole words, of which the last may be longer than the picture.
-      yield data.subarray(0, shot.width * shot.height * 1.5);
-    }
   }
 }

@@ -72,7 +72,7 @@ interface Film {
 class Studio {
   readonly context = new TestContext();
   jobs: ExportJob[] = [];
-  /** Pictures and sound that somebody took. */
+  /** Pictures and sound. */
   readonly sent: Readable[] = [];
   private answer: (request: HostRequest) => unknown = () => null;
   private readonly listeners = new Set<() => void>();
@@ -143,7 +143,8 @@ class Studio {
 
   private send(requestId: string, value: Uint8Array): void {
     const bytes = Readable.from([value]);
-    if (this.context.uploads.deliver(requestId, bytes)) this.sent.push(bytes);
+    this.sent.push(bytes);
+    this.context.uploads.deliver(requestId, bytes);
   }
 
   private async respond(request: HostRequest): Promise<void> {
