@@ -6,6 +6,9 @@ const ignored = ['**/node_modules/**', 'dist/**'];
 /** For tests that wait for a window. One unsteady test must not cost a day's work; `scripts/unsteady.mjs` names it. */
 const RETRIES = process.env.CI ? 1 : 0;
 
+/** Milliseconds. Many of these tests wait for FFmpeg, which several test runs at once make twenty times slower. */
+const PATIENCE = 600_000;
+
 /**
  * Rules run in Node (`*.test.ts`), what needs a page in the system's Chromium (`*.browser.test.ts(x)`), and the whole
  * program from its own built files (`test/*.program.test.ts`).
@@ -29,7 +32,8 @@ export default defineConfig({
           name: 'node',
           include: ['**/*.test.ts'],
           exclude: ['**/*.browser.test.*', '**/*.program.test.*', ...ignored],
-          testTimeout: 60_000,
+          testTimeout: PATIENCE,
+          hookTimeout: PATIENCE,
         },
       },
       {

@@ -197,7 +197,7 @@ test.each(['the feed answers', 'the feed fails', 'the installer comes', 'the ins
     }
     if (moment.endsWith('comes')) {
       installers.first = Buffer.alloc(50_000_000);
-      void vi.waitFor(() => expect(updater.state().phase).toBe('downloading'), { interval: 1 }).then(reached.open);
+      void vi.waitFor(() => expect(updater.state().phase).toBe('downloading'), { interval: 1, timeout: 30_000 }).then(reached.open);
     }
     const checking = updater.check({ manual: true });
     await reached.passed;

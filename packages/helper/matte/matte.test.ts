@@ -43,7 +43,7 @@ beforeAll(async () => {
   const walk = '[1]loop=-1:1[p];[0][p]overlay=x=-60+t*60:shortest=0,gblur=1,noise=alls=6';
   await ffmpeg('-f', 'lavfi', '-i', 'color=#7fa3b8:s=320x180:r=30:d=2', ...figure, '-filter_complex', walk, '-t', '2', '-c:v', 'libx264', '-crf', '16', at('walk.mp4'));
   await ffmpeg('-i', at('walk.mp4'), '-frames:v', '1', at('photo.png'));
-}, 60_000);
+});
 
 /** Where the subject's middle lies in a frame, from 0 at the left to 1. */
 function middle(frame: Uint8Array, width: number): number {

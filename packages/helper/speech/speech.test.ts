@@ -50,7 +50,7 @@ ready('what a clear voice says becomes captions in the source’s time', async (
   expect(segments.every((segment) => segment.text.length <= 42)).toBe(true);
   expect(segments[0]!.start).toBeCloseTo(4.2, 0);
   expect(progress.at(-1)).toBe(100);
-}, 60_000);
+});
 
 ready('other languages are refused, and a silent film has no captions', async () => {
   const control = { signal: new AbortController().signal, report: () => {} };

@@ -120,4 +120,4 @@ test('random commands keep tracks in order and picture and sound in step, and un
       await dispatch('edit.redo');
     }
   }), { seed: 1, numRuns: 300 });
-}, 120_000);
+});

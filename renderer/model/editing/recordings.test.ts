@@ -54,4 +54,4 @@ test.concurrent.each(['25', '50', '30000/1001'])('recordings at %s frames a seco
   const clockAt = (clip: Clip, begun: number) => begun * Math.round(rateOf({ rate })) + numberIn(clip, second.start);
   // One frame of the sequence covers two of a recording at 50.
   expect(Math.abs(clockAt(first, 0) - clockAt(second, 2))).toBeLessThanOrEqual(rate === '25' ? 0 : 1);
-}, 60_000);
+});

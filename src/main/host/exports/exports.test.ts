@@ -22,8 +22,6 @@ import { LOUDNESS_METER, measuredLoudness } from './loudness';
 
 const execute = promisify(execFile);
 
-/** Milliseconds for tests that make many films at once. */
-const SLOW = 120_000;
 const SIZE = [256, 144] as const;
 const RED = { rgba: [255, 0, 0, 255], yuv420p: [63, 102, 240] } as const;
 
@@ -184,7 +182,7 @@ const numberOn = (picture: Buffer) => from(0, 16).reduce((sum, bit) => sum + (pi
 const colorAt = async (file: string, x: number, y: number) =>
   [...await ffmpeg('-i', file, '-frames:v', '1', '-vf', `crop=2:2:iw*${x}:ih*${y}`, '-f', 'rawvideo', '-pix_fmt', 'rgb24')].slice(0, 3);
 
-test.concurrent.for(EXPORT_FORMATS.map(({ id }) => id))('%s: a film in its order and its colours, with its sound, whatever is chosen', { timeout: SLOW }, async (id, running) => {
+test.concurrent.for(EXPORT_FORMATS.map(({ id }) => id))('%s: a film in its order and its colours, with its sound, whatever is chosen', async (id, running) => {
   const studio = new Studio(running);
   const { kind, extension, pixelFormats, profiles = [], levels = [], bitrateModes = [], muxers = [], supportsAudio } = formatById(id);
   const first = applyFormat(defaultExportSettings(), id);
@@ -211,7 +209,7 @@ test.concurrent.for(EXPORT_FORMATS.map(({ id }) => id))('%s: a film in its order
   }
 });
 
-test.concurrent.for([2, 1])('a sound of %i channels gets just the loudness that is asked for, unless its peaks are in the way', { timeout: SLOW }, async (audioChannels, running) => {
+test.concurrent.for([2, 1])('a sound of %i channels gets just the loudness that is asked for, unless its peaks are in the way', async (audioChannels, running) => {
   const studio = new Studio(running);
   const loudnessAt = async (targetLufs: number) => {
     const loudnessNormalization = { enabled: true, targetLufs, truePeakDb: -6 };
@@ -230,7 +228,7 @@ const CODECS: Readonly<Record<string, string>> = {
   'dpx-sequence': 'dpx', wav: 'pcm_s24le', aac: 'aac', mp3: 'mp3',
 };
 
-test.concurrent.for(EXPORT_PRESETS.map(({ id }) => id))('the preset %s makes what it names', { timeout: SLOW }, async (id, running) => {
+test.concurrent.for(EXPORT_PRESETS.map(({ id }) => id))('the preset %s makes what it names', async (id, running) => {
   const studio = new Studio(running);
   const settings = applyPreset(defaultExportSettings(), id);
   const { kind, extension, supportsAudio } = formatById(settings.format);
@@ -248,7 +246,7 @@ test.concurrent.for(EXPORT_PRESETS.map(({ id }) => id))('the preset %s makes wha
 
 const RATES = [rational(24_000, 1001), rational(25), rational(30), rational(60_000, 1001)];
 
-test.concurrent.for(RATES)('a film of %o frames lasts as long at every other rate', { timeout: SLOW }, async (timebase, running) => {
+test.concurrent.for(RATES)('a film of %o frames lasts as long at every other rate', async (timebase, running) => {
   const studio = new Studio(running);
   for (const frameRate of RATES) {
     const length = Math.round(timebase.num / timebase.den);
@@ -266,7 +264,7 @@ test('a fast GIF plays as fast, and the best quality is a film too', async (runn
   const { format: { duration } } = await probed(studio.at('film.gif'));
   expect([error, Number(duration)]).toEqual([undefined, expect.closeTo(1, 1)]);
   expect(await studio.exported({ bitrateMode: 'CQ', quality: 0 })).toMatchObject({ status: 'done' });
-}, SLOW);
+});
 
 test.for([[44_100, 25], [96_000, 15], [48_000, 12]])('DNxHR lies in MXF at %i Hz and %i frames a second', async ([audioSampleRate, fps], running) => {
   const studio = new Studio(running);
@@ -285,9 +283,9 @@ test('ProRes 4444 has colours for every pixel, and whatever has alpha is 4444', 
     found.push(`${video?.codec_tag_string} ${video?.pix_fmt}`);
   }
   expect(found).toEqual(['ap4h yuv444p12le', 'ap4h yuva444p12le', 'apcn yuv422p10le']);
-}, SLOW);
+});
 
-test.for<string[]>([['h264', 'tt', 'bb'], ['hevc', 'tb', 'bt'], ['prores', 'tb', 'bt']])('%s says which field comes first', { timeout: SLOW }, async ([format, ...orders], running) => {
+test.for<string[]>([['h264', 'tt', 'bb'], ['hevc', 'tb', 'bt'], ['prores', 'tb', 'bt']])('%s says which field comes first', async ([format, ...orders], running) => {
   const studio = new Studio(running);
   const found: unknown[] = [];
   for (const fieldOrder of ['upper-first', 'lower-first'] as const) {
@@ -306,7 +304,7 @@ test('the level that was chosen is the film’s, where it is large enough', asyn
   }
   // HEVC multiplies it by 30. It has no 4.2, and finds its own.
   expect(found).toEqual([153, 120, 51]);
-}, SLOW);
+});
 
 test('names are drawn as they are written, and add nothing else', async (running) => {
   const studio = new Studio(running);
@@ -324,7 +322,7 @@ test('names are drawn as they are written, and add nothing else', async (running
     const picture = await draws(text);
     expect([text, picture.includes(255), (await colorAt(studio.at('film_00001.png'), 0.5, 0.9))]).toEqual([text, true, [expect.closeTo(255, -1), 0, 0]]);
   }
-}, SLOW);
+});
 
 test('a picture in another shape is fitted, cropped and covered by others in its own colours', async (running) => {
   const studio = new Studio(running);
@@ -346,7 +344,7 @@ test('a picture in another shape is fitted, cropped and covered by others in its
       near(await yuvAt(0.02, 0.9), red);
     }
   }
-}, SLOW);
+});
 
 test('beside a film with alpha nothing lies, unless black is wanted there', async (running) => {
   const studio = new Studio(running);
@@ -409,7 +407,7 @@ test('what fails tells why, leaves nothing, and the next film is made', async (r
   for (const [settings, film, reason] of failures) expect(await studio.exported(settings, film)).toMatchObject({ status: 'failed', error: expect.stringMatching(reason) as string });
   expect([studio.files, readFileSync(studio.at('film.mp4'), 'utf8'), readdirSync(studio.context.at('data/Scratch/Exports'))]).toEqual([['film.mp4'], 'older', []]);
   expect([await studio.exported({}), studio.files]).toMatchObject([{ status: 'done' }, ['film.mp4']]);
-}, SLOW);
+});
 
 test('sound is mixed while pictures are drawn, and the failure of one ends both', async (running) => {
   const studio = new Studio(running);
@@ -430,7 +428,7 @@ test('sound is mixed while pictures are drawn, and the failure of one ends both'
   const before = drawn;
   await new Promise((wait) => { setTimeout(wait, 100); });
   expect([drawn, studio.files]).toEqual([before, ['film.mp4']]);
-}, SLOW);
+});
 
 test('an encoder that somebody kills fails its film, and leaves nothing', async (running) => {
   const studio = new Studio(running);
@@ -497,7 +495,7 @@ test('captions lie in the film or beside it', async (running) => {
   }
   await studio.exported({ outputPath: studio.at('Take 1.2.mp4'), captions: { mode: 'sidecar' } }, { answer });
   expect(studio.files).toContain('Take 1.2.srt');
-}, SLOW);
+});
 
 test.concurrent.for(['h264', 'prores', 'avi', 'wav', 'webm', 'mp3', 'aac'])('%s: the description comes along with the other texts', async (format, running) => {
   const studio = new Studio(running);

@@ -16,7 +16,7 @@ beforeAll(async () => {
   context = new TestContext();
   host = createHost(context);
   film = await makeShot(context.root, { ...SHOTS.master, size: [320, 180], seconds: 2 });
-}, 60_000);
+});
 afterAll(() => {
   void ask('releaseDecoders');
   context.dispose();
