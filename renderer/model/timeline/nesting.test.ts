@@ -41,6 +41,17 @@ test('nested clips play in their place, picture and sound, with their dissolves'
   expect(context.project.sequences[sequence.id]).toBe(sequence);
 });
 
+test('sound that begins and ends apart from its picture is nested with it, and its neighbours stay whole', () => {
+  const context = testTimeline({
+    V1: [clip('before', 0, 100), clip('a', 100, 150, { linkId: 'l' }), clip('after', 150, 250)],
+    A1: [clip('heard before', 0, 110), clip('b', 110, 170, { linkId: 'l' }), clip('heard after', 170, 250)],
+  });
+  const { sequence, result: { created: [picture, sound] } } = nestClips(context, ['a']);
+  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-100@0', '100-150@0', '150-250@0'], ['0-110@0', '110-170@10', '170-250@0']]);
+  expect(['V1', 'A1'].map((name) => layout({ ...context, sequence }, name))).toEqual([['0-50@0'], ['10-70@0']]);
+  expect([picture, sound]).toMatchObject([{ linkId: sound!.linkId, sourceDuration: 70 }, { sourceDuration: 70 }]);
+});
+
 test('a clip can be made as long as the sequence that it shows has become, and keeps its length when that is shorter', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 50, 100)] });
   const { sequence, result } = nestClips(context, ['a', 'b']);

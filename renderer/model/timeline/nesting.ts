@@ -51,6 +51,16 @@ function moveToSequence(source: Track, target: Track, chosen: ReadonlySet<string
   source.clips = source.clips.filter((clip) => !chosen.has(clip.id));
 }
 
+/**
+ * What a nested clip takes on its track: the whole range, save where others lie beside the clips of its kind that it replaces.
+ * So sound that begins or ends apart from its picture costs their neighbours nothing.
+ */
+function placeFor(track: Track, [start, end]: FrameRange, [from, to]: FrameRange): FrameRange {
+  const before = track.clips.filter((clip) => clip.start < start).map(clipEnd);
+  const after = track.clips.filter((clip) => clipEnd(clip) > end).map((clip) => clip.start);
+  return [Math.min(start, Math.max(from, ...before)), Math.max(end, Math.min(to, ...after))];
+}
+
 /** Moves clips into a sequence of their own and plays it in their place, its picture and its sound. */
 export const nestClips = trackEdit((context: EditContext, ids: readonly string[], name?: string): NewSequenceResult => {
   const { project, sequence } = context;
@@ -59,10 +69,12 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
     tracks.filter((track) => !track.locked && forReading(track.clips).some((clip) => chosen.has(clip.id)));
   const video = used(sequence.videoTracks);
   const audio = used(sequence.audioTracks);
-  const clips = [...video, ...audio].flatMap((track) => forReading(track.clips).filter((clip) => chosen.has(clip.id)));
+  const chosenOn = (tracks: Track[]) => tracks.flatMap((track) => forReading(track.clips).filter((clip) => chosen.has(clip.id)));
+  const clips = chosenOn([...video, ...audio]);
   if (!clips.length) return { sequence: project.sequences[sequence.id] ?? sequence, result: editResult(t('Nest')) };
 
   const [from, to] = span(clips);
+  const spans = { video: span(chosenOn(video)), audio: span(chosenOn(audio)) };
   const nested = createSequence(
     name ?? t('Nested Sequence {n}', { n: Object.keys(project.sequences).length + 1 }),
     deepCopy(sequence.settings),
@@ -76,17 +88,19 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   const places = [video[0], audio.find((track) => isFree(track, from, to)) ?? audio[0]].filter((track) => track !== undefined);
   const link = places.length > 1 ? { linkId: newId('link') } : {};
   const created = relinkPieces(sequence, () => places.map((track) => {
+    const [start, end] = placeFor(track, spans[track.kind], [from, to]);
     const clip = createClip({
       itemId: item.id,
       kind: track.kind,
-      start: from,
-      duration: to - from,
+      start,
+      duration: end - start,
+      inPoint: start - from,
       sourceDuration: to - from,
       name: nested.name,
       nestedSequenceId: nested.id,
       ...link,
     });
-    clearRange(track, from, to, false);
+    clearRange(track, start, end, false);
     track.clips.push(clip);
     sortClips(track);
     return clip;
