@@ -4,7 +4,7 @@ import { sortTransitions } from './cutting';
 import { clipEnd } from './lookup';
 import { forReading } from './reading';
 import type { CutClips } from './transitions';
-import { roomForTransition } from './transitions';
+import { roomForTransition, startInside } from './transitions';
 
 /** Answers the clips at any cut of the track, looked up once. Only for reading. */
 function cutsOf(track: Track): (frame: number) => CutClips {
@@ -75,9 +75,7 @@ export function reconcileTransitions(track: Track): void {
     const clips = clipsAt(cutAt);
     const duration = Math.min(transition.duration, roomForTransition(clips, alignment));
     if (duration <= 0) return false;
-    const earliest = clips.outgoing ? Math.max(clips.outgoing.start, cutAt - duration) : cutAt;
-    const latest = clips.incoming ? Math.min(cutAt, clipEnd(clips.incoming) - duration) : cutAt - duration;
-    const start = Math.max(0, earliest, Math.min(latest, transition.start));
+    const start = startInside(clips, cutAt, duration, transition.start);
     if (duration !== transition.duration || start !== transition.start) Object.assign(transition, { duration, start });
     return true;
   });

@@ -91,11 +91,19 @@ export function transitionStart(
   }
 }
 
-/** The wished length and the place that it takes, within the room at the cut and the sequence. */
+/** The start nearest the wished one at which a transition touches its cut and lies inside the clips there: else it would be seen in part. */
+export function startInside({ outgoing, incoming }: CutClips, cut: number, duration: number, wished: number): number {
+  const earliest = outgoing ? Math.max(outgoing.start, cut - duration) : cut;
+  const latest = incoming ? Math.min(cut, clipEnd(incoming) - duration) : cut - duration;
+  return Math.max(0, earliest, Math.min(latest, wished));
+}
+
+/** The wished length and the place that it takes, within the room at the cut. */
 function placement(track: Track, cut: number, wished: number, alignment: TransitionAlignment, customStart?: number) {
-  const room = maxTransitionDuration(track, cut, alignment) || Infinity;
+  const clips = clipsAtCut(track, cut);
+  const room = roomForTransition(clips, alignment) || Infinity;
   const duration = Math.max(1, Math.min(room, Math.round(wished)));
-  return { alignment, duration, start: Math.max(0, transitionStart(cut, duration, alignment, customStart)) };
+  return { alignment, duration, start: startInside(clips, cut, duration, transitionStart(cut, duration, alignment, customStart)) };
 }
 
 /** A new transition: what it shows, where it lies, and all else as usual. */
