@@ -44,11 +44,13 @@ test('nested clips play in their place, picture and sound, with their dissolves'
 test('sound that begins and ends apart from its picture is nested with it, and its neighbours stay whole', () => {
   const context = testTimeline({
     V1: [clip('before', 0, 100), clip('a', 100, 150, { linkId: 'l' }), clip('after', 150, 250)],
-    A1: [clip('heard before', 0, 110), clip('b', 110, 170, { linkId: 'l' }), clip('heard after', 170, 250)],
+    A1: [clip('room', 100, 120, { linkId: 'l' }), clip('music', 120, 250)],
+    A2: [clip('heard before', 0, 110), clip('b', 110, 170, { linkId: 'l' }), clip('heard after', 170, 250)], A3: [clip('bell', 170, 180)],
   });
   const { sequence, result: { created: [picture, sound] } } = nestClips(context, ['a']);
-  expect(['V1', 'A1'].map((name) => layout(context, name))).toEqual([['0-100@0', '100-150@0', '150-250@0'], ['0-110@0', '110-170@10', '170-250@0']]);
-  expect(['V1', 'A1'].map((name) => layout({ ...context, sequence }, name))).toEqual([['0-50@0'], ['10-70@0']]);
+  expect(['V1', 'A1', 'A2', 'A3'].map((name) => layout(context, name)))
+    .toEqual([['0-100@0', '100-150@0', '150-250@0'], ['120-250@0'], ['0-110@0', '170-250@0'], ['100-170@0', '170-180@0']]);
+  expect(['V1', 'A1', 'A2'].map((name) => layout({ ...context, sequence }, name))).toEqual([['0-50@0'], ['0-20@0'], ['10-70@0']]);
   expect([picture, sound]).toMatchObject([{ linkId: sound!.linkId, sourceDuration: 70 }, { sourceDuration: 70 }]);
 });
 

@@ -85,7 +85,10 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   for (const [i, track] of audio.entries()) moveToSequence(track, nested.audioTracks[i]!, chosen, from);
   const item = addSequence(context, nested, to - from);
 
-  const places = [video[0], audio.find((track) => isFree(track, from, to)) ?? audio[0]].filter((track) => track !== undefined);
+  // What else sounds there goes on, as long as any track has room for the scene's sound.
+  const heard = [...audio, ...sequence.audioTracks.filter(({ locked, muted }) => !locked && !muted)];
+  const soundTrack = audio[0] && (heard.find((track) => isFree(track, ...spans.audio)) ?? audio[0]);
+  const places = [video[0], soundTrack].filter((track) => track !== undefined);
   const link = places.length > 1 ? { linkId: newId('link') } : {};
   const created = relinkPieces(sequence, () => places.map((track) => {
     const [start, end] = placeFor(track, spans[track.kind], [from, to]);
@@ -105,7 +108,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
     sortClips(track);
     return clip;
   }));
-  for (const track of [...video, ...audio]) reconcileTransitions(track);
+  for (const track of new Set([...video, ...audio, ...places])) reconcileTransitions(track);
   return { sequence: nested, result: { ...editResult(t('Nest')), created } };
 });
 
