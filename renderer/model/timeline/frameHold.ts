@@ -6,7 +6,7 @@ import { sourceSpan } from '../time/clipSpeed';
 import { remappedSourceFrame } from '../time/sourceMoment';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { rippleCaptions } from './captionsInStep';
-import { pieceOf, sortClips, splitClipAt, trimToSource } from './cutting';
+import { pieceOf, shiftMarkers, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
 import { linkedGroup, relinkPieces } from './links';
@@ -115,7 +115,9 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
   keepTransitions(allTracks(sequence), () => {
     const starts = cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true }));
     if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
-    rippleCaptions(sequence, Math.min(...starts.map(({ frame }) => frame)), length);
+    const from = Math.min(...starts.map(({ frame }) => frame));
+    shiftMarkers(sequence, from, length);
+    rippleCaptions(sequence, from, length);
     for (const { track, left, right, still } of cuts) {
       if (!still) continue;
       const { linkId: _link, movriFades: _fades, ...piece } = pieceOf(left, left.start, clipEnd(left));

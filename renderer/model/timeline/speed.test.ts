@@ -1,6 +1,8 @@
 import { expect, test } from 'vitest';
+import { createMarker } from '../../../src/core/model/clip';
 import { momentOf, remappedSourceFrame, sourceMoment } from '../time/sourceMoment';
 import { splitClipAt, trimTo } from './cutting';
+import type { EditContext } from './edit';
 import { addFrameHold, insertFrameHoldSegment, insertFrameHoldSegments, removeFrameHold, setFrameHold } from './frameHold';
 import { clipAt, clipEnd } from './lookup';
 import { slipClip } from './slipAndSlide';
@@ -83,6 +85,21 @@ test('picture and sound that are both chosen move what follows once, whether lin
   };
   expect(slowed(true)).toEqual(['0-200@0 200-300@0', '250-280@0', '0-200@0 200-300@0']);
   expect(slowed(false)).toEqual(slowed(true));
+});
+
+test.each<[string, (context: EditContext) => unknown, number]>([
+  ['is slowed down', (context) => setClipSpeed(context, ['a', 'sound'], { speed: 0.5, rippleTrailing: true }), 220],
+  ['takes the length of its speed ramp', (context) => {
+    setSpeedKeyframe(context.sequence.videoTracks[0]!.clips[0]!, 0, 200);
+    applyTimeRemapDuration(context, 'a');
+  }, 70],
+  ['is held', (context) => insertFrameHoldSegment(context, 'a', 30), 150],
+])('markers that ripple go along, once, when a clip before them %s', (_, edit, after) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 200)], A1: [clip('sound', 0, 100, { linkId: 'l' })] });
+  const markers = [10, 120].map((start) => createMarker({ start }));
+  Object.assign(context.sequence, { markers, playhead: 50, rippleMarkers: true });
+  edit(context);
+  expect(context.sequence.markers.map(({ start }) => start)).toEqual([10, after]);
 });
 
 test('linked clips that follow each other on a track make room for each other, and a gap that stays is told', () => {

@@ -5,7 +5,7 @@ import { followSpeed } from '../effects/measured';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, quickenRamp, remappedDuration } from '../time/speedRamp';
 import { stretchCaptions } from './captionsInStep';
-import { clearRange, shiftTrack, sortClips, trimTo, trimToSource } from './cutting';
+import { clearRange, shiftMarkers, shiftTrack, sortClips, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import type { FrameRange } from './gaps';
@@ -138,7 +138,10 @@ function changeSpeed(
 
   for (const track of tracks) track.clips = track.clips.filter((clip) => !members.has(clip));
   for (const { track, frame } of following) shiftTrack(track, frame, shift);
-  if (followers.length > 0) stretchCaptions(sequence, [before.start, clipEnd(before)], shift);
+  if (followers.length > 0) {
+    stretchCaptions(sequence, [before.start, clipEnd(before)], shift);
+    shiftMarkers(sequence, clipEnd(before), shift);
+  }
   for (const { clip, track } of surroundings === 'overwrite' ? group : []) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
   for (const [i, { clip, track }] of group.entries()) {
     takeOver(clip, clip, changed[i]!);

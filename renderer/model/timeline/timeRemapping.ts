@@ -11,7 +11,7 @@ import type { Sequence } from '../../../src/core/model/sequence';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
 import { stretchCaptions } from './captionsInStep';
-import { trimTo, trimToSource } from './cutting';
+import { shiftMarkers, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { linkedGroup } from './links';
@@ -151,6 +151,7 @@ export const applyTimeRemapDuration = trackEdit((
       if (moved !== change) result.warnings = [gapStays()];
     }
     stretchCaptions(sequence, stretch, moved);
+    shiftMarkers(sequence, stretch[1], moved);
   });
   return result;
 });
