@@ -1,6 +1,6 @@
 import { clamp01, mix } from '../../../src/core/color/shaderMath';
 import type { Luma } from './measures';
-import type { Raster } from './raster';
+import type { Raster, Rgba } from './raster';
 
 export type Rgb = readonly [red: number, green: number, blue: number];
 
@@ -93,5 +93,20 @@ export function compositeRaster(base: Raster, layer: Raster, opacity: number, mo
     const blended = blendPixel(colorAt(below, at), colorAt(above, at), mode, luma);
     // Where the base is transparent there is nothing to blend with: the layer shows as it is.
     for (let k = 0; k < 3; k++) below[at + k] = mix(below[at + k]!, mix(above[at + k]!, blended[k]!, before), share);
+  }
+}
+
+/** Shows a colour where a picture is transparent. The picture changes. */
+export function fillBehind({ data }: Raster, [red, green, blue, alpha]: Rgba): void {
+  if (alpha === 0) return;
+  for (let at = 0; at < data.length; at += 4) {
+    const before = data[at + 3]!;
+    if (before >= 1) continue;
+    const after = before + alpha * (1 - before);
+    const share = before / after;
+    data[at] = mix(red, data[at]!, share);
+    data[at + 1] = mix(green, data[at + 1]!, share);
+    data[at + 2] = mix(blue, data[at + 2]!, share);
+    data[at + 3] = after;
   }
 }

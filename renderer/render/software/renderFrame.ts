@@ -4,7 +4,7 @@ import { ownSide } from '../../model/frameGraph/sides';
 import { layoutOf } from '../layout';
 import { FILLING, insideFrame, uprightSize } from '../placement';
 import { onBackdrop } from './backdrop';
-import { compositeRaster } from './blending';
+import { compositeRaster, fillBehind } from './blending';
 import { applySoftwareEffect } from './effects';
 import { generatorRaster } from './generators';
 import type { Pixels } from './laid';
@@ -113,7 +113,7 @@ export async function renderFrameSoftware(
   const { width, height, scale, layers } = graph;
   const { background = [0, 0, 0, 1], workingColorSpace } = options;
   const scene: Scene = { graph, pixelsFor, options, scale, luma: softwareLuma(workingColorSpace) };
-  const result = makeRaster(width, height, background);
+  const result = makeRaster(width, height);
   for (const layer of layers) {
     const raster = await layerRaster(scene, layer);
     if (!raster) continue;
@@ -121,5 +121,7 @@ export async function renderFrameSoftware(
     compositeRaster(result, raster, layer.transition ? 1 : layer.opacity, layer.blendMode, scene.luma);
     giveBack(raster);
   }
+  // Layers blend with each other, never with what only stands for nothing.
+  fillBehind(result, background);
   return result;
 }

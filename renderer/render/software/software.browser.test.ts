@@ -144,6 +144,8 @@ test.each<[name: string, frame: FrameGraph]>([
 test.each(BLEND_MODES.filter((mode) => mode !== 'dissolve'))('%s looks as the compositor draws it', async (blendMode) => {
   for (const over of [layer('field', { blendMode, opacity: 0.6 }), layer('mist', { blendMode })]) {
     expect(await difference(graph(WIDTH, HEIGHT, [layer('dawn'), over]))).toBe(0);
+    // The lowest layer has nothing to blend with, not even the black behind the film.
+    expect(await difference(graph(WIDTH, HEIGHT, [over]))).toBe(0);
   }
 });
 
