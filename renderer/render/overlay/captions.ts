@@ -66,6 +66,8 @@ function drawCaption(
   context.font = `500 ${size}px ${fontStack(style.fontFamily)}`;
   context.textAlign = align;
   context.lineJoin = 'round';
+  // On whole pixels: the picture would show between the boxes of two lines.
+  const boxTop = (line: number) => Math.round(baseline - size + line * lineHeight);
   lines.forEach((line, i) => {
     const y = baseline + i * lineHeight;
     followText(context, line);
@@ -73,7 +75,7 @@ function drawCaption(
       const boxWidth = context.measureText(line).width + size / 2;
       const start = { left: x - size / 4, center: x - boxWidth / 2, right: x - boxWidth + size / 4 }[align];
       context.fillStyle = rgbaColor(style.backgroundColor, style.backgroundOpacity);
-      context.fillRect(start, y - size, boxWidth, lineHeight);
+      context.fillRect(start, boxTop(i), boxWidth, boxTop(i + 1) - boxTop(i));
     }
     const edge = style.edgeWidth * scale;
     const relief = { raised: edge, depressed: -edge }[style.edgeStyle as string];

@@ -239,6 +239,17 @@ test('captions stack at their edge, and one with a place of its own keeps it', (
   expect(inkWith(caption(bottom.id, ' '), caption(bottom.id, 'H', 0.5)).bottom).toBe(540);
 });
 
+test('the boxes of a caption’s lines leave no seam between them, whatever the size', () => {
+  const look = { ...createCaptionStyle(), backgroundOpacity: 1 };
+  for (const [width, height] of [[1920, 1080], [560, 315], [1280, 718]] as const) {
+    const context = surface(width, height);
+    drawCaptions(context, [{ trackId: '', cueId: '', text: 'One\nOne\nOne\nOne' }], { [look.id]: look }, width, height);
+    const { left, top, bottom } = inkOf(context);
+    const { data } = context.getImageData(left + 2, top, 1, bottom - top);
+    expect(data.filter((alpha, at) => at % 4 === 3 && alpha < 255)).toHaveLength(0);
+  }
+});
+
 test('safe margins lie a twentieth and a tenth inside the frame', () => {
   const context = surface(400, 200);
   drawGuides(context, { width: 400, height: 200, safeMargins: true, guides: [{ orientation: 'vertical', position: 0.75 }] });
