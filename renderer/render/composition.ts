@@ -1,7 +1,7 @@
 import { BLEND_MODES } from '../../src/core/catalogue/blendModes';
 import { getTransition } from '../../src/core/catalogue/transitionRegistry';
 import type { FrameLayer, LayerSide, LayerTransition } from '../../src/core/model/frameGraph';
-import { ownSide } from '../model/frameGraph/sides';
+import { joinedSides, ownSide } from '../model/frameGraph/sides';
 import { effectPass } from './effects';
 import type { Pass, Picture } from './gpu/painter';
 import { copyPass, switchUniform } from './gpu/painter';
@@ -24,23 +24,24 @@ function transitionPass(
   scene: Scene, layer: FrameLayer, transition: LayerTransition, matte?: Picture,
 ): Pass | undefined {
   const { painter, frame, fps, space } = scene;
-  const { instance, progress, outgoingSide, incomingSide } = transition;
+  const { instance, progress } = transition;
+  const [from, to] = joinedSides(transition);
   const draw = (side: LayerSide | undefined) => {
     const pass = side && sidePass(scene, side, matte, layer.past);
     return pass && withOpacity(pass, side.opacity);
   };
-  const outgoing = draw(outgoingSide);
-  const incoming = draw(incomingSide);
-  const isWaiting = (outgoingSide && !outgoing) || (incomingSide && !incoming);
+  const first = draw(from);
+  const second = draw(to);
+  const isWaiting = (from && !first) || (to && !second);
   const definition = getTransition(instance.effectId);
   const spec = definition && buildTransitionShader(definition, instance, progress, layer.clipTime, space);
-  if (isWaiting || !spec || !(outgoing ?? incoming)) return outgoing ?? incoming;
+  if (isWaiting || !spec || !(first ?? second)) return first ?? second;
   return {
     fragment: spec.fragment,
     pointwise: spec.pointwise,
     uniforms: spec.uniforms,
-    stage: outgoing ? painter.picture(outgoing, frame) : painter.nothing,
-    stageB: incoming ? painter.picture(incoming, frame) : painter.nothing,
+    stage: first ? painter.picture(first, frame) : painter.nothing,
+    stageB: second ? painter.picture(second, frame) : painter.nothing,
     time: layer.clipTime / fps,
   };
 }

@@ -173,6 +173,15 @@ test('both sides of a transition bring their own effects, opacity and place', ()
   expect(new Set([pushed(2, 9).join(), pushed(29, 9).join()]).size).toBe(2);
 });
 
+test('a transition that plays backwards still ends with the incoming clip', () => {
+  const backwards = (share: number) => {
+    const wipe = transition('wipe', 1 - share, { outgoingSide: side('green'), incomingSide: side('blue') });
+    const at = draw([layer('green', { transition: { ...wipe, instance: { ...wipe.instance, reverse: true } } })]);
+    return [at(2, 9), at(29, 9)].map(([, green]) => (green === 255 ? 'outgoing' : 'incoming'));
+  };
+  expect([0, 0.4, 1].map(backwards)).toEqual([['outgoing', 'outgoing'], ['outgoing', 'incoming'], ['incoming', 'incoming']]);
+});
+
 test('a side that the cut lacks is transparent, one that is still being decoded is not missed', () => {
   const at = (sides: Partial<LayerTransition>) =>
     draw([layer('green', { transition: transition('cross-dissolve', 0.5, sides) })])(5, 5);

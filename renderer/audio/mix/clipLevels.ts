@@ -38,8 +38,10 @@ export function transitionEnvelope(track: Track, clip: Clip, start: number, end:
 
 function transitionGain(transition: Transition, clip: Clip, frame: number): number {
   const curve = getTransition(transition.effectId)?.gainCurve ?? 'constant-power';
-  const [outgoing, incoming] = transitionGains(curve, transitionProgress(transition, frame));
-  return clip.start === transition.cutAt ? incoming : outgoing;
+  const [first, second] = transitionGains(curve, transitionProgress(transition, frame));
+  // Backwards it leads from the sound that comes to the one that leaves, while its progress falls.
+  const isFirst = (clip.start === transition.cutAt) === Boolean(transition.reverse);
+  return isFirst ? first : second;
 }
 
 /** The linear gain of a clip's volume and transitions where it begins or ends. */

@@ -105,6 +105,13 @@ test('a cross-fade hands over at the cut, a fade arrives where its clip ends', (
   expect([at(1, 110), at(1, 180), at(1, 190), at(1, 200)]).toEqual([1, 1, 0.5, 0]);
 });
 
+test('a cross-fade that plays backwards still ends with the sound that comes', () => {
+  const { project, sequence } = filmOf([[{ duration: 100 }, { start: 100, duration: 100 }]]);
+  sequence.audioTracks[0]!.transitions = [transition({ start: 90, duration: 20, cutAt: 100, effectId: 'exponential-fade', reverse: true })];
+  const gains = buildMixGraph(project, sequence, 80, 120).sources.map((source) => source.transitionEnvelope!);
+  expect([gains[0]![10], gains[0]![20], gains[1]![0], gains[1]![10]]).toEqual([1, 0.75, 0.25, 1]);
+});
+
 test('solo mutes the other tracks, and centres its own unless it plays in place', () => {
   const { project, sequence } = filmOf([[], [], []]);
   const [first, second] = sequence.audioTracks;

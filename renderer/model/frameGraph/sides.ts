@@ -1,4 +1,4 @@
-import type { FrameGraph, FrameLayer, LayerSide } from '../../../src/core/model/frameGraph';
+import type { FrameGraph, FrameLayer, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
 
 /** A layer outside a transition: its opacity acts when it is blended. */
 export const ownSide = ({ clipId, source, effects, clipTime, placement }: FrameLayer): LayerSide =>
@@ -8,6 +8,14 @@ export const ownSide = ({ clipId, source, effects, clipTime, placement }: FrameL
 export const sidesOf = (layer: FrameLayer): LayerSide[] => (layer.transition
   ? [layer.transition.outgoingSide ?? [], layer.transition.incomingSide ?? []].flat()
   : [ownSide(layer)]);
+
+/**
+ * What a transition's effect leads from and what it leads to. One that plays backwards leads back to the outgoing clip while
+ * its progress falls, so that the film goes on with the incoming one all the same.
+ */
+export const joinedSides = (
+  { instance, outgoingSide, incomingSide }: LayerTransition,
+): [from: LayerSide | undefined, to: LayerSide | undefined] => (instance.reverse ? [incomingSide, outgoingSide] : [outgoingSide, incomingSide]);
 
 /** A side with the frame that it is drawn in. */
 export interface DrawnSide {

@@ -1,6 +1,6 @@
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph, FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
-import { ownSide } from '../../model/frameGraph/sides';
+import { joinedSides, ownSide } from '../../model/frameGraph/sides';
 import { layoutOf } from '../layout';
 import { FILLING, insideFrame, uprightSize } from '../placement';
 import { onBackdrop } from './backdrop';
@@ -93,11 +93,12 @@ async function joinedRaster(scene: Scene, transition: LayerTransition, clipTime:
     const raster = await sideRaster(scene, side);
     return raster && side.opacity < 1 ? mapPixels(raster, (r, g, b, a) => [r, g, b, a * side.opacity]) : raster;
   };
-  const outgoing = await drawn(transition.outgoingSide);
-  const incoming = await drawn(transition.incomingSide);
-  if (!outgoing || !incoming) return outgoing ?? incoming;
-  const joined = renderTransitionSoftware(outgoing, incoming, transition, { clipTime, fps }, scene);
-  for (const side of [outgoing, incoming]) giveBack(side);
+  const [from, to] = joinedSides(transition);
+  const first = await drawn(from);
+  const second = await drawn(to);
+  if (!first || !second) return first ?? second;
+  const joined = renderTransitionSoftware(first, second, transition, { clipTime, fps }, scene);
+  for (const side of [first, second]) giveBack(side);
   return joined;
 }
 

@@ -202,6 +202,7 @@ test('a transition draws each side at its own time, or what there is of them', a
   // At the edge of a single clip the picture fades into nothing.
   expect(await difference(joined('cross-dissolve', 0.4, out))).toBe(0);
   expect(await difference(joined('cross-dissolve', 0.4, side('lost'), into))).toBe(0);
+  expect(await difference(joined('iris-round', 0.4, out, into, { reverse: true }))).toBeLessThan(0.005);
 });
 
 test('captions of a sequence inside another look as the compositor draws them', async () => {
