@@ -35,22 +35,32 @@ export function drawItems(
   drawAll(masked, items.slice(0, at));
   masked.globalCompositeOperation = mask.appearance.maskInvert ? 'destination-out' : 'destination-in';
   drawSurface(masked, shape.canvas);
-  context.save();
-  context.globalAlpha = mask.opacity;
-  drawSurface(context, masked.canvas);
-  context.restore();
+  drawSurface(context, masked.canvas, mask.opacity);
   drawAll(context, items.slice(at + 1));
 }
 
-function drawSurface(context: Context, surface: OffscreenCanvas): void {
+function drawSurface(context: Context, surface: OffscreenCanvas, opacity = 1): void {
   context.save();
   context.resetTransform();
+  context.globalAlpha = opacity;
   context.drawImage(surface, 0, 0);
   context.restore();
 }
 
+/** Whether parts of a layer lie over each other. */
+const hasParts = ({ appearance: { strokes, backgroundEnabled, shadowEnabled } }: GraphicDrawItem) =>
+  backgroundEnabled || shadowEnabled || strokes.some(({ enabled }) => enabled);
+
 /** Clips on a title have no picture here. */
 function drawLayerItem(context: Context, item: GraphicDrawItem, width: number, height: number, pictureOf: PictureProvider): void {
+  if (item.opacity < 1 && hasParts(item)) {
+    // It fades as a whole: white letters would turn grey over their own black outline.
+    if (item.opacity <= 0) return;
+    const whole = surfaceLike(context);
+    drawLayerItem(whole, { ...item, opacity: 1 }, width, height, pictureOf);
+    drawSurface(context, whole.canvas, item.opacity);
+    return;
+  }
   if (item.kind === 'text') drawTextLayer(context, item, width, height);
   else if (item.kind === 'image') drawPictureLayer(context, item, pictureOf(item.filePath ?? ''), width, height);
   else if (item.kind !== 'clip') drawShapeLayer(context, item, width, height);

@@ -218,6 +218,19 @@ test.each([[false, ['0 0 255 255', '0 0 0 0']], [true, ['0 0 0 0', '0 0 255 255'
     expect(colorAt(context, 192, 108)).toBe('255 0 0 255');
   });
 
+test('what is half transparent shows nothing of its own outline, box or shadow through itself', () => {
+  const stroke = { enabled: true, width: 40, color: '#000000', alignment: 'outer' as const };
+  const parts: Partial<LayerAppearance>[] = [
+    { strokes: [stroke] }, { backgroundEnabled: true, backgroundColor: '#000000', backgroundOpacity: 1 },
+    { shadowEnabled: true, shadowColor: '#000000', shadowOpacity: 1, shadowDistance: 0, shadowBlur: 0 },
+  ];
+  const text = { kind: 'text' as const, text: '███', position: [0.5, 0.5] as [number, number], anchor: [0.5, 0.5] as [number, number], textStyle: { fontSize: 200, align: 'center' as const } };
+  for (const part of parts) {
+    const context = drawn(graphicOf({ ...text, opacity: 50, appearance: { fillEnabled: true, fillKind: 'solid', fillColor: '#ffffff', ...part } }));
+    expect(colorAt(context, 960, 540)).toBe('255 255 255 128');
+  }
+});
+
 test('captions stack at their edge, and one with a place of its own keeps it', () => {
   const plain = { fontSize: 40, edgeStyle: 'none', backgroundOpacity: 0 } as const;
   const bottom = { ...createCaptionStyle(), ...plain };
