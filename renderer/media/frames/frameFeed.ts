@@ -197,11 +197,13 @@ export class FrameFeed {
       fetch.isDone = true;
       if (this.fetches.get(key) === fetch) this.fetches.delete(key);
     };
+    let isWanted = true;
     const fetch: Fetch = {
-      done: this.decode(project, path, source, seconds, detail).finally(forget),
+      done: this.decode(project, path, source, seconds, detail, () => isWanted).finally(forget),
       users: 1,
       isQueued: () => this.streams.get(path)?.isQueued(seconds) === true,
       cancel: () => {
+        isWanted = false;
         forget();
         this.streams.get(path)?.forget(seconds);
       },
@@ -210,12 +212,15 @@ export class FrameFeed {
     return fetch;
   }
 
-  private async decode(project: Project, path: string, source: FrameSource, seconds: number, detail: Detail): Promise<void> {
+  private async decode(
+    project: Project, path: string, source: FrameSource, seconds: number, detail: Detail, isWanted: () => boolean,
+  ): Promise<void> {
     const reader = await this.frames.reader(path).catch((error: unknown) => {
       reportMistake('Opening a film', error);
       this.frames.giveUp(path);
     });
-    if (!reader?.showsPicture) return;
+    // Nobody would close a decoder that is started once the feed is closed.
+    if (!reader?.showsPicture || !isWanted()) return;
     const keep = (frame: VideoFrame, at: number) => this.frames.put(path, SourceFrameCache.frameAt(project, source, at), frame);
     // Since it was read, the file may have been another.
     if (this.streams.get(path)?.reader !== reader) this.closeStream(path);

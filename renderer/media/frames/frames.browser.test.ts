@@ -7,6 +7,7 @@ import { placeTitle } from '../../model/titles/placeTitle';
 import { GpuCompositor } from '../../render/compositor';
 import { drawn, graph, layer, options } from '../../render/testing/graphs';
 import { filmOf, numberOn, testCache } from '../testing/files';
+import { FrameFeed } from './frameFeed';
 import { FramePlayer } from './framePlayer';
 import { FrameRequestStream } from './frameRequestStream';
 import { SourceFrameCache } from './sourceFrameCache';
@@ -69,6 +70,19 @@ test('requests are answered in any order, at any number of places, by few decode
   const waiting = ask(0.1);
   stream.close();
   expect([await waiting, await ask(0.1)]).toEqual([[null], [null]]);
+});
+
+test('whoever leaves before a film is open starts no decoder', async () => {
+  const cache = testCache();
+  const { project, sequence } = await filmOf(cache, { name: 'numbered.mp4' });
+  const started = vi.spyOn(FrameRequestStream.prototype, 'request');
+  const feed = new FrameFeed(cache);
+  feed.show({ project, sequence, width: 160, height: 90 });
+  const { arrival } = feed.want(5);
+  feed.close();
+  await arrival;
+  expect(started).not.toHaveBeenCalled();
+  started.mockRestore();
 });
 
 test('a damaged frame is the one before, but a file that is gone has none', async () => {
