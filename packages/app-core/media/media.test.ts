@@ -83,6 +83,18 @@ test('odd reports are read by their defaults', async () => {
   });
 });
 
+test.each([
+  ['webm', ['-c:v', 'libvpx'], ['-f', 'lavfi', '-i', 'sine=d=2', '-c:a', 'libopus']],
+  ['webm', ['-c:v', 'libvpx'], []],
+  ['matroska', ['-c:v', 'mpeg4'], []],
+  ['h264', ['-c:v', 'libx264'], []],
+])('a recording (%s, %s, %s) that was sent on while it was made lasts as long as it does', async (format, codec, sound) => {
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc=s=64x64:r=25:d=2', ...sound, ...codec, '-f', format, 'pipe:1']);
+  writeFileSync(at('sent'), stdout);
+  const { video, audio, durationSeconds } = await probeMedia(at('sent'));
+  expect([video?.durationSeconds, durationSeconds, ...audio.map((stream) => stream.durationSeconds)].map((seconds) => Math.abs(seconds! - 2) < 0.03)).not.toContain(false);
+});
+
 test('a recording that only a clock times has the rate at which its frames come', async () => {
   // As browsers make them: to the millisecond, and without frames that show nothing new.
   const packets = Array.from({ length: 100 }, (_, i) => i).filter((i) => i < 40 || i > 70).map((i) => ({ pts_time: (Math.round(i * 1000 / 30) / 1000).toFixed(6) }));

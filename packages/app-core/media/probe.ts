@@ -115,6 +115,19 @@ function recordedAt({ time_reference: samples }: Record<string, string>, rate: s
   return seconds > 0 && seconds < 86_400 ? new Date(seconds * 1000).toISOString().slice(11, -1) : undefined;
 }
 
+interface ProbedPacket {
+  stream_index?: number;
+  pts_time?: string;
+  dts_time?: string;
+  duration_time?: string;
+}
+
+/** What stands in the packets of a file, or of a part of it. */
+async function packetsOf(file: string, entries: string, options: readonly string[], tools: MediaTools): Promise<ProbedPacket[]> {
+  const { stdout } = await run(tools.ffprobe, ['-v', 'error', ...options, '-show_entries', `packet=${entries}`, '-print_format', 'json=c=1', ...inputArgs(file)]);
+  return (JSON.parse(stdout.toString() || '{}') as { packets?: ProbedPacket[] }).packets ?? [];
+}
+
 /** Seconds within which a program stream names a picture's time again. */
 const UNTIMED = 1;
 
@@ -125,11 +138,7 @@ const UNTIMED = 1;
 async function secondsOfPictures(file: string, { index, start_time: start, duration }: ProbedStream, tools: MediaTools): Promise<number> {
   const reported = numberOf(duration) ?? 0;
   const near = Math.max(0, (numberOf(start) ?? 0) + reported - UNTIMED);
-  const { stdout } = await run(tools.ffprobe, [
-    '-v', 'error', '-select_streams', String(index), '-read_intervals', `%+#1,${near}%`, '-show_entries', 'packet=dts_time,duration_time',
-    '-print_format', 'json', ...inputArgs(file),
-  ]);
-  const { packets = [] } = JSON.parse(stdout.toString() || '{}') as { packets?: { dts_time?: string; duration_time?: string }[] };
+  const packets = await packetsOf(file, 'dts_time,duration_time', ['-select_streams', String(index), '-read_intervals', `%+#1,${near}%`], tools);
   const [first, last] = [packets[0], packets.at(-1)];
   return Math.max(reported, Number(last?.dts_time) + Number(last?.duration_time) - Number(first?.dts_time) || 0);
 }
@@ -147,14 +156,32 @@ function isTimedByClock({ r_frame_rate: told, avg_frame_rate: average }: ProbedS
 
 /** Frames a second that such a recording has. */
 async function rateOfFrames(file: string, { index }: ProbedStream, tools: MediaTools): Promise<string | undefined> {
-  const { stdout } = await run(tools.ffprobe, [
-    '-v', 'error', '-select_streams', String(index), '-read_intervals', `%+#${MEASURED}`, '-show_entries', 'packet=pts_time', '-print_format', 'json',
-    ...inputArgs(file),
-  ]);
-  const { packets = [] } = JSON.parse(stdout.toString() || '{}') as { packets?: { pts_time?: string }[] };
+  const packets = await packetsOf(file, 'pts_time', ['-select_streams', String(index), '-read_intervals', `%+#${MEASURED}`], tools);
   const times = packets.flatMap(({ pts_time: time }) => numberOf(time) ?? []);
   const rate = Math.round(measuredRate(times, (times.length - 1) / (Math.max(...times) - Math.min(...times))));
   return rate > 0 && Number.isFinite(rate) ? String(rate) : undefined;
+}
+
+/** Pictures have no length. */
+const PICTURE = /_pipe$|^image2/;
+
+/**
+ * Finds out how long a recording lasts that doesn't say so: those of browsers, and whatever was sent on while it was made. It
+ * is read to its end.
+ */
+async function measureLength(file: string, { streams = [], format = {} }: ProbeReport, tools: MediaTools): Promise<void> {
+  const ends = new Map<number | undefined, number>();
+  for (const { stream_index: index, pts_time: time, duration_time: duration } of await packetsOf(file, 'stream_index,pts_time,duration_time', [], tools)) {
+    const { r_frame_rate: rate } = streams.find((stream) => stream.index === index) ?? {};
+    const { num, den } = parseRational(rate, rational(25));
+    // Bare streams without a container name no times.
+    const before = ends.get(index) ?? 0;
+    const end = (numberOf(time) ?? before) + (numberOf(duration) ?? den / num);
+    ends.set(index, Math.max(before, end));
+  }
+  const lengthOf = (end: number, start: string | undefined) => (end - (numberOf(start) ?? 0)).toFixed(6);
+  for (const stream of streams) if (ends.has(stream.index)) stream.duration = lengthOf(ends.get(stream.index)!, stream.start_time);
+  if (ends.size > 0) format.duration = lengthOf(Math.max(...ends.values()), format.start_time);
 }
 
 /** What a media file holds, as ffprobe reports it. Fails with a sentence for the person when it can't be read. */
@@ -168,10 +195,13 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
     const reason = lastLine(stderr).replace(`file:${file}: `, '');
     throw new MessageError(markMessage('ffprobe failed for {name}: {reason}'), { name: fileName, reason });
   }
-  const { streams = [], format = {} } = JSON.parse(stdout.toString()) as ProbeReport;
+  const report = JSON.parse(stdout.toString()) as ProbeReport;
+  const { streams = [], format = {} } = report;
   const picture = streams.find(isPicture);
   const sound = streams.filter((stream) => stream.codec_type === 'audio');
   if (picture && isTimedByClock(picture)) picture.r_frame_rate = await rateOfFrames(file, picture, tools) ?? picture.r_frame_rate;
+  const isUntimed = [format, ...streams].every(({ duration }) => numberOf(duration) === undefined);
+  if (isUntimed && !PICTURE.test(format.format_name ?? 'image2')) await measureLength(file, report, tools);
   if (picture && format.format_name === 'mpeg') {
     const seconds = await secondsOfPictures(file, picture, tools);
     picture.duration = seconds.toFixed(6);
