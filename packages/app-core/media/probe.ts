@@ -199,7 +199,7 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
   const { streams = [], format = {} } = report;
   const picture = streams.find(isPicture);
   const sound = streams.filter((stream) => stream.codec_type === 'audio');
-  if (picture && isTimedByClock(picture)) picture.r_frame_rate = await rateOfFrames(file, picture, tools) ?? picture.r_frame_rate;
+  if (picture && isTimedByClock(picture)) picture.r_frame_rate = await rateOfFrames(file, picture, tools);
   const isUntimed = [format, ...streams].every(({ duration }) => numberOf(duration) === undefined);
   if (isUntimed && !PICTURE.test(format.format_name ?? 'image2')) await measureLength(file, report, tools);
   if (picture && format.format_name === 'mpeg') {

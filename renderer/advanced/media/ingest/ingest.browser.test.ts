@@ -30,6 +30,7 @@ const probe = ([path]: [string]): MediaInfo => {
   if (path.endsWith('.txt')) throw new Error(`ffprobe failed for ${path}: Invalid data`);
   const { video, ...rest } = infoOf(path);
   if (path.endsWith('.png')) return { ...rest, durationSeconds: 0, audio: [], video: { ...video!, width: 9, height: 5, rotation: 90 } };
+  if (path.endsWith('.gif')) return { ...rest, durationSeconds: path.includes('logo') ? 0.1 : 2, audio: [], video: { ...video!, frameRate: rational(10) } };
   return path.endsWith('.wav') ? { ...rest, durationSeconds: 3 } : infoOf(path);
 };
 const CAPTIONS = '1\n00:00:01,000 --> 00:00:02,000\nHello\n';
@@ -37,7 +38,7 @@ const TIMED_TEXT = '<tt><body><div><p begin="2s" end="3s">Hallo</p></div></body>
 
 const answers: Answers = {
   'sx:media.probe': probe, 'media:fingerprint': ([path]: string[]) => [`77:${path}`],
-  'media:url': (path: string) => (path.endsWith('.png') ? photoUrl : addressOf('numbered.mp4')),
+  'media:url': (path: string) => (/png$|logo/.test(path) ? photoUrl : addressOf('numbered.mp4')),
   'sx:media.readFile': ([path]: [string]) => new TextEncoder().encode(path.includes('empty') ? '' : /ml$/i.test(path) ? TIMED_TEXT : CAPTIONS),
   'sx:media.transcode': ([, output]: [string, string]) => output,
 };
@@ -73,6 +74,11 @@ test('files come in as what they are, one step each; those that can\'t be read a
     'Imported 4 item(s)',
     expect.stringMatching(/^error: 2 file\(s\) could not be imported.: notes.txt: ffprobe failed .*\n\/a\/empty.srt: There are no captions/),
   ]);
+});
+
+test('a GIF with one picture is a photo, and one that moves is a film', async () => {
+  const items = await importMedia(['/a/logo.gif', '/a/dance.gif']);
+  expect(items.map(({ media, durationFrames, frameRate }) => [media!.still, durationFrames! / frameRate!.num])).toEqual([[true, 5], [false, 2]]);
 });
 
 test('what folders hold comes into bins of their names, also at another time', async () => {

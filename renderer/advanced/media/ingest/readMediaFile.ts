@@ -1,11 +1,12 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { MediaInfo } from '../../../../src/core/model/media';
+import { secondsToFrames } from '../../../../src/core/time/rational';
 import { baseName, openMediaUrl } from '../../../bridge/files';
 import { invokeMain } from '../../../bridge/invoke';
 import { copyPhoto } from '../../../bridge/mediaJob';
 import { MediaReader } from '../../../media/reading/mediaReader';
 import { photoSize } from '../../../media/reading/photo';
-import { isForeignPhoto } from '../../../model/media/media';
+import { isForeignPhoto, kindOf } from '../../../model/media/media';
 import { host } from '../../core/host/hostAdapter';
 
 /** What a file holds, and the copy by which alone it can be seen. */
@@ -20,7 +21,11 @@ export const FILES_AT_ONCE = 6;
 /** Seconds below which a silent picture is a photo. */
 const MOMENT = 0.05;
 
-const isPhoto = ({ video, audio, durationSeconds }: MediaInfo): boolean => video !== undefined && audio.length === 0 && durationSeconds < MOMENT;
+/** Pictures that could move, as GIFs, last as long as their only frame when they don't. */
+function isPhoto({ path, video, audio, durationSeconds }: MediaInfo): boolean {
+  if (!video || audio.length > 0) return false;
+  return durationSeconds < MOMENT || (kindOf(path) === 'photo' && secondsToFrames(durationSeconds, video.frameRate) <= 1);
+}
 
 /** By which the file is found again after it moved. Without it only that search suffers. */
 async function fingerprintOf(path: string): Promise<Partial<MediaInfo>> {
