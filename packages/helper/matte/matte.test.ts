@@ -96,6 +96,10 @@ test('a film without anybody in it says so, in place of becoming invisible', asy
   await ffmpeg('-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=30:d=1', at('empty.mp4'));
   const spec = readMatteJobSpec({ path: at('empty.mp4'), start: 0, seconds: 1, out: at('empty.mvmt') });
   await expect(makeMatte(spec, control())).rejects.toThrow('Nobody was found in these pictures');
+  // Something that looks like somebody for a fifth of a second.
+  const flash = '[0][1]overlay=enable=between(t\\,0.45\\,0.6)';
+  await ffmpeg('-i', at('empty.mp4'), '-loop', '1', '-t', '1', '-i', at('photo.png'), '-filter_complex', flash, at('flash.mp4'));
+  await expect(makeMatte({ ...spec, path: at('flash.mp4') }, control())).rejects.toThrow('Nobody was found in these pictures');
 });
 
 test('frames keep the picture’s shape, and those of an hour stay within 192 MiB', () => {

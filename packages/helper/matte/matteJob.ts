@@ -39,6 +39,8 @@ const HEADER_BYTES = 20;
 const PICTURE_BYTES = MODEL_SIDE * MODEL_SIDE * 3;
 /** Share of a picture that somebody fills at least who is far away. */
 const SMALLEST_PERSON = 0.001;
+/** Pictures in which somebody is seen at least. In a single one it was something else. */
+const FEWEST = 2;
 
 /** Whether anybody was found in a picture. */
 function hasPerson(found: Uint8Array): boolean {
@@ -85,12 +87,12 @@ export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpe
     try {
       await file.write(header(matte));
       let waiting = Buffer.alloc(0);
-      let isAnybodyThere = false;
+      let peopled = 0;
       const take = async (chunk: Buffer) => {
         waiting = Buffer.concat([waiting, chunk]);
         while (waiting.length >= PICTURE_BYTES) {
           const found = findPeople(waiting.subarray(0, PICTURE_BYTES));
-          isAnybodyThere ||= hasPerson(found);
+          if (hasPerson(found)) peopled++;
           await file.write(stretched(found, matte));
           waiting = waiting.subarray(PICTURE_BYTES);
           report(Math.min(1, ++matte.count / expected));
@@ -107,7 +109,7 @@ export async function makeMatte({ path, start, seconds, rate, out }: MatteJobSpe
       ], { signal, take });
       if (matte.count === 0) throw new MessageError(markMessage('The film has no pictures there'));
       // Nothing would be left of the picture.
-      if (!isAnybodyThere) throw new MessageError(markMessage('Nobody was found in these pictures'));
+      if (peopled < Math.min(FEWEST, matte.count)) throw new MessageError(markMessage('Nobody was found in these pictures'));
       await file.write(header(matte), 0, HEADER_BYTES, 0);
     } finally {
       await file.close();
