@@ -18,6 +18,9 @@ let listening = false;
 /** Whether a key brought the focus to where it is: false from a press of the mouse until Tab moves on. */
 let walked = true;
 
+/** Whether somebody works by keyboard where the focus is. Unlike `:focus-visible`, a press of a key after the mouse doesn't count. */
+export const isWalking = (): boolean => walked;
+
 /** While the mouse holds a control, its keys are the control's: Escape drops the movement. */
 let isPressed = false;
 

@@ -246,4 +246,9 @@ test('Enter leads from a clip to its settings, past the clips between them, and 
   expect(simpleStore.get().selection).toEqual([clipId(2)]);
   await userEvent.keyboard('{Escape}');
   expect(simpleStore.get().selection).toEqual([]);
+  // Whoever used the settings with the mouse was never away from the film.
+  simpleStore.set({ selection: [clipId(2)] });
+  await tab.click();
+  await userEvent.keyboard('{Escape}');
+  expect(simpleStore.get().selection).toEqual([]);
 });

@@ -5,7 +5,7 @@ import { formatTime } from '../../bridge/formatTime';
 import { clipById, clipEnd, roleOf, seconds } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { transitionAtCut } from '../../model/simple/transitions';
-import { Button, EmptyState, PanelHeader, SegmentedControl, useKeys, walkTo } from '../../ui';
+import { Button, EmptyState, isWalking, PanelHeader, SegmentedControl, useKeys, walkTo } from '../../ui';
 import { onEditorEvent } from '../editing/events';
 import { previewEdit } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
@@ -67,7 +67,7 @@ function backToTimeline(): boolean {
 function Panel({ children }: { children: ReactNode }) {
   const panel = useRef<HTMLElement>(null);
   useEffect(() => onEditorEvent('vyk:inspect', () => walkTo(panel.current?.querySelector<HTMLElement>(FIRST_CONTROL))), []);
-  useKeys('panel', ({ key }) => key === 'Escape' && panel.current?.querySelector(':focus-visible') !== null && backToTimeline());
+  useKeys('panel', ({ key }) => key === 'Escape' && isWalking() && panel.current?.querySelector(':focus') !== null && backToTimeline());
   return <aside ref={panel} className="mv-panel inspector" aria-label={t('Inspector')}>{children}</aside>;
 }
 
