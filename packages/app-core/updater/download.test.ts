@@ -17,10 +17,16 @@ afterAll(() => rmSync(root, { recursive: true, force: true }));
 const installer = randomBytes(300_000);
 const sha256 = sha256Of(installer);
 const size = installer.length;
+/** How long a server may keep silent, in milliseconds: those that do, and all others, which may be late on a busy machine. */
+const SHORT = 500;
+const LONG = 60_000;
 let folders = 0;
 
 /** A folder of downloads, with what is there of the installer, and a server. */
-async function start(answer: RequestListener, { partial, record = {}, whole }: { partial?: Buffer; record?: object; whole?: Buffer } = {}) {
+async function start(
+  answer: RequestListener,
+  { partial, record = {}, whole, timeoutMs = LONG }: { partial?: Buffer; record?: object; whole?: Buffer; timeoutMs?: number } = {},
+) {
   const asked: IncomingMessage['headers'][] = [];
   const server = await serve((message, reply) => {
     asked.push(message.headers);
@@ -37,7 +43,7 @@ async function start(answer: RequestListener, { partial, record = {}, whole }: {
   }
   const release = { url: `${server.address}/editor.exe`, sha256, size } as UpdateRelease;
   const progress: number[] = [];
-  const options = { allowLoopbackHttp: true, timeoutMs: 500, onProgress: ({ received }: { received: number }) => void progress.push(received) };
+  const options = { allowLoopbackHttp: true, timeoutMs, onProgress: ({ received }: { received: number }) => void progress.push(received) };
   return { ...server, asked, folder, file, release, progress, options, download: () => downloadRelease(release, folder, options) };
 }
 
@@ -95,8 +101,8 @@ test.each<[string, string, string[], RequestListener, Buffer?]>([
   ['has no such file', 'not-found', [], (_, reply) => reply.writeHead(404).end()],
   ['refuses the rest', 'network', started, (_, reply) => reply.writeHead(416).end(), installer.subarray(0, 300)],
   ['sends a part unasked', 'network', [], (_, reply) => reply.writeHead(206, { 'Content-Range': `bytes 0-${size - 1}/${size}` }).end(installer)],
-])('a server that %s: %s', async (_, code, remains, answer, partial) => {
-  const { download, folder } = await start(answer, { partial });
+])('a server that %s: %s', async (deed, code, remains, answer, partial) => {
+  const { download, folder } = await start(answer, { partial, timeoutMs: deed === 'falls silent' ? SHORT : LONG });
   await expect(download()).rejects.toMatchObject({ code });
   expect(left(folder)).toEqual(remains);
 });
@@ -173,7 +179,8 @@ test.each<[string, string]>([
     if (far) to(far === 1 ? 'feed' : `/${far - 1}`)(reply);
     else (PATHS[url] ?? ((missing) => missing.writeHead(404).end()))(reply);
   });
-  expect(await fetchText(`${address}${where}`, { allowLoopbackHttp: true, timeoutMs: 500 }).then(String, (error: Error) => error.message)).toBe(expected);
+  const timeoutMs = expected.endsWith('in time.') ? SHORT : LONG;
+  expect(await fetchText(`${address}${where}`, { allowLoopbackHttp: true, timeoutMs }).then(String, (error: Error) => error.message)).toBe(expected);
 });
 
 test('nothing listens, and nothing is asked at a forbidden address', async () => {
