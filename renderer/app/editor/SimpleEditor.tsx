@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../bridge/faults';
+import { writesEnded } from '../../model/saving/writes';
 import { fitChoiceOf, misfits, setFitChoice, setShape } from '../../model/simple/fit';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { PanelGap, Toast } from '../../ui';
@@ -40,6 +41,9 @@ import { useEditorKeys } from './useEditorKeys';
 import { useMissingFiles } from './useMissingFiles';
 import { usePanelSizes } from './usePanelSizes';
 
+/** Milliseconds that somebody who leaves waits for a save under way, rather than being asked about what it saves. */
+const SAVE_MS = 2000;
+
 type OpenThing = 'export' | 'exports' | 'shortcuts' | 'missing' | 'record' | 'customShape' | null;
 
 /** The screen of the simple editor: everything around the film, and the dialogs that its parts open. */
@@ -62,15 +66,19 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
   const sizes = usePanelSizes(lanesHeight);
   useMissingFiles();
 
-  const ask = useMemo(() => () => {
+  const ask = useMemo(() => async () => {
     stopPlayback();
-    return new Promise<boolean>((answer) => setLeaving(() => answer));
+    await Promise.race([writesEnded(), new Promise((resolve) => { setTimeout(resolve, SAVE_MS); })]);
+    return !simpleStore.get().dirty || new Promise<boolean>((answer) => setLeaving(() => answer));
   }, []);
   const back = useMemo(() => () => {
     stopPlayback();
     simpleStore.applyPendingEdits();
     if (!simpleStore.get().dirty) simpleStore.close();
-    else void ask().then((leave) => { if (leave) simpleStore.close(); });
+    else {
+      const { opening } = simpleStore;
+      void ask().then((leave) => { if (leave && simpleStore.opening === opening) simpleStore.close(); });
+    }
   }, [ask]);
   useEffect(() => setLeavingQuestion(ask), [ask]);
 

@@ -3,7 +3,7 @@ import { page, userEvent } from 'vitest/browser';
 import type { Project } from '../../../src/core/model/project';
 import type { AppSettings } from '../../../src/core/model/settings';
 import { rational } from '../../../src/core/time/rational';
-import type { PretendedMain } from '../../bridge/testing';
+import type { Answers, PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
 import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lanes';
@@ -29,12 +29,14 @@ const clipId = (at: number) => mainTrack(film()).clips[at]!.id;
 const dialog = () => document.querySelector('[role="dialog"]')?.textContent ?? '';
 const heightOf = (selector: string) => document.querySelector<HTMLElement>(selector)!.offsetHeight;
 
+const ANSWERS: Answers = {
+  'media:missing': () => [], 'media:changed': () => [], 'clipboard:files': () => [], 'clipboard:clear': () => null, 'project:discardAutosave': () => null,
+  'project:save': () => null, 'exports:list': () => [], 'settings:set': (change: Partial<AppSettings>) => ({ ...SETTINGS, ...change }),
+};
+
 beforeEach(async () => {
   await page.viewport(1280, 800);
-  main = pretendMain({
-    'media:missing': () => [], 'media:changed': () => [], 'clipboard:files': () => [], 'clipboard:clear': () => null, 'project:discardAutosave': () => null,
-    'project:save': () => null, 'exports:list': () => [], 'settings:set': (change: Partial<AppSettings>) => ({ ...SETTINGS, ...change }),
-  });
+  main = pretendMain(ANSWERS);
 });
 afterEach(() => {
   clearPage();
@@ -181,6 +183,19 @@ test('going back asks about unsaved changes; given up, their recovery copy goes 
   await page.getByRole('button', { name: 'Don’t save' }).click();
   await expect.poll(() => simpleStore.get().screen).toBe('home');
   expect([main.payloads('project:discardAutosave').length, main.payloads('project:save')]).toEqual([1, []]);
+});
+
+test('whoever leaves while a large film is still being saved isn’t asked whether to save it', async () => {
+  open(testFilm(100));
+  main = pretendMain({ ...ANSWERS, 'project:save': () => new Promise((saved) => { setTimeout(saved, 500, {}); }) });
+  simpleStore.set({ playhead: 50 });
+  await userEvent.keyboard('s{Control>}s{/Control}{Alt>}{ArrowLeft}{/Alt}');
+  const asked: string[] = [];
+  await expect.poll(() => {
+    asked.push(dialog());
+    return simpleStore.get().screen;
+  }).toBe('home');
+  expect([asked.join(''), main.payloads('project:save').length]).toEqual(['', 1]);
 });
 
 test('the timeline grows with its lanes, and the panels are pulled from the size that they have', async () => {

@@ -9,3 +9,6 @@ export function inOrder<Result>(write: () => Promise<Result>): Promise<Result> {
   last = result.catch(() => undefined);
   return result;
 }
+
+/** Ends once everything was written, or failed, that anybody has asked for so far. */
+export const writesEnded = (): Promise<unknown> => last;
