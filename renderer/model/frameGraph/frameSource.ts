@@ -9,7 +9,7 @@ import { passedFrames } from '../time/clipSpeed';
 import { clipAt } from '../timeline/lookup';
 import { fileSeconds, itemFrameAt, sourceRate } from '../time/itemTime';
 import type { SourceMoment } from '../time/moment';
-import { momentOf, shownFrame } from '../time/moment';
+import { momentOf, shownFrame, SLACK } from '../time/moment';
 import { itemOf, shownClip } from '../time/shownClip';
 import { hasSpeedRamp } from '../time/speedRamp';
 import { titleMoment } from '../titles/titleMoment';
@@ -47,6 +47,13 @@ function pictureSize(item: ProjectItem | undefined, { settings: { pixelAspect } 
   return { width: Math.round(width / ratioOf(pixelAspect)), height: Math.round(height) };
 }
 
+/** The same instant in frames of another sequence. Cameras run at their own pace, whatever that of the sequence that lines them up. */
+function atRate(source: SourceMoment, from: Rational, to: Rational): SourceMoment {
+  const pace = ratioOf(to) / ratioOf(from);
+  if (pace === 1) return source;
+  return { ...source, at: source.at * pace, from: Math.floor(source.from * pace + SLACK), to: Math.ceil(source.to * pace - SLACK) };
+}
+
 /** Describes the frame of a sequence inside another. */
 export type NestedGraph = (sequence: Sequence, frame: number) => FrameGraph | undefined;
 
@@ -63,12 +70,12 @@ export function clipFrameSource(
 ): FrameSource | undefined {
   const shown = shownClip(project, sequence, clip, momentOf(frame));
   if (!shown) return undefined;
-  const { timebase } = shown.sequence.settings;
+  const { timebase } = sequence.settings;
   const item = itemOf(project, shown.clip.itemId);
   const nested = item?.sequenceId ? project.sequences[item.sequenceId] : undefined;
   const rate = nested?.settings.timebase ?? sourceRate(item, timebase);
   const blended = clip.speed.interpolation === 'frame-blending' && (clip.speed.rate !== 1 || hasSpeedRamp(clip));
-  const found = itemFrameAt(posterized(clip, frame, shown.source, timebase), timebase, rate, blended);
+  const found = itemFrameAt(posterized(clip, frame, atRate(shown.source, shown.sequence.settings.timebase, timebase), timebase), timebase, rate, blended);
 
   const source: FrameSource = { itemId: shown.clip.itemId ?? '', sourceFrame: found.frame };
   if (found.blend) source.blendWith = { sourceFrame: found.blend.frame, mix: found.blend.mix };

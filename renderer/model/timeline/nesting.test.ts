@@ -151,6 +151,23 @@ test('a recorder is heard below the cameras, in step by its clock, and is none t
   expect(starts).toEqual([[['camera 1', 38]], [['camera 2', 13]], [], [['camera 2', 13]], [['camera 0', 0]]]);
 });
 
+test('cameras keep their pace in a film of their rate, whatever that of the sequence that lines them up', () => {
+  const [slow, fast] = [25, 50].map((rate) => ({ media: { video: { frameRate: rational(rate), width: 1920, height: 1080 }, audio: [] } }));
+  const { project, sequence: source } = cameras({ syncPoint: 'in-points' }, slow!, fast!);
+  source.settings = { ...source.settings, timebase: rational(30) };
+  for (const { clips: [camera] } of source.videoTracks) Object.assign(camera!, { start: 15, duration: 120, sourceDuration: 120 });
+  const item = Object.values(project.items).find(({ sequenceId }) => sequenceId === source.id)!;
+  const { sequence } = testTimeline({ V1: [clip('multi', 0, 60, { itemId: item.id, inPoint: 25 })] });
+  enableMulticam(sequence.videoTracks[0]!.clips[0]!, 2);
+  const steps = () => {
+    const frames = Array.from({ length: 60 }, (_, frame) => buildFrameGraph(project, sequence, frame).layers[0]!.source.sourceFrame);
+    return new Set(frames.slice(1).map((frame, i) => frame - frames[i]!));
+  };
+  expect([...steps()]).toEqual([1]);
+  switchCameraAngle({ project, sequence }, 'multi', 0, 1);
+  expect([...steps()]).toEqual([2]);
+});
+
 test('what a camera is graded with among the cameras is seen wherever it is chosen, also once that is flattened', () => {
   const { project, sequence: source } = cameras({ syncPoint: 'audio', audioOffsets: { 'camera 1': 7 } }, {}, {});
   const item = Object.values(project.items).find(({ sequenceId }) => sequenceId === source.id)!;
