@@ -51,9 +51,11 @@ function soundOf({ name, item, from }: Recording): Promise<Float32Array> {
 async function compare([first, ...others]: readonly Recording[], { settings }: Sequence): Promise<AudioSyncResult> {
   const result: AudioSyncResult = { offsets: {}, weak: [] };
   if (!first) return result;
-  const other = await soundOf(first);
   result.offsets[first.id] = 0;
+  let other: Float32Array | undefined;
   for (const recording of counted(others, (n, count) => t('Comparing sound {n} of {count}', { n, count }))) {
+    // Within the count, so that a person sees that a long recording is being read.
+    other ??= await soundOf(first);
     const found = await measure('offset', { other, samples: await soundOf(recording), sampleRate: SYNC_SAMPLE_RATE });
     result.offsets[recording.id] = secondsToFrames(found!.offsetSeconds, settings.timebase) + 0;
     if (found!.confidence < WEAK) result.weak.push(recording.name);
