@@ -17,8 +17,8 @@ export interface DialogProps {
   closesBeside?: boolean;
   children?: ReactNode;
   /**
-   * The buttons at the end: Cancel as ghost, then the one filled button. The first control gets the focus, or the one with
-   * `data-safe` where a hasty Enter would lose something.
+   * The buttons at the end: Cancel as ghost, then the one filled button. The first control gets the focus, that within
+   * `data-begin` where there is such a part, or the one with `data-safe` where a hasty Enter would lose something.
    */
   actions?: ReactNode;
   /** "danger" when something is lost. */
@@ -39,7 +39,7 @@ function Modal({
   const box = useRef<HTMLDivElement>(null);
 
   const focusFirst = useEffectEvent((within: HTMLElement) => {
-    const controls = tabbable(within);
+    const controls = tabbable(within.querySelector('[data-begin]') ?? within);
     // A form begins with its first control, whatever that is; elsewhere lists and long texts wait.
     const first = controls.find(({ dataset }) => 'safe' in dataset)
       ?? controls.find((control) => onConfirm || !control.matches('select, textarea'));

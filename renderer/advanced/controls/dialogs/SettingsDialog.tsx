@@ -7,10 +7,12 @@ export interface SettingsDialogProps extends Omit<EditorDialogProps, 'enterConfi
   /** The pane that is shown; `children` is what stands in it. The dialog keeps the values of all panes. */
   current: string;
   onNavigate(id: string): void;
+  /** What somebody types at once goes to the pane's first control, not to the names of the panes. */
+  beginsInPane?: boolean;
 }
 
 /** A dialog of several pages. Enter belongs to its controls. */
-export function SettingsDialog({ nav, current, onNavigate, children, width = 880, ...dialog }: SettingsDialogProps) {
+export function SettingsDialog({ nav, current, onNavigate, beginsInPane, children, width = 880, ...dialog }: SettingsDialogProps) {
   return (
     <EditorDialog {...dialog} width={width} enterConfirms={false}>
       <div className="settings">
@@ -24,7 +26,7 @@ export function SettingsDialog({ nav, current, onNavigate, children, width = 880
             </button>
           ))}
         </nav>
-        <div className="settings__pane" key={current}>{children}</div>
+        <div className="settings__pane" key={current} data-begin={beginsInPane}>{children}</div>
       </div>
     </EditorDialog>
   );

@@ -72,7 +72,7 @@ const NewSequenceDialog: DialogView = ({ onClose }) => {
   return (
     <SettingsDialog
       title={t('New Sequence')} confirmLabel={t('Create')} nav={PANES} current={pane} onNavigate={setPane} onClose={onClose} onConfirm={create}
-      confirmDisabled={!sequence.values.name.trim()}
+      confirmDisabled={!sequence.values.name.trim()} beginsInPane
     >
       {pane === 'presets' && (
         <>

@@ -35,7 +35,7 @@ afterEach(clearPage);
 
 test('a sequence is made from a preset, without the mouse: one step for it, one for its audio tracks', async () => {
   await open('new-sequence');
-  await keyboard('{Tab}{Tab}{Enter}{Tab}');
+  await keyboard('{Shift>}{Tab}{/Shift}{Enter}{Tab}');
   await keyboard('{Control>}a{/Control}1{Enter}{Tab}{Control>}a{/Control}2{Enter}');
   await userEvent.selectOptions(field('Audio track type'), '5.1');
   await userEvent.click(button('Settings'));
@@ -52,9 +52,9 @@ test('a sequence is made from a preset, without the mouse: one step for it, one 
   expect([undo(), layouts(), undo(), activeSequence()]).toEqual(['Sequence Audio Layout', ['stereo', 'stereo'], 'New Sequence', null]);
 });
 
-test('a name that was typed stays, whatever preset is chosen then', async () => {
+test('a name can be typed at once, and stays, whatever preset is chosen then', async () => {
   await open('new-sequence');
-  await type('Sequence name', 'Fine cut');
+  await keyboard('Fine cut');
   await userEvent.click(page.getByRole('radio', { name: 'DSLR 1080p30' }));
   await userEvent.click(button('Create'));
   expect(activeSequence()!.name).toBe('Fine cut');
