@@ -53,7 +53,7 @@ export const advancedEditor = {
   mayLeave: () => confirmSaveChanges(),
   autosave: storeLeftProject,
   journalNow: () => saver.copyNow(),
-  takeMedia: importFiles,
+  takeMedia: (paths: readonly string[]) => importFiles(paths),
   askForExport: () => void dispatch('file.export.media'),
   close() {
     replaceProject(placeholderProject(), { recoveryKey: '' });

@@ -23,8 +23,8 @@ const filters = () => [
   { name: t('All Files'), extensions: ['*'] },
 ];
 
-/** Brings files, and what folders hold, into the project. Without paths the person chooses them. */
-export async function importFiles(paths?: readonly string[]): Promise<void> {
+/** Brings files, and what folders hold, into a bin or that which is shown. Without paths the person chooses them. */
+export async function importFiles(paths?: readonly string[], binId?: string): Promise<void> {
   const chosen = paths ?? await host.dialog.open({ title: t('Import'), multi: true, filters: filters() });
   if (chosen.length === 0) return;
   const found = await invokeMain<string[]>('media:expand', chosen);
@@ -32,7 +32,7 @@ export async function importFiles(paths?: readonly string[]): Promise<void> {
   const isThere = await Promise.all(chosen.map((path) => found.includes(path) || host.media.exists(path)));
   const files = [...found, ...chosen.filter((_, at) => !isThere[at])];
   if (files.length === 0) toast('info', t('There are no videos, photos or sound files there.'));
-  const imported = await importMedia(files, chosen);
+  const imported = await importMedia(files, chosen, binId);
   const recent = imported.flatMap(({ media }) => media?.path ?? []);
   if (recent.length === 0) return;
   await addRecentImports(recent)
@@ -40,4 +40,6 @@ export async function importFiles(paths?: readonly string[]): Promise<void> {
 }
 
 /** The same for a control, which doesn't wait. */
-export const bringIn = (paths: readonly string[]): void => void importFiles(paths).catch((error: unknown) => tellFailure('importFiles', error));
+export const bringIn = (paths: readonly string[], binId?: string): void => (
+  void importFiles(paths, binId).catch((error: unknown) => tellFailure('importFiles', error))
+);

@@ -72,13 +72,13 @@ async function readCaptions(path: string): Promise<Adding> {
 }
 
 /**
- * Brings files into the bin that is shown, each as a step of its own. Those that lie in one of the chosen folders come into
- * bins of the folders' names. Answers the new items.
+ * Brings files into a bin, without one into that which is shown, each as a step of its own. Those that lie in one of the
+ * chosen folders come into bins of the folders' names. Answers the new items.
  */
-export async function importMedia(paths: readonly string[], chosen: readonly string[] = []): Promise<ProjectItem[]> {
+export async function importMedia(
+  paths: readonly string[], chosen: readonly string[] = [], binId = targetBin(),
+): Promise<ProjectItem[]> {
   const created: ProjectItem[] = [];
-  // Somebody may look into other bins meanwhile.
-  const shownBin = targetBin();
   await workOn('importMedia', async (place) => {
     setStatus(t('Importing {paths} file(s)…', { paths: paths.length }), true);
     const failures: string[] = [];
@@ -88,7 +88,7 @@ export async function importMedia(paths: readonly string[], chosen: readonly str
       for (const [n, file] of found.entries()) {
         const path = files[n]!;
         if (file.status === 'rejected') failures.push(`${holdsCaptions(path) ? path : baseName(path)}: ${hostErrorMessage(file.reason)}`);
-        else if (place.isOpen()) created.push(...[file.value(place, (project) => binForFolders(project, shownBin, foldersOf(path, chosen)))].filter((item) => item !== undefined));
+        else if (place.isOpen()) created.push(...[file.value(place, (project) => binForFolders(project, binId, foldersOf(path, chosen)))].filter((item) => item !== undefined));
       }
     }
     // What belongs to a project that was closed meanwhile is nobody's business any more.

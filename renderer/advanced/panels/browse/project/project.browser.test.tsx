@@ -3,9 +3,10 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../../src/core/model/project';
+import { addressOf } from '../../../../media/testing/files';
 import { addItemToBin } from '../../../../model/timeline/items';
 import { clearPage } from '../../../../ui/testing';
-import { dragDataOf } from '../../../core/dragData';
+import { dragDataOf, setDragData } from '../../../core/dragData';
 import { mutate, undo } from '../../../core/store/edits';
 import { getState, set } from '../../../core/store/store';
 import { createCaptionTrack } from '../../../interchange/captions/captionTrack';
@@ -14,7 +15,11 @@ import { expectUsable, showPanel } from '../../../showPanel';
 import { projectListColumns } from './columns';
 
 beforeEach(async () => {
-  openSampleFilm({ 'sx:dialog.open': () => ['/films/proxy.mp4'] });
+  openSampleFilm({
+    'sx:dialog.open': () => ['/films/proxy.mp4'], 'media:expand': (paths: string[]) => paths, 'sx:media.exists': () => true, 'media:fingerprint': () => ['7:7'],
+    'media:url': () => addressOf('numbered.mp4'),
+    'sx:media.probe': ([path]: [string]) => ({ path, fileName: path.split('/').at(-1)!, container: 'wav', sizeBytes: 9, durationSeconds: 1, audio: [{ index: 0, codec: 'pcm_s16le', channels: 2, sampleRate: 48_000, durationSeconds: 1 }] }),
+  });
   set({ projectView: 'list', projectSort: { column: 'name', ascending: true } });
   mutate('Setup', (project) => {
     const root = project.items[project.rootBinId]!;
@@ -151,6 +156,20 @@ test('selected rows are dragged into a bin, and out of it onto the way that lead
   await userEvent.click(nameOf('Day 1'));
   await userEvent.dragAndDrop(nameOf('Night.mov'), page.getByRole('navigation').getByRole('button').first());
   expect(getState().project.items.gone!.parentId).toBe(getState().project.rootBinId);
+});
+
+test('files come into the bin that they are dropped on, from outside and from the media browser', async () => {
+  Object.assign((globalThis as unknown as { movri: object }).movri, { pathForFile: ({ name }: File) => `/films/${name}` });
+  const drop = (dataTransfer: DataTransfer) => {
+    for (const type of ['dragover', 'drop']) row('Days').element().dispatchEvent(new DragEvent(type, { bubbles: true, cancelable: true, dataTransfer }));
+  };
+  const [outside, inside] = [new DataTransfer(), new DataTransfer()];
+  outside.items.add(new File(['…'], 'Recorder.wav'));
+  setDragData({ dataTransfer: inside }, 'files', ['/films/Room.wav']);
+  for (const [dragged, name] of [[outside, 'Recorder.wav'], [inside, 'Room.wav']] as const) {
+    drop(dragged);
+    await expect.poll(() => Object.values(getState().project.items).find((item) => item.name === name)?.parentId).toBe('days');
+  }
 });
 
 test('a right press opens the menu of the row, the tile or the bin', async () => {
