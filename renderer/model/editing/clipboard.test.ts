@@ -5,6 +5,7 @@ import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { createGraphic } from '../titles/graphic';
 import { newEffect } from '../effects/effects';
+import { clipFrameSource } from '../frameGraph/frameSource';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
 import type { TestClip } from '../timeline/testTimeline';
 import { allTracks, findClip } from '../timeline/lookup';
@@ -50,6 +51,21 @@ test.each([[rational(50)], [rational(24)], [rational(30_000, 1001)]])('in a sequ
     expect(Math.abs(seen(pasted, timebase, seconds) - seen(track!.clips, rational(25), seconds)), `at ${seconds} s`).toBeLessThan(0.09);
   }
   expect(pasted[0]!.effects[0]!.params.blurriness).toMatchObject({ keyframes: [{ time: expect.closeTo(timebase.num / timebase.den, 6) }] });
+});
+
+test.each([24, 25, 50])('pasted at another rate, a clip of %i frames a second begins with the frame that it was cut to', (rate) => {
+  const shownFirst = ({ project, sequence }: Parameters<typeof layout>[0]) => sequence.videoTracks[0]!.clips.map((one) => clipFrameSource(project, sequence, one, one.start)!.sourceFrame);
+  for (const [from, to] of [[30, 25], [24, 25], [25, 24], [25, 30], [30, 23.976], [50, 25]] as const) {
+    const context = testTimeline({ V1: Array.from({ length: 50 }, (_, n) => clip(`${n}`, n * 20, n * 20 + 20, { itemId: 'film', inPoint: n, sourceDuration: 900 })) });
+    addTestItem(context, { id: 'film', interpret: { frameRate: rational(rate) } });
+    context.sequence.settings.timebase = rational(from);
+    const before = shownFirst(context);
+    const content = clipboardFromSelection(context, context.sequence.videoTracks[0]!.clips.map(({ id }) => id));
+    context.sequence.videoTracks[0]!.clips = [];
+    context.sequence.settings.timebase = to === 23.976 ? rational(24_000, 1001) : rational(to);
+    pasteIntoSequence(context, content, 0);
+    expect(shownFirst(context), `${from} to ${to}`).toEqual(before);
+  }
 });
 
 test('pasted between, a pair opens all that is in step; each paste is linked to itself', () => {
