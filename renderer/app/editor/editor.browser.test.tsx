@@ -6,15 +6,18 @@ import { rational } from '../../../src/core/time/rational';
 import type { Answers, PretendedMain } from '../../bridge/testing';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
+import { addItem } from '../../model/simple/addItem';
 import { filmLength, mainTrack, seqOf, textTracks } from '../../model/simple/lanes';
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
-import { layout, testFilm } from '../../model/simple/testFilm';
+import { layout, testFilm, testItem } from '../../model/simple/testFilm';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
 import { AppAround, SETTINGS } from '../home/testing';
+import { unreadFiles } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
 import { SimpleEditor } from './SimpleEditor';
+import { damagedFiles } from './useMissingFiles';
 
 let main: PretendedMain;
 
@@ -152,6 +155,19 @@ test('files that the preview can\'t play are told of together, and prepared with
   await page.getByRole('button', { name: 'Prepare', exact: true }).click();
   await expect.poll(() => Object.values(simpleStore.get().project!.items).filter(({ proxyPath }) => proxyPath)).toHaveLength(2);
   await expect.poll(() => [dark.elements().length, document.querySelectorAll('.library img').length]).toEqual([0, 3]);
+});
+
+test('a photo that has to be prepared is not called damaged before that', async () => {
+  const project = testFilm();
+  const photo = testItem(project, 'photo', { length: 0 });
+  Object.assign(photo.media!, { path: '/media/photo.heic', decodable: false });
+  addItem(project, photo);
+  open(project);
+  await expect.element(page.getByText(/^photo has to be prepared/)).toBeVisible();
+  await expect.poll(() => unreadFiles.get().paths).toEqual(['/media/photo.heic']);
+  const other = '/media/film.mp4';
+  unreadFiles.set({ paths: ['/media/photo.heic', other] });
+  await expect.poll(() => damagedFiles.get().paths).toEqual([other]);
 });
 
 test('what is added to a locked lane leaves it alone and says why', () => {

@@ -1,6 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
+import { isForeignPhoto } from '../../model/media/media';
 import { createStore } from '../../model/store/store';
 import { forgetFilmMedia } from '../player/filmMedia';
 import { getPreview, unreadFiles } from '../player/preview';
@@ -35,7 +36,8 @@ export function useMissingFiles(): void {
         forgetFilmMedia();
         getPreview()?.lookAgain();
       }
-      damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => !absent.includes(path)) });
+      // Photos that only a copy can show wait for it.
+      damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => !absent.includes(path) && !isForeignPhoto(path)) });
       await forgetLostCopies(new Set(absent));
     };
     const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
