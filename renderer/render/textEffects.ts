@@ -4,7 +4,9 @@ import type { DecodedFrame, FrameSource } from '../../src/core/model/frameGraph'
 import { evalBoolParam, evalNumberParam, evalPointParam, evalStringParam } from '../../src/core/model/keyframes';
 import { defaultParamValues } from '../../src/core/model/params';
 import type { Project } from '../../src/core/model/project';
+import type { Sequence } from '../../src/core/model/sequence';
 import type { Rational } from '../../src/core/time/rational';
+import type { TimeDisplayFormat } from '../../src/core/time/timecode';
 import { formatFramesAs, parseTimecode } from '../../src/core/time/timecode';
 import { canvas2D } from './masks/rasterize';
 import { followText } from './overlay/canvas';
@@ -26,45 +28,51 @@ export interface TextSubject {
   rate: Rational;
 }
 
-const TIMECODE_FORMATS = {
-  smpte: 'timecode-nondrop', frames: 'frames', 'feet-35': 'feet-frames-35', 'feet-16': 'feet-frames-16',
-} as const;
+const FILM_FORMATS: Record<string, TimeDisplayFormat> = { frames: 'frames', 'feet-35': 'feet-frames-35', 'feet-16': 'feet-frames-16' };
+
+const sequenceOf = ({ project, clipId }: TextSubject): Sequence | undefined =>
+  Object.values(project.sequences).find(({ videoTracks }) => videoTracks.some(({ clips }) => clips.some(({ id }) => id === clipId)));
+
+interface Count {
+  frame: number;
+  rate: Rational;
+  /** Whether its timecode skips numbers, as that of the camera or of the monitor beside it does. */
+  isDrop: boolean;
+}
 
 /** The counted frame: of the clip, of its media with the media's own start, or of the sequence. */
-function countedFrame(
-  origin: string, { project, source, clipTime, frame }: TextSubject,
-): { frame: number; rate?: Rational } {
-  if (origin === 'generate') return { frame };
+function countedFrame(origin: string, subject: TextSubject): Count {
+  const { project, source, clipTime, frame } = subject;
   const item = project.items[source.itemId];
   const rate = item?.interpret?.frameRate ?? item?.media?.video?.frameRate;
-  if (origin !== 'media' || !rate) return { frame: clipTime };
-  const start = item?.interpret?.startTimecode ?? item?.media?.startTimecode;
-  return { rate, frame: source.sourceFrame + (start ? parseTimecode(start, rate) : 0) };
+  if (origin === 'media' && rate) {
+    const start = item?.interpret?.startTimecode ?? item?.media?.startTimecode ?? '';
+    return { rate, frame: source.sourceFrame + (start ? parseTimecode(start, rate) : 0), isDrop: start.includes(';') };
+  }
+  const isDrop = sequenceOf(subject)?.settings.displayFormat === 'timecode-drop';
+  return { rate: subject.rate, frame: origin === 'generate' ? frame : clipTime, isDrop };
 }
 
 function timecodeText({ params }: EffectInstance, subject: TextSubject): string {
   const { clipTime } = subject;
-  const counted = countedFrame(evalStringParam(params.source, clipTime), subject);
-  const format = evalStringParam(params.format, clipTime) as keyof typeof TIMECODE_FORMATS;
-  const frame = Math.round(counted.frame + evalNumberParam(params.offset, clipTime));
-  const text = formatFramesAs(frame, counted.rate ?? subject.rate, TIMECODE_FORMATS[format] ?? 'timecode-nondrop');
+  const { frame, rate, isDrop } = countedFrame(evalStringParam(params.source, clipTime), subject);
+  const format = FILM_FORMATS[evalStringParam(params.format, clipTime)] ?? (isDrop ? 'timecode-drop' : 'timecode-nondrop');
+  const text = formatFramesAs(Math.round(frame + evalNumberParam(params.offset, clipTime)), rate, format);
   return evalStringParam(params.field, clipTime) === 'on' ? `${text}.` : text;
 }
 
 /** The name of the clip drawn, or of every clip on screen, topmost first. */
-function clipNames(origin: string, { project, clipId, frame }: TextSubject): string {
-  for (const { videoTracks } of Object.values(project.sequences)) {
-    const clip = videoTracks.flatMap(({ clips }) => clips).find(({ id }) => id === clipId);
-    if (!clip) continue;
-    if (origin !== 'all') return clip.name;
-    const onScreen = videoTracks.flatMap(({ clips, hidden }) =>
-      clips.filter(({ start, duration, enabled }) => !hidden && enabled && start <= frame && frame < start + duration));
-    return onScreen.map(({ name }) => name).reverse().join('\n');
-  }
-  return '';
+function clipNames(origin: string, subject: TextSubject): string {
+  const { clipId, frame } = subject;
+  const tracks = sequenceOf(subject)?.videoTracks ?? [];
+  if (origin !== 'all') return tracks.flatMap(({ clips }) => clips).find(({ id }) => id === clipId)?.name ?? '';
+  const onScreen = tracks.flatMap(({ clips, hidden }) =>
+    clips.filter(({ start, duration, enabled }) => !hidden && enabled && start <= frame && frame < start + duration));
+  return onScreen.map(({ name }) => name).reverse().join('\n');
 }
 
-function textOf(instance: EffectInstance, subject: TextSubject): string {
+/** What a text effect writes. */
+export function textOf(instance: EffectInstance, subject: TextSubject): string {
   if (instance.effectId === 'timecode') return timecodeText(instance, subject);
   const { effectId, params } = instance;
   if (effectId === 'clip-name') return clipNames(evalStringParam(params.source, subject.clipTime), subject);

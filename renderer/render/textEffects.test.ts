@@ -1,0 +1,23 @@
+import { expect, test } from 'vitest';
+import { rational } from '../../src/core/time/rational';
+import { newEffect } from '../model/effects/effects';
+import { addTestItem, testClip, testTimeline } from '../model/timeline/testTimeline';
+import { textOf } from './textEffects';
+
+const NTSC = rational(30_000, 1001);
+const MINUTE = 1800;
+
+test.each([
+  ['generate', 'timecode-drop', '', '00:01:00;02'],
+  ['generate', 'timecode-nondrop', '', '00:01:00:00'],
+  ['clip', 'timecode-drop', '', '00:00:59;00'],
+  ['media', 'timecode-nondrop', '00:59:59;29', '01:00:00;29'],
+  ['media', 'timecode-drop', '01:00:00:00', '01:00:01:00'],
+] as const)('burnt-in timecode of the %s in a sequence that shows %s says what cameras and monitors say', (source, displayFormat, startTimecode, said) => {
+  const context = testTimeline({ V1: [testClip(30, 3000, { id: 'a', itemId: 'take' })] });
+  context.sequence.settings.displayFormat = displayFormat;
+  const video = { index: 0, codec: 'h264', width: 16, height: 9, frameRate: NTSC, pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false, durationSeconds: 100 } as const;
+  addTestItem(context, { id: 'take', media: { path: '/take.mov', fileName: 'take.mov', container: 'mov', sizeBytes: 1, durationSeconds: 100, audio: [], video, startTimecode } });
+  const subject = { project: context.project, clipId: 'a', source: { itemId: 'take', sourceFrame: 30 }, clipTime: MINUTE - 30, frame: MINUTE, rate: NTSC };
+  expect(textOf(newEffect('timecode', undefined, { source }), subject)).toBe(said);
+});
