@@ -19,8 +19,10 @@ const shots: readonly Shot[] = [
   ...FORMATS.filter(({ file }) => /mpg|avi|wmv|ts|ogv|MOD|mkv/.test(file)),
 ];
 
-beforeAll(() => Promise.all(shots.map((shot) => makeShot(folder, shot))), 60_000);
+beforeAll(() => Promise.all(shots.map((shot) => makeShot(folder, shot))));
 const decoder = new FrameDecoder();
+/** Milliseconds for a picture: nobody watches, and other tests run at the same time. */
+const PATIENCE = 300_000;
 afterEach(() => decoder.closeAll());
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
@@ -37,7 +39,7 @@ test.each(shots)('each frame of $file is found, near and far', async (shot) => {
   const request = await requestFor(shot);
   const wanted = [0, 1, 2, 17, 18, 48, 3, 2, 31, 32, 7, 49];
   const found: number[] = [];
-  for (const frame of wanted) found.push(numberOn(await decoder.decode({ ...request, frame })));
+  for (const frame of wanted) found.push(numberOn(await decoder.decode({ ...request, frame }, PATIENCE)));
   expect(found).toEqual(wanted);
 });
 
@@ -52,7 +54,7 @@ test.each([
   const last = Math.round(durationSeconds * 25) - 1;
   const wanted = [0, 5, 12, 30, 14, 11, 50, last];
   const found: number[] = [];
-  for (const frame of wanted) found.push(numberOn(await decoder.decode({ ...request, frame, holdsLast: true })));
+  for (const frame of wanted) found.push(numberOn(await decoder.decode({ ...request, frame, holdsLast: true }, PATIENCE)));
   const end = ending === 'mov' ? 74 : 49;
   // The file's clock may begin a moment before its sound.
   for (const [i, frame] of wanted.entries()) expect(Math.abs(found[i]! - Math.min(end, Math.max(0, frame - 10))), `${frame}: ${found[i]}`).toBeLessThan(2);

@@ -29,7 +29,7 @@ beforeAll(() => Promise.all(Object.entries(FILES).map(async ([name, sound]) => {
     '-map', '0', '-c:v', 'mpeg2video', ...sound, at(name),
   ]);
   if (code) throw new Error(stderr);
-})), 60_000);
+})));
 const decoder = new SoundDecoder();
 afterEach(() => decoder.closeAll());
 afterAll(() => rmSync(folder, { recursive: true, force: true }));

@@ -24,7 +24,7 @@ beforeAll(() => Promise.all([
   makeShot(folder, { ...SHOTS.upright, seconds: 1 }),
   // BT.709, as all HD films are, without saying so.
   make('-f', 'lavfi', '-i', 'color=red:s=1280x720:r=25:d=0.4,format=rgb24,scale=out_color_matrix=bt709,format=yuv422p10le', '-c:v', 'prores_ks', at('red.mov')),
-]), 60_000);
+]));
 afterAll(() => rmSync(folder, { recursive: true, force: true }));
 
 /** Red, green and blue in the middle of a picture, as other programs read it. */
