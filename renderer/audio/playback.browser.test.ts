@@ -49,10 +49,10 @@ async function until(condition: () => boolean | Promise<boolean>): Promise<void>
 }
 
 /** Plays a course of a film, frames 10 to 70 unless told otherwise, and returns what was heard, without the silence around it. */
-async function play(film: () => Film, course: Course = { start: 10, end: 70 }): Promise<Float32Array> {
+async function play(film: () => Film, course: Course = { start: 10, end: 70 }, from = mixer): Promise<Float32Array> {
   const context = new AudioContext({ sampleRate: 48_000 });
   const { node, recorded } = await recorder(context);
-  const playback = new SoundPlayback(mixer, film, course, context, node);
+  const playback = new SoundPlayback(from, film, course, context, node);
   expect(playback.passed).toBe(0);
   await playback.play();
   // Loops have no end.
@@ -108,6 +108,23 @@ test('an edit is heard at once, without a click or a gap', async () => {
   expect(peakOf(sound.subarray(quiet))).toBeCloseTo(0.05, 3);
   expect(sharpestBend(sound)).toBeLessThan(OWN_BEND * 2);
 });
+
+test('a film plays on while an edit takes long to mix', async () => {
+  const before = filmOf([[{ duration: 300 }]]);
+  const after = filmOf([[{ duration: 300, effects: [effect('volume', { level: -20 })] }]]);
+  // As with rooms on the master: the first block waits for seconds of sound, which then are there.
+  let mixed: Promise<unknown> | undefined;
+  const slow = new SoundMixer(() => Promise.reject(new Error('Nothing is read.')));
+  slow.render = async (film, ...range) => {
+    if (film === after) await (mixed ??= new Promise((resolve) => { setTimeout(resolve, 900); }));
+    return mixer.render(film, ...range);
+  };
+  const begun = performance.now();
+  const sound = await play(() => (performance.now() - begun < 700 ? before : after), { start: 10, end: 100 }, slow);
+  const peaks = Array.from({ length: Math.floor(sound.length / 480) }, (_, i) => peakOf(sound.subarray(i * 480, (i + 1) * 480)));
+  expect(Math.min(...peaks)).toBeGreaterThan(0.04);
+  expect(peaks.at(-1)).toBeCloseTo(0.05, 3);
+}, 60_000);
 
 /** How often a tone rises through zero in a second. */
 const pitchOf = (sound: Float32Array): number => sound.filter((sample, i) => i > 0 && sound[i - 1]! < 0 && sample >= 0).length / sound.length * 48_000;

@@ -13,7 +13,7 @@ const AHEAD = 1.5;
 const START_DELAY = 0.05;
 /** Milliseconds. If the first block takes longer the film starts without it. */
 const LONGEST_WAIT = 1000;
-/** Seconds after an edit from which on it is mixed; more where mixing takes longer. */
+/** Seconds after an edit from which on it is mixed; more where mixing keeps taking longer. */
 const LEAD = 0.1;
 /** Milliseconds between looks for an edit. */
 const LOOK_MS = 20;
@@ -47,7 +47,8 @@ export class SoundPlayback {
   private nextTime = 0;
   private startedAt = Infinity;
   private reached = 0;
-  private lead = LEAD;
+  /** Seconds that the last two blocks took to mix. */
+  private taken: [before: number, last: number] = [0, 0];
   private stopped = false;
   private strand: Strand;
 
@@ -94,6 +95,11 @@ export class SoundPlayback {
     this.output.disconnect();
   }
 
+  /** After a single slow block the next ones are often ready: tracks with effects are mixed some seconds at a time. */
+  private get lead(): number {
+    return Math.max(LEAD, Math.min(...this.taken) * 1.5);
+  }
+
   private async keepAhead(first: Promise<ChannelBuffer | null>): Promise<void> {
     this.schedule(await first);
     while (!this.stopped) {
@@ -109,13 +115,20 @@ export class SoundPlayback {
     }
   }
 
-  /** Mixes what is heard soon from another version of the film, and lets it follow the one before. */
+  /**
+   * Mixes what is heard soon from another version of the film, and lets it follow the one before. That one plays on if the
+   * block is over by then.
+   */
   private async takeOver(film: Film): Promise<void> {
-    const before = this.strand;
-    this.strand = this.newStrand(revisionOf(film));
+    const { strand: before, next, nextTime } = this;
     this.goTo(this.context.currentTime + this.lead);
     const sound = await this.mixNext(film);
     if (this.stopped) return;
+    if (this.next < courseLength(this.course) && this.timeOf(this.next) < this.context.currentTime) {
+      Object.assign(this, { next, nextTime });
+      return;
+    }
+    this.strand = this.newStrand(revisionOf(film));
     const at = Math.max(this.nextTime, this.context.currentTime);
     this.schedule(sound);
     this.strand.gain.gain.setValueAtTime(0, at).linearRampToValueAtTime(1, at + EDIT_FADE);
@@ -160,7 +173,7 @@ export class SoundPlayback {
       if (!wasEnded(error)) this.onFailed?.(error);
       return null;
     } finally {
-      this.lead = Math.max(LEAD, (performance.now() - begun) / 1000 * 1.5);
+      this.taken = [this.taken[1], (performance.now() - begun) / 1000];
     }
   }
 
