@@ -336,6 +336,16 @@ describe('sources', () => {
     expect(await pitches({ itemId: 'sides' }, [swap])).toEqual([880, 440]);
   });
 
+  test.each([['quad', 4], ['5.0(side)', 5], ['6.1', 7], ['7.1', 8]])('all of a %s sound is heard on two speakers, as FFmpeg lays it', async (layout, channels) => {
+    const film = filmOf([[{ itemId: 'hiss', duration: 5 }]]);
+    Object.assign(film.project.items.hiss!.media!.audio[0]!, { layout, channels });
+    const [left, right] = (await mixer.render(film, 0, 5, { hardEdges: true }))!.channels;
+    const places = Array.from({ length: channels }, (_, channel) => channel);
+    const recorded = places.map((channel) => left!.map((_, i) => hiss[i + 999 * channel]!));
+    const graph = `channelmap=${places.join('|')}:${layout},aformat=channel_layouts=stereo,pan=mono|c0=c0+0.5*c1`;
+    expect(difference(left!.map((sample, i) => sample + 0.5 * right![i]!), runFilter(graph, [recorded]).samples)).toBeLessThan(1e-5);
+  });
+
   test('a turned sound field is heard on the side to which it was turned', async () => {
     // What comes from the front is in the first and the last of its channels.
     const film = filmOf([[{ itemId: 'front', duration: 60, effects: [effect('panner-ambisonics', { pan: 90 })] }]]);

@@ -43,8 +43,10 @@ export interface ClipEdge {
 /** Channels of a source that a clip plays, counted through all its streams of sound. */
 export interface SourceChannels {
   wanted: number[];
-  /** The six channels of a surround sound are folded into two. Effects turn the four of a sound field into two. */
-  kind?: 'surround' | 'field';
+  /** Effects turn the four channels of a sound field into two. */
+  isField?: boolean;
+  /** Those of a surround sound are folded into two: where each is heard, see `surround.ts`. */
+  speakers?: string;
 }
 
 /** The part of one clip that sounds in a range. */

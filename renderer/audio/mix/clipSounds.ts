@@ -2,7 +2,7 @@ import type { ImpulseReader } from '../effects/chain';
 import { runChain } from '../effects/chain';
 import type { Reach } from '../effects/reach';
 import { reachOfChain } from '../effects/reach';
-import { addScaled, dbToGain, scale } from '../kernels/levels';
+import { dbToGain, scale } from '../kernels/levels';
 import type { MixSource, ReadSound } from '../types';
 import { ByteCache, bytesOfChannels } from './byteCache';
 import { applyEdge } from './edges';
@@ -10,6 +10,7 @@ import type { MixClock } from './sourceReader';
 import { highestSpeed, keepsPitch, SourceReader } from './sourceReader';
 import type { StretchLayout } from './stretches';
 import { cutFromStretches } from './stretches';
+import { foldSurround } from './surround';
 
 /** Spectral effects read up to so many samples at once. Stretches begin at multiples, so that all read the same. */
 const FRAME = 8192;
@@ -122,21 +123,11 @@ function keyOf({ source, clock, outputs, start, end, reach }: Stretch): string {
 
 /** Which source channels the mix's channels carry. */
 function channelsOf({ channelMap, channels }: MixSource, read: Float32Array[], outputs: number): Float32Array[] {
-  if (channels.kind === 'field') return read;
-  if (channels.kind === 'surround' && outputs === 2) return foldSurround(read);
+  if (channels.isField) return read;
+  if (channels.speakers && outputs === 2) return foldSurround(read, channels.speakers);
   return Array.from({ length: outputs }, (_, output) => {
     if (!channelMap?.length) return read[Math.min(output, read.length - 1)]!;
     const wanted = channelMap[Math.min(output, channelMap.length - 1)]!;
     return read[channels.wanted.indexOf(wanted)] ?? read[0]!;
-  });
-}
-
-/** Left, right, centre, bass, left and right surround to two channels. Speech comes from the centre. */
-function foldSurround([left, right, center, , leftBehind, rightBehind]: Float32Array[]): Float32Array[] {
-  return [[left!, leftBehind!], [right!, rightBehind!]].map(([front, behind]) => {
-    const folded = front!.slice();
-    addScaled(folded, center!, Math.SQRT1_2);
-    addScaled(folded, behind!, Math.SQRT1_2);
-    return folded;
   });
 }

@@ -138,7 +138,7 @@ test('channels are those that the clip plays, or all of a surround sound', () =>
   const channels = () => buildMixGraph(project, sequence, 0, 20).sources.map((source) => source.channels);
   expect(channels()).toEqual([{ wanted: [3] }, { wanted: [0, 1] }]);
   project.items.tone!.media!.audio[0]!.channels = 6;
-  expect(channels()[1]).toEqual({ wanted: [0, 1, 2, 3, 4, 5], kind: 'surround' });
+  expect(channels()[1]).toEqual({ wanted: [0, 1, 2, 3, 4, 5], speakers: 'LRCBlr' });
 });
 
 test('moving a control records it only on a track that is written', () => {

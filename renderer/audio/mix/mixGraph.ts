@@ -11,6 +11,7 @@ import { runAround } from './clipRuns';
 import { chainLater, clipEffects, effectChain } from './effectChain';
 import { sampleAt, samplesPerFrame } from './frameSamples';
 import { sourcePath, sourceSpeed } from './sourcePath';
+import { speakersOf } from './surround';
 
 /** Frames, and how they are counted in samples. */
 interface MixRange {
@@ -87,7 +88,7 @@ function mixSource(project: Project, sequence: Sequence, track: Track, at: numbe
     levelEnvelope: levelEnvelope(clip, start, end),
     transitionEnvelope: transitionEnvelope(track, clip, start, end),
     edges: clipEdges(track, at).map(({ frame, ...edge }) => ({ ...edge, at: range.sampleAt(frame) - from })),
-    effects: channels.kind === 'field' ? leavingField(effects) : effects,
+    effects: channels.isField ? leavingField(effects) : effects,
     channels,
     clip: { offsetSamples, lengthSamples, ...sourcePath(run, item, timebase, range.sampleRate) },
   };
@@ -105,13 +106,12 @@ function sourceChannels(
   effects: readonly EffectChainEntry[],
 ): SourceChannels {
   if (clip.channelMap?.length) return { wanted: [...new Set(clip.channelMap)] };
-  const available = item?.media?.audio[0]?.channels ?? 2;
-  if (available >= 4 && effects.some((effect) => effect.dsp.startsWith('ambisonic'))) {
-    return { wanted: [0, 1, 2, 3], kind: 'field' };
+  const sound = item?.media?.audio[0];
+  if (sound && sound.channels >= 4 && effects.some((effect) => effect.dsp.startsWith('ambisonic'))) {
+    return { wanted: [0, 1, 2, 3], isField: true };
   }
-  if (available === 6 && (item?.interpret?.audioChannels ?? '5.1') === '5.1') {
-    return { wanted: [0, 1, 2, 3, 4, 5], kind: 'surround' };
-  }
+  const speakers = sound && speakersOf(sound);
+  if (speakers && (item?.interpret?.audioChannels ?? '5.1') === '5.1') return { wanted: [...speakers].map((_, channel) => channel), speakers };
   return { wanted: [0, 1] };
 }
 
