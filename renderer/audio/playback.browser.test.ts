@@ -96,6 +96,22 @@ test('a tone plays on without a click, at the pace of its film', async () => {
   expect(sharpestBend(sound)).toBeLessThan(OWN_BEND * 1.1);
 });
 
+test('a film begins and is stopped within a tone without a click', async () => {
+  const film = filmOf([[{ duration: 300 }]]);
+  const context = new AudioContext({ sampleRate: 48_000 });
+  const { node, recorded } = await recorder(context);
+  const playback = new SoundPlayback(mixer, () => film, { start: 10, end: 100 }, context, node);
+  await playback.play();
+  await until(() => playback.passed > 20);
+  playback.stop();
+  const stopped = context.currentTime;
+  await until(() => context.currentTime > stopped + 0.3);
+  const sound = await recorded();
+  await context.close();
+  expect([peakOf(sound) > 0.49, peakOf(sound.subarray(-1000))]).toEqual([true, 0]);
+  expect(sharpestBend(sound)).toBeLessThan(OWN_BEND * 3);
+});
+
 test('an edit is heard at once, without a click or a gap', async () => {
   const before = filmOf([[{ duration: 300 }]]);
   const after = filmOf([[{ duration: 300, effects: [effect('volume', { level: -20 })] }]]);

@@ -17,8 +17,8 @@ const LONGEST_WAIT = 1000;
 const LEAD = 0.1;
 /** Milliseconds between looks for an edit. */
 const LOOK_MS = 20;
-/** Seconds in which an edit takes over from what was playing. */
-const EDIT_FADE = 0.01;
+/** Seconds in which a film comes and goes, and in which an edit takes over from what was playing: without them it would click. */
+const FADE = 0.01;
 /** Seconds heard when a person steps through a film, and of their rise and fall. */
 const SNIPPET = 0.08;
 const SNIPPET_RAMP = 0.01;
@@ -92,7 +92,10 @@ export class SoundPlayback {
 
   stop(): void {
     this.stopped = true;
-    this.output.disconnect();
+    const { context: { currentTime }, output: { gain } } = this;
+    gain.setValueAtTime(gain.value, currentTime).linearRampToValueAtTime(0, currentTime + FADE);
+    // The speakers may be behind by more than the fade.
+    setTimeout(() => this.output.disconnect(), 10 * FADE * 1000);
   }
 
   /** After a single slow block the next ones are often ready: tracks with effects are mixed some seconds at a time. */
@@ -101,7 +104,9 @@ export class SoundPlayback {
   }
 
   private async keepAhead(first: Promise<ChannelBuffer | null>): Promise<void> {
-    this.schedule(await first);
+    const beginning = await first;
+    if (beginning) fadeIn(beginning);
+    this.schedule(beginning);
     while (!this.stopped) {
       const film = this.film();
       const { currentTime } = this.context;
@@ -131,9 +136,9 @@ export class SoundPlayback {
     this.strand = this.newStrand(revisionOf(film));
     const at = Math.max(this.nextTime, this.context.currentTime);
     this.schedule(sound);
-    this.strand.gain.gain.setValueAtTime(0, at).linearRampToValueAtTime(1, at + EDIT_FADE);
-    before.gain.gain.setValueAtTime(1, at).linearRampToValueAtTime(0, at + EDIT_FADE);
-    setTimeout(() => before.gain.disconnect(), (at + EDIT_FADE - this.context.currentTime) * 1000 + LOOK_MS);
+    this.strand.gain.gain.setValueAtTime(0, at).linearRampToValueAtTime(1, at + FADE);
+    before.gain.gain.setValueAtTime(1, at).linearRampToValueAtTime(0, at + FADE);
+    setTimeout(() => before.gain.disconnect(), (at + FADE - this.context.currentTime) * 1000 + LOOK_MS);
   }
 
   private newStrand(revision: string): Strand {
@@ -196,6 +201,14 @@ export function audioBufferOf({ channels, sampleRate }: ChannelBuffer): AudioBuf
   const buffer = new AudioBuffer({ length: channels[0]!.length, numberOfChannels: channels.length, sampleRate });
   channels.forEach((samples, channel) => buffer.copyToChannel(samples as Float32Array<ArrayBuffer>, channel));
   return buffer;
+}
+
+function fadeIn({ channels, sampleRate }: ChannelBuffer): void {
+  const length = Math.round(FADE * sampleRate);
+  for (const samples of channels) {
+    // Without a corner at either end.
+    for (let i = 0; i < Math.min(length, samples.length); i++) samples[i]! *= Math.sin(i / length * Math.PI / 2) ** 2;
+  }
 }
 
 /** Lets a moment of a film be heard, as when a person steps from frame to frame. Nothing sounds where it is silent. */
