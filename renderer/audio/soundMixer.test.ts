@@ -354,6 +354,13 @@ describe('sources', () => {
     expect([left, right]).toEqual([expect.closeTo(0.4 * Math.SQRT2, 2), expect.closeTo(0, 3)]);
   });
 
+  test('the tone of bars and tone is heard', async () => {
+    const film = filmOf([[{ itemId: 'bars', duration: 60, inPoint: 7 }]]);
+    film.project.items.bars = { id: 'bars', kind: 'bars-tone', name: 'Bars and Tone', parentId: null, createdAt: 0 };
+    const [sound] = (await mixer.render(film, 0, 60, { hardEdges: true }))!.channels;
+    expect(difference(sound!, sound!.map((_, i) => tone(1000)(i + sampleAtFrame(7)) / 4))).toBeLessThan(1e-5);
+  });
+
   test('a room is heard from its file', async () => {
     const room = effect('convolution-reverb', { mix: 100, dampingHF: 0, impulse: 'click' });
     const [sound] = (await mixer.render(filmOf([[{ duration: 60, effects: [room] }]]), 0, 60, { hardEdges: true }))!.channels;

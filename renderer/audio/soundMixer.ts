@@ -12,6 +12,7 @@ import { buildMixGraph } from './mix/mixGraph';
 import type { MixFault, MixJob } from './mix/mixRenderer';
 import type { Port } from './mix/portCalls';
 import { PortCalls } from './mix/portCalls';
+import { REFERENCE_TONE, referenceTone } from './mix/referenceTone';
 import { cutFromStretches } from './mix/stretches';
 import type { ChannelBuffer, ReadSound, SoundRequest } from './types';
 
@@ -184,6 +185,7 @@ export class SoundMixer {
       const sound = await this.range(nested, startSample, startSample + length);
       return sound.length ? channels.map((channel) => sound[channel] ?? sound[0]!) : [];
     }
+    if (path === REFERENCE_TONE) return referenceTone(request);
     try {
       return await this.read(request);
     } catch (error) {

@@ -10,6 +10,7 @@ import { clipEdges, levelEnvelope, transitionEnvelope } from './clipLevels';
 import { runAround } from './clipRuns';
 import { chainLater, clipEffects, effectChain } from './effectChain';
 import { sampleAt, samplesPerFrame } from './frameSamples';
+import { REFERENCE_TONE } from './referenceTone';
 import { sourcePath, sourceSpeed } from './sourcePath';
 import { speakersOf } from './surround';
 
@@ -76,7 +77,7 @@ function mixSource(project: Project, sequence: Sequence, track: Track, at: numbe
     clipId: clip.id,
     itemId: clip.itemId,
     trackId: track.id,
-    path: fileOf(item),
+    path: item?.kind === 'bars-tone' ? REFERENCE_TONE : fileOf(item),
     nestedSequenceId: nestedSequenceOf(project, clip),
     offsetSamples: from - range.sampleAt(range.start),
     durationSamples: to - from,
