@@ -157,17 +157,17 @@ test('files that the preview can\'t play are told of together, and prepared with
   await expect.poll(() => [dark.elements().length, document.querySelectorAll('.library img').length]).toEqual([0, 3]);
 });
 
-test('a photo that has to be prepared is not called damaged before that', async () => {
-  const project = testFilm();
+test('a photo that has to be prepared is not called damaged before that, other files that give no picture are', async () => {
+  const project = testFilm(100);
   const photo = testItem(project, 'photo', { length: 0 });
   Object.assign(photo.media!, { path: '/media/photo.heic', decodable: false });
   addItem(project, photo);
   open(project);
   await expect.element(page.getByText(/^photo has to be prepared/)).toBeVisible();
+  await expect.poll(() => damagedFiles.get().paths).toEqual(['/media/a.mp4']);
+  simpleStore.set({ playhead: 120 });
   await expect.poll(() => unreadFiles.get().paths).toEqual(['/media/photo.heic']);
-  const other = '/media/film.mp4';
-  unreadFiles.set({ paths: ['/media/photo.heic', other] });
-  await expect.poll(() => damagedFiles.get().paths).toEqual([other]);
+  await expect.poll(() => damagedFiles.get().paths).toEqual([]);
 });
 
 test('what is added to a locked lane leaves it alone and says why', () => {
