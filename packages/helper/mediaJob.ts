@@ -7,6 +7,7 @@ import { makeFile } from '../app-core/files/partialFile';
 import type { Params } from '../app-core/helper/messages';
 import { isRecord } from '../app-core/helper/messages';
 import { sdrTableFolder } from '../app-core/media/colorTables';
+import { decoderArgs } from '../app-core/media/decodeArgs';
 import { inputArgs } from '../app-core/media/inputArgs';
 import { colorFilters, FILM_COLOR_ARGS, lineFilters } from '../app-core/media/pictureFilters';
 import type { PictureSource } from '../app-core/media/pictureSource';
@@ -131,7 +132,7 @@ export async function makeMedia({ input, output, video, audio }: MediaJobSpec, c
   return makeFile(output, async (partial) => {
     if (video.encoder === 'gif' && picture) return makeGif(input, info, video.fps, partial, control);
     await runFfmpeg([
-      ...inputArgs(input),
+      ...picture ? decoderArgs(picture) : [], ...inputArgs(input),
       ...picture && video.encoder === 'libvpx-vp9' ? vp9Args(await pictureSource(info), video.quality, video.maxHeight) : [],
       ...sound ? audioArgs(info, audio) : [],
       partial,

@@ -1,3 +1,4 @@
+import type { VideoStreamInfo } from '../../../src/core/model/media';
 import type { Rational } from '../../../src/core/time/rational';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { inputArgs } from './inputArgs';
@@ -41,6 +42,15 @@ export function openAt({ path, beginning, leadIn }: FilmClock, seconds: number, 
 /** Counts a film out evenly from a time on: that shows the right frame also where some are missing or times are rounded. */
 export const evenFrames = ({ num, den }: Rational, start: string): string => `fps=${num}/${den}:start_time=${start}`;
 
+/** Decoders that show what is transparent where the usual ones don't, by codec. */
+const ALPHA_DECODERS: Readonly<Record<string, string>> = { vp8: 'libvpx', vp9: 'libvpx-vp9' };
+
+/** The options before an input by which its picture is decoded with all that it holds. */
+export function decoderArgs({ codec, hasAlpha }: VideoStreamInfo): string[] {
+  const decoder = hasAlpha ? ALPHA_DECODERS[codec] : undefined;
+  return decoder ? ['-c:v', decoder] : [];
+}
+
 /** Gives so many pictures from `startFrame` on. */
 export function buildDecodeArgs(request: PictureRequest, startFrame: number, frames: number): string[] {
   const { source, width, height, frameRate, pixels = 'rgba', holdsLast } = request;
@@ -52,7 +62,7 @@ export function buildDecodeArgs(request: PictureRequest, startFrame: number, fra
     ...colorFilters(source, `${width}:${height}:flags=bilinear`, pixels === 'rgba' ? 'rgb' : 'film'),
   ];
   return [
-    '-hide_banner', '-loglevel', 'error', ...input, '-map', `0:${source.video.index}`, '-frames:v', String(Math.max(1, frames)),
+    '-hide_banner', '-loglevel', 'error', ...decoderArgs(source.video), ...input, '-map', `0:${source.video.index}`, '-frames:v', String(Math.max(1, frames)),
     '-vf', filters.join(), '-fps_mode', 'passthrough', '-f', 'rawvideo', '-pix_fmt', pixels, 'pipe:1',
   ];
 }

@@ -30,3 +30,6 @@ export function colorFilters({ video, isUntagged }: Pick<PictureSource, 'video' 
 /** Tells players how a film's colours are stored that went through {@link colorFilters}. */
 export const FILM_COLOR_ARGS: readonly string[] =
   ['-colorspace', 'bt709', '-color_primaries', 'bt709', '-color_trc', 'bt709', '-color_range', 'tv'];
+
+/** The filter that says the same of each picture: ProRes goes by that. */
+export const FILM_COLORS = 'setparams=colorspace=bt709:color_primaries=bt709:color_trc=bt709';

@@ -90,7 +90,8 @@ function videoInfo(stream: ProbedStream, fileSeconds: number, fileStart: string 
     pixelAspect: parseRational(stream.sample_aspect_ratio?.replace(':', '/'), rational(1)),
     fieldOrder: fieldOrderOf(stream.field_order),
     bitDepth: numberOf(stream.bits_per_raw_sample) ?? (format.includes('10') ? 10 : 8),
-    hasAlpha: ALPHA_PIX_FMTS.has(format),
+    // WebM keeps it in a picture of its own.
+    hasAlpha: ALPHA_PIX_FMTS.has(format) || stream.tags?.alpha_mode === '1',
     durationSeconds: endOf(stream, fileStart) ?? fileSeconds,
     ...stream.color_primaries && { colorPrimaries: stream.color_primaries },
     ...stream.color_transfer && { colorTransfer: stream.color_transfer },

@@ -76,6 +76,19 @@ test.each([['prores', 'mov'], ['mxf-op1a', 'mxf'], ['avi', 'avi']])('a part beco
   expect(Math.abs(sound!.durationSeconds - 30 / RATE)).toBeLessThan(0.04);
 });
 
+test('what is transparent in a WebM stays so in its copy', async () => {
+  const half = 'color=red:s=64x64:r=25:d=0.4,format=yuva420p,geq=lum=lum(X\\,Y):cb=cb(X\\,Y):cr=cr(X\\,Y):a=255*lt(X\\,32)';
+  await make('-f', 'lavfi', '-i', half, '-c:v', 'libvpx-vp9', '-deadline', 'realtime', at('logo.webm'));
+  const source = await knownMedia.picture(at('logo.webm'));
+  await transcode(source.path, at('logo.mov'), { format: 'prores', profile: '4', pixelFormat: 'yuva444p10le' }, { source });
+  for (const name of ['logo.webm', 'logo.mov']) {
+    const picture = await knownMedia.picture(at(name));
+    const pixels = await decodeStill(picture, 0.1, 64, 64);
+    const [left, right] = [pixels.subarray(4 * 8, 4 * 9), pixels.subarray(4 * 56, 4 * 57)];
+    expect([name, picture.video.hasAlpha, left[0]! > 240, left[3]! > 240, right[3]! < 10]).toEqual([name, true, true, true, true]);
+  }
+});
+
 test('sound alone, and what can\'t be made', async () => {
   await transcode(at(shot.file), at('sound.wav'), { format: 'wav' });
   expect(await probeMedia(at('sound.wav'))).toMatchObject({ audio: [{ codec: 'pcm_s24le' }] });

@@ -2,7 +2,7 @@ import { stat } from 'node:fs/promises';
 import { markMessage, t, translateValue } from '../i18n/translator';
 import { framesToSeconds } from '../../../src/core/time/rational';
 import { sdrTableFolder } from './colorTables';
-import { buildDecodeArgs, evenFrames, openAt, pictureBytes } from './decodeArgs';
+import { buildDecodeArgs, decoderArgs, evenFrames, openAt, pictureBytes } from './decodeArgs';
 import { colorFilters, lineFilters } from './pictureFilters';
 import type { PictureSource } from './pictureSource';
 import { runProgram } from './programs';
@@ -44,7 +44,7 @@ export function buildExportFrameArgs(source: PictureSource, frame: number, outpu
   const size = width ? `${width}:${width}/dar` : 'iw*sar:ih';
   const filters = [...lineFilters(source.video), evenFrames(frameRate, start), ...colorFilters(source, size, 'rgb'), 'format=rgb24|rgba|rgb48be'];
   // A name with a per cent sign names one file, not one of many.
-  return ['-hide_banner', '-y', ...input, '-map', `0:${index}`, '-frames:v', '1', '-vf', filters.join(), '-update', '1', outputPath];
+  return ['-hide_banner', '-y', ...decoderArgs(source.video), ...input, '-map', `0:${index}`, '-frames:v', '1', '-vf', filters.join(), '-update', '1', outputPath];
 }
 
 async function writeFrame(source: PictureSource, seconds: number, outputPath: string, width: number | undefined, ffmpeg: string): Promise<void> {

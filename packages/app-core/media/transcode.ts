@@ -2,10 +2,10 @@ import { t } from '../i18n/translator';
 import { formatById } from '../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../src/core/export/exportSettings';
 import { sdrTableFolder } from './colorTables';
-import { evenFrames, openAt } from './decodeArgs';
+import { decoderArgs, evenFrames, openAt } from './decodeArgs';
 import { withLocalEncoders } from './encoders';
 import { inputArgs } from './inputArgs';
-import { colorFilters, FILM_COLOR_ARGS, lineFilters } from './pictureFilters';
+import { colorFilters, FILM_COLOR_ARGS, FILM_COLORS, lineFilters } from './pictureFilters';
 import type { PictureSource } from './pictureSource';
 import { runFfmpeg } from './programs';
 
@@ -27,6 +27,7 @@ function pictureArgs(source: PictureSource, settings: Partial<ExportSettings>, s
     ...lineFilters(source.video),
     ...start === undefined ? [] : [evenFrames(source.video.frameRate, start), 'setpts=PTS-STARTPTS'],
     ...colorFilters(source, size, storage),
+    ...storage === 'film' ? [FILM_COLORS] : [],
   ];
   return [
     '-map', `0:${source.video.index}`, '-c:v', videoCodec, '-vf', filters.join(), ...storage === 'film' ? FILM_COLOR_ARGS : [],
@@ -49,7 +50,7 @@ export function buildTranscodeArgs(
     ...id === 'mxf-op1a' ? ['-ar', '48000'] : [],
   ];
   return [
-    '-hide_banner', '-y', ...input, ...trim ? ['-t', trim.durationSeconds.toFixed(6)] : [],
+    '-hide_banner', '-y', ...source ? decoderArgs(source.video) : [], ...input, ...trim ? ['-t', trim.durationSeconds.toFixed(6)] : [],
     ...kind === 'audio' ? ['-vn'] : source ? pictureArgs(source, settings, opened?.start) : [],
     ...kind === 'audio' ? sound : supportsAudio ? ['-map', '0:a?', ...sound] : [],
     outputPath,
