@@ -115,7 +115,7 @@ export class FrameRequestStream {
     run.isBusy = true;
     run.at = time;
     this.served.add(time);
-    const way = { detail: this.wishes.get(time)?.detail, isWanted: () => this.wishes.has(time), onPassed: this.onPassed };
+    const way = { detail: this.wishes.get(time)?.detail, isWanted: () => this.wishes.has(time), onPassed: this.onPassed && this.passOn };
     let isRead = true;
     const frame = await run.frames.at(time, way).catch((error: unknown) => {
       reportMistake('Decoding a frame', error);
@@ -138,6 +138,12 @@ export class FrameRequestStream {
     this.serve();
     this.sweeping ??= setTimeout(() => this.closeIdle(), IDLE_MS);
   }
+
+  /** A closed stream's decoder may still be on its way, through a file that has been replaced since. */
+  private readonly passOn: NonNullable<Way['onPassed']> = (frame, seconds) => {
+    if (this.isClosed) frame.close();
+    else this.onPassed?.(frame, seconds);
+  };
 
   private answer(time: number, frame: VideoFrame | undefined): void {
     const [first, ...others] = this.wishes.get(time)?.answers ?? [];

@@ -6,6 +6,7 @@ import { createGraphic, createLayer } from '../../model/titles/graphic';
 import { placeTitle } from '../../model/titles/placeTitle';
 import { GpuCompositor } from '../../render/compositor';
 import { drawn, graph, layer, options } from '../../render/testing/graphs';
+import type { Way } from '../reading/forwardFrames';
 import { filmOf, numberOn, testCache } from '../testing/files';
 import { FrameFeed } from './frameFeed';
 import { FramePlayer } from './framePlayer';
@@ -95,6 +96,21 @@ test('a damaged frame is the one before, but a file that is gone has none', asyn
   expect(await stream.request(0.08)).toBeUndefined();
   for (const one of [frame, first, second]) one?.close();
   stream.close();
+});
+
+test('what a decoder passes after its stream was closed is closed, too, and shown to nobody', async () => {
+  const passed = [videoFrame(), videoFrame()];
+  const kept: VideoFrame[] = [];
+  const at = async (_: number, { onPassed }: Way) => {
+    onPassed?.(passed[0]!, 0);
+    stream.close();
+    onPassed?.(passed[1]!, 0.2);
+  };
+  const stream = new FrameRequestStream({ forwardFrames: () => ({ at, position: 0, close: () => undefined }) as never }, (frame) => kept.push(frame));
+  await stream.request(1);
+  expect(kept).toEqual([passed[0]]);
+  expect(passed.map(isClosed)).toEqual([false, true]);
+  passed[0]!.close();
 });
 
 const players: FramePlayer[] = [];
