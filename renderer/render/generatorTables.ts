@@ -28,3 +28,6 @@ export const SEVEN_SEGMENT_DIGITS: readonly (readonly number[])[] = [
   [1, 1, 1, 1, 1, 1, 1],
   [1, 1, 1, 1, 0, 1, 1],
 ];
+
+/** How far the counting leader's cross reaches from the middle, in pixels. Those that lie 1.5 away would be in it or out by rounding. */
+export const LEADER_CROSS = 1.49;

@@ -1,4 +1,4 @@
-import { BARS, SEVEN_SEGMENT_DIGITS } from '../generatorTables';
+import { BARS, LEADER_CROSS, SEVEN_SEGMENT_DIGITS } from '../generatorTables';
 import { SHADER_PRELUDE } from './prelude';
 
 /** One colour, `u_color`, everywhere. */
@@ -55,7 +55,7 @@ void main() {
   float side = min(size.x, size.y), radius = 0.45 * side, d = length(p);
   float turn = fract(safeAtan(p.y, p.x) / 6.283185307 + 1.25);
   float grey = d >= radius ? 0.1 : turn < u_sweep ? 0.7 : 0.2;
-  if (abs(d - radius) < 2.0 || abs(p.x) < 1.5 || abs(p.y) < 1.5 || inDigit(p, 0.22 * side)) grey = 1.0;
+  if (abs(d - radius) < 2.0 || min(abs(p.x), abs(p.y)) < ${LEADER_CROSS} || inDigit(p, 0.22 * side)) grey = 1.0;
   fragColor = finished(vec4(vec3(grey), 1.0));
 }
 `;

@@ -1,7 +1,7 @@
 import { hexToRgb } from '../../../src/core/color/hexColor';
 import { fraction } from '../../../src/core/color/shaderMath';
 import type { FrameSource } from '../../../src/core/model/frameGraph';
-import { BARS, SEVEN_SEGMENT_DIGITS } from '../generatorTables';
+import { BARS, LEADER_CROSS, SEVEN_SEGMENT_DIGITS } from '../generatorTables';
 import type { Raster } from './raster';
 import { makeRaster, mapPixels } from './raster';
 
@@ -46,7 +46,7 @@ export function countingLeaderRaster(width: number, height: number, frame: numbe
   const raster = mapPixels(makeRaster(width, height), (_r, _g, _b, _a, u, v) => {
     const [x, y] = [(u - 0.5) * width, (v - 0.5) * height];
     const apart = Math.hypot(x, y);
-    const isLine = Math.abs(apart - radius) < 2 * line || Math.min(Math.abs(x), Math.abs(y)) < 1.5 * line;
+    const isLine = Math.abs(apart - radius) < 2 * line || Math.min(Math.abs(x), Math.abs(y)) < LEADER_CROSS * line;
     const isSwept = fraction(Math.atan2(y, x) / (2 * Math.PI) + 1.25) < fraction(seconds);
     const grey = isLine ? 1 : apart >= radius ? 0.1 : isSwept ? 0.7 : 0.2;
     return [grey, grey, grey, 1];

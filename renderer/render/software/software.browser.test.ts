@@ -111,7 +111,7 @@ test.each(effects)('%s %o looks as the compositor draws it, also at half size', 
 
 test.each<[name: string, frame: FrameGraph]>([
   ...['black', 'transparent', 'color-matte', 'bars-and-tone', 'counting-leader'].flatMap((generator) =>
-    [[161, 91], [1920, 1080], [333, 517]].map(([width = 0, height = 0]): [string, FrameGraph] => {
+    [[161, 91], [560, 315], [1920, 1080], [333, 517]].map(([width = 0, height = 0]): [string, FrameGraph] => {
       const source = { itemId: 'x', sourceFrame: 31, generator, color: '#336699' } as FrameLayer['source'];
       return [`${generator} of ${width} pixels`, graph(width, height, [layer('x', { source })])];
     })),
