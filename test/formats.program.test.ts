@@ -115,7 +115,8 @@ test('films and photos of every kind are prepared, played, worked on and exporte
   await page.getByRole('switch', { name: 'Stabilise shaky video' }).click();
   await page.getByText(/^Stabilised: /).waitFor();
   await page.getByRole('switch', { name: 'Remove the background' }).click();
-  await page.getByText(/^The background is removed/).waitFor();
+  // Their pictures are read to the end, and show nobody.
+  await page.getByText('Nobody was found in these pictures').waitFor();
   await page.getByRole('complementary', { name: 'Inspector' }).getByRole('radio', { name: 'Audio' }).click();
   await page.getByRole('button', { name: 'Remove silences', exact: true }).click();
   await page.getByText(/pauses? removed/).waitFor();

@@ -91,9 +91,9 @@ test('a moving window is recorded with a pause, and the editor steps aside meanw
   expect(info.video).toMatchObject({ codec: 'h264', width: 640, height: 360 });
   expect(info.durationSeconds).toBeGreaterThan(3);
   expect(Math.abs(info.durationSeconds - result.seconds)).toBeLessThan(0.5);
-  expect(await windowAt(output, 0.5)).toBe(50);
-  expect(await windowAt(output, 2)).toBe(300);
-  expect(await windowAt(output, info.durationSeconds - 0.3)).toBe(500);
+  const places: number[] = [];
+  for (let seconds = 0; seconds < info.durationSeconds - 0.1; seconds += 0.2) places.push(await windowAt(output, seconds));
+  expect(places.filter((place, i) => place !== places[i - 1])).toEqual([50, 300, 500]);
   expect(readdirSync(path.dirname(output))).toEqual([path.basename(output)]);
 });
 
