@@ -10,6 +10,7 @@ import refreshCommands from '../../commands/refresh.commands';
 import { mutate, replaceProject } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
+import { followPhotos } from './copyPhotos';
 import { importMedia } from './importMedia';
 import { relinkItem } from './itemFiles';
 import { copySettings, makeProxies } from './makeProxies';
@@ -191,4 +192,18 @@ test('a refresh finds what has changed, gone and come back', async () => {
   };
   expect(await refresh('/a/song.wav')).toEqual(['Refreshed 1 file, 1 offline', false, true]);
   expect(await refresh('')).toEqual(['Refreshed 2 files', false, false]);
+});
+
+test('photos that the simple editor left to be prepared are seen once their film is opened here, which changes nothing of it', async () => {
+  const jobs: Record<string, unknown> = { 'media.job.start': { job: 1 }, 'media.job.status': { state: 'done', output: '/copies/photo.jpg', bytes: 1 } };
+  openForTest(createProject('Other', '/scratch'), {
+    ...answers, 'project:proxyDir': () => '/copies', helper: ({ method }: { method: string }) => jobs[method] ?? {},
+  });
+  followPhotos();
+  const project = createProject('Film', '/scratch');
+  const media = infoOf('/a/photo.heic', { still: true, decodable: false, audio: [] });
+  project.items.photo = { id: 'photo', kind: 'media', name: 'photo', parentId: project.rootBinId, createdAt: 0, media };
+  replaceProject(project);
+  await expect.poll(() => getState().project.items.photo).toMatchObject({ proxyPath: '/copies/photo.jpg', media: { path: '/a/photo.heic', decodable: true } });
+  expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
 });

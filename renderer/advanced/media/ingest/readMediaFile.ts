@@ -44,10 +44,15 @@ async function readFilm(media: MediaInfo): Promise<MediaInfo> {
   return { ...media, still: false, decodable: reader.facts.decodable };
 }
 
+/** Makes the copy by which alone a photo can be seen, and answers where it is. */
+export async function copyForeignPhoto(path: string): Promise<string> {
+  const folder = await invokeMain<string>('project:proxyDir');
+  return (await copyPhoto(path, `${folder}/${baseName(path)}.movri-proxy.jpg`)).output;
+}
+
 /** A photo that FFmpeg can't read either is described by its copy. */
 async function readPhotoByCopy(path: string): Promise<MediaFile> {
-  const folder = await invokeMain<string>('project:proxyDir');
-  const { output: proxyPath } = await copyPhoto(path, `${folder}/${baseName(path)}.movri-proxy.jpg`);
+  const proxyPath = await copyForeignPhoto(path);
   const copy = await readPhoto(await host.media.probe(proxyPath));
   return { media: { ...copy, path, fileName: baseName(path), container: 'heif', ...await fingerprintOf(path) }, proxyPath };
 }
