@@ -27,6 +27,16 @@ test.each(LOOKS)('the dialogs can be used by everyone, $theme, $width × $height
   }
 });
 
+test('in a low window the templates scroll, and their words stay on their cards', async () => {
+  await page.viewport(1024, 560);
+  show(<QuickStartDialog kind="template" onClose={() => undefined} />);
+  await document.fonts.ready;
+  const cards = [...document.querySelectorAll('.mv-cards > button')];
+  const bottom = (element: Element) => element.getBoundingClientRect().bottom;
+  expect(cards).toHaveLength(12);
+  expect(cards.filter((card) => bottom(card.querySelector('.mv-card__text')!) > bottom(card)).map(({ textContent }) => textContent)).toEqual([]);
+});
+
 test('a press beside the dialog closes it only while nothing was chosen', async () => {
   pretendMain({ 'dialog:import': () => ['/v/a.jpg'] });
   let closed = 0;
