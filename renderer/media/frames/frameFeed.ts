@@ -10,7 +10,7 @@ import { FrameRequestStream } from './frameRequestStream';
 import type { Shot } from './shot';
 import { graphOfShot } from './shot';
 import { neededDetail } from './sides';
-import { SourceFrameCache } from './sourceFrameCache';
+import { covers, SourceFrameCache } from './sourceFrameCache';
 
 /** A frame that will be drawn. */
 export interface ComingFrame {
@@ -31,6 +31,7 @@ export interface ComingFrame {
 /** A picture on its way. */
 interface Fetch {
   done: Promise<void>;
+  detail: Detail;
   isDone?: boolean;
   /** Coming frames that wait for it. */
   users: number;
@@ -188,7 +189,7 @@ export class FrameFeed {
     if (source.still) return { done: this.frames.still(path, detail), users: 1, isQueued: () => false, cancel: () => undefined };
     if (this.frames.has(source, detail)) return undefined;
     const running = this.fetches.get(key);
-    if (running) {
+    if (running && covers(running.detail, detail)) {
       running.users += 1;
       return running;
     }
@@ -198,14 +199,21 @@ export class FrameFeed {
       if (this.fetches.get(key) === fetch) this.fetches.delete(key);
     };
     let isWanted = true;
+    let hasBegun = false;
+    const begin = async () => {
+      hasBegun = true;
+      if (isWanted && !this.frames.has(source, detail)) await this.decode(project, path, source, seconds, detail, () => isWanted);
+    };
     const fetch: Fetch = {
-      done: this.decode(project, path, source, seconds, detail, () => isWanted).finally(forget),
+      // Behind a smaller picture of the same frame, as of a monitor that grows.
+      done: (running ? running.done.then(begin) : begin()).finally(forget),
+      detail,
       users: 1,
       isQueued: () => this.streams.get(path)?.isQueued(seconds) === true,
       cancel: () => {
         isWanted = false;
         forget();
-        this.streams.get(path)?.forget(seconds);
+        if (hasBegun) this.streams.get(path)?.forget(seconds);
       },
     };
     this.fetches.set(key, fetch);

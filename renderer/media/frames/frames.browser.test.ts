@@ -86,6 +86,21 @@ test('whoever leaves before a film is open starts no decoder', async () => {
   started.mockRestore();
 });
 
+test('a picture that grows while its film opens comes as large as it is by then', async () => {
+  const cache = testCache();
+  const { project, sequence } = await filmOf(cache, { name: 'numbered.mp4' });
+  vi.spyOn(await cache.reader(project.items[sequence.videoTracks[0]!.clips[0]!.itemId!]!.media!.path), 'savesPixels', 'get').mockReturnValue(true);
+  const asked = vi.spyOn(FrameRequestStream.prototype, 'request');
+  const feed = new FrameFeed(cache);
+  feed.show({ project, sequence, width: 2, height: 2 });
+  feed.want(5);
+  feed.show({ project, sequence, width: 160, height: 90 });
+  await feed.want(5).arrival;
+  expect(asked.mock.lastCall![1]!.width).toBeGreaterThanOrEqual(160);
+  feed.close();
+  asked.mockRestore();
+});
+
 test('a damaged frame is the one before, but a file that is gone has none', async () => {
   const frame = videoFrame();
   const at = vi.fn().mockResolvedValueOnce(frame.clone()).mockRejectedValueOnce(new DOMException('damaged', 'EncodingError')).mockRejectedValue(new Error('404'));

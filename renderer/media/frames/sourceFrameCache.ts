@@ -28,7 +28,8 @@ const keyOf = (path: string, frame: number): string => `${path}#${frame}`;
 /** Of pictures that have all the pixels of their file. */
 const WHOLE: Detail = { width: Infinity, height: Infinity };
 
-const covers = (given: Detail, wanted: Detail): boolean => given.width >= wanted.width && given.height >= wanted.height;
+/** Whether a picture of one size does for whoever wants another. */
+export const covers = (given: Detail, wanted: Detail): boolean => given.width >= wanted.width && given.height >= wanted.height;
 
 const DEFAULT_BYTES = 192 << 20;
 /** The rate of an item that tells none. */
