@@ -72,12 +72,12 @@ function mixSource(project: Project, sequence: Sequence, track: Track, at: numbe
   const lengthSamples = range.sampleAt(clipEnd(last)) - runStart;
   const { timebase } = sequence.settings;
   const effects = chainLater(clipEffects(clip), clip.start - first.start);
-  const channels = sourceChannels(clip, item, effects);
+  const { path, channels } = soundSource(clip, item, effects);
   return {
     clipId: clip.id,
     itemId: clip.itemId,
     trackId: track.id,
-    path: item?.kind === 'bars-tone' ? REFERENCE_TONE : fileOf(item),
+    path,
     nestedSequenceId: nestedSequenceOf(project, clip),
     offsetSamples: from - range.sampleAt(range.start),
     durationSamples: to - from,
@@ -99,6 +99,19 @@ function mixSource(project: Project, sequence: Sequence, track: Track, at: numbe
 function leavingField(effects: readonly EffectChainEntry[]): EffectChainEntry[] {
   if (effects.some(({ dsp }) => dsp === 'ambisonic-binauralizer')) return [...effects];
   return effects.toSpliced(effects.findLastIndex(({ dsp }) => dsp === 'ambisonic-panner') + 1, 0, { dsp: 'ambisonic-stereo', params: {} });
+}
+
+/** The file that a clip's sound is read from. An editing copy holds the first stream alone, in two channels. */
+function soundSource(
+  clip: Clip,
+  item: ProjectItem | undefined,
+  effects: readonly EffectChainEntry[],
+): Pick<MixSource, 'path' | 'channels'> {
+  const channels = sourceChannels(clip, item, effects);
+  if (item?.kind === 'bars-tone') return { path: REFERENCE_TONE, channels };
+  if (item?.proxyPath && channels.speakers) return { path: item.proxyPath, channels: { wanted: [0, 1] } };
+  const { path, audio: [sound, ...others] = [] } = item?.media ?? {};
+  return { path: others.length > 0 || (sound?.channels ?? 0) > 2 ? path : fileOf(item), channels };
 }
 
 function sourceChannels(

@@ -14,7 +14,9 @@ export function withOriginals(project: Project): Project {
 export function withCopies(project: Project): Project {
   const items = Object.entries(project.items).map(([id, item]) => {
     const { proxyPath, media, ...rest } = item;
-    return [id, proxyPath !== undefined && media ? { ...rest, media: { ...media, path: proxyPath } } : item];
+    if (proxyPath === undefined || !media) return [id, item];
+    const audio = media.audio.slice(0, 1).map((sound) => ({ ...sound, channels: 2, layout: 'stereo' }));
+    return [id, { ...rest, media: { ...media, path: proxyPath, audio } }];
   });
   return { ...project, items: Object.fromEntries(items) as Project['items'] };
 }
