@@ -47,8 +47,8 @@ export class SoundPlayback {
   private nextTime = 0;
   private startedAt = Infinity;
   private reached = 0;
-  /** Seconds that the last two blocks took to mix. */
-  private taken: [before: number, last: number] = [0, 0];
+  /** Seconds that the last three blocks took to mix. */
+  private taken = [0, 0, 0];
   private stopped = false;
   private strand: Strand;
 
@@ -98,7 +98,7 @@ export class SoundPlayback {
     setTimeout(() => this.output.disconnect(), 10 * FADE * 1000);
   }
 
-  /** After a single slow block the next ones are often ready: tracks with effects are mixed some seconds at a time. */
+  /** After one or two slow blocks the next are often ready: tracks with effects are mixed some seconds at a time. */
   private get lead(): number {
     return Math.max(LEAD, Math.min(...this.taken) * 1.5);
   }
@@ -178,7 +178,7 @@ export class SoundPlayback {
       if (!wasEnded(error)) this.onFailed?.(error);
       return null;
     } finally {
-      this.taken = [this.taken[1], (performance.now() - begun) / 1000];
+      this.taken = [...this.taken.slice(1), (performance.now() - begun) / 1000];
     }
   }
 
