@@ -1,4 +1,5 @@
 import type { DecodedFrame, FrameGraph, FrameProvider, FrameSource } from '../../../src/core/model/frameGraph';
+import { withSources } from '../../model/frameGraph/sides';
 import type { Course } from '../../model/time/course';
 import { courseLength, frameAfter, isBackwards, straightFrames } from '../../model/time/course';
 import { entrances } from '../../model/time/entrances';
@@ -8,7 +9,7 @@ import { FrameFeed } from './frameFeed';
 import { FramePictures } from './framePictures';
 import type { Shot } from './shot';
 import { plainLook } from './plainLook';
-import type { SourceFrameCache } from './sourceFrameCache';
+import { SourceFrameCache } from './sourceFrameCache';
 
 export interface PlayedFrames {
   shown: number;
@@ -292,14 +293,23 @@ export class FramePlayer {
     const farthest = Math.max(0, ...distances);
     if (farthest >= Math.abs(frame - this.shownNear)) return false;
     const near: FrameProvider = (source) => this.frames.nearestTo(source)?.picture;
-    await this.screen.prepare(coming.graph, { frameFor: near });
+    const graph = withSources(coming.graph, (source) => this.nearSource(source));
+    await this.screen.prepare(graph, { frameFor: near });
     if (this.isPlaying || coming.isReady) return false;
-    await this.draw(coming, near);
+    await this.draw({ graph, sources: coming.sources, isReady: false }, near);
     this.shownNear = frame - farthest;
     return true;
   }
 
-  private draw({ graph, sources, isReady }: ComingFrame, decoded: FrameProvider): Promise<void> | undefined {
+  /** What was measured on a film, such as where its background lies, has to be that of the picture which stands in. */
+  private nearSource(source: FrameSource): FrameSource {
+    const near = source.still || !this.shot ? undefined : this.frames.nearestTo(source);
+    if (!near) return source;
+    const there = { ...source, sourceFrame: near.frame };
+    return { ...there, sourceSeconds: SourceFrameCache.seconds(this.shot!.project, there) };
+  }
+
+  private draw({ graph, sources, isReady }: Pick<ComingFrame, 'graph' | 'sources' | 'isReady'>, decoded: FrameProvider): Promise<void> | undefined {
     if (!this.shot) return undefined;
     this.onScreen = undefined;
     this.pictures += 1;

@@ -192,18 +192,40 @@ test('once the cache was emptied, pictures are decoded anew', async () => {
   expect(numberOn(canvas)).toBe(45);
 });
 
-test('edits that follow a hand are seen on the way, though decoders are slower than the hand', async () => {
-  const { player, canvas, film: { project, sequence }, cache } = await openPlayer();
+/** Lets every picture take that long. */
+async function slowDown(cache: SourceFrameCache, milliseconds: number): Promise<void> {
   const reader = await cache.reader('numbered.mp4');
   const forwardFrames = reader.forwardFrames.bind(reader);
   vi.spyOn(reader, 'forwardFrames').mockImplementation(() => {
     const frames = forwardFrames();
     const at = frames.at.bind(frames);
     return Object.assign(frames, { at: async (...asked: Parameters<typeof at>) => {
-      await new Promise((wait) => { setTimeout(wait, 40); });
+      await new Promise((wait) => { setTimeout(wait, milliseconds); });
       return at(...asked);
     } });
   });
+}
+
+test('while a picture is on its way, another stands in, with what was measured on that', async () => {
+  const { player, cache } = await openPlayer();
+  await slowDown(cache, 300);
+  const draws: [measured: number, shown: number][] = [];
+  const render = player.screen.render.bind(player.screen);
+  vi.spyOn(player.screen, 'render').mockImplementation((drawn, how) => {
+    const { source } = drawn.layers[0]!;
+    draws.push([Math.floor(source.sourceSeconds! * 25 + 0.01), numberOn(how.frameFor(source)!.image!)]);
+    return render(drawn, how);
+  });
+  await player.show(5);
+  await vi.waitFor(() => expect(cache.nearestTo({ itemId: '', path: 'numbered.mp4', sourceFrame: 6 })?.distance).toBe(0));
+  await player.show(30);
+  expect(draws.filter(([measured, shown]) => measured !== shown)).toEqual([]);
+  expect([draws.some(([, shown]) => shown > 5 && shown < 30), draws.at(-1)]).toEqual([true, [30, 30]]);
+});
+
+test('edits that follow a hand are seen on the way, though decoders are slower than the hand', async () => {
+  const { player, canvas, film: { project, sequence }, cache } = await openPlayer();
+  await slowDown(cache, 40);
   const [lane, ...others] = sequence.videoTracks;
   const seen = new Set<number>();
   for (let inPoint = 0; inPoint < 40; inPoint++) {

@@ -114,13 +114,13 @@ export class SourceFrameCache {
     return entry !== undefined && covers(entry.detail, wanted);
   }
 
-  /** The picture nearest to a source's, and how many frames lie between them. */
-  nearestTo(source: FrameSource): { picture: DecodedFrame; distance: number } | undefined {
+  /** The picture nearest to a source's, which frame it is, and how many lie between them. */
+  nearestTo(source: FrameSource): { picture: DecodedFrame; frame: number; distance: number } | undefined {
     const path = SourceFrameCache.pathOf(source);
-    let nearest: { picture: DecodedFrame; distance: number } | undefined;
+    let nearest: { picture: DecodedFrame; frame: number; distance: number } | undefined;
     for (const entry of this.entries.values()) {
       const distance = source.still ? 0 : Math.abs(entry.frame - source.sourceFrame);
-      if (entry.path === path && distance < (nearest?.distance ?? Infinity)) nearest = { picture: entry.picture, distance };
+      if (entry.path === path && distance < (nearest?.distance ?? Infinity)) nearest = { picture: entry.picture, frame: entry.frame, distance };
     }
     return nearest;
   }

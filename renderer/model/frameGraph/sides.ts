@@ -1,4 +1,4 @@
-import type { FrameGraph, FrameLayer, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
+import type { FrameGraph, FrameLayer, FrameSource, LayerSide, LayerTransition } from '../../../src/core/model/frameGraph';
 
 /** A layer outside a transition: its opacity acts when it is blended. */
 export const ownSide = ({ clipId, source, effects, clipTime, placement }: FrameLayer): LayerSide =>
@@ -30,3 +30,23 @@ export const shownSides = ({ layers }: FrameGraph): LayerSide[] =>
 /** Every side that a graph draws, those of the sequences inside it too. */
 export const drawnSides = (graph: FrameGraph): DrawnSide[] => shownSides(graph).flatMap((side) =>
   [{ side, graph }, ...side.source.nested ? drawnSides(side.source.nested) : []]);
+
+/** The same graph with other sources, in the sequences inside it too. What effects look back at stays. */
+export function withSources(graph: FrameGraph, change: (source: FrameSource) => FrameSource): FrameGraph {
+  const changed = <Side extends { source: FrameSource }>(side: Side): Side => {
+    const { source } = side;
+    return { ...side, source: source.nested ? { ...source, nested: withSources(source.nested, change) } : change(source) };
+  };
+  return {
+    ...graph,
+    layers: graph.layers.map((layer) => {
+      const { transition } = layer;
+      if (!transition) return changed(layer);
+      const { outgoingSide, incomingSide } = transition;
+      return {
+        ...changed(layer),
+        transition: { ...transition, outgoingSide: outgoingSide && changed(outgoingSide), incomingSide: incomingSide && changed(incomingSide) },
+      };
+    }),
+  };
+}
