@@ -1,15 +1,33 @@
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
+import type { Project } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames } from '../../../src/core/time/rational';
 import { stretchKeyframes } from '../simple/keyframeTimes';
-import { setSourceStart, sourceStart } from '../time/clipSpeed';
+import { momentAtSpeed, setSourceStart, sourceStart } from '../time/clipSpeed';
+import { itemFrameAt, sourceRate } from '../time/itemTime';
+import { momentOf } from '../time/moment';
+import { itemOf } from '../time/shownClip';
 import { hasSpeedRamp, stretchRamp } from '../time/speedRamp';
 import { trimToSource } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
+import { markToSource } from './sourceMarks';
 
-/** A clip as a sequence of another rate counts it: it begins at the same time, lasts as long and shows the same. */
-export function clipAtRate(given: Clip, from: Rational, to: Rational): Clip {
+/** Lets a picture begin with the frame that it was cut to: the one before it would flash up. */
+function keepFirstFrame(project: Project, [given, from]: readonly [Clip, Rational], [clip, to]: readonly [Clip, Rational]): void {
+  const item = itemOf(project, clip.itemId);
+  const rate = project.sequences[item?.sequenceId ?? '']?.settings.timebase ?? sourceRate(item, undefined);
+  if (!rate || clip.kind === 'audio' || clip.frameHold || hasSpeedRamp(clip) || clip.speed.rate !== 1 || clip.speed.reverse) return;
+  const firstOf = (one: Clip, timebase: Rational) => itemFrameAt(momentAtSpeed(one, momentOf(one.start)), timebase, rate).frame;
+  const wanted = firstOf(given, from);
+  if (firstOf(clip, to) !== wanted) setSourceStart(clip, markToSource(wanted, rate, to));
+}
+
+/**
+ * A clip as a sequence of another rate counts it: it begins at the same time, lasts as long and shows the same. With its
+ * project, to the very frame.
+ */
+export function clipAtRate(given: Clip, from: Rational, to: Rational, project?: Project): Clip {
   const factor = (to.num * from.den) / (to.den * from.num);
   if (factor === 1) return given;
   const count = (frames: number) => convertFrames(frames, from, to);
@@ -19,6 +37,7 @@ export function clipAtRate(given: Clip, from: Rational, to: Rational): Clip {
   clip.duration = Math.max(1, count(clipEnd(given)) - clip.start);
   if (sourceDuration != null) clip.sourceDuration = count(sourceDuration);
   setSourceStart(clip, sourceStart(given) * factor);
+  if (project) keepFirstFrame(project, [given, from], [clip, to]);
   stretchRamp(clip, factor);
   stretchKeyframes(clip, factor, () => true);
   if (frameHold) clip.frameHold = { ...frameHold, frame: count(frameHold.frame) };

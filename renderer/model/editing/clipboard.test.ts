@@ -8,7 +8,8 @@ import { newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
 import type { TestClip } from '../timeline/testTimeline';
-import { allTracks, findClip } from '../timeline/lookup';
+import { addEditAllTracks } from '../timeline/addEdit';
+import { allTracks, clipAt, findClip } from '../timeline/lookup';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { setSpeedKeyframe } from '../timeline/timeRemapping';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
@@ -65,6 +66,12 @@ test.each([24, 25, 50])('pasted at another rate, a clip of %i frames a second be
     context.sequence.settings.timebase = to === 23.976 ? rational(24_000, 1001) : rational(to);
     pasteIntoSequence(context, content, 0);
     expect(shownFirst(context), `${from} to ${to}`).toEqual(before);
+    // Cut in the middle, they go on where they were.
+    const middles = context.sequence.videoTracks[0]!.clips.map(({ start }) => start + 5);
+    const shown = () => middles.map((frame) => clipFrameSource(context.project, context.sequence, clipAt(context.sequence.videoTracks[0]!, frame)!, frame)!.sourceFrame);
+    const uncut = shown();
+    for (const frame of middles) addEditAllTracks(context, frame);
+    expect(shown()).toEqual(uncut);
   }
 });
 

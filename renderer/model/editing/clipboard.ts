@@ -44,8 +44,8 @@ function contentOf(clips: ClipboardContent['clips'], timebase: Rational): Clipbo
 }
 
 /** The same clips for a sequence of another rate. */
-export const contentAtRate = ({ clips, timebase: own }: ClipboardContent, timebase: Rational): ClipboardContent =>
-  contentOf(clips.map(({ clip, ...place }) => ({ ...place, clip: clipAtRate(clip, own, timebase) })), timebase);
+export const contentAtRate = ({ clips, timebase: own }: ClipboardContent, timebase: Rational, project?: Project): ClipboardContent =>
+  contentOf(clips.map(({ clip, ...place }) => ({ ...place, clip: clipAtRate(clip, own, timebase, project) })), timebase);
 
 /** Copies clips, with those linked to them and grouped with them. */
 export function clipboardFromSelection({ sequence }: EditContext, clipIds: readonly string[]): ClipboardContent {
@@ -82,7 +82,7 @@ export const pasteIntoSequence = trackEdit((
   mode: 'overwrite' | 'insert' = 'overwrite',
 ): EditResult => {
   const result = editResult(mode === 'insert' ? t('Paste Insert') : t('Paste'));
-  const content = contentAtRate(copied, sequence.settings.timebase);
+  const content = contentAtRate(copied, sequence.settings.timebase, project);
   const fitting = content.clips.filter(({ clip }) => canShow(project, sequence.id, clip));
   const left = content.clips.length - fitting.length;
   if (left > 0) {

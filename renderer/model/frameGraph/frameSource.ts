@@ -51,7 +51,7 @@ function pictureSize(item: ProjectItem | undefined, { settings: { pixelAspect } 
 function atRate(source: SourceMoment, from: Rational, to: Rational): SourceMoment {
   const pace = ratioOf(to) / ratioOf(from);
   if (pace === 1) return source;
-  return { ...source, at: source.at * pace, from: Math.floor(source.from * pace + SLACK), to: Math.ceil(source.to * pace - SLACK), begin: 0 };
+  return { ...source, at: source.at * pace, from: Math.floor(source.from * pace + SLACK), to: Math.ceil(source.to * pace - SLACK) };
 }
 
 /** Describes the frame of a sequence inside another. */

@@ -37,8 +37,8 @@ export interface CopiedClips {
 }
 
 /** The same clips for a film of another rate. */
-function clipsAtRate({ clips, timebase: own }: CopiedClips, timebase: Rational): CopiedClip[] {
-  const counted = (clip: Clip) => clipAtRate(clip, own, timebase);
+function clipsAtRate({ clips, timebase: own }: CopiedClips, timebase: Rational, project: Project): CopiedClip[] {
+  const counted = (clip: Clip) => clipAtRate(clip, own, timebase, project);
   return clips.map(({ clip, offset, linked, ...place }) =>
     ({ ...place, clip: counted(clip), offset: convertFrames(offset, own, timebase), linked: linked.map(counted) }));
 }
@@ -129,7 +129,7 @@ export function pasteClips(project: Project, copied: CopiedClips, frame: number)
       return home ? sameTrack(sequence, home) : fallback;
     };
     let at = mainIndexAt(sequence, frame);
-    return clipsAtRate(copied, sequence.settings.timebase).sort((a, b) => a.offset - b.offset).flatMap(({ clip, lane, trackIndex, kind, offset, linked }) => {
+    return clipsAtRate(copied, sequence.settings.timebase, project).sort((a, b) => a.offset - b.offset).flatMap(({ clip, lane, trackIndex, kind, offset, linked }) => {
       const item = itemOf(project, clip.itemId);
       if (!item || !canShow(project, sequence.id, clip)) return [];
       const start = Math.max(0, Math.round(frame + offset));

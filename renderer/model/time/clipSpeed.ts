@@ -55,9 +55,8 @@ export function momentAtSpeed(clip: Clip, moment: Moment): SourceMoment {
     const { frame } = clip.frameHold;
     return { ...momentOf(frame), from: frame, to: frame + 1 };
   }
-  const { rate, reverse } = clip.speed;
-  const source = momentAfter(clip, (moment.at - clip.start) * rate, clip.duration * rate, moment);
-  return clip.inFraction === undefined || rate !== 1 || reverse ? source : { ...source, begin: sourceStart(clip) };
+  const { rate } = clip.speed;
+  return momentAfter(clip, (moment.at - clip.start) * rate, clip.duration * rate, moment);
 }
 
 /** The source frame shown at a frame of the sequence, counted like the in-point. Speed ramps are not asked. */

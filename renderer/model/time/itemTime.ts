@@ -2,7 +2,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
 import { convertFrames, framesToSeconds } from '../../../src/core/time/rational';
 import type { SourceMoment } from './moment';
-import { shownFrame, SLACK } from './moment';
+import { shownFrame } from './moment';
 
 /** The rate at which an item's frames are counted: as interpreted, else the media's, else the one given. */
 export function sourceRate<Rate extends Rational | undefined>(item: ProjectItem | undefined, timebase: Rate): Rational | Rate {
@@ -42,12 +42,6 @@ export function itemFrameAt(source: SourceMoment, timebase: Rational, rate: Rati
   const first = Math.max(0, convert(source.from));
   const last = Math.max(first, convert(source.to) - 1);
   const within = (frame: number) => Math.max(first, Math.min(last, frame));
-  if (source.begin !== undefined && !moment.nearest && !source.backwards && !blended) {
-    // The frame that the clip was cut to, whatever counts it now: else the one before it would flash up.
-    const pace = (rate.num * timebase.den) / (rate.den * timebase.num);
-    const begun = Math.floor(source.begin * pace + 0.5 + SLACK);
-    return { frame: within(begun + Math.floor((source.at - source.begin) * pace + SLACK)) };
-  }
   const frame = within(source.backwards ? Math.max(start, shown) : shown);
   if (!blended) return { frame };
   const next = within(source.backwards ? frame - 1 : frame + 1);

@@ -11,8 +11,6 @@ export interface Moment {
 export interface SourceMoment extends Moment {
   from: number;
   to: number;
-  /** Where a source begins between two frames, as in clips that came from a sequence of another rate: its pictures count from there. */
-  begin?: number;
 }
 
 export const momentOf = (frame: number): Moment => ({ at: frame, backwards: false, nearest: false });
