@@ -186,7 +186,7 @@ export class FrameFeed {
     const path = SourceFrameCache.pathOf(source);
     if (path === undefined || this.frames.isBroken(path)) return undefined;
     const detail = detailOf(graph, path);
-    if (source.still) return { done: this.frames.still(path, detail), users: 1, isQueued: () => false, cancel: () => undefined };
+    if (source.still) return { done: this.frames.still(path, detail), detail, users: 1, isQueued: () => false, cancel: () => undefined };
     if (this.frames.has(source, detail)) return undefined;
     const running = this.fetches.get(key);
     if (running && covers(running.detail, detail)) {
