@@ -45,7 +45,7 @@ export class CloseFlow {
   }
 
   /**
-   * The window is about to close. When this answers false, it stays for now, and closes by itself once the update is
+   * The window is about to close. When this answers false, it stays open, and closes by itself once the update is
    * prepared or put off. `loses` says that closing would lose work, so that the person is asked.
    */
   mayClose(loses: boolean): boolean {

@@ -58,7 +58,7 @@ test('a command takes the next keys, whatever they do elsewhere, and a shared ch
   expect([bound('F7', 'timeline'), bound('F7'), getState().shortcuts === written, getState().dialogs]).toEqual(['clip.nest', undefined, true, []]);
 });
 
-test('keys that can\'t be written hold for now, and nothing says that they were saved', async () => {
+test('a failure to write keys is told, and nothing says that they were saved', async () => {
   isFull = true;
   await userEvent.keyboard('{Enter}');
   await expect.poll(() => getState().toasts).toMatchObject([{ kind: 'error', detail: 'No space left on the disk.' }]);
