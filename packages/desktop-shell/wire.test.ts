@@ -1,7 +1,7 @@
 import { isDeepStrictEqual } from 'node:util';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { decode, encode } from './wire';
+import { decode, encode, TextBytes } from './wire';
 
 /** As the socket hands it over. */
 function sent(value: unknown): unknown {
@@ -27,6 +27,10 @@ test.each(['\uFEFF“Straße” 😀\n', 'half a pair: \uD83D'])('a text as long
   const text = part.repeat(10_000);
   expect(sent({ text, path: null }) as object).toEqual({ text, path: null });
   expect(sent(text)).toBe(text);
+});
+
+test('a text that is at hand as bytes arrives as a text', () => {
+  expect(sent({ text: new TextBytes(new TextEncoder().encode('“Straße” 😀')), path: null })).toEqual({ text: '“Straße” 😀', path: null });
 });
 
 test('a view of part of a buffer sends only its part', () => {

@@ -8,6 +8,11 @@
  * Long texts travel as bytes: escaping a project's file of 40 MB and reading it again would cost a quarter of a second.
  */
 
+/** A text that is at hand as UTF-8. It arrives as a text, without having been one here. */
+export class TextBytes {
+  constructor(readonly bytes: Uint8Array) {}
+}
+
 type ByteView = ArrayBufferView<ArrayBufferLike>;
 
 const ALIGNMENT = 8;
@@ -62,7 +67,7 @@ function isPlain(value: unknown): boolean {
     for (let i = 0; i < value.length; i++) if (!isPlain(value[i])) return false;
     return true;
   }
-  if (isBytes(value)) return false;
+  if (isBytes(value) || value instanceof TextBytes) return false;
   refuseForeign(value);
   const record = value as Record<string, unknown>;
   for (const key of Object.keys(record)) if (key === MARK || !isPlain(record[key])) return false;
@@ -89,8 +94,8 @@ function mark(value: unknown, blobs: Uint8Array[], place: { end: number }): unkn
     if (Number.isFinite(value) && !Object.is(value, -0)) return value;
     return { $: 'number', text: Object.is(value, -0) ? '-0' : String(value) } satisfies Mark;
   }
-  if (isLongText(value)) {
-    const bytes = new TextEncoder().encode(value);
+  if (value instanceof TextBytes || isLongText(value)) {
+    const bytes = typeof value === 'string' ? new TextEncoder().encode(value) : value.bytes;
     return { $: 'text', start: put(bytes, blobs, place), length: bytes.length } satisfies Mark;
   }
   if (typeof value !== 'object' || value === null) return isPlain(value) ? value : null;

@@ -1,5 +1,9 @@
-import { webcrypto } from 'node:crypto';
-import { readFile, stat } from 'node:fs/promises';
+import { createHash, webcrypto } from 'node:crypto';
+import { open, readFile, stat } from 'node:fs/promises';
+import { TextBytes } from '../../../packages/desktop-shell/wire';
+
+const PIECE_BYTES = 1 << 20;
+const [SPACE, LINE_END] = [0x20, 0x0a];
 
 /** A project's file as the window last read or wrote it. */
 interface KnownState {
@@ -15,13 +19,47 @@ const states = new Map<string, KnownState>();
 /** Worked out in another thread: whoever waits for a film of 40 MB needn't wait for this too. */
 const digestOf = async (text: string) => Buffer.from(await webcrypto.subtle.digest('SHA-256', Buffer.from(text))).toString('base64');
 
-/** To be called with the text of every project file that the window reads or writes. */
-export async function rememberFile(file: string, text: string): Promise<void> {
+async function remember(file: string, size: number, digest: () => Promise<string>): Promise<void> {
   const facts = await stat(file).catch(() => null);
-  if (!facts) return;
   // Somebody may have written over it since. Then its text is compared.
-  const isOurs = facts.size === Buffer.byteLength(text);
-  states.set(file, { time: isOurs ? facts.mtimeMs : Number.NaN, size: facts.size, digest: digestOf(text) });
+  if (facts) states.set(file, { time: facts.size === size ? facts.mtimeMs : Number.NaN, size: facts.size, digest: digest() });
+}
+
+/** To be called with the text of every project file that the window writes. */
+export const rememberFile = (file: string, text: string): Promise<void> => remember(file, Buffer.byteLength(text), () => digestOf(text));
+
+/**
+ * The text of a project's file for the window, without the spaces that its lines begin with: they are two thirds of a long film.
+ * Piece by piece, since memory for 40 MB at once costs more time than the reading.
+ */
+export async function readKnownFile(file: string): Promise<TextBytes> {
+  const hash = createHash('sha256');
+  const from = await open(file);
+  try {
+    let text = Buffer.allocUnsafeSlow((await from.stat()).size);
+    const piece = Buffer.allocUnsafeSlow(Math.min(text.length + 1, PIECE_BYTES));
+    let size = 0;
+    let end = 0;
+    let isIndent = false;
+    for (;;) {
+      const { bytesRead } = await from.read(piece, 0, piece.length);
+      if (bytesRead === 0) break;
+      hash.update(piece.subarray(0, bytesRead));
+      size += bytesRead;
+      // Somebody goes on writing it.
+      if (end + bytesRead > text.length) text = Buffer.concat([text.subarray(0, end)], 2 * (end + bytesRead));
+      for (let at = 0; at < bytesRead; at++) {
+        const byte = piece[at]!;
+        if (isIndent && byte === SPACE) continue;
+        isIndent = byte === LINE_END;
+        text[end++] = byte;
+      }
+    }
+    await remember(file, size, () => Promise.resolve(hash.digest('base64')));
+    return new TextBytes(text.subarray(0, end));
+  } finally {
+    await from.close();
+  }
 }
 
 /** What stands in a file that the window has not seen there; `expected` says whether it knows the file at all. */

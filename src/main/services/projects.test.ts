@@ -1,6 +1,7 @@
 import { existsSync, linkSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, symlinkSync, utimesSync, writeFileSync } from 'node:fs';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
+import type { TextBytes } from '../../../packages/desktop-shell/wire';
 import { journalKey, shortJournalKey } from '../../core/project/journalKey';
 import { folderIdOf } from './backups';
 import { projectServices } from './projects';
@@ -156,7 +157,8 @@ test('a project gets other capitals where the disk takes both names for one', as
 test('a project of the advanced editor is opened and saved alike, and keeps its ending', async () => {
   const file = context.at('Cut.corvel');
   await ask('project:save', { path: file, text: text('Cut'), meta: meta('Cut') });
-  expect(await ask('project:read', file)).toBe(text('Cut'));
+  const { bytes } = await ask('project:read', file) as TextBytes;
+  expect(JSON.parse(Buffer.from(bytes).toString())).toEqual(JSON.parse(text('Cut')));
   expect(await ask('project:rename', { path: file, name: 'Final' })).toBe(context.at('Final.corvel'));
 });
 

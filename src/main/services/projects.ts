@@ -15,7 +15,7 @@ import { exists, fieldsOf, isAbsolutePath, isSameFile, listOf, safeFileName, tex
 import { collectMedia } from './collect';
 import { proposedFile } from './fileDialogs';
 import { Journal } from './journal';
-import { foreignText, rememberFile } from './knownFiles';
+import { foreignText, readKnownFile, rememberFile } from './knownFiles';
 
 const RECENT_LIMIT = 30;
 
@@ -142,9 +142,7 @@ export function projectServices(context: MainContext): RequestHandlers {
     'project:save': inOrder(save),
     'project:read': inOrder(async (file) => {
       if (typeof file !== 'string' || !endsExactly(file)) throw new Error(t('not a project file'));
-      const text = await readFile(file, 'utf8');
-      await rememberFile(file, text);
-      return text;
+      return readKnownFile(file);
     }),
     'project:opened': inOrder(opened),
     'project:autosave': inOrder(async (payload) => {
