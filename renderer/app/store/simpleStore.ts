@@ -98,9 +98,9 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.opened++;
     this.history = new UndoHistory(200);
     reserveIds(given);
-    // Frozen and measured now, so that the first edit needn't.
+    // Frozen now, so that the first edit needn't.
     const project = freeze(applyEdit(given, ensureFilm, normalise)!, true);
-    this.history.prepare(project);
+    this.history.prepareOpened(project);
     this.set({
       screen: 'editor',
       mode: 'simple',

@@ -6,6 +6,8 @@ import { SharedText } from './sharedText';
 const MERGE_WINDOW = 400;
 /** From an edit until it is measured: what it changed is drawn by then. Milliseconds. */
 const REST = 100;
+/** The same from the opening of a project: a long film is drawn by then, and nobody has edited it. */
+const OPENING_REST = 1000;
 
 export interface HistoryEntry {
   /** The edit's name as Undo and Redo show it. */
@@ -76,10 +78,19 @@ export class UndoHistory {
     this.text.lengthOf([...this.snapshots(), project]);
   }
 
+  /** The same for one that was just opened, once it is drawn. */
+  prepareOpened(project: Project): void {
+    this.prepareIn(OPENING_REST, project);
+  }
+
   /** The same for one that was just edited. With thousands of clips moved, the person would wait for it. */
   prepareSoon(project: Project): void {
+    this.prepareIn(REST, project);
+  }
+
+  private prepareIn(rest: number, project: Project): void {
     clearTimeout(this.preparing);
-    this.preparing = setTimeout(() => this.prepare(project), REST);
+    this.preparing = setTimeout(() => this.prepare(project), rest);
   }
 
   /**

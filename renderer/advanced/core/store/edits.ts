@@ -177,10 +177,10 @@ export function replaceProject(given: Project, { dirty = false, clearHistory = t
   edits++;
   const { history, playback, source } = getState();
   reserveIds(project);
-  // Frozen and measured now, so that the first edit needn't.
+  // Frozen now, so that the first edit needn't.
   freeze(project, true);
   if (clearHistory) history.clear();
-  history.prepare(project);
+  history.prepareOpened(project);
   set({
     ...opened(project),
     tried: null,
