@@ -1,3 +1,4 @@
+import type { ChildProcess } from 'node:child_process';
 import path from 'node:path';
 import { sdrTableFolder } from './colorTables';
 import type { PictureRequest } from './decodeArgs';
@@ -10,6 +11,12 @@ import { DEFAULT_TOOLS } from './tools';
 export interface DecodeRequest extends PictureRequest {
   /** Counted at the request's rate from the file's beginning. */
   frame: number;
+}
+
+/** Starts an FFmpeg that writes so many pictures from `startFrame` on, one right behind the other. */
+export async function decodePictures(request: PictureRequest, startFrame: number, frames: number, tools = DEFAULT_TOOLS): Promise<ChildProcess> {
+  const folder = isHdr(request.source.video.colorTransfer) ? await sdrTableFolder() : undefined;
+  return startProgram(tools.ffmpeg, buildDecodeArgs(request, startFrame, frames), ['ignore', 'pipe', 'ignore'], folder);
 }
 
 /** Frames ahead up to which a running stream is read forward: beyond, starting anew is quicker. */
@@ -64,10 +71,7 @@ export class FrameDecoder {
   private startSession(request: PictureRequest, startFrame: number): PieceStream {
     const key = this.key(request);
     this.close(key);
-    const start = async () => {
-      const folder = isHdr(request.source.video.colorTransfer) ? await sdrTableFolder() : undefined;
-      return startProgram(this.tools.ffmpeg, buildDecodeArgs(request, startFrame, ALL_FRAMES), ['ignore', 'pipe', 'ignore'], folder);
-    };
+    const start = () => decodePictures(request, startFrame, ALL_FRAMES, this.tools);
     const session = new PieceStream(start, pictureBytes(request), startFrame, () => {
       if (this.sessions.get(key) === session) this.sessions.delete(key);
       if (this.sessions.size > 0) return;

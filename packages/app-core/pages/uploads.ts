@@ -21,14 +21,14 @@ export class Uploads {
 
   /**
    * Reads a socket of the window: a name, the bytes in pieces, an empty text, and so on. Nothing holds them up: the window sends
-   * only what was asked for.
+   * only what was asked for. Each piece is handed on as it came: put together, they would take new memory.
    */
   readonly receive = (socket: WebSocket): void => {
     let bytes: Readable | undefined;
     socket.on('message', (message: Buffer, isBytes) => {
       if (isBytes) bytes?.push(message);
       else if (message.length === 0) bytes?.push(null);
-      else this.deliver(String(message), bytes = new Readable({ read: () => undefined }).on('error', () => undefined));
+      else this.deliver(String(message), bytes = new Readable({ objectMode: true, read: () => undefined }).on('error', () => undefined));
     });
     socket.on('close', () => bytes?.destroy(new Error('The window sends no more.')));
   };

@@ -12,7 +12,8 @@ import { exportVideo } from './exportVideo';
 import { withCopies } from './editingCopies';
 import { exportWav } from './exportWav';
 import { stretchesOf } from './encodedFilm';
-import { filmedFrames } from './filmedFrames';
+import { CopyingCamera } from './copyingCamera';
+import { filmedBy, filmedFrames } from './filmedFrames';
 
 async function numbersIn(file: Blob, count: number, fps = 25): Promise<number[]> {
   const numbers: number[] = [];
@@ -116,6 +117,29 @@ test('frames that are mixed look like those that are drawn', async () => {
     const difference = picture.reduce((sum, value, at) => sum + Math.abs(value - drawn[i]![at]!), 0) / picture.length;
     expect(difference).toBeLessThan(1);
   });
+});
+
+test('an export copies what a file has already, and films all else', async () => {
+  const cache = testCache();
+  const take = { name: 'numbered.mp4', duration: 50 };
+  const madeOf = async (start: number, change: (film: Film) => void = () => undefined) => {
+    const film = await filmOf(cache, take, take);
+    change(film);
+    const shot = { ...film, width: 160, height: 90 };
+    const found: string[] = [];
+    for await (const picture of filmedBy(new CopyingCamera(shot, cache), shot, [{ start, end: 100 }], cache)) {
+      found.push('frames' in picture ? `${picture.start}+${picture.frames}` : 'filmed');
+      if ('titles' in picture) for (const { frame } of [picture, ...picture.incoming ? [picture.incoming] : []]) frame.close();
+    }
+    return found;
+  };
+  const filmed = (count: number) => Array.from({ length: count }, () => 'filmed');
+  const clips = ({ sequence }: Film) => sequence.videoTracks[0]!.clips;
+  expect(await madeOf(2)).toEqual(['2+48', '0+50']);
+  expect(await madeOf(0, (film) => { clips(film)[0]!.effects.push(idleTint()); })).toEqual([...filmed(50), '0+50']);
+  expect(await madeOf(0, (film) => { clips(film)[1]!.speed.reverse = true; })).toEqual(['0+50', ...filmed(50)]);
+  // Too short to be worth it.
+  expect(await madeOf(10, ({ project }) => { addText(project, 'lower-line', 50, 20, 'Above the fjord'); })).toEqual(filmed(90));
 });
 
 test('what can\'t be had fails the export by its name, and a cancelled one stops', async () => {

@@ -4,7 +4,7 @@ import type { Shot } from '../frames/shot';
 import type { FramePicturesOfGraph } from '../frames/framePictures';
 import { FramePictures } from '../frames/framePictures';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
-import type { FrameTiming } from './mixPlanes';
+import type { FrameTiming, MixedFrame } from './mixPlanes';
 import { mixPlanes } from './mixPlanes';
 import { planarMixOf } from './planarMix';
 import { PlanarPictures } from './planarPicture';
@@ -31,11 +31,17 @@ export class FilmCamera {
 
   /** The frame of a graph, which the caller closes. Several may be on their way at once. Fails when it can't be drawn. */
   film(graph: FrameGraph, timing: FrameTiming): Promise<VideoFrame> {
+    const mixed = this.mixed(graph);
+    if (mixed) return mixPlanes(mixed, timing);
     const shown = this.pictures.of(this.shot.project, graph, this.frames.frameFor);
-    const mix = this.mixOf(graph);
-    if (mix) return mixPlanes(mix, this.planes.of(mix, shown), timing);
     const parts = standingParts(graph, shown);
     return this.standing.like(parts, timing) ?? this.standing.keep(parts, this.draw(graph, shown, timing));
+  }
+
+  /** What a frame is put together from that needn't be drawn. The frames are the cache's. */
+  mixed(graph: FrameGraph): MixedFrame | undefined {
+    const mix = this.mixOf(graph);
+    return mix && { ...mix, titles: this.planes.of(mix, this.pictures.of(this.shot.project, graph, this.frames.frameFor)) };
   }
 
   drop(frame: VideoFrame): void {

@@ -34,6 +34,8 @@ export interface Camera<Picture> {
   prepare(graph: FrameGraph): Promise<void> | undefined;
   /** Several may be on their way at once. Fails when it can't be drawn. */
   film(graph: FrameGraph, timing: FrameTiming): Promise<Picture>;
+  /** One picture that stands for this frame and more, before `end`. Its sources are decoded. */
+  copyFrom?(graph: FrameGraph, end: number): Promise<(Awaited<Picture> & { frames: number }) | undefined>;
   /** Takes back a picture that nobody wants any more. */
   drop(picture: Picture): void;
   dispose(): void;
@@ -51,6 +53,7 @@ export async function* filmedBy<Picture>(
 ): AsyncGenerator<Picture> {
   const { timebase } = shot.sequence.settings;
   const wanted = ranges.flatMap(({ start, end }) => Array.from({ length: end - start }, (_, i) => start + i));
+  const endFrom = (frame: number) => ranges.find(({ start, end }) => frame >= start && frame < end)!.end;
   const timeOf = (frame: number) => Math.round((frame - wanted[0]!) * timebase.den / timebase.num * 1e6);
   // What was missing in a monitor may be there by now.
   frames.forgiveBroken();
@@ -59,7 +62,8 @@ export async function* filmedBy<Picture>(
   const drawing: Promise<Picture>[] = [];
   try {
     await camera.load();
-    for (const [index, frame] of wanted.entries()) {
+    for (let index = 0, stretch; index < wanted.length; index += stretch?.frames ?? 1) {
+      const frame = wanted[index]!;
       const coming = wanted.slice(index, index + AHEAD + 1);
       feed.keep((other) => coming.includes(other));
       for (const other of coming) feed.want(other);
@@ -67,6 +71,12 @@ export async function* filmedBy<Picture>(
       await arrival;
       checkPictures(sources, frames);
       const timestamp = timeOf(frame);
+      stretch = await camera.copyFrom?.(graph, endFrom(frame));
+      if (stretch) {
+        while (drawing.length > 0) yield await drawing.shift()!;
+        yield stretch;
+        continue;
+      }
       const picture = camera.film(graph, { timestamp, duration: timeOf(frame + 1) - timestamp });
       // Met when it is its turn.
       picture.catch(() => undefined);

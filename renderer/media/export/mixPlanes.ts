@@ -1,4 +1,3 @@
-import type { PlanarMix } from './planarMix';
 import type { LaidPicture, PlanarPicture } from './planarPicture';
 
 /** Microseconds. */
@@ -7,11 +6,22 @@ export interface FrameTiming {
   duration: number;
 }
 
+/** Brightness, then both colours at half the size, in whole words: so four values can be mixed at once. */
 interface Planes {
   data: Uint8Array<ArrayBuffer>;
   width: number;
   height: number;
 }
+
+/** What a frame is put together from. */
+export interface MixedFrame {
+  frame: VideoFrame;
+  incoming?: { frame: VideoFrame; share: number };
+  titles: readonly LaidPicture[];
+}
+
+/** Whether nothing lies over the frame. */
+export const isPlain = ({ incoming, titles }: MixedFrame): boolean => !incoming && titles.length === 0;
 
 const colorSize = ({ width, height }: Pick<Planes, 'width' | 'height'>) => ({ width: Math.ceil(width / 2), height: Math.ceil(height / 2) });
 
@@ -31,10 +41,11 @@ export async function copyPlanes(frame: VideoFrame, target: Uint8Array<ArrayBuff
   await frame.copyTo(target, { layout: layoutOf(frame).layout });
 }
 
-async function planesOf(frame: VideoFrame): Promise<Planes> {
+const newBytes = (size: number) => new Uint8Array(size);
+
+async function planesOf(frame: VideoFrame, bytesFor = newBytes): Promise<Planes> {
   const { width, height, size } = layoutOf(frame);
-  // Whole words, so that four values can be mixed at once.
-  const data = new Uint8Array(Math.ceil(size / 4) * 4);
+  const data = bytesFor(Math.ceil(size / 4) * 4);
   await copyPlanes(frame, data);
   return { data, width, height };
 }
@@ -81,15 +92,22 @@ function cover({ data, width, height }: Planes, title: PlanarPicture, opacity: n
   });
 }
 
-/** Puts a frame together in the planes that encoders take, which costs a tenth of drawing it where the processor draws. */
-export async function mixPlanes(
-  { frame, incoming }: PlanarMix, titles: readonly LaidPicture[], timing: FrameTiming,
-): Promise<VideoFrame> {
-  if (!incoming && titles.length === 0) return new VideoFrame(frame, timing);
-  const [planes, above] = await Promise.all([planesOf(frame), incoming && planesOf(incoming.frame)]);
-  if (above && incoming) dissolve(planes, above, incoming.share);
+/**
+ * Puts a frame together in the planes that encoders take, which costs a tenth of drawing it where the processor draws.
+ * `bytesFor`: memory for each picture that goes into it, the frame's first.
+ */
+export async function mixedPlanes({ frame, incoming, titles }: MixedFrame, bytesFor?: (size: number) => Uint8Array<ArrayBuffer>): Promise<Planes> {
+  const planes = await planesOf(frame, bytesFor);
+  if (incoming) dissolve(planes, await planesOf(incoming.frame, bytesFor), incoming.share);
   for (const { picture, opacity } of titles) cover(planes, picture, opacity);
-  const { data, width, height } = planes;
+  return planes;
+}
+
+/** The same as a frame of its own. */
+export async function mixPlanes(mixed: MixedFrame, timing: FrameTiming): Promise<VideoFrame> {
+  const { frame } = mixed;
+  if (isPlain(mixed)) return new VideoFrame(frame, timing);
+  const { data, width, height } = await mixedPlanes(mixed);
   // The types don't know yet that a frame can take over its bytes.
   const init: VideoFrameBufferInit & { transfer: ArrayBuffer[] } = {
     ...timing, format: 'I420', codedWidth: width, codedHeight: height, colorSpace: frame.colorSpace.toJSON(), transfer: [data.buffer],

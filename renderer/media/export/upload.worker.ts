@@ -1,9 +1,17 @@
 import { UPLOAD_PATH } from '../../../src/core/host/renderRequest';
-import { copyPlanes, planeBytes } from './mixPlanes';
+import type { MixedFrame } from './mixPlanes';
+import { mixedPlanes, planeBytes } from './mixPlanes';
+import type { PlanarPicture } from './planarPicture';
+
+/** A picture whose titles travel only once while they stand. */
+export interface SentFrame extends Omit<MixedFrame, 'titles'> {
+  /** Without a picture: one of the frame before, by its number. */
+  titles: readonly { id: number; picture?: PlanarPicture; opacity: number }[];
+}
 
 export interface Upload {
   name: string;
-  content: Uint8Array<ArrayBuffer> | VideoFrame;
+  content: Uint8Array<ArrayBuffer> | SentFrame;
 }
 
 /** Of a message. Larger ones would take memory of their own each time, which costs more than all else. */
@@ -11,19 +19,32 @@ const PIECE = 256 << 10;
 
 const socket = new WebSocket(`${location.origin.replace('http', 'ws')}${UPLOAD_PATH}`);
 const isOpen = new Promise((open) => { socket.onopen = open; });
-/** What pictures are copied to, one after the other. */
-let planes = new Uint8Array(0);
+/** What the pictures of a frame are copied to, one frame after the other. */
+const memory: Uint8Array<ArrayBuffer>[] = [];
+let titles = new Map<number, PlanarPicture>();
 
-async function bytesOf(frame: VideoFrame): Promise<Uint8Array<ArrayBuffer>> {
-  const size = planeBytes(frame);
-  if (planes.length !== size) planes = new Uint8Array(size);
-  await copyPlanes(frame, planes).finally(() => frame.close());
-  return planes;
+async function bytesOf(sent: SentFrame): Promise<Uint8Array<ArrayBuffer>> {
+  const { frame, incoming } = sent;
+  titles = new Map(sent.titles.map(({ id, picture = titles.get(id)! }) => [id, picture]));
+  let used = 0;
+  const bytesFor = (size: number) => {
+    const at = used++;
+    if (memory[at]?.length !== size) memory[at] = new Uint8Array(size);
+    return memory[at]!;
+  };
+  try {
+    const laid = sent.titles.map(({ id, opacity }) => ({ picture: titles.get(id)!, opacity }));
+    const { data } = await mixedPlanes({ frame, incoming, titles: laid }, bytesFor);
+    return data.subarray(0, planeBytes(frame));
+  } finally {
+    frame.close();
+    incoming?.frame.close();
+  }
 }
 
 async function send({ name, content }: Upload): Promise<void> {
   // A picture that can't be read comes without bytes, by which its reader sees that it is missing.
-  const bytes = content instanceof VideoFrame ? await bytesOf(content).catch(() => new Uint8Array(0)) : content;
+  const bytes = content instanceof Uint8Array ? content : await bytesOf(content).catch(() => new Uint8Array(0));
   await isOpen;
   socket.send(name);
   for (let start = 0; start < bytes.length; start += PIECE) socket.send(bytes.subarray(start, start + PIECE));

@@ -1,5 +1,5 @@
 import type { ExportJob } from '../../../../src/core/export/exportJob';
-import type { HostRequest, HostResponse } from '../../../../src/core/host/renderRequest';
+import type { FileStretch, HostRequest, HostResponse } from '../../../../src/core/host/renderRequest';
 import { faultIn } from '../../../bridge/faults';
 import { hostAccess } from '../../../bridge/host';
 import { invokeMain, listenMain } from '../../../bridge/invoke';
@@ -46,9 +46,9 @@ function respondToHost(requestId: string, value: HostResponse['value'], error?: 
 }
 
 /** The same with bytes, which travel on a road of their own. */
-function sendToHost(requestId: string, content: Parameters<typeof upload>[1] | null, error?: string): void {
-  if (content) upload(requestId, content);
-  else respondToHost(requestId, null, error);
+function sendToHost(requestId: string, content: Parameters<typeof upload>[1] | FileStretch | null, error?: string): void {
+  if (content && !('frames' in content)) upload(requestId, content);
+  else respondToHost(requestId, content, error);
 }
 
 /** Builds the host services. Called once in the life of the page, whose events it follows from then on. */

@@ -2,10 +2,11 @@ import type { ExportJob, ExportJobRequest } from '../../../../src/core/export/ex
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { DirectoryEntry } from '../../../../src/core/host/directoryEntry';
 import type { HostInfo } from '../../../../src/core/host/hostInfo';
-import type { HostRequest } from '../../../../src/core/host/renderRequest';
+import type { FileStretch, HostRequest } from '../../../../src/core/host/renderRequest';
 import type { MediaInfo } from '../../../../src/core/model/media';
 import type { Preferences } from '../../../../src/core/project/preferences';
 import type { Rational } from '../../../../src/core/time/rational';
+import type { MixedFrame } from '../../../media/export/mixPlanes';
 import type { RecentEntry } from '../../../model/housekeeping/recentProjects';
 import type { KeyboardLayout } from '../../../../src/core/project/keyboardLayout';
 
@@ -138,7 +139,7 @@ export interface HostApi {
     onCaptionsRequest: Subscribe<RequestOf<'captions'>>;
     onLutRequest: Subscribe<RequestOf<'lut'>>;
     /** Frames are given away. */
-    provideFrame: Provide<Uint8Array<ArrayBuffer> | VideoFrame>;
+    provideFrame: Provide<Uint8Array<ArrayBuffer> | MixedFrame | FileStretch>;
     provideAudio: Provide<Uint8Array<ArrayBuffer>>;
     provideCaptions: Provide<string>;
     provideLut: Provide<string>;

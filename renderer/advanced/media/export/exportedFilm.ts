@@ -1,14 +1,17 @@
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { PixelSize, SentPixels } from '../../../../src/core/export/pictures';
 import { hasAlpha } from '../../../../src/core/export/pictures';
+import type { FileStretch } from '../../../../src/core/host/renderRequest';
 import type { Film } from '../../../audio/soundMixer';
 import type { SampleSize } from '../../../audio/wav';
 import { openMediaUrl } from '../../../bridge/files';
+import { CopyingCamera } from '../../../media/export/copyingCamera';
 import { prepareProject } from '../../../media/export/exportedProject';
 import { wavPieces } from '../../../media/export/exportWav';
 import type { FrameRange } from '../../../media/export/filmedFrames';
-import { filmedBy, filmedFrames } from '../../../media/export/filmedFrames';
+import { filmedBy } from '../../../media/export/filmedFrames';
 import { PixelCamera } from '../../../media/export/pixelCamera';
+import type { MixedFrame } from '../../../media/export/mixPlanes';
 import type { Shot } from '../../../media/frames/shot';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { withClipsBetween, withOnlyShown } from '../../../model/housekeeping/usedItems';
@@ -24,8 +27,8 @@ export interface ExportedRange extends Film, FrameRange {
   renderer: RendererChoice;
 }
 
-/** Its bytes, or a frame whose planes are wanted. */
-type SentPicture = Uint8Array<ArrayBuffer> | VideoFrame;
+/** Its bytes, what it is put together from, or where the next pictures are found. */
+type SentPicture = Uint8Array<ArrayBuffer> | MixedFrame | FileStretch;
 
 /** One export, for as long as it runs. */
 export class ExportedFilm {
@@ -66,7 +69,7 @@ export class ExportedFilm {
     const sequence = { ...range.sequence, settings: { ...range.sequence.settings, maxBitDepth: maxBitDepth || settings.renderAtMaximumDepth } };
     const project = await prepareProject(withOnlyShown(range.project, withClipsBetween(sequence, range.start, range.end)), frames);
     const shot = { project, sequence, ...size };
-    yield* pixels === 'rgba' ? this.inPixels(shot) : filmedFrames(shot, range, frames);
+    yield* pixels === 'rgba' ? this.inPixels(shot) : filmedBy(new CopyingCamera(shot, frames), shot, [range], frames);
   }
 
   private async* inPixels(shot: Shot): AsyncGenerator<Uint8Array<ArrayBuffer>> {

@@ -409,6 +409,27 @@ test('what fails tells why, leaves nothing, and the next film is made', async (r
   expect([await studio.exported({}), studio.files]).toMatchObject([{ status: 'done' }, ['film.mp4']]);
 });
 
+test('pictures that a file has already are taken from there, each in its place', async (running) => {
+  const studio = new Studio(running);
+  const take = studio.at('take.mp4');
+  await studio.exported({ outputPath: take }, { length: 60 });
+  const stretch = (path: string, start: number, frames: number) => ({ path, start, frames });
+  /** What the window answers, one after the other: its own pictures by their numbers. */
+  const madeOf = (...answers: (number | ReturnType<typeof stretch>)[]): Film => ({
+    length: 45,
+    answer: ({ kind }) => {
+      const next = kind === 'frame' ? answers.shift() ?? null : undefined;
+      return typeof next === 'number' ? draw(next, ...SIZE, 'yuv420p') : next;
+    },
+  });
+  const film = madeOf(100, stretch(take, 20, 30), 101, stretch(take, 3, 12), 102);
+  expect(await studio.exported({ outputPath: studio.at('film.mp4') }, film)).toMatchObject({ status: 'done' });
+  const pictures = await smallPictures(studio.at('film.mp4'));
+  expect(pictures.map(numberOn)).toEqual([100, ...from(20, 30), 101, ...from(3, 12), 102]);
+  writeFileSync(studio.at('song.mp4'), 'no film');
+  expect(await studio.exported({}, madeOf(100, stretch(studio.at('song.mp4'), 0, 44)))).toMatchObject({ status: 'failed', error: expect.stringMatching(/song.mp4/) as string });
+});
+
 test('sound is mixed while pictures are drawn, and the failure of one ends both', async (running) => {
   const studio = new Studio(running);
   let drawn = 0;

@@ -76,7 +76,10 @@ export class Exports {
     const bytesOf = (answer: unknown) => (answer instanceof Readable ? answer : undefined);
     return {
       tempDir: path.join(this.folder, jobId),
-      renderFrame: async (frame) => bytesOf(await ask({ kind: 'frame', frame })),
+      renderFrame: async (frame) => {
+        const answer = await ask({ kind: 'frame', frame });
+        return typeof answer === 'string' ? null : answer;
+      },
       renderAudio: async () => bytesOf(await ask({ kind: 'audio' }, SOUND_PATIENCE)),
       writeCaptions: (file) => pathOf({ kind: 'captions', path: file }),
       writeLut: (file) => pathOf({ kind: 'lut', path: file }),

@@ -1,13 +1,21 @@
 import type { Readable } from 'node:stream';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Uploads } from '../../../../packages/app-core/pages/uploads';
-import type { HostRequest, HostResponse } from '../../../core/host/renderRequest';
-import { fieldsOf, textOf } from '../../services/checks';
+import type { FileStretch, HostRequest, HostResponse } from '../../../core/host/renderRequest';
+import { fieldsOf, isAbsolutePath, textOf } from '../../services/checks';
 
 type Without<Request, Fields extends keyof HostRequest> = Request extends HostRequest ? Omit<Request, Fields> : never;
 /** What a job asks for. */
 export type RenderRequest = Without<HostRequest, 'requestId' | 'jobId'>;
 type Answer = HostResponse['value'] | Readable;
+
+const isWhole = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
+
+/** Nothing for whatever else the window may answer. */
+function stretchIn(value: unknown): FileStretch | null {
+  const { path, start, frames } = fieldsOf(value);
+  return isAbsolutePath(path) && isWhole(start) && isWhole(frames) ? { path, start, frames } : null;
+}
 
 /** Asks the window for the pieces of an export that only it can make. Answers may come in any order. */
 export class RenderRequests {
@@ -16,7 +24,10 @@ export class RenderRequests {
 
   constructor(private readonly send: (request: HostRequest) => void, private readonly uploads: Uploads) {}
 
-  /** Answers a text, nothing, or bytes, to be read to their end or destroyed. Fails with the window's reason, when it takes too long, or once the signal says that nobody wants it any more. */
+  /**
+   * Answers a text, nothing, a stretch of a file, or bytes, to be read to their end or destroyed. Fails with the window's reason,
+   * when it takes too long, or once the signal says that nobody wants it any more.
+   */
   async ask(request: RenderRequest & { jobId: string }, timeoutMs: number, signal: AbortSignal): Promise<Answer> {
     signal.throwIfAborted();
     const requestId = `r${++this.last}`;
@@ -45,6 +56,6 @@ export class RenderRequests {
     const { requestId, value, error } = fieldsOf(payload);
     const waiting = this.waiting.get(textOf(requestId));
     if (typeof error === 'string') waiting?.reject(new Error(error));
-    else waiting?.resolve(typeof value === 'string' ? value : null);
+    else waiting?.resolve(typeof value === 'string' ? value : stretchIn(value));
   };
 }

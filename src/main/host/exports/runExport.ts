@@ -1,12 +1,16 @@
 import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import type { Readable } from 'node:stream';
+import { Readable } from 'node:stream';
 import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
 import { withLocalEncoders } from '../../../../packages/app-core/media/encoders';
+import { decodePictures } from '../../../../packages/app-core/media/frameDecoder';
+import { knownMedia } from '../../../../packages/app-core/media/knownMedia';
+import { t } from '../../../../packages/app-core/i18n/translator';
 import { hasSound } from '../../../core/export/exportFormats';
 import type { ExportJob } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import type { PixelSize, SentPixels } from '../../../core/export/pictures';
+import type { FileStretch } from '../../../core/host/renderRequest';
 import type { Rational } from '../../../core/time/rational';
 import { convertFrames, framesToSeconds } from '../../../core/time/rational';
 import { reasonOf } from '../../router';
@@ -25,8 +29,8 @@ export interface ExportHooks {
   /** A folder of the job's own for files on the way. */
   tempDir: string;
   // Bytes are read to their end, or destroyed:
-  /** One picture, in the layout that the settings ask for. */
-  renderFrame(frame: number): Promise<Readable | undefined>;
+  /** The next picture, in the layout that the settings ask for, or where it and more are found. */
+  renderFrame(frame: number): Promise<Readable | FileStretch | null>;
   /** The next bytes of a WAV file with the sound of the range; nothing behind the last. */
   renderAudio(): Promise<Readable | undefined>;
   // Each writes a file and answers its path, or nothing when there is nothing to write:
@@ -42,11 +46,25 @@ export interface DrawnFilm extends PixelSize {
   timebase: Rational;
 }
 
-/** Pictures that are asked for before the last one has come. */
+/** Pictures on their way to FFmpeg, one right behind the other. */
+interface ComingPictures {
+  count: number;
+  bytes: Readable | null;
+  /** The file that they are read from. */
+  file?: string;
+}
+
+/** Answers that are asked for before the last one has come. */
 const ON_THEIR_WAY = 3;
 /** Frames between two reports. */
 const REPORTED = 5;
 const LINES_KEPT = 200;
+
+/** A promise whose failure is met when it is its turn. */
+function metLater<Result>(promise: Promise<Result>): Promise<Result> {
+  promise.catch(() => undefined);
+  return promise;
+}
 
 /** Runs one export to its end. Never fails: how it went stands in the job. The signal cancels it. */
 export const runExport = (
@@ -167,36 +185,55 @@ class ExportRun {
     const { hooks, job } = this;
     const total = job.endFrame - job.startFrame;
     const begun = performance.now();
-    const coming: Promise<Readable | undefined>[] = [];
+    let done = 0;
+    const count = () => {
+      done++;
+      Object.assign(job, { progress: Math.max(done / total, job.progress), fps: done / Math.max(0.001, (performance.now() - begun) / 1000) });
+      if (done % REPORTED === 0) this.report({});
+    };
+    let asked = job.startFrame;
+    const answers: Promise<Readable | FileStretch | null>[] = [];
+    /** Files are opened while the pictures before are fed. Earlier, there might be many at once. */
+    const openNext = () => {
+      while (asked < job.endFrame && answers.length < ON_THEIR_WAY) answers.push(metLater(hooks.renderFrame(asked++)));
+      return metLater(Promise.resolve(answers.shift() ?? null).then((answer) => this.open(answer)));
+    };
+    let next = openNext();
     try {
-      for (let done = 0, asked = job.startFrame; done < total;) {
-        while (asked < job.endFrame && coming.length < ON_THEIR_WAY) {
-          const picture = hooks.renderFrame(asked++);
-          // Its failure is met when it is its turn.
-          picture.catch(() => undefined);
-          coming.push(picture);
-        }
-        if (!await this.feedPicture(input, await coming.shift()!)) return;
-        done++;
-        Object.assign(job, { progress: Math.max(done / total, job.progress), fps: done / Math.max(0.001, (performance.now() - begun) / 1000) });
-        if (done % REPORTED === 0) this.report({});
+      while (done < total) {
+        const pictures = await next;
+        next = openNext();
+        if (!await this.feedSome(input, pictures, count)) return;
       }
     } finally {
-      for (const picture of coming) picture.then((unwanted) => unwanted?.destroy(), () => undefined);
+      next.then(({ bytes }) => bytes?.destroy(), () => undefined);
+      for (const answer of answers) answer.then((unwanted) => (unwanted instanceof Readable ? unwanted.destroy() : undefined), () => undefined);
     }
     // At once: FFmpeg waits for the end of the pictures before it takes the last of the sound.
     input.end();
   }
 
-  /** Piece by piece, as it comes. False: FFmpeg takes no more. */
-  private async feedPicture(input: ProgramInput, picture: Readable | undefined): Promise<boolean> {
-    const wanted = pictureBytes(this.film);
-    let bytes = 0;
-    for await (const piece of picture ?? []) {
-      bytes += (piece as Uint8Array).length;
+  /** Those of a file are decoded from now on, so that they are there in time. */
+  private async open(answer: Readable | FileStretch | null): Promise<ComingPictures> {
+    if (!answer || answer instanceof Readable) return { count: 1, bytes: answer };
+    const { path: file, start, frames: count } = answer;
+    const { timebase: frameRate, ...picture } = this.film;
+    const decoder = await decodePictures({ ...picture, frameRate, holdsLast: true, source: await knownMedia.picture(file) }, start, count);
+    return { count, bytes: decoder.stdout, file };
+  }
+
+  /** Piece by piece, as they come, and counts each that is whole. False: FFmpeg takes no more. */
+  private async feedSome(input: ProgramInput, { count, bytes, file }: ComingPictures, isWhole: () => void): Promise<boolean> {
+    const size = pictureBytes(this.film);
+    let fed = 0;
+    for await (const piece of bytes ?? []) {
+      const before = Math.floor(fed / size);
+      fed += (piece as Uint8Array).length;
       if (!await input.write(piece as Uint8Array)) return false;
+      for (let whole = before; whole < Math.floor(fed / size); whole++) isWhole();
     }
-    if (bytes !== wanted) throw new Error(`a picture of ${bytes} bytes in place of ${wanted}`);
-    return true;
+    if (fed === count * size) return true;
+    if (file === undefined) throw new Error(`a picture of ${fed} bytes in place of ${size}`);
+    throw new Error(t('{file} gives no picture. Replace it, or take it out of the film.', { file: path.basename(file) }));
   }
 }
