@@ -1,6 +1,7 @@
 import type { InputFormat, InputTrack } from 'mediabunny';
 import { ALL_FORMATS, CustomSource, EncodedPacketSink, FLAC, Input, MATROSKA, MP4, QTFF, WEBM } from 'mediabunny';
 import { kindOf } from '../../model/media/media';
+import { readBytes, requestFile } from './fileBytes';
 
 /** Of each file's bytes that stay in memory for the next read. */
 const CACHE_BYTES = 6 << 20;
@@ -12,32 +13,16 @@ Object.assign(globalThis, {
   [Symbol.for('mediabunny:workerUrl')]: new URL('../../../node_modules/mediabunny/dist/bundles/mediabunny.worker.js', import.meta.url),
 });
 
-async function request(url: string, init: RequestInit): Promise<Response> {
-  const response = await fetch(url, init);
-  if (!response.ok) throw new Error(`${response.status} ${response.statusText}`.trim());
-  return response;
-}
-
 async function sizeOf(url: string): Promise<number> {
-  const { headers } = await request(url, { method: 'HEAD' });
+  const { headers } = await requestFile(url, { method: 'HEAD' });
   return Number(headers.get('Content-Length'));
-}
-
-/**
- * Exactly the bytes asked for: the browser opens six connections to the program, and an answer that isn't read to its
- * end keeps one of them busy.
- */
-async function readBytes(url: string, start: number, end: number): Promise<Uint8Array> {
-  const response = await request(url, { headers: { Range: `bytes=${start}-${end - 1}` } });
-  const bytes = new Uint8Array(await response.arrayBuffer());
-  return response.status === 206 ? bytes : bytes.subarray(start, end);
 }
 
 const openInput = (url: string): Input => new Input({
   formats: ALL_FORMATS,
   source: new CustomSource({
     getSize: () => sizeOf(url),
-    read: (start, end) => readBytes(url, start, end),
+    read: (start, end) => readBytes({ url, start, end }),
     maxCacheSize: CACHE_BYTES,
     prefetchProfile: 'network',
     // Reading ahead may fail unseen: whoever needs those bytes asks for them again.

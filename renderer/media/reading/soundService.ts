@@ -1,23 +1,9 @@
-import type { Port } from '../../audio/mix/portCalls';
-import { PortCalls } from '../../audio/mix/portCalls';
+import { askWorker } from '../../audio/mix/portCalls';
 import type { ReadSound } from '../../audio/types';
 import type { PeaksQuestion, SamplesQuestion, SoundQuestion } from './soundFile';
 
-let service: PortCalls<SoundQuestion, never> | undefined;
-
 /** One worker decodes the sound of every file: changing its rate would hold up the page. */
-function openService(): PortCalls<SoundQuestion, never> {
-  const port: Port = new Worker(new URL('./sound.worker.ts', import.meta.url), { type: 'module' });
-  const calls = new PortCalls<SoundQuestion, never>(port, () => Promise.reject(new Error('Nothing is answered here.')));
-  port.onerror = ({ message }) => {
-    calls.fail(new Error(message || 'The sound reader stopped.'));
-    port.terminate?.();
-    service = undefined;
-  };
-  return calls;
-}
-
-const ask = (question: SoundQuestion): Promise<Float32Array[]> => (service ??= openService()).ask(question);
+const ask = askWorker<SoundQuestion>(() => new Worker(new URL('./sound.worker.ts', import.meta.url), { type: 'module' }));
 
 /** Samples of the file at an address, as {@link ReadSound} answers them. */
 export const readSamples = (question: SamplesQuestion): Promise<Float32Array[]> => ask(question);

@@ -52,13 +52,12 @@ export const testCache = (bytes?: number): SourceFrameCache => new SourceFrameCa
  */
 export function serveFile(file: Blob, name = 'film', info?: unknown): string {
   const { fetch } = globalThis;
-  const url = `/served-${Math.random()}/${name}`;
+  // Workers find it too.
+  const url = `${URL.createObjectURL(file)}#/${name}`;
   globalThis.fetch = async (input, init) => {
     if (typeof input === 'string' && input.startsWith(`${url}?facts=`)) return info ? Response.json(info) : new Response('FFmpeg can\'t read it', { status: 422 });
-    if (input !== url) return fetch(input, init);
-    const range = /bytes=(\d+)-(\d+)/.exec(new Headers(init?.headers).get('Range') ?? '');
-    if (!range) return new Response(null, { headers: { 'Content-Length': String(file.size) } });
-    return new Response(file.slice(Number(range[1]), Number(range[2]) + 1), { status: 206 });
+    if (input === url && init?.method === 'HEAD') return new Response(null, { headers: { 'Content-Length': String(file.size) } });
+    return fetch(input, init);
   };
   return url;
 }

@@ -1,0 +1,34 @@
+import { askWorker } from '../../audio/mix/portCalls';
+
+/** A part of the file at an address, from `start` up to `end`. */
+export interface BytesQuestion {
+  url: string;
+  start: number;
+  end: number;
+}
+
+export async function requestFile(url: string, init: RequestInit): Promise<Response> {
+  const response = await fetch(url, init);
+  if (!response.ok) throw new Error(`${response.status} ${response.statusText}`.trim());
+  return response;
+}
+
+/**
+ * Exactly the bytes asked for: the browser opens six connections to the program, and an answer that isn't read to its
+ * end keeps one of them busy.
+ */
+export async function fetchBytes({ url, start, end }: BytesQuestion): Promise<Uint8Array> {
+  const response = await requestFile(url, { headers: { Range: `bytes=${start}-${end - 1}` } });
+  const bytes = new Uint8Array(await response.arrayBuffer());
+  return response.status === 206 ? bytes : bytes.subarray(start, end);
+}
+
+/** Films have megabytes a second. On its own thread, the page would miss pictures while it takes them in. */
+const askForBytes = askWorker<BytesQuestion, Uint8Array>(() => new Worker(new URL('./bytes.worker.ts', import.meta.url), { type: 'module' }));
+
+/** The same from wherever it is called: workers fetch by themselves. */
+export async function readBytes(question: BytesQuestion): Promise<Uint8Array> {
+  if (typeof document === 'undefined') return fetchBytes(question);
+  const [bytes] = await askForBytes({ ...question, url: new URL(question.url, location.href).href });
+  return bytes!;
+}
