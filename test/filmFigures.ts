@@ -134,7 +134,10 @@ export async function filmFigures(): Promise<Figure[]> {
     await page.waitForFunction(() => 'movriBench' in globalThis);
     const media = await makeMedia(program.folder);
     await call(page, 'buildMinute', media.clips, media.music);
+    // As in a film that somebody has looked at before: its decoders and the page's code have run.
+    await call(page, 'playback', 8);
     const { shown, dropped } = await call(page, 'playback', 10);
+    await call(page, 'scrubbing', 5);
     const scrubbed = await call(page, 'scrubbing', 5);
     const options = { audioCodec: 'aac', videoBitrate: BITRATE, loudness: -14 } as const;
     const seconds = await exportAlone(program, path.join(program.folder, 'minute.mp4'), options);
