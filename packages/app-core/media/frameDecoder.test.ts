@@ -97,7 +97,13 @@ test('frames that a film doesn\'t have fail, or are its last', async () => {
   const request = await requestFor(shots[1]!);
   await expect(decoder.decode({ ...request, frame: 75 })).rejects.toThrow('decoder ended before the requested frame');
   expect(numberOn(await decoder.decode({ ...request, holdsLast: true, frame: 75 }))).toBe(74);
-  await expect(decoder.decode({ ...request, frame: 40 }, 0)).rejects.toThrow('decode timed out for frame 40 of 25.mov');
+});
+
+test('a program that stands still is not waited for', async () => {
+  const request = await requestFor(shots[1]!);
+  await decoder.decode({ ...request, frame: 0 });
+  for (const id of running()) process.kill(id, 'SIGSTOP');
+  await expect(decoder.decode({ ...request, frame: 40 }, 200)).rejects.toThrow('decode timed out for frame 40 of 25.mov');
 });
 
 test('a picture keeps the colours of its film', async () => {

@@ -18,8 +18,8 @@ interface Known {
   failures: Map<string, Error>;
 }
 
-/** Whether a failure tells something about the file: not when FFmpeg itself could not start. */
-const isVerdict = (error: unknown): boolean => !(error instanceof Error && 'code' in error);
+/** Whether a failure tells something about the file: not when FFmpeg could not start, was killed or stood still. */
+export const isVerdict = (error: unknown): boolean => !(error instanceof Error && 'code' in error);
 
 /**
  * What FFmpeg found in files. Each is looked into once until it changes, also one that can't be read: nobody who draws again

@@ -1,4 +1,5 @@
 import type { ChildProcess } from 'node:child_process';
+import { workOf } from './programs';
 
 type Piece = Buffer<ArrayBuffer>;
 
@@ -14,6 +15,12 @@ const ENDED = 'decoder ended before the requested frame';
 export class StreamEnd extends Error {
   override readonly message = ENDED;
 }
+
+/** An error that tells of the computer and not of the file, as the system's own do by their code. */
+const withCode = (message: string, code: string): Error => Object.assign(new Error(message), { code });
+
+/** Milliseconds after which nobody waits any more for a program, however busy it is. */
+const LONGEST_WAIT = 300_000;
 
 /** Pieces that are ready before anyone asks for them, and the bytes that they take at most. */
 const AHEAD = 6;
@@ -36,6 +43,8 @@ export class PieceStream {
   /** The piece that is coming, and how many of its bytes have. */
   private coming: Piece;
   private filled = 0;
+  /** Bytes that have come. */
+  private taken = 0;
 
   /** `next`: the number of the first piece that can be had. `start` starts the program, with a pipe as its standard output. */
   constructor(
@@ -46,17 +55,29 @@ export class PieceStream {
     void this.follow(start);
   }
 
-  /** A piece that has not come yet, or is ready. Those before it are gone. Fails with `late` when it takes too long. */
-  ask(number: number, timeoutMs: number, late: string): Promise<Piece> {
+  /**
+   * A piece that has not come yet, or is ready. Those before it are gone. Fails with `late` once the program has done nothing
+   * for so long: on a busy computer, a piece may take minutes.
+   */
+  ask(number: number, idleMs: number, late: string): Promise<Piece> {
     this.lastUsed = Date.now();
     let timer: ReturnType<typeof setTimeout>;
     const asked = new Promise<Piece>((resolve, reject) => {
       const waiting = { number, resolve, reject };
       this.waiting.push(waiting);
-      timer = setTimeout(() => {
+      const begun = performance.now();
+      let before: string | undefined;
+      const look = () => {
+        const work = `${this.taken} ${workOf(this.program)}`;
+        if (work !== before && performance.now() - begun < LONGEST_WAIT) {
+          before = work;
+          timer = setTimeout(look, idleMs / 2);
+          return;
+        }
         this.waiting = this.waiting.filter((other) => other !== waiting);
-        reject(new Error(late));
-      }, timeoutMs);
+        reject(withCode(late, 'ETIMEDOUT'));
+      };
+      timer = setTimeout(look, idleMs / 2);
     }).finally(() => clearTimeout(timer));
     this.serve();
     return asked;
@@ -77,9 +98,10 @@ export class PieceStream {
       const program = await start();
       this.program = program;
       program.once('error', (error) => this.end(error));
-      program.once('close', (code) => {
+      program.once('close', (code, signal) => {
         this.hasCrashed = !this.isClosed && code !== 0;
-        this.end(new StreamEnd());
+        // Systems that run out of memory end programs.
+        this.end(signal ? withCode(ENDED, signal) : new StreamEnd());
       });
       program.stdout!.on('data', (chunk: Buffer) => this.take(chunk));
       if (this.isClosed) program.kill('SIGKILL');
@@ -89,6 +111,7 @@ export class PieceStream {
   }
 
   private take(chunk: Buffer): void {
+    this.taken += chunk.length;
     for (let at = 0; at < chunk.length;) {
       const taken = chunk.copy(this.coming, this.filled, at);
       at += taken;

@@ -1,6 +1,6 @@
 import type { ChildProcess, StdioOptions } from 'node:child_process';
 import { spawn } from 'node:child_process';
-import { existsSync } from 'node:fs';
+import { existsSync, readFileSync } from 'node:fs';
 import { getPriority, setPriority } from 'node:os';
 import path from 'node:path';
 import { MessageError } from '../i18n/messageError';
@@ -25,6 +25,24 @@ export function startProgram(command: string, args: readonly string[], stdio: St
   return guard
     ? spawn(guard, ['--pdeathsig', 'KILL', '--', command, ...args], { stdio, env, cwd })
     : spawn(command, args, { stdio, env, cwd, windowsHide: true });
+}
+
+/** Of the states of a process: it runs, or waits for its turn, and it waits for a disk. */
+const AT_WORK = /^[RD]$/;
+
+/**
+ * Changes from one call to the next while a program works, also where a busy computer lets it do next to nothing. One that
+ * sleeps or was stopped always gives the same. What is only about to start is at work, as is everything where the system doesn't tell.
+ */
+export function workOf(program: ChildProcess | undefined): string {
+  const now = String(performance.now());
+  try {
+    // Behind the program's name in brackets come the state and, as the 12th and 13th, hundredths of a second on the processor.
+    const fields = readFileSync(`/proc/${program?.pid}/stat`, 'utf8').split(') ').at(-1)!.split(' ');
+    return AT_WORK.test(fields[0]!) ? now : `${fields[11]} ${fields[12]}`;
+  } catch {
+    return now;
+  }
 }
 
 export interface RunOptions {

@@ -8,9 +8,13 @@ export function forgiveForeign(): void {
   attempt += 1;
 }
 
+/** FFmpeg could not do its work: that tells nothing about the file. */
+export class Undecided extends Error {}
+
 /** Asks the main process about the file at an address, which FFmpeg reads there. Fails with the reason. */
 export async function askForeign(url: string, question: Readonly<Record<string, string | number>>): Promise<Response> {
   const response = await fetch(`${url}?${new URLSearchParams(Object.entries({ ...question, attempt }).map(([name, value]) => [name, String(value)]))}`);
+  if (response.status === 503) throw new Undecided(await response.text());
   if (!response.ok) throw new Error(response.status === 422 ? await response.text() : `${response.status} ${response.statusText}`.trim());
   return response;
 }

@@ -1,6 +1,6 @@
 import type { VideoStreamInfo } from '../../../src/core/model/media';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
-import { askForeign, shownSize } from './foreignFacts';
+import { askForeign, shownSize, Undecided } from './foreignFacts';
 import type { Detail, FilmFrames, Way } from './forwardFrames';
 
 /** Pictures come in eighths of their size: else a new stream would begin for every pixel that a monitor grows. */
@@ -52,6 +52,7 @@ export class ForeignFrames implements FilmFrames {
 
   /** Fails as decoders do where the file is there: then this frame of it is damaged. */
   private async explain(error: unknown): Promise<never> {
+    if (error instanceof Undecided) throw error;
     const { ok } = await fetch(this.url, { method: 'HEAD' });
     throw ok ? new DOMException(error instanceof Error ? error.message : String(error), 'EncodingError') : error;
   }

@@ -110,5 +110,10 @@ export async function answerSound(question: SoundQuestion): Promise<Float32Array
   const { file, isOwn } = files.get(question.url) ?? know(question.url);
   files.set(question.url, { file, isOwn });
   const own = () => file.read((input) => (isPeaks(question) ? readPeaks(input, question) : readSamples(input, question)));
-  return await isOwn ? own() : foreignSound(question).catch(own);
+  return await isOwn ? own() : foreignSound(question).catch(async (error: unknown) => {
+    const found = await own();
+    // The window overlooks some sounds: silence would be no answer.
+    if (found.length === 0 && !isPeaks(question)) throw error;
+    return found;
+  });
 }

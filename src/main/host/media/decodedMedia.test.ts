@@ -1,3 +1,4 @@
+import { spawn } from 'node:child_process';
 import { mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import http from 'node:http';
 import type { AddressInfo } from 'node:net';
@@ -62,6 +63,12 @@ test('what can\'t be read says why; other questions and unknown addresses are le
   const reply = await ask(letter, '?facts=');
   expect([reply.status, await reply.text()]).toEqual([422, expect.stringMatching(/^ffprobe failed for letter.mxf: .*Invalid data/)]);
   expect([(await ask(film, '')).status, (await ask(film, '?other=')).status]).toEqual([404, 404]);
+});
+
+test('a picture whose FFmpeg was killed is no broken one, and comes at the next question', async () => {
+  vi.spyOn(programs, 'startProgram').mockImplementationOnce(() => spawn('sh', ['-c', 'kill -9 $$'], { stdio: ['ignore', 'pipe', 'ignore'] }));
+  const tries = async () => (await ask(film, `?frame=5&run=c&${SIZE}`)).status;
+  expect([await tries(), await tries()]).toEqual([503, 200]);
 });
 
 test('FFmpeg isn\'t started again for what failed, until the file changes or is given another try', async () => {

@@ -1,7 +1,7 @@
 import type { ServerResponse } from 'node:http';
 import type { DecodeRequest } from '../../../../packages/app-core/media/frameDecoder';
 import { FrameDecoder } from '../../../../packages/app-core/media/frameDecoder';
-import { knownMedia } from '../../../../packages/app-core/media/knownMedia';
+import { isVerdict, knownMedia } from '../../../../packages/app-core/media/knownMedia';
 import { generateWaveform } from '../../../../packages/app-core/media/sound';
 import { PIECES_PER_SECOND, SoundDecoder } from '../../../../packages/app-core/media/soundDecoder';
 import type { MediaFiles } from '../../../../packages/app-core/pages/media';
@@ -83,7 +83,7 @@ export class DecodedMedia {
       const found = await this.answers[asked]!(file, question);
       answer(reply, 200, typeof found === 'string' ? 'application/json' : 'application/octet-stream', found);
     } catch (error) {
-      answer(reply, 422, 'text/plain; charset=utf-8', error instanceof Error ? error.message : String(error));
+      answer(reply, isVerdict(error) ? 422 : 503, 'text/plain; charset=utf-8', error instanceof Error ? error.message : String(error));
     }
     return true;
   };
