@@ -11,13 +11,23 @@ const STATUS_MS = 9000;
 
 let count = 0;
 
-/** Tells the person something for a few seconds. */
+/** Calls back once the person moves a hand: who is away sees nothing. */
+function whenSomebodyIsHere(then: () => void): void {
+  const signs = ['pointermove', 'pointerdown', 'keydown'] as const;
+  const see = () => {
+    for (const sign of signs) window.removeEventListener(sign, see, true);
+    then();
+  };
+  for (const sign of signs) window.addEventListener(sign, see, true);
+}
+
+/** Tells the person something for a few seconds. Errors wait until there is somebody: an export may fail at night. */
 export function toast(kind: Toast['kind'], text: string, detail?: string): void {
   const notice: Toast = { id: `t${++count}`, kind, text, detail, at: Date.now() };
   set(({ toasts }) => ({ toasts: [...toasts, notice].slice(-MOST_TOASTS) }));
-  setTimeout(
-    () => set(({ toasts }) => ({ toasts: toasts.filter(({ id }) => id !== notice.id) })), kind === 'error' ? ERROR_MS : TOAST_MS,
-  );
+  const end = () => set(({ toasts }) => ({ toasts: toasts.filter(({ id }) => id !== notice.id) }));
+  if (kind === 'error' && typeof window !== 'undefined') whenSomebodyIsHere(() => setTimeout(end, ERROR_MS));
+  else setTimeout(end, TOAST_MS);
 }
 
 /** Tells the person why something failed, unless it was ended on purpose. `what` names it, should the program itself be at fault. */

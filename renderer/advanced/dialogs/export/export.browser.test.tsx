@@ -132,6 +132,12 @@ test('an older film is replaced only after a question, and what fails is told wi
   await expect.poll(() => told().at(-1)).toEqual(['film.mp4 could not be exported.', 'take.mov gives no picture.']);
 });
 
+test('an export that ended with the page before this one is told of once', async () => {
+  const lost = { label: 'film.mp4', status: 'failed', error: 'The window had to start anew.' } as const;
+  for (let i = 0; i < 2; i++) tell([{ id: 'exp_before', ...lost }, { id: 'preview_before', ...lost }]);
+  expect(told()).toEqual([['film.mp4 could not be exported.', 'The window had to start anew.']]);
+});
+
 test('no film takes the place of one that waits in the queue, or was just made, without a question', async () => {
   const answer = async (name: string) => page.getByRole('dialog', { name: 'Replace “Master.mov”?' }).getByRole('button', { name, exact: true }).click();
   await choose('Format', 'QuickTime (Apple ProRes)');

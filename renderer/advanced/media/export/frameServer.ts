@@ -4,6 +4,7 @@ import { isUnfinished } from '../../../../src/core/export/exportJob';
 import type { HostRequest } from '../../../../src/core/host/renderRequest';
 import { hostErrorMessage } from '../../../bridge/host';
 import { host } from '../../core/host/hostAdapter';
+import { toast } from '../../core/store/notices';
 import { set } from '../../core/store/store';
 import { writeExportCaptions } from './captionFile';
 import type { ExportedRange } from './exportedFilm';
@@ -18,9 +19,24 @@ interface KeptFilm {
 /** Films whose exports wait or run, by job. */
 const films = new Map<string, KeptFilm>();
 
+/** How the ids of previews begin: nobody misses those that were never finished. */
+export const PREVIEW = 'preview_';
+/** Exports that somebody follows, or that were told of. */
+const known = new Set<string>();
+
+/** Tells of an export that the page before this one had begun: it went before the film was finished. */
+function tellInterrupted({ id, status, error, label }: ExportJob): void {
+  if (status !== 'failed' || id.startsWith(PREVIEW) || known.has(id)) return;
+  known.add(id);
+  toast('error', t('{name} could not be exported.', { name: label }), error);
+}
+
 /** Keeps a film for its export, whatever is edited or opened meanwhile. Answers the job as it ended. */
 export const keepFilm = (jobId: string, range: ExportedRange): Promise<ExportJob> =>
-  new Promise((end) => { films.set(jobId, { film: new ExportedFilm(range), end }); });
+  new Promise((end) => {
+    known.add(jobId);
+    films.set(jobId, { film: new ExportedFilm(range), end });
+  });
 
 export function dropFilm(jobId: string): void {
   films.get(jobId)?.film.close();
@@ -61,6 +77,7 @@ export function followExports(): void {
     set({ exportJobs });
     for (const job of exportJobs) {
       if (isUnfinished(job)) continue;
+      tellInterrupted(job);
       films.get(job.id)?.end(job);
       dropFilm(job.id);
     }

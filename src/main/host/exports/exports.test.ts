@@ -476,8 +476,10 @@ test('exports wait for each other, and end when the person or the page wants no 
   await studio.until(() => studio.jobs[2]!.progress > 0);
   const { length } = asked;
   studio.context.pageLeft();
-  await studio.until(() => studio.jobs[2]!.finishedAt !== undefined);
-  expect([studio.jobs.map(({ status }) => status), asked.length - length < 4, studio.files]).toEqual([['cancelled', 'cancelled', 'cancelled'], true, []]);
+  // The next page hears only of what it doesn't know.
+  await studio.until(() => studio.jobs[0]?.finishedAt !== undefined);
+  expect(studio.jobs).toMatchObject([{ id: ids[2], status: 'failed', error: expect.stringContaining('The window had to start anew') as string }]);
+  expect([asked.length - length < 4, studio.files]).toEqual([true, []]);
   await studio.call('exports.clearFinished');
   expect(studio.jobs).toEqual([]);
 });

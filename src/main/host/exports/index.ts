@@ -1,6 +1,7 @@
 import { rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { Readable } from 'node:stream';
+import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatById } from '../../../core/export/exportFormats';
 import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
 import type { MainContext } from '../../context';
@@ -15,10 +16,11 @@ import { RenderRequests } from './renderRequests';
 import type { ExportHooks } from './runExport';
 import { spawnFfmpeg } from './spawnFfmpeg';
 
-/** Milliseconds that the window may take for one piece of a film. */
-const PATIENCE = 120_000;
-/** For sound, whose first piece waits until every clip around it is read. */
-const SOUND_PATIENCE = 600_000;
+/**
+ * Milliseconds that the window may take for one piece of a film: on a busy computer a picture takes minutes, and the first
+ * piece of sound waits until every clip around it is read.
+ */
+const PATIENCE = 600_000;
 
 /** Names a film to the list of exports that the home screen shows. Pictures in a row are no one file, and have no place there. */
 async function listFilm(folders: MainContext['folders'], { label, settings }: ExportJob): Promise<void> {
@@ -43,7 +45,7 @@ export class Exports {
     this.requests = new RenderRequests((request) => editor.send('progress:sx-request', request), uploads);
     this.queue = new RenderQueue((job, signal) => this.hooksFor(job, signal), spawnFfmpeg, (jobs) => editor.send('progress:sx-exports', jobs),
       (job) => listFilm(folders, job).catch((error: unknown) => console.error('An export could not be listed:', error)));
-    editor.onPageLeft(() => void this.queue.cancelAll());
+    editor.onPageLeft(() => this.queue.interrupt(t('The window had to start anew before the film was finished. Export it again.')));
   }
 
   get isIdle(): boolean {
@@ -71,7 +73,7 @@ export class Exports {
   dispose = (): Promise<void> => this.queue.cancelAll();
 
   private hooksFor({ id: jobId }: ExportJob, signal: AbortSignal): Omit<ExportHooks, 'onProgress'> {
-    const ask = (request: RenderRequest, patience = PATIENCE) => this.requests.ask({ ...request, jobId }, patience, signal);
+    const ask = (request: RenderRequest) => this.requests.ask({ ...request, jobId }, PATIENCE, signal);
     const pathOf = async (request: RenderRequest) => textOf(await ask(request)) || undefined;
     const bytesOf = (answer: unknown) => (answer instanceof Readable ? answer : undefined);
     return {
@@ -80,7 +82,7 @@ export class Exports {
         const answer = await ask({ kind: 'frame', frame });
         return typeof answer === 'string' ? null : answer;
       },
-      renderAudio: async () => bytesOf(await ask({ kind: 'audio' }, SOUND_PATIENCE)),
+      renderAudio: async () => bytesOf(await ask({ kind: 'audio' })),
       writeCaptions: (file) => pathOf({ kind: 'captions', path: file }),
       writeLut: (file) => pathOf({ kind: 'lut', path: file }),
     };

@@ -41,11 +41,13 @@ export class RenderQueue {
 
   /** What has ended stays as it is. */
   cancel(id: string): void {
-    const one = this.queued.find(({ job }) => job.id === id);
-    if (!one || !isUnfinished(one.job)) return;
-    one.job.status = 'cancelled';
-    one.cancelling.abort(new Error('cancelled'));
-    this.report();
+    this.end(this.queued.filter(({ job }) => job.id === id), { status: 'cancelled' });
+  }
+
+  /** Ends everything for a reason that nobody chose, and forgets what had ended before. */
+  interrupt(error: string): void {
+    this.clearFinished();
+    this.end(this.queued, { status: 'failed', error });
   }
 
   /** Resolves when nothing unfinished is left of any job. */
@@ -57,6 +59,15 @@ export class RenderQueue {
   clearFinished(): void {
     this.queued = this.queued.filter(({ job }) => isUnfinished(job));
     this.report();
+  }
+
+  private end(some: readonly Queued[], how: Pick<ExportJob, 'status' | 'error'>): void {
+    const unfinished = some.filter(({ job }) => isUnfinished(job));
+    for (const { job, cancelling } of unfinished) {
+      Object.assign(job, how);
+      cancelling.abort(new Error(how.status));
+    }
+    if (unfinished.length > 0) this.report();
   }
 
   private readonly report = (): void => this.onChange(this.list());

@@ -11,6 +11,7 @@ import { activeSequence, currentProject, projectCheckpoint, touchProject } from 
 import { setStatus, toast } from '../../../core/store/notices';
 import { getState, subscribe } from '../../../core/store/store';
 import { projectFrames } from '../../files';
+import { PREVIEW } from '../frameServer';
 import { queueExport } from '../queueExport';
 import { currentRanges, isCurrent, unrenderedGaps } from './renderedRanges';
 import { rangeRenderHash } from './renderHash';
@@ -103,7 +104,7 @@ export async function renderPreviews(sequenceId: string, from: number, to: numbe
   const settings = { ...settingsOf(sequence, format, file), customStartFrame: from, customEndFrame: to };
   setStatus(t('Rendering previews {start}–{end}…', { start: from, end: to }), true);
   try {
-    const { ended } = await queueExport({ id: `preview_${Date.now().toString(36)}`, project, sequence, start: from, end: to, settings });
+    const { ended } = await queueExport({ id: `${PREVIEW}${Date.now().toString(36)}`, project, sequence, start: from, end: to, settings });
     const { status, error } = await ended;
     if (status !== 'done') throw new Error(error ?? t('The export was cancelled.'));
   } catch (error) {
