@@ -107,6 +107,19 @@ const commandLines = () => readdirSync('/proc').filter((name) => /^\d+$/.test(na
   }
 });
 
+test('a window whose browser loses its connections, as where memory runs out, reaches the program and its files again', async () => {
+  const program = await startProgram();
+  const photo = path.join(program.folder, 'photo.png');
+  writeFileSync(photo, 'here');
+  await program.page.getByRole('button', { name: 'Create project' }).waitFor();
+  await program.page.waitForLoadState('networkidle');
+  const [network] = execFileSync('pgrep', ['-f', 'utility-sub-type=network'], { encoding: 'utf8' }).split('\n').map(Number)
+    .filter((pid) => pid && readFileSync(`/proc/${pid}/cmdline`, 'utf8').includes(program.userData));
+  process.kill(network!, 'SIGKILL');
+  const read = async () => program.page.evaluate(async (address) => (await fetch(address)).text(), await invoke(program, 'media:url', photo) as string);
+  expect(await until(() => read().catch(() => ''), 'the file')).toBe('here');
+});
+
 test('where the graphics card is turned off, pages draw without it', async () => {
   const program = await startProgram({ settings: { hardwareOff: true } });
   expect(commandLines().filter((line) => line.includes(program.userData) && line.includes('--disable-gpu\0'))).toHaveLength(1);

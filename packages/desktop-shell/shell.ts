@@ -112,6 +112,7 @@ export class DesktopShell {
     const window: ShellWindow = new ShellWindow({
       pipe, openExternal: this.options.openExternal, systemTheme: (dark) => this.setDark(dark),
       frame: () => this.frameOf(window),
+      admit: () => this.admitPages(pipe),
     }, target.targetId, String(sessionId), options.answer);
     const pageStart: PageStart = {
       key: randomBytes(16).toString('hex'), platform: process.platform, requests: [...options.requests], devtools: this.options.devtools,
@@ -225,11 +226,15 @@ export class DesktopShell {
     this.watch(pipe);
     await Promise.all([
       pipe.send('Target.setDiscoverTargets', { discover: true }),
-      pipe.send('Storage.setCookies', { cookies: [this.origin.cookie] }),
+      this.admitPages(pipe),
       pipe.send('Browser.grantPermissions', { origin, permissions }),
       // Only the end of the process says why the pipe broke.
     ]).catch(() => failed);
     return Promise.race([failed, opened]);
+  }
+
+  private admitPages(pipe: DebugPipe): Promise<unknown> {
+    return pipe.send('Storage.setCookies', { cookies: [this.origin.cookie] });
   }
 
   private watch(pipe: DebugPipe): void {

@@ -14,6 +14,8 @@ export interface WindowHost {
   pipe: DebugPipe;
   openExternal: (url: string) => void;
   systemTheme: (dark: boolean) => void;
+  /** Lets pages in, also after the browser forgot by what they are known. */
+  admit: () => Promise<unknown>;
   /** The window as its manager knows it, or null where there is none that could be asked. */
   frame: () => Promise<{ hints: WindowHints; id: number } | null>;
 }
@@ -156,7 +158,7 @@ export class ShellWindow {
     ]);
   }
 
-  /** @internal Takes the page's socket. A page that loads again brings a new one. */
+  /** @internal Takes the page's socket. A page that loads again brings a new one, as does one whose socket was lost. */
   connect(socket: WebSocket): void {
     this.socket?.close();
     this.socket = socket;
@@ -167,6 +169,7 @@ export class ShellWindow {
     socket.on('error', () => socket.terminate());
     socket.on('close', () => {
       if (this.socket === socket) this.socket = undefined;
+      if (!this.closed) this.host.admit().catch(() => undefined);
       for (const listener of this.leavingListeners) listener();
     });
     // The browser lets no page object to being closed before someone has touched it.

@@ -7,10 +7,19 @@ type Listener = (payload: unknown) => void;
 /** Events that came before anyone asked for them are kept, so that none is lost while the page loads. */
 const MOST_KEPT_EVENTS = 100;
 
-/** The page's end of the socket. Requests leave in the order they were made, also those made before it is open. */
+/** Milliseconds between tries to reach the main process again, and how many there are. */
+const AGAIN_MS = 250;
+const MOST_TRIES = 40;
+
+/**
+ * The page's end of the socket. Requests leave in the order they were made, also those made before it is open. When the
+ * browser loses it, as where memory runs out, another takes its place.
+ */
 export class HostConnection {
   readonly start: PageStart;
-  private readonly socket: WebSocket;
+  private socket: WebSocket;
+  /** Tries since the last socket that was open. */
+  private tries = 0;
   private readonly unsent: (string | Uint8Array<ArrayBuffer>)[] = [];
   private readonly requests = new Map<number, { resolve: (result: unknown) => void; reject: (error: Error) => void }>();
   private readonly lookups = new Map<number, (paths: string[]) => void>();
@@ -24,11 +33,7 @@ export class HostConnection {
     this.start = (page[START_KEY] as PageStart | undefined) ?? { key: '', platform: '', requests: [], devtools: false };
     delete page[START_KEY];
     page[HELD_FILES_KEY] = this.heldFiles;
-    this.socket = new WebSocket(`${location.origin.replace('http', 'ws')}${SOCKET_PATH}?key=${this.start.key}`);
-    this.socket.binaryType = 'arraybuffer';
-    this.socket.onopen = () => { for (const message of this.unsent.splice(0)) this.socket.send(message); };
-    this.socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => this.take(decode(data) as HostMessage);
-    this.socket.onclose = () => this.end();
+    this.socket = this.connect();
     const dark = matchMedia('(prefers-color-scheme: dark)');
     const report = () => this.post({ dark: dark.matches });
     report();
@@ -83,10 +88,28 @@ export class HostConnection {
     return () => void listeners.delete(own);
   }
 
+  private connect(): WebSocket {
+    const socket = new WebSocket(`${location.origin.replace('http', 'ws')}${SOCKET_PATH}?key=${this.start.key}`);
+    socket.binaryType = 'arraybuffer';
+    socket.onopen = () => {
+      this.tries = 0;
+      for (const message of this.unsent.splice(0)) socket.send(message);
+    };
+    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => this.take(decode(data) as HostMessage);
+    socket.onclose = () => {
+      // What was asked before is answered by nobody. What is asked meanwhile waits.
+      if (this.tries === 0 || this.tries === MOST_TRIES) this.end();
+      if (this.tries === MOST_TRIES) return;
+      this.tries += 1;
+      setTimeout(() => { this.socket = this.connect(); }, AGAIN_MS);
+    };
+    return socket;
+  }
+
   private post(message: PageMessage): void {
     const data = encode(message);
     if (this.socket.readyState === WebSocket.OPEN) this.socket.send(data);
-    else if (this.socket.readyState === WebSocket.CONNECTING) this.unsent.push(data);
+    else if (this.tries < MOST_TRIES) this.unsent.push(data);
     else throw new Error('The connection to the main process is closed.');
   }
 

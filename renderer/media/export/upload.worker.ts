@@ -17,8 +17,18 @@ export interface Upload {
 /** Of a message. Larger ones would take memory of their own each time, which costs more than all else. */
 const PIECE = 256 << 10;
 
-const socket = new WebSocket(`${location.origin.replace('http', 'ws')}${UPLOAD_PATH}`);
-const isOpen = new Promise((open) => { socket.onopen = open; });
+let connection: Promise<WebSocket> | undefined;
+
+/** The socket. One that was lost is replaced: whoever waits for the rest of its bytes is told by its end. */
+const connected = (): Promise<WebSocket> => connection ??= new Promise((open, fail) => {
+  const socket = new WebSocket(`${location.origin.replace('http', 'ws')}${UPLOAD_PATH}`);
+  socket.onopen = () => open(socket);
+  socket.onclose = () => {
+    connection = undefined;
+    fail(new Error('The main process can\'t be reached.'));
+  };
+});
+
 /** What the pictures of a frame are copied to, one frame after the other. */
 const memory: Uint8Array<ArrayBuffer>[] = [];
 let titles = new Map<number, PlanarPicture>();
@@ -45,11 +55,11 @@ async function bytesOf(sent: SentFrame): Promise<Uint8Array<ArrayBuffer>> {
 async function send({ name, content }: Upload): Promise<void> {
   // A picture that can't be read comes without bytes, by which its reader sees that it is missing.
   const bytes = content instanceof Uint8Array ? content : await bytesOf(content).catch(() => new Uint8Array(0));
-  await isOpen;
+  const socket = await connected();
   socket.send(name);
   for (let start = 0; start < bytes.length; start += PIECE) socket.send(bytes.subarray(start, start + PIECE));
   socket.send('');
 }
 
 let last = Promise.resolve();
-self.onmessage = ({ data }: MessageEvent<Upload>) => { last = last.then(() => send(data)); };
+self.onmessage = ({ data }: MessageEvent<Upload>) => { last = last.then(() => send(data)).catch((error: unknown) => console.error(error)); };
