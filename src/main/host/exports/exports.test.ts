@@ -478,7 +478,7 @@ test('exports wait for each other, and end when the person or the page wants no 
   studio.context.pageLeft();
   // The next page hears only of what it doesn't know.
   await studio.until(() => studio.jobs[0]?.finishedAt !== undefined);
-  expect(studio.jobs).toMatchObject([{ id: ids[2], status: 'failed', error: expect.stringContaining('The window had to start anew') as string }]);
+  expect(studio.jobs).toMatchObject([{ id: ids[2], status: 'failed', error: expect.stringContaining('The window was interrupted') as string }]);
   expect([asked.length - length < 4, studio.files]).toEqual([true, []]);
   await studio.call('exports.clearFinished');
   expect(studio.jobs).toEqual([]);

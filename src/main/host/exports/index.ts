@@ -45,7 +45,7 @@ export class Exports {
     this.requests = new RenderRequests((request) => editor.send('progress:sx-request', request), uploads);
     this.queue = new RenderQueue((job, signal) => this.hooksFor(job, signal), spawnFfmpeg, (jobs) => editor.send('progress:sx-exports', jobs),
       (job) => listFilm(folders, job).catch((error: unknown) => console.error('An export could not be listed:', error)));
-    editor.onPageLeft(() => this.queue.interrupt(t('The window had to start anew before the film was finished. Export it again.')));
+    editor.onPageLeft(() => this.queue.interrupt(t('The window was interrupted before the film was finished. Export it again.')));
   }
 
   get isIdle(): boolean {
