@@ -70,6 +70,13 @@ test('a second start hands its files over and brings the window forward', async 
   await until(() => focused() === editor, 'the window to come forward');
 });
 
+test('a film that was named but isn\'t there is told of, at the first start and at others', async () => {
+  const program = await startProgram({ args: ['/gone/first.mp4'] });
+  await program.page.getByText('File not found: /gone/first.mp4').waitFor();
+  expect(await program.startAgain(['/gone/second.mp4'])).toBe(0);
+  await program.page.getByText('File not found: /gone/second.mp4').waitFor();
+});
+
 test('films that are opened one by one while the program starts come into the timeline in that order', async () => {
   const program = new Program({ settings: { onboardingDone: true } });
   const photos = ['one.png', 'two.png', 'three.png', 'four.png'].map((name) => path.join(program.folder, name));

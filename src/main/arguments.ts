@@ -8,10 +8,16 @@ export function argOf(args: readonly string[], name: string): string | undefined
   return found?.slice(found.indexOf('=') + 1);
 }
 
-/** The files and folders that a command line names, as far as they are there: only of projects, the window says that they are gone. `args` begin behind the program's own script. */
-export function filesFromArgv(args: readonly string[], ownFolder: string): string[] {
-  return args.filter((argument) => (
-    !argument.startsWith('--') && path.isAbsolute(argument) && path.resolve(argument) !== path.resolve(ownFolder)
-    && (existsSync(argument) || isProjectFile(argument))
-  ));
-}
+const namedIn = (args: readonly string[], ownFolder: string): string[] => args.filter((argument) => (
+  !argument.startsWith('--') && path.isAbsolute(argument) && path.resolve(argument) !== path.resolve(ownFolder)
+));
+
+/** Whoever opens a project says by themselves that it is gone. */
+const canBeOpened = (file: string): boolean => existsSync(file) || isProjectFile(file);
+
+/** The files and folders to open that a command line names. `args` begin behind the program's own script. */
+export const filesFromArgv = (args: readonly string[], ownFolder: string): string[] => namedIn(args, ownFolder).filter(canBeOpened);
+
+/** Those that aren't there. */
+export const missingFromArgv = (args: readonly string[], ownFolder: string): string[] =>
+  namedIn(args, ownFolder).filter((file) => !canBeOpened(file));

@@ -16,7 +16,7 @@ import { DesktopShell } from '../../packages/desktop-shell/shell';
 import { becomeOnlyInstance } from '../../packages/desktop-shell/singleInstance';
 import { userFolders } from '../../packages/desktop-shell/userFolders';
 import { UPLOAD_PATH } from '../core/host/renderRequest';
-import { argOf, filesFromArgv } from './arguments';
+import { argOf, filesFromArgv, missingFromArgv } from './arguments';
 import { readUnfinishedWork } from './closeQuestion';
 import type { MainContext } from './context';
 import { createDesktop, openLink } from './desktop';
@@ -46,7 +46,13 @@ let isOpen = false;
 // Once the window is open, it may hold unsaved work: the program goes on after any error.
 process.on('uncaughtException', (error) => { if (!isOpen) void failToStart(error, userData); });
 
-const filesOf = (commandLine: readonly string[]) => filesFromArgv(commandLine, path.dirname(PAGES));
+const OWN_FOLDER = path.dirname(PAGES);
+const filesOf = (commandLine: readonly string[]) => filesFromArgv(commandLine, OWN_FOLDER);
+/** Named files that aren't there, until there is a window that can say so. */
+const missing = missingFromArgv(args, OWN_FOLDER);
+const tellMissing = () => {
+  if (isOpen && missing.length > 0) windows.editor.send('notify:missing', missing.splice(0));
+};
 /** Files to open, start by start, until the window asks for them. From then on it is told of others. */
 const pending = [filesOf(args)];
 let hasAsked = false;
@@ -54,7 +60,10 @@ let quitting: Promise<void> | undefined;
 const only = await becomeOnlyInstance(userData, args, (theirs) => {
   // Whoever closes the window and opens a film right after gets a new one. An update starts the program by itself.
   if (quitting && !activity.closing) return false;
-  const files = filesOf(Array.isArray(theirs) ? theirs.map(String) : []);
+  const commandLine = Array.isArray(theirs) ? theirs.map(String) : [];
+  const files = filesOf(commandLine);
+  missing.push(...missingFromArgv(commandLine, OWN_FOLDER));
+  tellMissing();
   if (hasAsked) {
     void windows.editor.show().catch(() => undefined);
     if (files.length > 0) windows.editor.send('notify:files', files);
@@ -185,6 +194,7 @@ for (const signal of ['SIGINT', 'SIGTERM', 'SIGHUP'] as const) {
 try {
   await windows.openEditor(desktop.dialogs, closeFlow, args.includes('--movri-bench') ? '/?bench' : '/');
   isOpen = true;
+  tellMissing();
   void rememberDesktopScale(userData, uiScale, shell.pixelRatio).catch((error: unknown) => console.error(error));
 } catch (error) {
   if (!quitting) await failToStart(error, userData);

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
-import { argOf, filesFromArgv } from './arguments';
+import { argOf, filesFromArgv, missingFromArgv } from './arguments';
 import { closeQuestion, LastWords, readUnfinishedWork } from './closeQuestion';
 import { Languages } from './language';
 import { joinHandlers } from './router';
@@ -17,6 +17,7 @@ test('existing absolute paths of a command line are files to open, and projects 
   writeFileSync(film, '');
   const args = ['--movri-user-data=/x=y', film, path.join(folder, 'missing.mp4'), '/gone/Film.movrivid', 'a b.mp4', `${folder}/`, tmpdir()];
   expect(filesFromArgv(args, folder)).toEqual([film, '/gone/Film.movrivid', tmpdir()]);
+  expect(missingFromArgv(args, folder)).toEqual([path.join(folder, 'missing.mp4')]);
   expect(argOf(args, 'movri-user-data')).toBe('/x=y');
 });
 

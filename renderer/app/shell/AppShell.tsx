@@ -8,6 +8,7 @@ import { ProjectSaver } from '../../model/saving/projectSaver';
 import { Button, Dialog, EmptyState, Questions, setTheme, Toast, UpdatesPanel } from '../../ui';
 import { SimpleEditor } from '../editor/SimpleEditor';
 import { HomeScreen } from '../home/HomeScreen';
+import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import type { AppInfo } from './appInfo';
 import { AppInfoContext } from './appInfo';
@@ -63,6 +64,7 @@ export function AppShell() {
       }),
       listenMain<'dark' | 'light'>('settings:theme', setTheme),
       listenMain<string[]>('notify:files', (paths) => void openFiles(paths)),
+      listenMain<string[]>('notify:missing', (paths) => simpleStore.toast('error', t('File not found: {file}', { file: paths.join(', ') }))),
       listenMain<{ output?: string }>('notify:recorded', ({ output }) => {
         if (output) void editorInFront().takeMedia([output], t('Add screen recording')).catch(faultIn('Adding a recording'));
       }),
