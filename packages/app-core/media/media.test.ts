@@ -1,4 +1,4 @@
-import { chmodSync, mkdirSync, mkdtempSync, rmSync, writeFileSync } from 'node:fs';
+import { chmodSync, mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
@@ -93,6 +93,19 @@ test.each([
   writeFileSync(at('sent'), stdout);
   const { video, audio, durationSeconds } = await probeMedia(at('sent'));
   expect([video?.durationSeconds, durationSeconds, ...audio.map((stream) => stream.durationSeconds)].map((seconds) => Math.abs(seconds! - 2) < 0.03)).not.toContain(false);
+});
+
+test.each([['nothing', 0], ['hours', 0x7fffffff]])('a film that was cut off while it was written and tells %s of its length lasts as long as it does', async (_, told) => {
+  await make('-f', 'lavfi', '-i', 'testsrc=s=64x64:r=25:d=8', '-f', 'lavfi', '-i', 'sine=d=8', '-c:v', 'mjpeg', '-c:a', 'pcm_s16le', at('whole.avi'));
+  const whole = readFileSync(at('whole.avi'));
+  const film = whole.subarray(0, whole.length / 2);
+  // The length stands 40 bytes into the head of each stream, and 24 into that of the file.
+  for (const [head, place] of [['strh', 40], ['avih', 24]] as const) {
+    for (let start = film.indexOf(head); start >= 0; start = film.indexOf(head, start + 1)) film.writeUInt32LE(told, start + place);
+  }
+  writeFileSync(at('cut.avi'), film);
+  const { video, audio, durationSeconds } = await probeMedia(at('cut.avi'));
+  for (const seconds of [durationSeconds, video?.durationSeconds, audio[0]?.durationSeconds]) expect(Math.abs(seconds! - 4)).toBeLessThan(0.5);
 });
 
 test('a recording that only a clock times has the rate at which its frames come', async () => {

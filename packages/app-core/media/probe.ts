@@ -166,23 +166,30 @@ async function rateOfFrames(file: string, { index }: ProbedStream, tools: MediaT
 /** Pictures have no length. */
 const PICTURE = /_pipe$|^image2/;
 
+/** Seconds before the end that a file tells, within which each of its streams has something. */
+const NEAR_END = 2;
+
 /**
  * Finds out how long a recording lasts that doesn't say so: those of browsers, and whatever was sent on while it was made. It
- * is read to its end.
+ * is read to its end, from near the one that it tells, if any.
  */
 async function measureLength(file: string, { streams = [], format = {} }: ProbeReport, tools: MediaTools): Promise<void> {
   const ends = new Map<number | undefined, number>();
-  for (const { stream_index: index, pts_time: time, duration_time: duration } of await packetsOf(file, 'stream_index,pts_time,duration_time', [], tools)) {
+  const from = Math.max(0, (numberOf(format.duration) ?? 0) - NEAR_END);
+  const packets = await packetsOf(file, 'stream_index,pts_time,dts_time,duration_time', from > 0 ? ['-read_intervals', `${from}%`] : [], tools);
+  for (const { stream_index: index, pts_time: shown, dts_time: read, duration_time: duration } of packets) {
     const { r_frame_rate: rate } = streams.find((stream) => stream.index === index) ?? {};
     const { num, den } = parseRational(rate, rational(25));
     // Bare streams without a container name no times.
     const before = ends.get(index) ?? 0;
-    const end = (numberOf(time) ?? before) + (numberOf(duration) ?? den / num);
+    const end = (numberOf(shown) ?? numberOf(read) ?? before) + (numberOf(duration) ?? den / num);
     ends.set(index, Math.max(before, end));
   }
   const lengthOf = (end: number, start: string | undefined) => (end - (numberOf(start) ?? 0)).toFixed(6);
   for (const stream of streams) if (ends.has(stream.index)) stream.duration = lengthOf(ends.get(stream.index)!, stream.start_time);
-  if (ends.size > 0) format.duration = lengthOf(Math.max(...ends.values()), format.start_time);
+  if (ends.size === 0) return;
+  format.duration = lengthOf(Math.max(...ends.values()), format.start_time);
+  for (const stream of streams) if (Number(stream.duration) > Number(format.duration)) stream.duration = format.duration;
 }
 
 /** What a media file holds, as ffprobe reports it. Fails with a sentence for the person when it can't be read. */
@@ -202,7 +209,9 @@ export async function probeMedia(file: string, tools = DEFAULT_TOOLS): Promise<M
   const sound = streams.filter((stream) => stream.codec_type === 'audio');
   if (picture && isTimedByClock(picture)) picture.r_frame_rate = await rateOfFrames(file, picture, tools);
   const isUntimed = [format, ...streams].every(({ duration }) => numberOf(duration) === undefined);
-  if (isUntimed && !PICTURE.test(format.format_name ?? 'image2')) await measureLength(file, report, tools);
+  // It is told at their beginning, which recorders write first: a film that was cut off tells none, or hours.
+  const isDoubtful = format.format_name === 'avi';
+  if ((isUntimed || isDoubtful) && !PICTURE.test(format.format_name ?? 'image2')) await measureLength(file, report, tools);
   if (picture && format.format_name === 'mpeg') {
     const seconds = await secondsOfPictures(file, picture, tools);
     picture.duration = seconds.toFixed(6);
