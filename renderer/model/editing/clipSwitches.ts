@@ -4,10 +4,11 @@ import { newId } from '../../../src/core/model/ids';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { expandSelection } from '../timeline/links';
-import { allTracks, openClips, placedClip } from '../timeline/lookup';
+import { allTracks, openClips } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 
-const clipsOf = ({ sequence }: EditContext, ids: readonly string[]): Clip[] => ids.flatMap((id) => placedClip(sequence, id)?.clip ?? []);
+/** Those on locked tracks are left alone. */
+const clipsOf = ({ sequence }: EditContext, ids: Iterable<string>): Clip[] => openClips(sequence, ids).map(({ clip }) => clip);
 
 /** Every clip that shares one of these links or groups with others. */
 const sharing = (context: EditContext, key: 'linkId' | 'groupId', shared: ReadonlySet<string | undefined>): Clip[] =>
@@ -42,6 +43,6 @@ export function ungroupClips(context: EditContext, clipIds: readonly string[]): 
 
 /** Turns clips on or off, those on locked tracks excepted; without a value each to what it isn't. */
 export function enableClips(context: EditContext, clipIds: readonly string[], value?: boolean): EditResult {
-  for (const { clip } of openClips(context.sequence, expandSelection(context.sequence, clipIds))) clip.enabled = value ?? !clip.enabled;
+  for (const clip of clipsOf(context, expandSelection(context.sequence, clipIds))) clip.enabled = value ?? !clip.enabled;
   return editResult(t('Enable'));
 }

@@ -8,6 +8,7 @@ import { switchCameraAngle } from '../timeline/multicamAngles';
 import { testClip, testTimeline } from '../timeline/testTimeline';
 import { attributesOf, pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
 import { setChannelFormat, setGain } from './clipSound';
+import { groupClips, toggleLink, ungroupClips } from './clipSwitches';
 
 const HOLD = { reference: 'out-point', holdFilters: false, deinterlace: false } as const;
 const BOTH = ['picture', 'sound'];
@@ -18,6 +19,9 @@ const EDITS: Record<string, (context: EditContext) => unknown> = {
   channels: (context) => setChannelFormat(context, BOTH, 'stereo'),
   hold: (context) => setFrameHold(context, BOTH, HOLD),
   camera: (context) => switchCameraAngle(context, 'picture', 10, 1),
+  link: (context) => toggleLink(context, BOTH),
+  group: (context) => groupClips(context, BOTH),
+  ungroup: (context) => ungroupClips(context, BOTH),
   release: (context) => removeFrameHold(context, BOTH),
   paste: (context) => pasteAttributes(context, attributesOf(testClip(0, 10, { effects: [newEffect('gaussian-blur')] })), BOTH, pasteAttributeOptions),
   'remove attributes': (context) => removeAttributes(context, BOTH),
@@ -26,7 +30,7 @@ const EDITS: Record<string, (context: EditContext) => unknown> = {
 
 test.each(Object.keys(EDITS))('%s changes clips, but none on a locked track', (name) => {
   const context = testTimeline({
-    V1: [testClip(0, 50, { id: 'picture', kind: 'video', sourceDuration: 100, effects: [newEffect('gaussian-blur')], frameHold: { ...HOLD, frame: 4 }, multicam: { angle: 0, angleCount: 2, switches: [] } })],
+    V1: [testClip(0, 50, { id: 'picture', kind: 'video', sourceDuration: 100, groupId: 'g', effects: [newEffect('gaussian-blur')], frameHold: { ...HOLD, frame: 4 }, multicam: { angle: 0, angleCount: 2, switches: [] } })],
     A1: [testClip(0, 50, { id: 'sound', kind: 'audio', channelMap: [1] })],
   });
   const before = deepCopy(context.sequence);
