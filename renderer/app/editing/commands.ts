@@ -15,6 +15,7 @@ import { toMain, toOverlay } from '../../model/simple/move';
 import { getSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { removeTransitionAt } from '../../model/simple/transitions';
+import { itemOf } from '../../model/time/shownClip';
 import { allTracks, clipAt, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
 import { croppedClip } from '../player/croppedClip';
 import { seek, stopPlayback } from '../player/transport';
@@ -191,5 +192,10 @@ export async function paste(): Promise<void> {
   const clips = copied;
   const { project, playhead } = simpleStore.get();
   const isPasted = commitAndSelect(t('Paste'), (draft) => pasteClips(draft, clips, playhead));
-  if (!isPasted && project && allTracks(seqOf(project)).some(({ locked }) => locked)) tellLocked();
+  if (isPasted || !project) return;
+  if (clips.clips.every(({ clip }) => !itemOf(project, clip.itemId))) {
+    simpleStore.toast('info', t('These clips are of another project. Import their files into this one to use them here.'));
+  } else if (allTracks(seqOf(project)).some(({ locked }) => locked)) {
+    tellLocked();
+  }
 }

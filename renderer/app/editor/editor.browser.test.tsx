@@ -93,6 +93,16 @@ test('every key does what the list of shortcuts says', async () => {
   expect(lane()).toBe('a 0-100, b 100-200, c 200-300');
 });
 
+test('clips that are pasted into another project, which lacks their files, say so', async () => {
+  open(testFilm(100, 100));
+  simpleStore.set({ selection: [clipId(1)] });
+  await userEvent.keyboard('{Control>}c{/Control}');
+  simpleStore.open(testFilm(100), '/films/other.movrivid');
+  await userEvent.keyboard('{Control>}v{/Control}');
+  await expect.poll(() => simpleStore.get().toast?.text).toContain('These clips are of another project.');
+  expect(lane()).toBe('a 0-100');
+});
+
 test('a second is a second in a film from the other editor too', async () => {
   const project = testFilm(400);
   seqOf(project).settings.timebase = rational(50);

@@ -24,6 +24,7 @@ export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame:
   const maximizeKey = shortcutLabel(commandById('window.maximizeFrame')?.shortcut);
   return (
     <div className="advanced-place" style={{ flexGrow: growth(size) }}>
+      <i className="advanced-place__name" aria-hidden="true">{title}</i>
       <section
         className={classes('mv-panel advanced-frame', isActive && 'is-active', isMaximized && 'is-maximized')} aria-label={title}
         data-frame={id} data-panel={active} tabIndex={-1}
