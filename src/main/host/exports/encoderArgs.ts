@@ -1,6 +1,7 @@
 import type { ExportFormat } from '../../../core/export/exportFormats';
 import { pcmOf } from '../../../core/export/exportFormats';
 import type { ExportSettings } from '../../../core/export/exportSettings';
+import { hasAlpha } from '../../../core/export/pictures';
 import type { Rational } from '../../../core/time/rational';
 import { buildColorArgs } from './colorTags';
 
@@ -37,6 +38,8 @@ function filmArgs(settings: ExportSettings): string[] {
     '-preset', useMaximumRenderQuality ? slowest : 'medium',
     // VP9 knows no presets, and uses one core unless it is told to share out its rows.
     ...format === 'webm' ? ['-row-mt', '1', '-cpu-used', useMaximumRenderQuality ? '1' : '4'] : ['-movflags', '+faststart'],
+    // Only previews have it, which have to be there soon. Players are told that there is a second picture for it.
+    ...format === 'webm' && hasAlpha(settings) ? ['-deadline', 'realtime', '-cpu-used', '8', '-auto-alt-ref', '0', '-metadata:s:v', 'alpha_mode=1'] : [],
     // The usual mark of HEVC is one that Apple's players refuse.
     ...format === 'hevc' ? ['-tag:v', 'hvc1'] : [],
     ...format === 'h264' && settings.fieldOrder === 'lower-first' ? ['-field_order', 'bb'] : [],

@@ -15,6 +15,7 @@ import { PREVIEW } from '../frameServer';
 import { queueExport } from '../queueExport';
 import { currentRanges, isCurrent, unrenderedGaps } from './renderedRanges';
 import { rangeRenderHash } from './renderHash';
+import { showsThrough } from './showsThrough';
 
 /** Where the files of previews lie, and nothing else. */
 const previewFolder = (info = getState().info): string => `${info?.paths.scratch ?? '.'}/Previews`;
@@ -46,7 +47,16 @@ interface PreviewEncoding {
   /** Id of an export format. */
   format: string;
   extension: string;
+  /** How pixels are stored, where the usual way of the format loses what is transparent. */
+  pixelFormat?: string;
 }
+
+/** For ranges in which the background of monitors shows through. */
+const SEE_THROUGH: Readonly<Record<string, PreviewEncoding>> = {
+  h264: { format: 'webm', extension: 'webm', pixelFormat: 'yuva420p' },
+  prores: { format: 'prores', extension: 'mov', pixelFormat: 'yuva444p10le' },
+  dnxhr: { format: 'prores', extension: 'mov', pixelFormat: 'yuva444p10le' },
+};
 
 export function previewEncoding({ settings: { previewFileFormat, previewCodec } }: Sequence): PreviewEncoding {
   const wanted = `${previewFileFormat} ${previewCodec}`.toLowerCase();
@@ -64,10 +74,10 @@ function profileOf(format: string, codec: string): string | undefined {
 }
 
 /** Only monitors show the file, and they take its pixels as they are: it has neither fields nor oblong pixels. */
-function settingsOf({ settings }: Sequence, format: string, outputPath: string): ExportSettings {
+function settingsOf({ settings }: Sequence, { format, pixelFormat }: PreviewEncoding, outputPath: string): ExportSettings {
   const { previewCodec, previewWidth, previewHeight, frameWidth, frameHeight, timebase, audioSampleRate } = settings;
   return {
-    ...applyFormat(defaultExportSettings(), format), profile: profileOf(format, previewCodec), outputPath,
+    ...applyFormat(defaultExportSettings(), format), ...pixelFormat && { pixelFormat }, profile: profileOf(format, previewCodec), outputPath,
     width: previewWidth ?? frameWidth, height: previewHeight ?? frameHeight,
     frameRate: timebase, audioSampleRate, sourceRange: 'custom', scaleMode: 'stretch-to-fill',
     exportAudio: getState().prefs.general.renderAudioWhenRenderingVideo,
@@ -98,11 +108,13 @@ export async function renderPreviews(sequenceId: string, from: number, to: numbe
   const project = currentProject();
   const sequence = project.sequences[sequenceId];
   if (!sequence || to <= from) return false;
-  const { format, extension } = previewEncoding(sequence);
   const hash = rangeRenderHash(project, sequence, from, to);
-  const file = `${previewFolder()}/${nameOf(sequenceId)}-${from}-${to}-${hash}.${extension}`;
-  const settings = { ...settingsOf(sequence, format, file), customStartFrame: from, customEndFrame: to };
   setStatus(t('Rendering previews {start}–{end}…', { start: from, end: to }), true);
+  const usual = previewEncoding(sequence);
+  // Whatever keeps it from being looked at ends the export too, which says why.
+  const encoding = await showsThrough({ project, sequence }, from, to).catch(() => false) ? SEE_THROUGH[usual.format]! : usual;
+  const file = `${previewFolder()}/${nameOf(sequenceId)}-${from}-${to}-${hash}.${encoding.extension}`;
+  const settings = { ...settingsOf(sequence, encoding, file), customStartFrame: from, customEndFrame: to };
   try {
     const { ended } = await queueExport({ id: `${PREVIEW}${Date.now().toString(36)}`, project, sequence, start: from, end: to, settings });
     const { status, error } = await ended;
