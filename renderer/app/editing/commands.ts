@@ -35,7 +35,7 @@ const ROOM_AFTER_FILM = 40;
 export const TEXT_FIELD_ID = 'vyk-text-field';
 
 /** Whether a notice had to tell that the clips at hand can't be changed. */
-function areLocked(ids: readonly string[]): boolean {
+export function areLocked(ids: readonly string[]): boolean {
   const { project } = simpleStore.get();
   const tracks = project ? ids.flatMap((id) => trackOfClip(seqOf(project), id) ?? []) : [];
   const isLocked = tracks.length > 0 && tracks.every(({ locked }) => locked);

@@ -75,6 +75,9 @@ test('a locked lane keeps its clips, and the notice that tells so is all that co
   simpleStore.commit('Lock lane', (project) => { mainTrack(seqOf(project)).locked = true; });
   pick(main(0));
   await button('Put on top of the video').click();
+  simpleStore.set({ toast: null });
+  await radio('Fill').click();
+  expect(simpleStore.get().toast?.text).toBe('This lane is locked. Unlock it first.');
   pick(overlayTrack(seqOf(film())).clips[0]!);
   await button('Back into the main video').click();
   expect([simpleStore.get().undoLabel, simpleStore.get().toast?.text]).toEqual(['Lock lane', 'This lane is locked. Unlock it first.']);

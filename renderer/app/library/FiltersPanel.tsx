@@ -1,14 +1,13 @@
 import { useMemo, useState } from 'react';
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { clipById } from '../../model/simple/clips';
 import { FX, setFx } from '../../model/simple/fx';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { getLook, setLook } from '../../model/simple/look';
 import { LOOKS } from '../../model/simple/looks';
 import { Button, PanelHeader, SegmentedControl, Tile } from '../../ui';
+import { commitOnClip } from '../editing/clipSteps';
 import { setDragData } from '../editing/dragData';
 import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
@@ -40,12 +39,7 @@ function changeChosen(action: string, change: (clip: Clip, sequence: Sequence) =
     simpleStore.toast('info', t('Select a clip in the timeline first.'));
     return;
   }
-  simpleStore.commit(action, (project: Project) => {
-    const sequence = seqOf(project);
-    const clip = clipById(sequence, chosen.id);
-    if (clip) change(clip, sequence);
-    return clip !== undefined;
-  });
+  commitOnClip(chosen.id, action, (clip, film) => change(clip, seqOf(film)));
   showClip(chosen.id);
 }
 

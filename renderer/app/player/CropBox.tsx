@@ -7,8 +7,8 @@ import { usePictureSize } from '../../media/strips/pictureSize';
 import type { CropPercents } from '../../model/simple/crop';
 import { getCrop, setCrop } from '../../model/simple/crop';
 import { seqOf } from '../../model/simple/lanes';
-import { findClip } from '../../model/timeline/lookup';
 import { arrowMovement, Button, useDrag } from '../../ui';
+import { commitOnClip } from '../editing/clipSteps';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
 import type { Corner } from './cropMoves';
@@ -25,12 +25,7 @@ interface CropProps {
 }
 
 function commitCrop(label: string, clipId: string, crop: CropPercents): void {
-  simpleStore.commit(label, (project) => {
-    const clip = findClip(seqOf(project), clipId);
-    if (!clip) return false;
-    setCrop(clip, crop);
-    return true;
-  });
+  commitOnClip(clipId, label, (clip) => setCrop(clip, crop));
 }
 
 /** The part of a clip's picture that is kept, to be moved and resized over the whole picture. */

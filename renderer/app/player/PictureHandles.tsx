@@ -7,7 +7,8 @@ import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker'
 import { getText, setText } from '../../model/simple/titles/simpleText';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { arrowMovement, useDrag } from '../../ui';
-import { simpleStore } from '../store/simpleStore';
+import type { ClipChange } from '../editing/clipSteps';
+import { commitOnClip, onClip } from '../editing/clipSteps';
 import { titleBox } from './drawnTitles';
 import { previewEdit, usePreviewedFilm } from './preview';
 
@@ -26,12 +27,9 @@ interface HandlesProps {
 }
 
 /** Changes a title's or a sticker's place or size. */
-const place = (clipId: string, part: { x?: number; y?: number; scale?: number }) => (project: Project): boolean => {
-  const clip = findClip(seqOf(project), clipId);
-  if (!clip) return false;
+const place = (part: { x?: number; y?: number; scale?: number }): ClipChange => (clip, project) => {
   if (getText(project, clip)) setText(project, clip, part);
   else setSticker(project, clip, part);
-  return true;
 };
 
 /** A frame around the selected title or sticker, by which it is moved and resized on the picture. */
@@ -44,15 +42,16 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
   const box = isThere && titleBox(shown, shownClip, frame, width, height);
   if (!props || !box) return null;
 
-  const finish = (label: string, edit: ((draft: Project) => boolean) | undefined) => {
-    previewEdit(null);
-    if (edit) simpleStore.commit(label, edit);
+  const preview = (change: ClipChange | null) => previewEdit(change && onClip(clip.id, change));
+  const finish = (label: string, change: ClipChange | undefined) => {
+    preview(null);
+    if (change) commitOnClip(clip.id, label, change);
   };
-  const moved = ({ dx, dy }: { dx: number; dy: number }) => place(clip.id, { x: props.x + dx / width, y: props.y + dy / height });
+  const moved = ({ dx, dy }: { dx: number; dy: number }) => place({ x: props.x + dx / width, y: props.y + dy / height });
   const move = (event: PointerEvent<HTMLElement>) => {
     const isMove = ({ dx, dy }: { dx: number; dy: number }) => Math.abs(dx / width) + Math.abs(dy / height) > LEAST_MOVE;
     startDrag(event, {
-      onMove: (movement) => previewEdit(isMove(movement) ? moved(movement) : null),
+      onMove: (movement) => preview(isMove(movement) ? moved(movement) : null),
       onEnd: (movement) => finish(t('Move'), movement && isMove(movement) ? moved(movement) : undefined),
     });
   };
@@ -65,9 +64,9 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
     const [x, y] = [frameBox.x + frameBox.width / 2, frameBox.y + frameBox.height / 2];
     const start = Math.hypot(event.clientX - x, event.clientY - y) || 1;
     const factorAt = (at: { x: number; y: number }) => Math.max(SMALLEST, Math.hypot(at.x - x, at.y - y) / start);
-    const resized = (factor: number) => place(clip.id, { scale: Math.round(props.scale * factor) });
+    const resized = (factor: number) => place({ scale: Math.round(props.scale * factor) });
     startDrag(event, {
-      onMove: (movement) => previewEdit(resized(factorAt(movement))),
+      onMove: (movement) => preview(resized(factorAt(movement))),
       onEnd: (movement) => finish(t('Resize'), movement ? resized(factorAt(movement)) : undefined),
     });
   };

@@ -1,10 +1,11 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import { clipById, isMain, linked, roleOf, trackOf } from '../../model/simple/clips';
+import { isMain, linked, roleOf, trackOf } from '../../model/simple/clips';
 import { mainTrack, overlayTrack, seqOf } from '../../model/simple/lanes';
 import { detachAudio } from '../../model/simple/volume';
 import { clipEnd } from '../../model/timeline/lookup';
 import type { MenuEntries } from '../../ui';
+import { commitOnClip } from '../editing/clipSteps';
 import { deleteSelection, duplicateSelection, freezeAtPlayhead, putIntoMain, putOnTop, splitAtPlayhead } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 
@@ -28,12 +29,7 @@ export function clipMenu(clip: Clip): MenuEntries {
     role === 'overlay' && { label: t('Back into the main video'), icon: 'film', disabled: isLocked, run: () => putIntoMain(clip) },
     {
       label: t('Detach audio'), icon: 'split-clip', disabled: kind !== 'video' || linked(sequence, clip).length === 0,
-      run: () => simpleStore.commit(t('Detach audio'), (film) => {
-        const present = clipById(seqOf(film), id);
-        if (!present) return false;
-        detachAudio(seqOf(film), present);
-        return true;
-      }),
+      run: () => commitOnClip(id, t('Detach audio'), (present, film) => detachAudio(seqOf(film), present)),
     },
     null,
     { label: t('Delete'), icon: 'trash', keys: t('Del'), run: () => deleteSelection() },

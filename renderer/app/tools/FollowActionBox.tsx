@@ -3,6 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { isFollowingAction } from '../../model/simple/pan';
 import { Button } from '../../ui';
+import { areLocked } from '../editing/commands';
 import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import { followAction } from './followAction';
@@ -46,6 +47,11 @@ async function followInAll(watch: ToolWatch): Promise<void> {
   simpleStore.toast('info', outcomeOf(n, clipIds.length));
 }
 
+function followAll(): void {
+  const { project } = simpleStore.get();
+  if (project && !areLocked(mainTrack(seqOf(project)).clips.map(({ id }) => id))) void runTool(ALL, followInAll);
+}
+
 /** For clips that {@link canFollowAction}. */
 export function FollowActionBox({ clip }: { clip: Clip }) {
   const own = `follow ${clip.id}`;
@@ -57,13 +63,14 @@ export function FollowActionBox({ clip }: { clip: Clip }) {
         <Button
           size="sm" disabled={run !== undefined}
           onClick={() => {
+            if (areLocked([clip.id])) return;
             showClip(clip.id);
             void runTool(own, (watch) => followInOne(clip.id, watch));
           }}
         >
           {isFollowingAction(clip) ? t('Follow the action again') : t('Follow the action')}
         </Button>
-        <Button size="sm" variant="ghost" disabled={run !== undefined} onClick={() => void runTool(ALL, followInAll)}>
+        <Button size="sm" variant="ghost" disabled={run !== undefined} onClick={followAll}>
           {t('In all clips')}
         </Button>
       </div>

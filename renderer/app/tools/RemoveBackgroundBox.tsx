@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { Group, ToggleRow } from '../../ui';
+import { areLocked } from '../editing/commands';
 import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import { hasRemovedBackground, keepBackground, removeBackground } from './removeBackground';
@@ -26,8 +27,8 @@ export function RemoveBackgroundBox({ clip }: { clip: Clip }) {
         label={t('Remove the background')} checked={hasRemovedBackground(clip)} disabled={run !== undefined}
         onChange={(on) => {
           showClip(clip.id);
-          if (on) start(name, clip.id);
-          else keepBackground(clip.id);
+          if (on && !areLocked([clip.id])) start(name, clip.id);
+          if (!on) keepBackground(clip.id);
         }}
       />
       {run

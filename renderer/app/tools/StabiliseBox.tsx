@@ -2,6 +2,7 @@ import { useState } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { Group, SliderRow, ToggleRow } from '../../ui';
+import { areLocked } from '../editing/commands';
 import { showClip } from '../editing/showInPlayer';
 import { isStabilised, removeStabilising, stabiliseClip } from './stabiliseClip';
 import { runTool, useToolRun } from './toolRuns';
@@ -15,6 +16,7 @@ export function StabiliseBox({ clip }: { clip: Clip }) {
   const run = useToolRun(name);
   const [strength, setStrength] = useState(USUAL_STRENGTH);
   const stabilise = (wanted: number) => {
+    if (areLocked([clip.id])) return;
     showClip(clip.id);
     void runTool(name, ({ report, isStopped }) => stabiliseClip(clip.id, wanted, report, isStopped));
   };

@@ -3,9 +3,8 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Mask } from '../../../src/core/model/effects';
 import { invokeMain } from '../../bridge/invoke';
 import { newEffect, removeEffects } from '../../model/effects/effects';
-import { clipById } from '../../model/simple/clips';
 import { NAMES, placeEffect } from '../../model/simple/effects';
-import { seqOf } from '../../model/simple/lanes';
+import { commitOnClip } from '../editing/clipSteps';
 import { simpleStore } from '../store/simpleStore';
 import { ensureMattes } from './ensureMattes';
 import { runHelperJob } from './helperJob';
@@ -61,10 +60,5 @@ export async function removeBackground(
 }
 
 export function keepBackground(clipId: string): void {
-  simpleStore.commit(t('Keep the background'), (project) => {
-    const clip = clipById(seqOf(project), clipId);
-    if (!clip) return false;
-    dropEffect(clip);
-    return true;
-  });
+  commitOnClip(clipId, t('Keep the background'), dropEffect);
 }

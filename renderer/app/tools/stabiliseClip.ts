@@ -7,9 +7,8 @@ import { shownSize, shownTimes, smallSize } from '../../media/analysis/shownPict
 import { defaultStabiliseOptions } from '../../media/analysis/stabilise';
 import { steadyingParams } from '../../media/analysis/steadyingParams';
 import { findEffect, newEffect, removeEffect } from '../../model/effects/effects';
-import { clipById } from '../../model/simple/clips';
 import { placeEffect } from '../../model/simple/effects';
-import { seqOf } from '../../model/simple/lanes';
+import { commitOnClip } from '../editing/clipSteps';
 import { simpleStore } from '../store/simpleStore';
 import { commitResult, toolClip } from './toolClip';
 
@@ -53,10 +52,5 @@ export async function stabiliseClip(
 }
 
 export function removeStabilising(clipId: string): void {
-  simpleStore.commit(t('Remove stabilising'), (project) => {
-    const clip = clipById(seqOf(project), clipId);
-    if (!clip) return false;
-    removeEffect(clip, STABILISER);
-    return true;
-  });
+  commitOnClip(clipId, t('Remove stabilising'), (clip) => removeEffect(clip, STABILISER));
 }

@@ -6,6 +6,7 @@ import { showsTheSame } from '../../model/effects/measured';
 import { clipById } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { fileOf, itemOf } from '../../model/time/shownClip';
+import { openClips } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 
 /** A clip as it was when a tool began to work on it. */
@@ -37,8 +38,8 @@ export function commitResult(
 ): boolean {
   if (simpleStore.opening !== opening) return false;
   const isDone = simpleStore.commit(label, (project) => {
-    const now = clipById(seqOf(project), clip.id);
-    return now !== undefined && showsTheSame(now, clip) && edit(now, project);
+    const [now] = openClips(seqOf(project), [clip.id]);
+    return now !== undefined && showsTheSame(now.clip, clip) && edit(now.clip, project);
   });
   if (!isDone) throw new Error(t('The clip was changed or removed meanwhile. Please try again.'));
   return true;

@@ -1,0 +1,22 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { Project } from '../../../src/core/model/project';
+import { clipById, linked, trackOf } from '../../model/simple/clips';
+import { seqOf } from '../../model/simple/lanes';
+import type { Edit } from '../../model/store/edit';
+import { openClips } from '../../model/timeline/lookup';
+import { commitOnLanes } from './addToTimeline';
+
+/** Changes a clip, or the project around it, in place. False when it did nothing. */
+export type ClipChange = (clip: Clip, project: Project) => unknown;
+
+/** The clip as it is by then; without it, and on a locked lane, there is no step. */
+export const onClip = (id: string, change: ClipChange): Edit<Project> => (project) => {
+  const [present] = openClips(seqOf(project), [id]);
+  return present !== undefined && change(present.clip, project) !== false;
+};
+
+/** One step that changes a clip. When it does nothing since its lane or that of its sound is locked, a notice tells. */
+export const commitOnClip = (id: string, action: string, change: ClipChange): boolean => commitOnLanes(action, onClip(id, change), (sequence) => {
+  const clip = clipById(sequence, id);
+  return clip ? [clip, ...linked(sequence, clip)].map((each) => trackOf(sequence, each.id)) : [];
+});
