@@ -40,8 +40,9 @@ export async function recognise(folder: string, name: string, pieces: readonly S
     const lines = pieces.flatMap(({ from, to }, index) =>
       (index % listeners === listener ? [`${name} ${hundredths(from)} ${hundredths(to)} ${index}\n`] : []));
     await writeFile(control, lines.join(''));
+    // Without the silence that it would leave out by itself, all words behind a pause would come too early.
     await runProgram(programPath('pocketsphinx_batch') ?? 'pocketsphinx_batch', [
-      '-adcin', 'yes', '-cepdir', folder, '-cepext', '.raw', '-ctl', control, '-ctm', result,
+      '-adcin', 'yes', '-remove_silence', 'no', '-cepdir', folder, '-cepext', '.raw', '-ctl', control, '-ctm', result,
       '-hmm', path.join(model, 'en-us'), '-lm', path.join(model, 'en-us.lm.bin'), '-dict', path.join(model, 'cmudict-en-us.dict'),
     ], { signal, hear: (text) => { for (const _ of text.matchAll(/^\d+ done -/gm)) heard(); } });
     return wordsIn(await readFile(result, 'utf8'), pieces);
