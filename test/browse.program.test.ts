@@ -15,7 +15,7 @@ test('films are found on disk, brought into a bin, put on the timeline, given an
   const { page, folder } = program;
   const films = path.join(folder, 'films');
   mkdirSync(path.join(films, 'Day 1'), { recursive: true });
-  for (const name of ['Lake', 'Sea', 'Gone']) {
+  for (const name of ['Lake', 'Sea', 'Shore', 'Gone']) {
     execFileSync('ffmpeg', ['-v', 'error', '-f', 'lavfi', '-i', 'testsrc2=s=320x180:r=25:d=2', '-pix_fmt', 'yuv420p', path.join(films, 'Day 1', `${name}.mp4`)]);
   }
   const project = createProject('Film');
@@ -48,17 +48,32 @@ test('films are found on disk, brought into a bin, put on the timeline, given an
   await page.mouse.down();
   await page.mouse.move(lanes.x + 400, lanes.y + 160, { steps: 8 });
   await page.mouse.up();
+
+  // From outside, files land where they are dropped, one after the other, whether the project has them already or not.
+  const clips = () => page.locator('[data-kind="clip"]').evaluateAll((buttons) => buttons.map(({ ariaLabel }) => {
+    const [, name, ...time] = /^(\w+).*(\d\d):(\d\d) to/.exec(ariaLabel!)!;
+    return [name, Number(time[0]) * 25 + Number(time[1])];
+  }));
+  await expect.poll(clips).toHaveLength(1);
+  const { x, y, width, height } = (await page.locator('[data-kind="clip"]').boundingBox())!;
+  await program.dropFiles(x + width + 2, y + height / 2, ['Shore.mp4', 'Lake.mp4'].map((name) => path.join(films, 'Day 1', name)));
+  await expect.poll(clips).toHaveLength(3);
+  const first = (await clips())[0]![1] as number;
+  expect(await clips()).toEqual([['Lake', first], ['Shore', first + 50], ['Lake', first + 100]]);
+
   await tab('Effects').click();
   await page.getByRole('searchbox', { name: 'Search effects' }).fill('gaussian');
   await page.getByRole('option', { name: 'Gaussian Blur' }).click();
 
   await tab('History').click();
   const steps = page.getByRole('listbox', { name: 'History' }).getByRole('option');
-  expect((await steps.allTextContents()).map((text) => text.replace(/^•/, '').replace(/\d+:.*$/, ''))).toEqual(['Apply Gaussian Blur', 'Drag to Timeline', 'Import', 'Import']);
+  expect((await steps.allTextContents()).map((text) => text.replace(/^•/, '').replace(/\d+:.*$/, ''))).toEqual([
+    'Apply Gaussian Blur', 'Drag to Timeline', 'Import', 'Drag to Timeline', 'Import', 'Import',
+  ]);
   await steps.last().click();
   await page.getByText('Nothing yet').waitFor();
   await tab('Project').click();
   await row('Sea.mp4').waitFor({ state: 'detached' });
-  for (let n = 0; n < 4; n++) await page.keyboard.press('Control+Shift+z');
+  for (let n = 0; n < 6; n++) await page.keyboard.press('Control+Shift+z');
   await row('Sea.mp4').waitFor();
 });

@@ -55,7 +55,7 @@ export const advancedEditor = {
   mayLeave: () => confirmSaveChanges(),
   autosave: storeLeftProject,
   journalNow: () => saver.copyNow(),
-  takeMedia: (paths: readonly string[]) => importFiles(paths),
+  takeMedia: async (paths: readonly string[]) => { await importFiles(paths); },
   askForExport: () => void dispatch('file.export.media'),
   close() {
     replaceProject(placeholderProject(), { recoveryKey: '' });

@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { host } from '../../core/host/hostAdapter';
@@ -23,10 +24,10 @@ const filters = () => [
   { name: t('All Files'), extensions: ['*'] },
 ];
 
-/** Brings files, and what folders hold, into a bin or that which is shown. Without paths the person chooses them. */
-export async function importFiles(paths?: readonly string[], binId?: string): Promise<void> {
+/** Brings files, and what folders hold, into a bin or that which is shown. Without paths the person chooses them. Answers the new items. */
+export async function importFiles(paths?: readonly string[], binId?: string): Promise<ProjectItem[]> {
   const chosen = paths ?? await host.dialog.open({ title: t('Import'), multi: true, filters: filters() });
-  if (chosen.length === 0) return;
+  if (chosen.length === 0) return [];
   const found = await invokeMain<string[]>('media:expand', chosen);
   // What vanished since it was chosen is told of with the other failures.
   const isThere = await Promise.all(chosen.map((path) => found.includes(path) || host.media.exists(path)));
@@ -34,9 +35,11 @@ export async function importFiles(paths?: readonly string[], binId?: string): Pr
   if (files.length === 0) toast('info', t('There are no videos, photos or sound files there.'));
   const imported = await importMedia(files, chosen, binId);
   const recent = imported.flatMap(({ media }) => media?.path ?? []);
-  if (recent.length === 0) return;
-  await addRecentImports(recent)
-    .catch((error: unknown) => toast('warning', t('Imported, but recent files could not be updated.'), hostErrorMessage(error)));
+  if (recent.length > 0) {
+    await addRecentImports(recent)
+      .catch((error: unknown) => toast('warning', t('Imported, but recent files could not be updated.'), hostErrorMessage(error)));
+  }
+  return imported;
 }
 
 /** The same for a control, which doesn't wait. */

@@ -1,12 +1,9 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
-import type { Track } from '../../../../../src/core/model/sequence';
 import { applyEffect } from '../../../../model/editing/applyEffect';
-import type { SourcePlacement, SourceRequest } from '../../../../model/editing/sourceEdit';
-import { clipSourceRange, dragToTimeline } from '../../../../model/editing/sourceEdit';
 import { effectDefinition } from '../../../../model/effects/effects';
 import type { EditContext } from '../../../../model/timeline/edit';
 import { editResult } from '../../../../model/timeline/edit';
-import { clipAt, isFree, nearestEditPoint, targetedAudioTracks } from '../../../../model/timeline/lookup';
+import { clipAt, nearestEditPoint } from '../../../../model/timeline/lookup';
 import { snapPoint } from '../../../../model/timeline/snap';
 import { applyTransition, usualLength } from '../../../../model/timeline/transitions';
 import { placeTitleClip } from '../../../../model/titles/placeTitle';
@@ -15,12 +12,14 @@ import type { DragData } from '../../../../ui';
 import { addGraphicsTemplate, addTitleLabel } from '../../../core/commands/addTitle';
 import { sequenceFps } from '../../../core/commands/subjects';
 import type { DraggedEffect, DragValues } from '../../../core/dragData';
-import { usualScaling } from '../../../core/project/usualScaling';
 import { getState } from '../../../core/store/store';
 import type { TrackRow } from '../rows';
 import type { Scene } from '../scene';
 import { SNAP_PIXELS } from './clipPlans';
+import { dropFiles } from './dropFiles';
 import type { Plan } from './plan';
+import type { Landing } from './putDown';
+import { putDown } from './putDown';
 
 /** Where something is dropped. */
 export interface DropPlace {
@@ -30,39 +29,34 @@ export interface DropPlace {
   isInserting: boolean;
 }
 
-/**
- * Where the sound goes of what is put over a picture that it doesn't replace, such as the second camera of an event: to the first
- * free track, if the targeted ones sound there already.
- */
-function soundBeside(context: EditContext, source: SourceRequest, videoTrackId: string, at: number): Pick<SourcePlacement, 'audioTrackIds'> {
-  const { sequence } = context;
-  const isFreeThere = (track: Track) => isFree(track, at, at + clipSourceRange(context, source).length);
-  if (sequence.videoTracks[0]?.id === videoTrackId || targetedAudioTracks(sequence).every(isFreeThere)) return {};
-  const free = sequence.audioTracks.find((track) => !track.locked && isFreeThere(track));
-  return free ? { audioTrackIds: [free.id] } : {};
-}
+const landingAt = ({ sequence, view }: Scene, { row: { track }, frame, isInserting }: DropPlace): Landing =>
+  ({ track, at: snapPoint(sequence, frame, SNAP_PIXELS * view.scale) ?? frame, isInserting });
 
-/** Puts an item down. On a track for sound it brings its sound alone. `isMarked`: the part that the source monitor marks. */
-function planItem({ project, sequence, view }: Scene, itemId: string, isMarked: boolean, { row: { kind, track }, frame, isInserting }: DropPlace): Plan | undefined {
-  if (!project.items[itemId]) return undefined;
+/** `isMarked`: the part that the source monitor marks. */
+function planItem(scene: Scene, itemId: string, isMarked: boolean, place: DropPlace): Plan | undefined {
+  if (!scene.project.items[itemId]) return undefined;
   const { source } = getState();
   const { inPoint, outPoint, takeVideo, takeAudio } = isMarked ? source : { inPoint: null, outPoint: null, takeVideo: true, takeAudio: true };
-  const snapped = snapPoint(sequence, frame, SNAP_PIXELS * view.scale);
-  const at = snapped ?? frame;
-  const placed = (context: EditContext, source: SourceRequest): SourcePlacement => {
-    if (kind === 'audio') return { audioTrackIds: [track.id] };
-    return { videoTrackId: track.id, ...!isInserting && soundBeside(context, source, track.id, at) };
-  };
-  const taken = { takeVideo: takeVideo && kind === 'video', takeAudio: takeAudio && (kind === 'audio' || takeVideo) };
+  const landing = landingAt(scene, place);
+  const { track, at, isInserting } = landing;
   return {
     label: t('Drag to Timeline'),
     key: `${track.id} ${at} ${isInserting}`,
     snapped: at,
     puts: isInserting ? 'between' : 'over',
-    edit(context) {
-      const source = { itemId, inPoint, outPoint, ...taken, frameScaling: usualScaling(itemId) };
-      return dragToTimeline(context, source, { at, mode: isInserting ? 'insert' : 'overwrite', ...placed(context, source) });
-    },
+    edit: (context) => putDown(context, { itemId, inPoint, outPoint, takeVideo, takeAudio }, landing),
+  };
+}
+
+/** How long files are is known once they are read: until then, a line shows where the first one will begin. */
+function planFiles(scene: Scene, paths: readonly string[], place: DropPlace): Plan {
+  const landing = landingAt(scene, place);
+  return {
+    label: t('Drag to Timeline'),
+    key: `${landing.track.id} ${landing.at}`,
+    snapped: landing.at,
+    edit: () => undefined,
+    carryOut: () => void dropFiles(paths, landing),
   };
 }
 
@@ -112,7 +106,7 @@ export function planDrop(scene: Scene, { kind, value }: DragData<DragValues>, pl
     case 'item': return planItem(scene, value, false, place);
     case 'source': return planItem(scene, value, true, place);
     case 'template': return planTemplate(scene, value, place);
+    case 'files': return planFiles(scene, value, place);
     case 'effect': return value.kind === place.row.kind ? (value.transition ? planTransition : planEffect)(value, place) : undefined;
-    default: return undefined;
   }
 }

@@ -1,6 +1,10 @@
 import type { DragEvent } from 'react';
+import { isProjectFile } from '../../../../../src/core/project/endings';
+import { pathForFile } from '../../../../bridge/files';
+import type { DragData } from '../../../../ui';
 import { EdgeScroll } from '../../../../ui';
 import { editAndSelect } from '../../../core/commands/editSequence';
+import type { DragValues } from '../../../core/dragData';
 import { dragDataOf } from '../../../core/dragData';
 import { getState } from '../../../core/store/store';
 import { rowAt } from '../rows';
@@ -18,9 +22,18 @@ interface Offer {
   plan: Plan;
 }
 
+/** Files from outside have no paths before they are dropped. The window takes those that land beside the tracks, and opens projects. */
+const isFromOutside = ({ types }: DataTransfer): boolean => types.includes('Files');
+
+function dataOf(dataTransfer: DataTransfer): DragData<DragValues> | undefined {
+  if (!isFromOutside(dataTransfer)) return dragDataOf(dataTransfer);
+  const files = [...dataTransfer.files];
+  return files.some(({ name }) => isProjectFile(name)) ? undefined : { kind: 'files', value: files.map(pathForFile).filter(Boolean) };
+}
+
 function offerFor({ dataTransfer, currentTarget, clientX, clientY, ctrlKey, metaKey }: DragEvent<HTMLElement>): Offer | undefined {
   const lanes = new Lanes(currentTarget);
-  const data = dragDataOf(dataTransfer);
+  const data = dataOf(dataTransfer);
   const scene = data && presentScene();
   const { x, y } = lanes.place({ x: clientX, y: clientY });
   const row = scene && x >= 0 ? rowAt(scene.rows, y) : undefined;
@@ -29,7 +42,7 @@ function offerFor({ dataTransfer, currentTarget, clientX, clientY, ctrlKey, meta
   return plan && { scene, plan };
 }
 
-/** Lets things from other panels be dropped on the tracks, and shows what would come of it. */
+/** Lets things from other panels, and files from outside, be dropped on the tracks, and shows what would come of it. */
 export function dropTarget() {
   let shown: { key: string; on: unknown; canLand: boolean } | undefined;
   let edge: EdgeScroll | undefined;
@@ -43,7 +56,7 @@ export function dropTarget() {
 
   return {
     onDragOver(event: DragEvent<HTMLElement>) {
-      if (!dragDataOf(event.dataTransfer)) return;
+      if (!dataOf(event.dataTransfer)) return;
       event.preventDefault();
       edge ??= new EdgeScroll(new Lanes(event.currentTarget).scrolled, STILL, () => { shown = undefined; });
       edge.follow({ x: event.clientX, y: event.clientY }, true);
@@ -58,16 +71,15 @@ export function dropTarget() {
         stage.set({ drag: view });
       }
       showSnap(offer?.plan.snapped ?? null);
-      event.dataTransfer.dropEffect = shown?.canLand ? 'copy' : 'none';
+      event.dataTransfer.dropEffect = shown?.canLand || isFromOutside(event.dataTransfer) ? 'copy' : 'none';
     },
     onDragLeave({ currentTarget, relatedTarget }: DragEvent<HTMLElement>) {
       if (!(relatedTarget instanceof Node) || !currentTarget.contains(relatedTarget)) clear();
     },
     onDrop(event: DragEvent<HTMLElement>) {
-      if (!dragDataOf(event.dataTransfer)) return;
-      event.preventDefault();
       const offer = offerFor(event);
       clear();
+      if (offer || dragDataOf(event.dataTransfer)) event.preventDefault();
       if (offer?.plan.carryOut) offer.plan.carryOut();
       else if (offer) editAndSelect(offer.plan.label, offer.plan.edit);
     },
