@@ -10,6 +10,7 @@ import { UndoHistory } from '../../model/history/undoHistory';
 import type { OpenProject, ProjectTexts, SavedEditor } from '../../model/saving/projectSaver';
 import { ProjectSaver } from '../../model/saving/projectSaver';
 import { discardRecoveryCopy } from '../../model/saving/recoveryCopies';
+import { keepHandwork } from '../../model/simple/handwork';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { normalise } from '../../model/simple/normalise';
 import { ensureFilm } from '../../model/simple/project';
@@ -99,7 +100,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.history = new UndoHistory(200);
     reserveIds(given);
     // Frozen now, so that the first edit needn't.
-    const project = freeze(applyEdit(given, ensureFilm, normalise)!, true);
+    const project = freeze(applyEdit(given, ensureFilm, keepHandwork, normalise)!, true);
     this.history.prepareOpened(project);
     this.set({
       screen: 'editor',

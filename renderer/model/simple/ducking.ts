@@ -1,4 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { animated, findEffect, isSame, newEffect, removeEffect } from '../effects/effects';
 import type { FrameRange } from '../timeline/gaps';
@@ -38,6 +40,17 @@ function duckingCurve(sequence: Sequence, song: Clip, speech: readonly FrameRang
     .flatMap(([from, to]): [number, number][] =>
       [[within(from - slope), 0], [within(from), LOWERED], [within(to), LOWERED], [within(to + slope), 0]]);
   return steps.length ? animated<number>([0, 0], ...steps) : undefined;
+}
+
+/** Whether a song goes down and up as it does for speech, whenever that was, and not as somebody changed it by hand. */
+export function isLowering(sequence: Sequence, { params: { level } }: EffectInstance): boolean {
+  const keys = (isAnimatedParam(level) && level.animated && level.keyframes) || [];
+  const slope = frames(sequence, SLOPE);
+  const changes = keys.slice(1).flatMap((key, i) => (key.value === keys[i]!.value ? [] : [key.time - keys[i]!.time]));
+  return keys.length > 0
+    && keys.every(({ value, interpolation }) => (value === 0 || value === LOWERED) && interpolation === 'linear')
+    // At the song's ends there may be less room.
+    && changes.every((length, i) => length === slope || (length < slope && (i === 0 || i === changes.length - 1)));
 }
 
 /** Derives the lowering of every song anew. `now` is the sequence as it reads. */

@@ -84,6 +84,27 @@ export const getFades = (clip: Clip): ClipFades => clip.movriFades ?? { ...NONE 
 
 export const isFaded = ({ movriFades }: Clip): boolean => !!movriFades && (movriFades.fadeIn > 0 || movriFades.fadeOut > 0);
 
+const keysOf = (stored: StoredParam | undefined): readonly Keyframe[] => (isAnimatedParam(stored) && stored.animated && stored.keyframes) || [];
+
+/** The fades that lie over a clip: others than it was given, or none, where somebody has changed their keyframes by hand since. */
+export function presentFades(sequence: Sequence, clip: Clip): ClipFades {
+  const fadeable = fadeableOf(clip);
+  const stored = fadeable.find(clip)?.params[fadeable.param];
+  const keys = keysOf(stored);
+  const [first, last] = [keys[0], keys.at(-1)];
+  const isLaid = (fades: ClipFades, duration: number) =>
+    isSame(keys, keysOf(withFades(sequence, withoutFades(stored, fades, fadeable), duration, fades, fadeable)));
+  const given = getFades(clip);
+  // The clip may have become longer or shorter since.
+  if (isLaid(given, clip.duration) || (last && isLaid(given, given.fadeOut > 0 ? last.time : Infinity))) return given;
+  const { num, den } = sequence.settings.timebase;
+  const seen = {
+    fadeIn: first?.time === 0 && first.value === fadeable.quiet ? (keys[1]?.time ?? 0) * den / num : 0,
+    fadeOut: last?.time === clip.duration && last.value === fadeable.quiet ? (last.time - (keys.at(-2)?.time ?? last.time)) * den / num : 0,
+  };
+  return isLaid(seen, clip.duration) ? seen : { ...NONE };
+}
+
 /**
  * What a clip's faded parameter has to be at its present length. `before` are the fades that lie over it now. Nothing
  * when it is so already.

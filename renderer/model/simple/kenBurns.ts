@@ -1,6 +1,7 @@
 import type { AnimatedParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
+import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { animated, findEffect, isSame, newEffect, removeEffect, setParams } from '../effects/effects';
 import { momentOf, SLACK } from '../time/moment';
@@ -30,6 +31,16 @@ function slowMove(index: number, frames: number, passed = 0): Record<'scale' | '
 /** A slow zoom and drift for the picture at a place in the film. */
 export const kenBurns = (index: number, frames: number): EffectInstance =>
   newEffect('motion', NAMES.kenBurns, slowMove(index, frames));
+
+/** Whether it is one as they are made here, for whatever place and length, and not as somebody changed it by hand. */
+export function isSlowMove({ params: { scale, position } }: EffectInstance): boolean {
+  const [first, last] = (isAnimatedParam(scale) && scale.keyframes) || [];
+  if (!first || !last || first.time > 0) return false;
+  return DRIFTS.some((_, index) => {
+    const made = slowMove(index, last.time - first.time, -first.time);
+    return isSame(scale, made.scale) && isSame(position, made.position);
+  });
+}
 
 export const hasKenBurns = (clip: Clip): boolean => !!findEffect(clip, 'motion', NAMES.kenBurns);
 

@@ -1,0 +1,48 @@
+import type { Clip } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
+import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { effectDefinition, findEffect, isSame } from '../effects/effects';
+import { forReading } from '../timeline/reading';
+import { isLowering, setDucking } from './ducking';
+import { NAMES } from './effects';
+import { presentFades } from './fades';
+import { isSlowMove } from './kenBurns';
+import { mainTrack, musicTrack, seqOf } from './lanes';
+import { advancedEdited } from './project';
+
+/** Makes an effect that is derived here an ordinary one, which stays as it is. */
+const makeOwn = (effect: EffectInstance): void => { effect.name = effectDefinition(effect.effectId).name; };
+
+const slowMoveOf = (clip: Clip) => findEffect(clip, 'motion', NAMES.kenBurns);
+const loweringOf = (clip: Clip) => findEffect(clip, 'volume', NAMES.ducking);
+
+function keepFades(sequence: Sequence, now: Clip, clip: () => Clip): void {
+  const fades = presentFades(sequence, now);
+  if (now.movriFades && !isSame(fades, now.movriFades)) clip().movriFades = fades;
+}
+
+/**
+ * What somebody changed by hand in the advanced editor, of what is derived here (fades, slow moves, lowered music), is the clip's own
+ * from then on: deriving it anew would take that work away.
+ */
+export function keepHandwork(project: Project): void {
+  if (!advancedEdited(project)) return;
+  const sequence = seqOf(project);
+  const now = forReading(sequence);
+  for (const kind of ['videoTracks', 'audioTracks'] as const) {
+    for (const [i, track] of now[kind].entries()) {
+      for (const [k, clip] of track.clips.entries()) {
+        const changed = () => sequence[kind][i]!.clips[k]!;
+        keepFades(now, clip, changed);
+        const move = track === mainTrack(now) && slowMoveOf(clip);
+        if (move && !isSlowMove(move)) makeOwn(slowMoveOf(changed())!);
+        const lowering = loweringOf(clip);
+        if (lowering && (track !== musicTrack(now) || !isLowering(now, lowering))) {
+          makeOwn(loweringOf(changed())!);
+          setDucking(changed(), false);
+        }
+      }
+    }
+  }
+}
