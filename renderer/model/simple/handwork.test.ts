@@ -63,6 +63,18 @@ test('music that is lowered stays so on another track', () => {
   expect(keysOf(song, 'level')).toBe(lowered);
 });
 
+test('slow moves keep their direction when another shot was put before them', () => {
+  const { project, sequence, b } = handedFilm();
+  const { clips } = mainTrack(sequence);
+  const move = keysOf(b, 'scale');
+  clips.splice(1, 1);
+  clips[0]!.start = 300;
+  clips.unshift(b);
+  b.start = 0;
+  open(project);
+  expect(keysOf(b, 'scale')).toBe(move);
+});
+
 test('what nobody changed by hand fits its clip again', () => {
   const { project, sequence, a, b } = handedFilm();
   const before = deepCopy(project);

@@ -7,14 +7,13 @@ import { forReading } from '../timeline/reading';
 import { isLowering, setDucking } from './ducking';
 import { NAMES } from './effects';
 import { presentFades } from './fades';
-import { isSlowMove } from './kenBurns';
+import { placeOfMove, slowMoveOf } from './kenBurns';
 import { mainTrack, musicTrack, seqOf } from './lanes';
 import { advancedEdited } from './project';
 
 /** Makes an effect that is derived here an ordinary one, which stays as it is. */
 const makeOwn = (effect: EffectInstance): void => { effect.name = effectDefinition(effect.effectId).name; };
 
-const slowMoveOf = (clip: Clip) => findEffect(clip, 'motion', NAMES.kenBurns);
 const loweringOf = (clip: Clip) => findEffect(clip, 'volume', NAMES.ducking);
 
 function keepFades(sequence: Sequence, now: Clip, clip: () => Clip): void {
@@ -36,7 +35,7 @@ export function keepHandwork(project: Project): void {
         const changed = () => sequence[kind][i]!.clips[k]!;
         keepFades(now, clip, changed);
         const move = track === mainTrack(now) && slowMoveOf(clip);
-        if (move && !isSlowMove(move)) makeOwn(slowMoveOf(changed())!);
+        if (move && placeOfMove(move) === undefined) makeOwn(slowMoveOf(changed())!);
         const lowering = loweringOf(clip);
         if (lowering && (track !== musicTrack(now) || !isLowering(now, lowering))) {
           makeOwn(loweringOf(changed())!);

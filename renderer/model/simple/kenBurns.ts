@@ -32,17 +32,20 @@ function slowMove(index: number, frames: number, passed = 0): Record<'scale' | '
 export const kenBurns = (index: number, frames: number): EffectInstance =>
   newEffect('motion', NAMES.kenBurns, slowMove(index, frames));
 
-/** Whether it is one as they are made here, for whatever place and length, and not as somebody changed it by hand. */
-export function isSlowMove({ params: { scale, position } }: EffectInstance): boolean {
+export const slowMoveOf = (clip: Clip): EffectInstance | undefined => findEffect(clip, 'motion', NAMES.kenBurns);
+
+export const hasKenBurns = (clip: Clip): boolean => slowMoveOf(clip) !== undefined;
+
+/** The place, among the first four, for which a slow move was made; none for one that somebody changed by hand. */
+export function placeOfMove(move: EffectInstance | undefined): number | undefined {
+  const { scale, position } = move?.params ?? {};
   const [first, last] = (isAnimatedParam(scale) && scale.keyframes) || [];
-  if (!first || !last || first.time > 0) return false;
-  return DRIFTS.some((_, index) => {
+  if (!first || !last || first.time > 0) return undefined;
+  return [...DRIFTS.keys()].find((index) => {
     const made = slowMove(index, last.time - first.time, -first.time);
     return isSame(scale, made.scale) && isSame(position, made.position);
   });
 }
-
-export const hasKenBurns = (clip: Clip): boolean => !!findEffect(clip, 'motion', NAMES.kenBurns);
 
 /** Turns the slow zoom and drift of a main clip on or off. */
 export function setKenBurns(sequence: Sequence, clip: Clip, on: boolean): void {
@@ -58,10 +61,10 @@ function continues(clip: Clip, before: Clip): boolean {
 }
 
 /**
- * Fits every slow move to its shot's place and length. Pieces that go on from each other move as one shot. `now` is the
- * sequence as it reads.
+ * Fits every slow move to its shot's length and place, or to its length alone: then each goes on as it went. Pieces that go on from
+ * each other move as one shot. `now` is the sequence as it reads.
  */
-export function fitKenBurns(sequence: Sequence, now: Sequence): void {
+export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace = true): void {
   const { clips } = mainTrack(now);
   if (!clips.some(hasKenBurns)) return;
   const shots: Clip[][] = [];
@@ -70,14 +73,15 @@ export function fitKenBurns(sequence: Sequence, now: Sequence): void {
     else shots.push([clip]);
   }
   let at = 0;
-  for (const [index, shot] of shots.entries()) {
+  for (const [place, shot] of shots.entries()) {
+    const index = byPlace ? place : placeOfMove(slowMoveOf(shot[0]!)) ?? place;
     const length = shot.reduce((sum, { duration }) => sum + duration, 0);
     let passed = 0;
     for (const clip of shot) {
-      const present = findEffect(clip, 'motion', NAMES.kenBurns)?.params;
+      const present = slowMoveOf(clip)?.params;
       const due = slowMove(index, length, passed);
       if (present && !(isSame(present.scale, due.scale) && isSame(present.position, due.position))) {
-        setParams(findEffect(mainTrack(sequence).clips[at]!, 'motion', NAMES.kenBurns)!, due);
+        setParams(slowMoveOf(mainTrack(sequence).clips[at]!)!, due);
       }
       passed += clip.duration;
       at++;

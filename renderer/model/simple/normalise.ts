@@ -25,7 +25,8 @@ export function normalise(project: Project): void {
   const { items, graphics } = project;
   separateHalves(project, now);
   animateTitles(project, { ...project, items: forReading(items), graphics: forReading(graphics), sequences: { [now.id]: now } });
-  fitKenBurns(sequence, now);
+  // What the advanced editor left looks the same here, whatever was put before it there.
+  fitKenBurns(sequence, now, !advancedEdited(project));
   const tracks = allTracks(sequence);
   for (const [i, { clips }] of allTracks(now).entries()) {
     for (const [at, clip] of clips.entries()) fitFades(sequence, clip, () => tracks[i]!.clips[at]!);
