@@ -104,6 +104,10 @@ test.each([
   ['x'.repeat(40), `1370${' 5858'.repeat(16)} 94d0${' 5858'.repeat(4)}`],
 ])('%s is sent as %s', (text, words) => expect(sccCaptionWords(text).join(' ')).toBe(`9420 94ae ${words} 942f`));
 
+test('televisions get what is most like quotes, dashes and dots that they don\'t know', () => {
+  expect(read(writeCaptions([cue(0, 25, '„Groß“ – ‚so’…')], 'scc', PAL)!, 'scc')).toEqual([cue(0, 25, "“GROSS“ - 'SO'...")]);
+});
+
 test.each<[string, string, CaptionCue[]]>([
   ['no blank line at the end', '1\r\n00:00:01,000 --> 00:00:03,000\r\nHello\r\n  World', [cue(25, 75, 'Hello\n  World')]],
   ['nothing between two cues', '1\n00:00:01,000 --> 00:00:03,000\nHello\n2\n00:00:04,000 --> 00:00:05,000\n3 --> 4',

@@ -79,10 +79,13 @@ function textCodes(characters: readonly string[]): number[] {
   return codes;
 }
 
+/** What stands for characters that have no code. The first has one, which not every receiver knows. */
+const ALIKE: Readonly<Record<string, string>> = { '’': "'", '‚': "'", '„': '“', '–': '-', '…': '...' };
+const HAVE_ALIKE = new RegExp(`[${Object.keys(ALIKE).join('')}]`, 'g');
+
 /** What is written to each row: all in one where it fits, else the caption's own lines, each wrapped between its words. */
 function rowsFor(text: string): string[] {
-  // Every receiver has the plain apostrophe.
-  const capitals = text.normalize().replaceAll('’', "'").toUpperCase();
+  const capitals = text.normalize().replace(HAVE_ALIKE, (character) => ALIKE[character]!).toUpperCase();
   const whole = capitals.replaceAll('\n', ' ');
   if ([...whole].length <= COLUMNS) return [whole];
   const wrapped = (lines: readonly string[]) => lines.flatMap((line) => wrapCaptionText(line, COLUMNS, Infinity).split('\n'))
