@@ -158,6 +158,16 @@ test('what is put above a picture leaves the sound of that alone', () => {
   expect(film().audioTracks.map(({ clips }) => clips.map(({ name, start }) => `${name} ${start}`))).toEqual([['a 0', 'take 50'], ['take 50'], []]);
 });
 
+test('files that the project has are put down one after the other, from where a line is shown', async () => {
+  const opened = testCut(100);
+  for (const id of ['take', 'other']) testItem(opened.project, id, { length: 60, fps: 25 });
+  openTimeline(opened);
+  expect(drop('files', ['/media/take.mp4', '/media/other.mp4'], at(104, 'V2'))?.landing.size).toBe(0);
+  // It snaps to the end of the last clip.
+  await expect.poll(() => film().videoTracks[1]!.clips.map(({ name, start }) => `${name} ${start}`)).toEqual(['take 100', 'other 150']);
+  expect([getState().history.undoLabel, getState().history.depth, getState().selection.clipIds.length]).toEqual(['Drag to Timeline', 1, 4]);
+});
+
 test('a title lands above the film that it is dropped on, and is edited from then on', () => {
   openTimeline(testCut(100, 100));
   const shown = drop('template', 'title-kicker', at(50, 'V1'))!;
