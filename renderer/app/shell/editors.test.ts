@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Project } from '../../../src/core/model/project';
 import { pretendMain } from '../../bridge/testing';
 import type { HandedProject } from '../../model/saving/editor';
+import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { simpleStore } from '../store/simpleStore';
 import type { AdvancedEditor } from './editors';
@@ -56,6 +57,17 @@ test('a film goes over with its file and its recovery copy, and comes back with 
   has = { ...handed('B'), dirty: false };
   await setMode('simple');
   expect([simpleStore.get(), has]).toMatchObject([{ path: '/B.movrivid', key: 'key of B', dirty: false, project: { movri: { mode: 'simple' } } }, null]);
+});
+
+test('the advanced editor goes on where the person was in the film, and where it was itself after a look at the simple one', async () => {
+  const playhead = () => seqOf(has!.project).playhead;
+  await openInEditor(handed('P'));
+  simpleStore.set({ playhead: 40 });
+  await setMode('advanced');
+  expect(playhead()).toBe(40);
+  await setMode('simple');
+  await setMode('advanced');
+  expect(playhead()).toBe(40);
 });
 
 test('leaving stores the film that is in front, and its exports go on', async () => {

@@ -2,6 +2,7 @@ import type { ComponentType } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { hostErrorMessage } from '../../bridge/host';
 import type { EditingMode, Editor, HandedProject, UnfinishedWork } from '../../model/saving/editor';
+import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { addToTimeline } from '../editing/addToTimeline';
 import { sendEditorEvent } from '../editing/events';
@@ -26,9 +27,20 @@ export function setLeavingQuestion(question: Ask): () => void {
   return () => { if (ask === question) ask = undefined; };
 }
 
+/** The other editor goes on where the person is in the film. Here each begins at its start: then the other one's own place stays. */
+function atPlayhead(handed: HandedProject): HandedProject {
+  const { project } = handed;
+  const sequence = seqOf(project);
+  const playhead = simpleStore.get().playhead || sequence.playhead;
+  return { ...handed, project: { ...project, sequences: { ...project.sequences, [sequence.id]: { ...sequence, playhead } } } };
+}
+
 const simpleEditor: Editor = {
   open: ({ project, path, key, dirty }) => simpleStore.open(project, path, { key, dirty }),
-  takeProject: () => simpleStore.takeProject(),
+  takeProject: () => {
+    const taken = simpleStore.takeProject();
+    return taken && atPlayhead(taken);
+  },
   unfinishedWork: () => {
     simpleStore.applyPendingEdits();
     return { unsaved: simpleStore.get().dirty, exports: 0 };
