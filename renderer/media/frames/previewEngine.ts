@@ -6,6 +6,7 @@ import type { Film, SoundMixer } from '../../audio/soundMixer';
 import { Speakers } from '../../audio/speakers';
 import { reportFault } from '../../bridge/faults';
 import type { Course } from '../../model/time/course';
+import { onLutFileChange } from '../../render/files/lutFiles';
 import { lutPathsOf, openProjectFiles, videoEffectsOf } from '../../render/files/projectFiles';
 import { loadFonts } from '../../render/overlay/fonts';
 import type { Look } from './shot';
@@ -52,6 +53,7 @@ export class PreviewEngine {
   private readonly effectFiles = new Set<string>();
   /** The effects of clips that were looked through for them. */
   private readonly knownEffects = new WeakSet<readonly EffectInstance[]>();
+  private readonly forgetLutFiles: () => void;
 
   /** The screen is the engine's from now on. */
   constructor(
@@ -61,6 +63,7 @@ export class PreviewEngine {
     this.player = new FramePlayer(frames, screen, LOOKAHEAD);
     // Until they are there, titles stand in a substitute.
     void loadFonts().then(() => this.redraw());
+    this.forgetLutFiles = onLutFileChange(() => this.redraw());
   }
 
   get isPlaying(): boolean {
@@ -152,6 +155,7 @@ export class PreviewEngine {
 
   dispose(): void {
     this.stop();
+    this.forgetLutFiles();
     clearTimeout(this.resting);
     this.player.dispose();
     this.player.screen.dispose();

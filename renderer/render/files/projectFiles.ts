@@ -1,3 +1,4 @@
+import { LARGEST_LOOK_FILE } from '../../../src/core/color/lookFile';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
 import { evalStringParam } from '../../../src/core/model/keyframes';
@@ -53,6 +54,13 @@ async function fetched(url: string, from?: number, to?: number): Promise<Respons
   return response;
 }
 
+async function lookFileText(url: string): Promise<string> {
+  const response = await fetched(url);
+  if (Number(response.headers.get('Content-Length')) <= LARGEST_LOOK_FILE) return response.text();
+  await response.body?.cancel();
+  throw new Error(`${url} is no colour table: it is too large`);
+}
+
 /** Reads parts of a file. */
 async function readRange(url: string, from: number, to: number): Promise<Uint8Array> {
   const response = await fetched(url, from, to);
@@ -81,7 +89,7 @@ export async function openProjectFiles(project: Project, addressOf: FileAddress)
     }
   };
   await Promise.all([
-    ...Array.from(luts, (path) => open(path, async (url) => registerLutFile(path, await (await fetched(url)).text()))),
+    ...Array.from(luts, (path) => open(path, async (url) => registerLutFile(path, await lookFileText(url)))),
     ...Array.from(mattes, (path) => open(path, (url) => openMatte(path, (from, to) => readRange(url, from, to)))),
   ]);
   return failed;

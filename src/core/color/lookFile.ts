@@ -39,6 +39,9 @@ ${table}</CorvelLook>
 `;
 }
 
+/** Bytes. Tables of 160 points per axis have fewer; what is larger is something else, such as a film, and would take all memory as text. */
+export const LARGEST_LOOK_FILE = 128 * 2 ** 20;
+
 /** The colour table of a `.cube` file or of a look file that holds one. */
 export function readLookTable(text: string): CubeLut {
   const sections = [...text.matchAll(/<!\[CDATA\[([\s\S]*?)\]\]>/g)].map((section) => section[1]);

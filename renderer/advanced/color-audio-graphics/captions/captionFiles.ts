@@ -9,7 +9,7 @@ import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { addCaptionTrack } from '../../interchange/captions/captionTrack';
 import { exportCaptionTrack } from '../../interchange/captions/exportCaptionTrack';
-import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
+import { LARGEST_CAPTION_FILE, readCaptionFile } from '../../interchange/captions/readCaptionFile';
 import { shownCaptionTrack } from './captionEdits';
 
 /** Reads a caption file into the track that is shown, in place of its captions, or into a new one. */
@@ -21,7 +21,7 @@ export const importCaptionFile = (): Promise<void> => workOn('import-captions', 
     title: t('Import Captions'), filters: [{ name: t('Caption files'), extensions: ['srt', 'vtt', 'scc', 'mcc', 'stl', 'xml', 'ttml'] }],
   });
   if (path === undefined) return;
-  const { cues, format } = readCaptionFile(path, await host.media.readFile(path), film.settings.timebase, sequenceDuration(film));
+  const { cues, format } = readCaptionFile(path, await host.media.readFile(path, LARGEST_CAPTION_FILE), film.settings.timebase, sequenceDuration(film));
   let trackId = shownId;
   let replaced = { name: '', count: 0 };
   const isDone = place.mutate(t('Import Captions'), (project, sequence) => {

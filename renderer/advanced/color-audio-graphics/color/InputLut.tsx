@@ -1,4 +1,5 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { LARGEST_LOOK_FILE } from '../../../../src/core/color/lookFile';
 import { baseName } from '../../../bridge/files';
 import { hostErrorMessage } from '../../../bridge/host';
 import { writeParam } from '../../../model/editing/writeParam';
@@ -14,8 +15,8 @@ import { useSetting, useShownGrade } from './shownGrade';
 import { updateRuzudod } from './target';
 
 /** Fails, in words for people, for what is no colour table. */
-async function openLut(path: string): Promise<void> {
-  if (!lutFile(path)) registerLutFile(path, new TextDecoder().decode(await host.media.readFile(path)));
+async function readLut(path: string): Promise<void> {
+  registerLutFile(path, new TextDecoder().decode(await host.media.readFile(path, LARGEST_LOOK_FILE)));
 }
 
 /** Asks for a colour table. One that can't be read isn't taken. */
@@ -24,7 +25,8 @@ async function browseInputLut(target: RuzudodTarget): Promise<void> {
   try {
     const [path] = await host.dialog.open({ title: t('Browse for LUT'), filters: [{ name: t('LUT'), extensions: ['cube', 'look'] }] });
     if (path === undefined) return;
-    await openLut(path);
+    // Also one that is in use: it may have been written anew.
+    await readLut(path);
     if (projectCheckpoint().edits !== edits) return;
     updateRuzudod(target, t('Input LUT'), (grade, time) => {
       writeParam(grade, 'inputLUTFile', path, time);
@@ -37,7 +39,7 @@ async function browseInputLut(target: RuzudodTarget): Promise<void> {
 
 /** Names a colour table that is gone: the grade is drawn without it. */
 export function MissingTable({ path }: { path: string }) {
-  const fault = useLoaded(path || null, () => ({ value: openLut(path).then(() => null, hostErrorMessage) }));
+  const fault = useLoaded(path || null, () => ({ value: lutFile(path) ? Promise.resolve(null) : readLut(path).then(() => null, hostErrorMessage) }));
   return fault !== null && (
     <p className="grade-warning" role="status">{t('{file} can’t be read, and the grade goes without it: {reason}', { file: baseName(path), reason: fault })}</p>
   );

@@ -186,7 +186,7 @@ test('Auto Tone measures what the tone receives: again, it sets the same', async
 test('a colour table is taken when it can be read, and named when it is gone', async () => {
   const files: Record<string, string> = { '/luts/broken.cube': 'no table', '/luts/half.cube': 'LUT_1D_SIZE 2\n0 0 0\n0.5 0.5 0.5\n' };
   let chosen = '/luts/broken.cube';
-  const readFile = (path: string) => {
+  const readFile = ([path]: [string]) => {
     if (!files[path]) throw new Error('It is gone.');
     return new TextEncoder().encode(files[path]);
   };
@@ -200,6 +200,10 @@ test('a colour table is taken when it can be read, and named when it is gone', a
   await userEvent.selectOptions(list, 'Browse…');
   await expect.element(list).toHaveDisplayValue('half.cube');
   await expect.poll(() => seen()[0]).toBeCloseTo(64, -0.5);
+  // The same file, written anew.
+  files[chosen] = 'LUT_1D_SIZE 2\n0 0 0\n1 1 1\n';
+  await userEvent.selectOptions(list, 'Browse…');
+  await expect.poll(() => seen()[0]).toBeCloseTo(128, -0.5);
   mutate('Another computer', (_, sequence) => { findClip(sequence!, 'card')!.effects[0]!.params.inputLUTFile = '/luts/gone.cube'; });
   await expect.element(page.getByText('gone.cube can’t be read')).toBeVisible();
 });

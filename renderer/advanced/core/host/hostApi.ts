@@ -113,7 +113,8 @@ export interface HostApi {
       input: string, output: string, settings: Partial<ExportSettings>, trim?: { startSeconds: number; durationSeconds: number }, place?: FilePlace,
     ): Promise<string>;
     releaseDecoders(): Promise<void>;
-    readFile(path: string): Promise<Uint8Array>;
+    /** Fails for a file of more than `largest` bytes. */
+    readFile(path: string, largest?: number): Promise<Uint8Array>;
     writeFile(path: string, data: string | Uint8Array): Promise<void>;
     appendFile(path: string, data: Uint8Array): Promise<void>;
     /** Files of any size. Answers the copy's path. */

@@ -5,6 +5,9 @@ import { padDigits } from '../../../../src/core/time/timecode';
 import { byStart } from '../../../model/timeline/cutting';
 import { detectCaptionFormat, readCaptions } from './captionFormats';
 
+/** Bytes. A day of captions has fewer. */
+export const LARGEST_CAPTION_FILE = 32 * 2 ** 20;
+
 /** UTF-8, UTF-16 with its mark, or what older programs for Windows write. */
 function decodeText(bytes: Uint8Array): string {
   const decode = (encoding: string) => new TextDecoder(encoding).decode(bytes);

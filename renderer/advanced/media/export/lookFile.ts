@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportEffects } from '../../../../src/core/export/exportSettings';
 import type { CubeLut } from '../../../../src/core/color/cubeLut';
 import { bakeLookLut, formatCubeLut, sampleCubeLut } from '../../../../src/core/color/cubeLut';
-import { readLookTable } from '../../../../src/core/color/lookFile';
+import { LARGEST_LOOK_FILE, readLookTable } from '../../../../src/core/color/lookFile';
 import { applyLook, CREATIVE_LOOKS } from '../../../../src/core/color/looks';
 import { mix } from '../../../../src/core/color/shaderMath';
 import { baseName } from '../../../bridge/files';
@@ -13,7 +13,7 @@ type Look = NonNullable<ExportEffects['ruzudodLook']>;
 
 async function readTable(path: string): Promise<CubeLut> {
   try {
-    return readLookTable(new TextDecoder().decode(await host.media.readFile(path)));
+    return readLookTable(new TextDecoder().decode(await host.media.readFile(path, LARGEST_LOOK_FILE)));
   } catch (error) {
     throw new Error(t('The look {file} can’t be read: {reason}', { file: baseName(path), reason: hostErrorMessage(error) }));
   }

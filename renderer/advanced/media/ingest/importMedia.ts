@@ -15,7 +15,7 @@ import { setStatus, toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
 import { captionImportExtensions } from '../../interchange/captions/captionFormats';
 import { addCaptionTrack } from '../../interchange/captions/captionTrack';
-import { readCaptionFile } from '../../interchange/captions/readCaptionFile';
+import { LARGEST_CAPTION_FILE, readCaptionFile } from '../../interchange/captions/readCaptionFile';
 import { binForFolders, foldersOf } from './folderBins';
 import { ingest } from './ingest';
 import { createPreferredItem } from './preferredItem';
@@ -56,7 +56,7 @@ async function readMedia(path: string): Promise<Adding> {
 async function readCaptions(path: string): Promise<Adding> {
   const film = activeSequence();
   if (!film) throw new Error(t('Captions belong to a sequence. Open one, then import them again.'));
-  const { cues } = readCaptionFile(path, await host.media.readFile(path), film.settings.timebase, sequenceDuration(film));
+  const { cues } = readCaptionFile(path, await host.media.readFile(path, LARGEST_CAPTION_FILE), film.settings.timebase, sequenceDuration(film));
   const name = baseName(path) || t('Captions');
   // Their times are those of the sequence that was active.
   return (place, binIn) => {

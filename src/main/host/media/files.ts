@@ -47,9 +47,15 @@ function append(file: string, bytes: string | Uint8Array): Promise<void> {
   });
 }
 
+/** A file whole, but for one that is larger than whoever asks can use: the window would run out of memory. */
+async function readWhole(file: string, largest: unknown): Promise<Uint8Array> {
+  if (typeof largest === 'number' && (await stat(file)).size > largest) throw new Error(t('The file is too large for one of this kind.'));
+  return readFile(file);
+}
+
 /** The person's files, as far as the advanced editor reads and writes them. */
 export const mediaFileServices = (): Record<string, HostService> => ({
-  'media.readFile': (file) => readFile(absolutePath(file)),
+  'media.readFile': (file, largest) => readWhole(absolutePath(file), largest),
   'media.writeFile': (file, data) => writeTo(absolutePath(file), bytesOf(data)),
   'media.appendFile': (file, bytes) => append(absolutePath(file), bytesOf(bytes)),
   'media.copyFile': async (source, output, options) => {

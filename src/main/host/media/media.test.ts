@@ -27,6 +27,8 @@ test('files are written whole, with their folder, added to and copied', async ()
   await ask('writeFile', file, 'Grüße');
   await ask('appendFile', file, new Uint8Array([33]));
   expect(Buffer.from(await ask('readFile', file) as Uint8Array).toString()).toBe('Grüße!');
+  expect(await ask('readFile', file, 8)).toHaveLength(8);
+  await expect(ask('readFile', file, 7)).rejects.toThrow('The file is too large');
   expect(await ask('copyFile', file, context.at('copy.txt'))).toBe(context.at('copy.txt'));
   expect(await ask('copyFile', file, context.at('copy.txt'), { beside: true })).toBe(context.at('copy (2).txt'));
   await ask('writeFile', file, 'new');
