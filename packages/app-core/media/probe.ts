@@ -68,6 +68,9 @@ function numberOf(text: string | undefined): number | undefined {
 const isPicture = (stream: ProbedStream) =>
   stream.codec_type === 'video' && stream.codec_name !== 'mjpeg_cover' && !stream.disposition?.attached_pic;
 
+/** Matroska keeps what is transparent in a picture of its own. Programs write that in letters of any size. */
+const isTwofold = ({ tags = {} }: ProbedStream): boolean => Object.entries(tags).some(([name, value]) => /^alpha_mode$/i.test(name) && value === '1');
+
 /** Seconds of sound before the first picture that only its encoder needs: such a file begins with the picture. */
 export const SOUND_AHEAD = 0.1;
 
@@ -90,8 +93,7 @@ function videoInfo(stream: ProbedStream, fileSeconds: number, fileStart: string 
     pixelAspect: parseRational(stream.sample_aspect_ratio?.replace(':', '/'), rational(1)),
     fieldOrder: fieldOrderOf(stream.field_order),
     bitDepth: numberOf(stream.bits_per_raw_sample) ?? (format.includes('10') ? 10 : 8),
-    // WebM keeps it in a picture of its own.
-    hasAlpha: ALPHA_PIX_FMTS.has(format) || stream.tags?.alpha_mode === '1',
+    hasAlpha: ALPHA_PIX_FMTS.has(format) || isTwofold(stream),
     durationSeconds: endOf(stream, fileStart) ?? fileSeconds,
     ...stream.color_primaries && { colorPrimaries: stream.color_primaries },
     ...stream.color_transfer && { colorTransfer: stream.color_transfer },

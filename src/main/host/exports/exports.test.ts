@@ -2,6 +2,7 @@ import { execFile } from 'node:child_process';
 import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
 import { Readable } from 'node:stream';
 import { promisify } from 'node:util';
+import { probeMedia } from '../../../../packages/app-core/media/probe';
 import { exportListServices } from '../../services/exportList';
 import type { TestContext as Running } from 'vitest';
 import { expect, test } from 'vitest';
@@ -354,6 +355,16 @@ test('beside a film with alpha nothing lies, unless black is wanted there', asyn
     found.push((await ffmpeg('-i', studio.at('film_00001.png'), '-f', 'rawvideo', '-pix_fmt', 'rgba'))[3]);
   }
   expect(found).toEqual([0, 255]);
+});
+
+test('a preview in WebM keeps what is transparent, and says so', async (running) => {
+  const studio = new Studio(running);
+  const clear = new Uint8Array(256 * 144 * 4);
+  await studio.exported({ ...applyFormat(defaultExportSettings(), 'webm'), width: SIZE[0], height: SIZE[1], pixelFormat: 'yuva420p' }, { length: 2, answer: ({ kind }) => (kind === 'frame' ? clear : undefined) });
+  const film = studio.at('film.webm');
+  const { video } = await probeMedia(film);
+  const pixels = await ffmpeg('-c:v', 'libvpx-vp9', '-i', film, '-f', 'rawvideo', '-pix_fmt', 'rgba');
+  expect([video?.hasAlpha, pixels[3]]).toEqual([true, 0]);
 });
 
 test('oblong pixels stay as they are, and become square in a film of another shape, which they fill', async (running) => {
