@@ -23,6 +23,43 @@ const entriesOf = (lut: Pick<CubeLut, 'size' | 'dimension'>) => (lut.dimension =
 
 const numbersIn = (line: string) => line.split(/\s+/).map(Number);
 
+/** As many digits a number holds exactly. */
+const EXACT_DIGITS = 15;
+
+/**
+ * Adds the numbers of a line that has nothing but three plain ones, and answers whether it has. It makes no texts of them:
+ * large tables have millions.
+ */
+function addPlainRow(text: string, from: number, to: number, values: number[]): boolean {
+  const before = values.length;
+  let at = from;
+  const skipBlanks = () => { while (at < to && text.charCodeAt(at) <= 32) at++; };
+  for (let field = 0; field < 3; field++) {
+    skipBlanks();
+    const isNegative = text.charCodeAt(at) === 45;
+    if (isNegative) at++;
+    let value = 0;
+    let digits = 0;
+    /** 10 for each digit behind the point. */
+    let scale = 0;
+    for (; at < to; at++) {
+      const digit = text.charCodeAt(at) - 48;
+      if (digit >= 0 && digit <= 9) {
+        value = value * 10 + digit;
+        digits++;
+        scale *= 10;
+      } else if (digit === -2 && scale === 0) scale = 1;
+      else break;
+    }
+    if (digits === 0 || digits > EXACT_DIGITS || (at < to && text.charCodeAt(at) > 32)) break;
+    values.push((isNegative ? -value : value) / (scale || 1));
+  }
+  skipBlanks();
+  if (at === to && values.length === before + 3) return true;
+  values.length = before;
+  return false;
+}
+
 /** Some programs write a curve for each channel before the cube: what both do together, as one cube. */
 function withCurves(curves: CubeLut, cube: CubeLut): CubeLut {
   const { domainMin, domainMax } = curves;
@@ -44,8 +81,11 @@ export function parseCubeLut(text: string): CubeLut {
     return [red, green, blue];
   };
 
-  for (const raw of text.split('\n')) {
-    const line = raw.trim();
+  for (let from = 0, to = 0; from < text.length; from = to + 1) {
+    to = text.indexOf('\n', from);
+    if (to < 0) to = text.length;
+    if (addPlainRow(text, from, to, values)) continue;
+    const line = text.slice(from, to).trim();
     if (!line || line.startsWith('#')) continue;
     const keyword = /^(TITLE|LUT_3D_SIZE|LUT_1D_SIZE|DOMAIN_MIN|DOMAIN_MAX)/i.exec(line)?.[1]?.toUpperCase();
     if (keyword === 'TITLE') {
@@ -74,7 +114,7 @@ export function parseCubeLut(text: string): CubeLut {
         t('cube LUT: expected {expected} values, got {got}', { expected: String(expected), got: String(Math.max(0, values.length - from)) }),
       );
     }
-    return { title, size, data: Float32Array.from(values.slice(from, from + expected)), domainMin, domainMax, dimension };
+    return { title, size, data: new Float32Array(values.slice(from, from + expected)), domainMin, domainMax, dimension };
   };
   if (!sizes.get(3)) return tableOf(1);
   if (!sizes.get(1)) return tableOf(3);
