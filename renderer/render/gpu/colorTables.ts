@@ -1,7 +1,7 @@
 import type { CurvePoints } from '../../../src/core/color/curves';
 import { buildCurvesLut, CURVE_ROWS, CURVE_SAMPLES } from '../../../src/core/color/curves';
 import type { CubeLut } from '../../../src/core/color/cubeLut';
-import { bakeLookLut, packLutAtlas, sampleCubeLut } from '../../../src/core/color/cubeLut';
+import { bakeLookLut, isPlainCube, packLutAtlas, sampleCubeLut } from '../../../src/core/color/cubeLut';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalParam } from '../../../src/core/model/keyframes';
 
@@ -33,9 +33,7 @@ function changesNothing(points: CurvePoints, row: number): boolean {
 
 /** A 3D table over 0 to 1 that fits an atlas, whatever the file held. */
 function atlasReady(lut: CubeLut): CubeLut {
-  const plain = lut.dimension === 3 && lut.size <= LARGEST_ATLAS
-    && lut.domainMin.every((value) => value === 0) && lut.domainMax.every((value) => value === 1);
-  if (plain) return lut;
+  if (isPlainCube(lut) && lut.size <= LARGEST_ATLAS) return lut;
   const size = lut.dimension === 3 ? Math.min(lut.size, LARGEST_ATLAS) : LARGEST_ATLAS;
   return bakeLookLut((rgb) => sampleCubeLut(lut, rgb), size, lut.title);
 }

@@ -150,6 +150,10 @@ export function bakeLookLut(color: (rgb: Rgb) => readonly number[], size = 33, t
   return { title, size, data, domainMin: [0, 0, 0], domainMax: [1, 1, 1], dimension: 3 };
 }
 
+/** Whether a table is a cube over 0 to 1: the only kind that shaders sample, and FFmpeg passes over where a domain begins. */
+export const isPlainCube = ({ dimension, domainMin, domainMax }: CubeLut): boolean =>
+  dimension === 3 && domainMin.every((value) => value === 0) && domainMax.every((value) => value === 1);
+
 /** The table's answer for a colour, mixed from the entries around it. */
 export function sampleCubeLut(lut: CubeLut, rgb: Readonly<Rgb>): Rgb {
   const { size, data, domainMin, domainMax } = lut;

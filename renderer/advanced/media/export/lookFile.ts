@@ -1,7 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ExportEffects } from '../../../../src/core/export/exportSettings';
 import type { CubeLut } from '../../../../src/core/color/cubeLut';
-import { bakeLookLut, formatCubeLut, sampleCubeLut } from '../../../../src/core/color/cubeLut';
+import { bakeLookLut, formatCubeLut, isPlainCube, sampleCubeLut } from '../../../../src/core/color/cubeLut';
 import { LARGEST_LOOK_FILE, readLookTable } from '../../../../src/core/color/lookFile';
 import { applyLook, CREATIVE_LOOKS } from '../../../../src/core/color/looks';
 import { mix } from '../../../../src/core/color/shaderMath';
@@ -27,7 +27,7 @@ async function tableOf({ lookFile, intensity = 100 }: Look): Promise<CubeLut> {
   const look = CREATIVE_LOOKS.find(({ id, name }) => id === lookFile || name === lookFile);
   if (look) return bakeLookLut((rgb) => applyLook(look, rgb, share), undefined, look.name);
   const table = await readTable(lookFile);
-  if (table.dimension === 3 && share === 1) return table;
+  if (isPlainCube(table) && share === 1) return table;
   return bakeLookLut((rgb) => sampleCubeLut(table, rgb).map((value, channel) => mix(rgb[channel]!, value, share)), FINE, table.title);
 }
 
