@@ -1,6 +1,6 @@
 import { expect, test } from 'vitest';
 import type { Placement } from './placement';
-import { boundsInFrame, coversFrame, density, fillsFrame, moved, nearestTurn, partPlaced, placed } from './placement';
+import { boundsInFrame, coversFrame, density, FILLING, fillsFrame, moved, nearestTurn, partPlaced, placed } from './placement';
 
 const HD = { width: 1920, height: 1080 };
 const STILL = { position: [0.5, 0.5], anchor: [0.5, 0.5], scale: [1, 1], rotation: 0 } as const;
@@ -20,6 +20,10 @@ test.each([
   const distances = [left, top, right, bottom].map((edge, index) => Math.abs((bounds[index] ?? 0) - edge));
   expect(Math.max(...distances)).toBeLessThanOrEqual(2);
   expect(coversFrame(placement)).toBe(covers);
+});
+
+test.each([[360, 202], [1080, 608], [202, 114]])('a wide picture leaves no line free in its own shape, rounded to %i × %i', (width, height) => {
+  expect(placed(HD, { width, height }, undefined, width / HD.width)).toEqual(FILLING);
 });
 
 test('a quarter turn shows what lay above to the right', () => {

@@ -28,8 +28,9 @@ function sizeInFrame(source: Size, frame: Size, scaling: FrameScaling | undefine
   const frameAspect = frame.width / Math.max(1, frame.height);
   const sourceAspect = source.width / Math.max(1, source.height);
   if (scaling === 'none') return [source.width * scale / frame.width, source.height * scale / frame.height];
-  // Within a thousandth the shapes count as the same: no hairline of background at an edge.
-  if (Math.abs(sourceAspect - frameAspect) < 0.001) return [1, 1];
+  // Frames have whole pixels. Within a thousandth, or one of them, the shapes count as the same: no hairline of background at an edge.
+  const isRounded = Math.abs(frame.width / sourceAspect - frame.height) <= 1 || Math.abs(frame.height * sourceAspect - frame.width) <= 1;
+  if (isRounded || Math.abs(sourceAspect - frameAspect) < 0.001) return [1, 1];
   const wider = sourceAspect > frameAspect;
   const across = sourceAspect / frameAspect;
   if (scaling === 'fill-frame') return wider ? [across, 1] : [1, 1 / across];
