@@ -98,7 +98,7 @@ export function NumberInput({
       className={classes('mv-number', disabled && 'mv-off')} style={{ width: `calc(${width}rem / 13)` }} inputMode="decimal" spellCheck={false}
       role="spinbutton" aria-label={label} aria-valuenow={live.shown} aria-valuetext={format(live.shown)}
       aria-valuemin={Number.isFinite(min) ? min : undefined} aria-valuemax={Number.isFinite(max) ? max : undefined}
-      value={typed ?? format(live.shown)} disabled={disabled}
+      value={typed ?? format(live.shown)} data-typing={typed === null ? undefined : ''} disabled={disabled}
       onChange={(event) => setTyped(event.target.value)} onKeyDown={key} onBlur={enterTyped}
       // The press itself would place the cursor; only a click without a drag does.
       onMouseDown={(event) => { if (document.activeElement !== event.currentTarget) event.preventDefault(); }}

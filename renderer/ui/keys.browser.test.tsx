@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
-import { Button, Callout, Dialog, SelectField, Slider, TextField } from './index';
+import { Button, Callout, Dialog, NumberField, SelectField, Slider, TextField } from './index';
 import { takeKeys } from './keys';
 import { clearPage, show } from './testing';
 
@@ -26,6 +26,8 @@ test.each([
   ['a text field keeps what is typed and edited', <TextField key="f" label="Name" />, 's{ArrowLeft}{Home}{Control>}z{/Control}', []],
   ['Escape leaves a text field', <TextField key="f" label="Name" />, 'a{Escape}s{Escape}', ['s', 'Escape']],
   ['a text field leaves commands', <TextField key="f" label="Name" />, '{Control>}s{/Control}{F1}', ['s', 'F1']],
+  ['a number keeps undo while it is typed', <NumberField key="f" label="Scale" value={1} onCommit={none} />, '2{Control>}z{/Control}', []],
+  ['a number that was entered leaves undo', <NumberField key="f" label="Scale" value={1} onCommit={none} />, '2{Enter}{Control>}zy{/Control}', ['z', 'y']],
   ['a slider keeps its arrows alone', <Slider key="f" label="Volume" value={1} min={0} max={9} onCommit={none} />, '{ArrowLeft} s', [' ', 's']],
   ['a select keeps letters', <SelectField key="f" label="Quality" options={[{ value: '1', label: 'Full' }]} />, 'f{ArrowDown}{Escape}', []],
   ['a button reached by keyboard keeps Space and Enter', <Button key="f">Split</Button>, ' {Enter}{ArrowLeft}', ['ArrowLeft']],

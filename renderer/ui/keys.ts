@@ -123,6 +123,8 @@ const UNOFFERED = new Set(['Tab', 'Control', 'Meta', 'Shift', 'Alt', 'AltGraph']
 const MOVES = new Set(['ArrowLeft', 'ArrowRight', 'ArrowUp', 'ArrowDown', 'Home', 'End']);
 const LISTS = new Set([...MOVES, 'PageUp', 'PageDown']);
 const EDITS = new Set([...MOVES, 'a', 'c', 'v', 'x', 'z', 'y', 'Backspace', 'Delete', 'Insert']);
+/** With Ctrl they take back what was done, and do it again. */
+const STEPS = new Set(['z', 'y']);
 const PRESSED_INPUTS = new Set(['button', 'checkbox', 'color', 'file', 'image', 'radio', 'reset', 'submit']);
 
 /** True for a field in which a person types text. */
@@ -131,6 +133,9 @@ export function isTextEntry(target: EventTarget | null): boolean {
   if (target instanceof HTMLInputElement) return target.type !== 'range' && !PRESSED_INPUTS.has(target.type);
   return target instanceof HTMLTextAreaElement || target.isContentEditable;
 }
+
+/** A number in which nobody has typed since it was entered: what was done last is an edit of the film, not of its text. */
+const isEntered = (target: HTMLElement): boolean => target.role === 'spinbutton' && !target.hasAttribute('data-typing');
 
 /** Whoever is done with typing gets the screen's keys back. Answers whether somebody was typing. */
 function leaveText(target: EventTarget | null): boolean {
@@ -147,7 +152,7 @@ function controlKeeps(event: KeyboardEvent): boolean {
   const command = event.ctrlKey || event.metaKey;
   if (isTextEntry(target)) {
     if (event.getModifierState('AltGraph')) return true;
-    if (command) return isTextEditing(event);
+    if (command) return isTextEditing(event) && !(isEntered(target) && STEPS.has(event.key.toLowerCase()));
     return !event.altKey && !/^F\d/.test(key);
   }
   if (command || event.altKey) return false;
