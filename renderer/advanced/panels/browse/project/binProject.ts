@@ -9,11 +9,11 @@ const sameLengths = (a: Project['sequences'], b: Project['sequences']): boolean 
 let last: Project | undefined;
 
 /**
- * The project as its bins show it: the same one until an item, a label or the length of a sequence changes. `useApp(binProject)`
+ * The project as its bins show it: the same one until its name, an item, a label or the length of a sequence changes. `useApp(binProject)`
  * leaves lists alone while somebody cuts.
  */
 export function binProject({ project }: AppState): Project {
-  const { items, settings, sequences } = project;
-  if (last?.items !== items || last.settings !== settings || !sameLengths(last.sequences, sequences)) last = project;
+  const { name, items, settings, sequences } = project;
+  if (last?.name !== name || last.items !== items || last.settings !== settings || !sameLengths(last.sequences, sequences)) last = project;
   return last;
 }

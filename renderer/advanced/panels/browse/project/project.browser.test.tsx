@@ -99,6 +99,11 @@ test('rows are selected with the mouse and the keyboard, and opened where they b
   });
 });
 
+test('a film that was saved under another name is called so above its bins, too', async () => {
+  set({ project: { ...getState().project, name: 'Second version' } });
+  await expect.element(page.getByRole('navigation', { name: t('Bins') })).toHaveTextContent('Second version');
+});
+
 test('captions open in their panel, with the sequence that shows them', async () => {
   const said = createCaptionTrack({ name: 'Deutsch' });
   mutate('Setup', (project) => {
