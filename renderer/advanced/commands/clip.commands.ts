@@ -5,7 +5,9 @@ import { replaceClips, restoreUnrendered } from '../../model/editing/replaceClip
 import type { SourceMode, SourceRequest } from '../../model/editing/sourceEdit';
 import { clipSourceRange, editSourceIntoSequence } from '../../model/editing/sourceEdit';
 import type { EditContext, EditResult } from '../../model/timeline/edit';
+import { editResult } from '../../model/timeline/edit';
 import { addFrameHold, insertFrameHoldSegments } from '../../model/timeline/frameHold';
+import { linkedClipsOf } from '../../model/timeline/links';
 import { openClips } from '../../model/timeline/lookup';
 import { nestClips } from '../../model/timeline/nesting';
 import {
@@ -41,8 +43,21 @@ const editsEach = (label: string, edit: (clip: Clip, context: EditContext) => un
   },
 });
 
-/** The same for speeds, which linked clips share. `time`: where a speed keyframe at the playhead is stored. */
-const editsSpeeds = (label: string, edit: (clip: Clip, time: number) => void): CommandHandler => editsEach(label, (clip, { sequence }) => {
+/** One step over the clips whose speed the others share: of each link the picture, where there is one. */
+const editsLeading = (label: string, edit: (clip: Clip, context: EditContext) => unknown): CommandHandler => editsSelection(label, (context, clipIds) => {
+  const { sequence } = context;
+  const clips = openClips(sequence, clipIds);
+  const led = new Set<string>();
+  for (const { clip } of [...clips.filter(({ track }) => track.kind === 'video'), ...clips]) {
+    if (led.has(clip.id)) continue;
+    for (const { id } of linkedClipsOf(sequence, clip)) led.add(id);
+    edit(clip, context);
+  }
+  return editResult(label);
+});
+
+/** `time`: where a speed keyframe at the playhead is stored. */
+const editsSpeeds = (label: string, edit: (clip: Clip, time: number) => void): CommandHandler => editsLeading(label, (clip, { sequence }) => {
   bendTogether(sequence, clip, () => edit(clip, speedKeyTime(clip, Math.max(0, sequence.playhead - clip.start))));
 });
 
@@ -125,7 +140,7 @@ export default {
   'clip.video.easeSpeedKeyframe': editsSpeeds(t('Ease Speed Keyframe'), (clip, time) => (
     smoothSpeedKeyframe(clip, time, Math.max(4, Math.round(clip.duration / 10)))
   )),
-  'clip.video.applyTimeRemapping': editsEach(t('Apply Time Remapping'), ({ id }, context) => applyTimeRemapDuration(context, id)),
+  'clip.video.applyTimeRemapping': editsLeading(t('Apply Time Remapping'), ({ id }, context) => applyTimeRemapDuration(context, id)),
   'clip.video.removeTimeRemapping': editsSpeeds(t('Remove Time Remapping'), clearTimeRemap),
   'clip.audio.audioGain': opensClipDialog('audio-gain'),
   'clip.audio.breakoutToMono': opensDialog('breakout-to-mono'),

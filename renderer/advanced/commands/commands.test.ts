@@ -5,9 +5,11 @@ import { createProject } from '../../../src/core/model/project';
 import { newEffect } from '../../model/effects/effects';
 import type { EditContext } from '../../model/timeline/edit';
 import { addItemToBin } from '../../model/timeline/items';
+import { findClip } from '../../model/timeline/lookup';
 import { createMulticamSequence } from '../../model/timeline/multicamSequence';
 import type { TestClip } from '../../model/timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../../model/timeline/testTimeline';
+import { bendTogether, setSpeedKeyframe } from '../../model/timeline/timeRemapping';
 import { createGraphic, createLayer } from '../../model/titles/graphic';
 import { placeTitle } from '../../model/titles/placeTitle';
 import { addGraphicsTemplate } from '../core/commands/addTitle';
@@ -264,6 +266,20 @@ test('a linked pair that is trimmed ripples once', async () => {
   selectClips(['a', 's']);
   await dispatch('timeline.trimBackFive');
   expect([track('V1'), track('A1')]).toEqual([['0-45@0', '45-85@0'], ['0-45@0', '45-85@0']]);
+});
+
+test.each([[['a', 'sound']], [['sound', 'a']]])('a picture whose sound is cut earlier takes the length of its speeds, selected as %j', async (ids) => {
+  open({ V1: [clip('a', 0, 80, { linkId: 'take' }), clip('b', 80, 100)], A1: [clip('sound', 0, 70, { linkId: 'take' })] });
+  selectClips(ids);
+  setPlayhead(40);
+  await dispatch('clip.video.addSpeedKeyframe');
+  mutate('Speed', (_, sequence) => {
+    const picture = findClip(sequence!, 'a')!;
+    bendTogether(sequence!, picture, () => setSpeedKeyframe(picture, 40, 50));
+  });
+  await dispatch('clip.video.easeSpeedKeyframe');
+  await dispatch('clip.video.applyTimeRemapping');
+  expect([track('V1'), track('A1')]).toEqual([['0-120@0', '120-140@0'], ['0-110@0']]);
 });
 
 test('Close Gap closes the clicked gap for all, or from the menu those that all tracks share', async () => {
