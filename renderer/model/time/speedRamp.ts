@@ -1,7 +1,7 @@
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip, RampPart } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
-import { evalNumberParam, isAnimatedParam, travelledShare, travelTime } from '../../../src/core/model/keyframes';
+import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import { setSourceStart, sourceSpan, sourceStart } from './clipSpeed';
 import { SLACK } from './moment';
 
@@ -67,34 +67,60 @@ export function timeRemapSegments(clip: Clip): TimeRemapSegment[] {
 }
 
 /** Frames of the clip that a stretch lasts, with fractions. */
-const playedFrames = (stretch: TimeRemapSegment): number => (stretch.sourceEnd - stretch.sourceStart) / stretch.speed;
+const playedFrames = ({ sourceStart, sourceEnd, speed }: TimeRemapSegment): number => (sourceEnd - sourceStart) / speed;
 
-/** Frames that the ramp takes to a source position. Before its first stretch and after its last it keeps their speed. */
-function timeAt(ramp: readonly TimeRemapSegment[], position: number): number {
-  let start = 0;
-  for (const stretch of ramp) {
-    const { sourceStart: from, sourceEnd: to, speed, easeIn, easeOut } = stretch;
+/** A while in which the speed stays or changes evenly. Times in frames from the ramp's start, positions in source frames. */
+interface Course {
+  time: number;
+  position: number;
+  length: number;
+  speed: number;
+  endSpeed: number;
+}
+
+/**
+ * The ramp's course: one speed after the other. An eased keyframe lets them glide into each other, as long before it as after
+ * it: so much source passes as without, and the ramp keeps its length.
+ */
+function courseOf(ramp: readonly TimeRemapSegment[]): Course[] {
+  const course: Course[] = [];
+  let time = 0;
+  let eased = 0;
+  ramp.forEach((stretch, i) => {
+    const { sourceStart, speed } = stretch;
+    const next = ramp[i + 1];
     const length = playedFrames(stretch);
-    if (position < from) return start + (position - from) / speed;
-    if (position < to) return start + length * travelTime((position - from) / (to - from), easeIn / length, easeOut / length);
-    start += length;
-  }
-  const last = ramp.at(-1)!;
-  return start + (position - last.sourceEnd) / last.speed;
+    const glide = next ? Math.min(next.easeIn, next.easeOut, length / 2, playedFrames(next) / 2) : 0;
+    course.push({ time: time + eased, position: sourceStart + eased * speed, length: length - eased - glide, speed, endSpeed: speed });
+    time += length;
+    eased = glide;
+    if (next && glide > 0) {
+      course.push({ time: time - glide, position: next.sourceStart - glide * speed, length: 2 * glide, speed, endSpeed: next.speed });
+    }
+  });
+  return course;
+}
+
+/** The part of the course in which a time or a position lies. The first and the last go on beyond the ramp's ends. */
+const partAt = (ramp: readonly TimeRemapSegment[], by: 'time' | 'position', value: number): Course => {
+  const course = courseOf(ramp);
+  return course.findLast((part) => part[by] <= value) ?? course[0]!;
+};
+
+/** Frames that the ramp takes to a source position. */
+function timeAt(ramp: readonly TimeRemapSegment[], position: number): number {
+  const { time, position: from, length, speed, endSpeed } = partAt(ramp, 'position', position);
+  const way = position - from;
+  const gain = endSpeed === speed ? 0 : (endSpeed - speed) / length;
+  return time + (2 * way) / (speed + Math.sqrt(speed ** 2 + 2 * gain * way));
 }
 
 /** The source position that the ramp reaches after so many frames: the inverse of {@link timeAt}. */
 function positionAt(ramp: readonly TimeRemapSegment[], time: number): number {
-  let start = 0;
-  for (const stretch of ramp) {
-    const { sourceStart: from, sourceEnd: to, speed, easeIn, easeOut } = stretch;
-    const length = playedFrames(stretch);
-    if (time < start) return from + (time - start) * speed;
-    if (time < start + length) return from + (to - from) * travelledShare((time - start) / length, easeIn / length, easeOut / length);
-    start += length;
-  }
-  const last = ramp.at(-1)!;
-  return last.sourceEnd + (time - start) * last.speed;
+  const { time: from, position, length, speed, endSpeed } = partAt(ramp, 'time', time);
+  const passed = time - from;
+  const gain = endSpeed === speed ? 0 : (endSpeed - speed) / length;
+  return position + passed * (speed + (gain * passed) / 2);
 }
 
 /** Frames from the clip's start to the end of its ramp, with fractions. */

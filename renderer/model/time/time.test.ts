@@ -69,15 +69,17 @@ test('a speed ramp bends time', () => {
   expect([0, 50, 99].map((frame) => remappedSourceFrame(backwards, frame))).toEqual([99, 59, 34]);
 });
 
-test('an eased ramp has no jumps and covers its whole source', () => {
-  for (const eased of [10, 60, 400]) {
-    const clip = rampedClip([[0, 100]]);
-    smoothSpeedKeyframe(clip, 0, eased);
-    const way = frames(0, 101).map((time) => remapTime(clip, time));
-    const steps = way.slice(1).map((position, i) => position - way[i]!);
-    expect([way[0], way[50], way[100]].map((position) => position!.toFixed(6))).toEqual(['0.000000', '50.000000', '100.000000']);
-    expect(Math.min(...steps)).toBeGreaterThan(0);
-    expect(Math.max(...steps)).toBeLessThanOrEqual(2);
+test('an eased speed keyframe lets one speed glide into the next, over the same source in the same time', () => {
+  for (const [eased, percent] of [[10, 50], [60, 50], [400, 200]] as const) {
+    const clip = rampedClip([[0, 100], [50, percent]]);
+    const length = remappedDuration(clip);
+    smoothSpeedKeyframe(clip, 50, eased);
+    const way = frames(0, length + 1).map((time) => remapTime(clip, time));
+    const steps = way.slice(1).map((position, i) => Number((position - way[i]!).toFixed(6)));
+    expect([remappedDuration(clip), way[0], way[length]]).toEqual([length, 0, 100]);
+    expect([steps[0], steps.at(-1)]).toEqual([1, percent / 100]);
+    expect(steps).toEqual(steps.toSorted((a, b) => (percent < 100 ? b - a : a - b)));
+    expect(new Set(steps).size).toBeGreaterThan(8);
   }
 });
 

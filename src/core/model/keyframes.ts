@@ -25,16 +25,6 @@ export function travelledShare(share: number, easeIn: number, easeOut: number): 
   return 1 - (speed * (1 - share) ** 2) / (2 * b);
 }
 
-/** The share of the time after which a share of the way is covered: the inverse of {@link travelledShare}. */
-export function travelTime(way: number, easeIn: number, easeOut: number): number {
-  const fit = 1 / Math.max(1, easeIn + easeOut);
-  const [a, b] = [easeIn * fit, easeOut * fit];
-  const speed = 1 / (1 - a / 2 - b / 2);
-  if (way < (speed * a) / 2) return Math.sqrt((2 * a * way) / speed);
-  if (way <= 1 - (speed * b) / 2) return way / speed + a / 2;
-  return 1 - Math.sqrt((2 * b * (1 - way)) / speed);
-}
-
 /** Height at `x` of the curve from (0, 0) to (1, 1) with control points (x1, y1) and (x2, y2), x1 and x2 in 0..1. */
 export function cubicBezierValue(x1: number, y1: number, x2: number, y2: number, x: number): number {
   // Halving finds the place on the curve even where it is too flat for Newton's method. 30 steps: to a billionth.
