@@ -109,6 +109,16 @@ test('each format begins with the quality that people expect of it, and a film h
   }
 });
 
+test('a film that is exported after its sound alone, or after a silent format, has picture and sound again', async () => {
+  for (const [i, format] of ['Waveform Audio (WAV)', 'H.264', 'Animated GIF', 'QuickTime (Apple ProRes)'].entries()) {
+    await choose('Format', format);
+    await type('Output', `/films/${i}`);
+    await press('Queue');
+    await expect.poll(() => started.length).toBe(i + 1);
+  }
+  expect(started.map(({ settings }) => [settings.exportVideo, settings.exportAudio])).toEqual([[false, true], [true, true], [true, false], [true, true]]);
+});
+
 test('an older film is replaced only after a question, and what fails is told with its reason', async () => {
   present = ['/films/film.mp4'];
   for (const [i, path] of ['', '.mp4', '/films/'].entries()) {

@@ -11,11 +11,15 @@ const USUAL_PROFILES: Readonly<Record<string, string>> = { h264: 'high', prores:
 function preparedFor(settings: ExportSettings, id: string): ExportSettings {
   const { profiles, pixelFormats, bitrateModes } = formatById(id);
   const isForPlayers = bitrateModes !== undefined;
+  const { kind, supportsAudio } = formatById(settings.format);
   return {
     ...settings,
     profile: profiles?.some(({ value }) => value === settings.profile) ? settings.profile : USUAL_PROFILES[id],
     // Phones and browsers show nothing of what editors hand each other in 4:2:2 or in 10 bits.
     pixelFormat: isForPlayers && id !== settings.format ? pixelFormats[0]!.value : settings.pixelFormat,
+    // What the last format couldn't hold is in the film again.
+    exportVideo: settings.exportVideo || kind === 'audio',
+    exportAudio: settings.exportAudio || !supportsAudio,
   };
 }
 
