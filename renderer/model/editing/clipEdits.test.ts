@@ -132,6 +132,27 @@ test('a picture merged with sounds recorded apart plays them in step, as long as
   expect(rows(context, 'V1', 'A1')).toEqual([['0-100@0'], ['0-100@0']]);
 });
 
+test('a sound without a timecode begins with the picture that it is merged with', () => {
+  const context = testTimeline({ V1: [] });
+  addFilm(context, 'camera', 200, 25, { interpret: { startTimecode: '10:00:02:00' } });
+  const audio = [{ index: 0, codec: '', channels: 2, sampleRate: 48_000, layout: '', durationSeconds: 8 }];
+  addTestItem(context, { id: 'recorder', durationFrames: 200, media: { path: '/s.wav', fileName: 's.wav', container: 'wav', sizeBytes: 1, durationSeconds: 8, audio } });
+  const { item } = mergeClips(context, 'camera', ['recorder'], { point: 'timecode' });
+  expect(rows({ ...context, sequence: context.project.sequences[item.sequenceId!]! }, 'V1', 'A1')).toEqual([['0-200@0'], ['0-200@0']]);
+});
+
+test('by timecode, clips without one stay where they are, whichever was selected first', () => {
+  const context = testTimeline({
+    V1: [clip('a', 100, 150, { itemId: 'one' })], V2: [clip('b', 400, 430, { itemId: 'two', linkId: 'l' })],
+    A1: [clip('r', 20, 60, { itemId: 'recorder', name: 'Recorder' })], A2: [clip('s', 400, 430, { itemId: 'two', linkId: 'l' })],
+  });
+  for (const [id, startTimecode] of [['one', '10:00:00:00'], ['two', '10:00:02:00']] as const) addFilm(context, id, 500, 25, { interpret: { startTimecode } });
+  addFilm(context, 'recorder', 500, 25);
+  const { warnings } = synchronizeClips(context, ['r', 'a', 'b'], { point: 'timecode' });
+  expect(rows(context, 'V1', 'V2', 'A1', 'A2')).toEqual([['100-150@0'], ['150-180@0'], ['20-60@0'], ['150-180@0']]);
+  expect(warnings).toEqual(['Without a timecode, these clips stay where they are: Recorder']);
+});
+
 test('sounds are extracted under their items’ names, inside the chosen folder', () => {
   const context = testTimeline({});
   addFilm(context, 'a', 10, 25, { name: '../../Take 1.mov' });

@@ -7,7 +7,7 @@ import { createSequence, defaultSequenceSettings } from '../../../src/core/model
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { addItemToBin, itemDurationFrames, itemStartFrame } from '../timeline/items';
-import { syncPosition } from '../timeline/multicamSequence';
+import { syncPositions } from '../timeline/multicamSequence';
 import { itemHasAudio, requireItem } from './sourceItem';
 import { itemRate } from './sourceMarks';
 
@@ -27,7 +27,8 @@ function mergedSequence(project: Project, name: string, source: ProjectItem, oth
   const sounds = [...options.removeAudioFromAV ? [] : [source], ...others].filter(itemHasAudio);
   const sequence = createSequence(name, defaultSequenceSettings({ timebase, frameWidth, frameHeight, ...pixelAspect && { pixelAspect } }), 1, Math.max(1, sounds.length));
   const { point = 'clip-start' } = options;
-  const positionOf = (item: ProjectItem) => syncPosition(project, item, timebase, { syncPoint: point === 'clip-start' ? 'in-points' : point });
+  const positions = syncPositions(project, [source, ...others], timebase, { syncPoint: point === 'clip-start' ? 'in-points' : point });
+  const positionOf = (item: ProjectItem) => positions[others.indexOf(item) + 1]!;
   const length = Math.max(1, itemDurationFrames(project, source, timebase));
   const clipOf = (item: ProjectItem, kind: 'video' | 'audio') => {
     const first = itemStartFrame(item, timebase);

@@ -33,29 +33,40 @@ export const startText = ({ interpret, media }: ProjectItem): string => interpre
 export const parseStart = (text: string, rate: Rational): number =>
   (/:\d+\.\d{3}$/.test(text) ? parseFramesAs(text, rate, 'ms') : parseTimecode(text, rate));
 
-/** Where the item's timecode begins, in frames of the timebase; 0 without a readable one. */
-export function startTimecode(item: ProjectItem, timebase: Rational, ignoreHours = false): number {
+/** Where the item's timecode begins, in frames of the timebase; undefined without a readable one. */
+export function clockOf(item: ProjectItem, timebase: Rational, ignoreHours = false): number | undefined {
   const text = startText(item);
+  if (!text) return undefined;
   const read = ignoreHours ? text.replace(/^\d+(?=([:;.]\d+){3}$)/, '00') : text;
   const rate = sourceRate(item, timebase);
   try {
     return convertFrames(parseStart(read, rate), rate, timebase);
   } catch {
-    return 0;
+    return undefined;
   }
 }
 
-/** Where an item begins on the cameras' common time line. Cameras with a marker meet at it. */
-export function syncPosition(project: Project, item: ProjectItem, timebase: Rational, options: MulticamOptions): number {
-  // Timecode, markers and sound tell where the whole file lies.
-  const start = itemStartFrame(item, timebase);
-  switch (options.syncPoint) {
-    case 'in-points': return 0;
-    case 'out-points': return -itemDurationFrames(project, item, timebase);
-    case 'timecode': return start + startTimecode(item, timebase, options.ignoreHours);
-    case 'clip-marker': return start - convertFrames(item.markers?.[0]?.start ?? 0, sourceRate(item, timebase), timebase);
-    case 'audio': return start + (options.audioOffsets?.[item.id] ?? 0);
-  }
+/** The same, from midnight on without one. */
+export const startTimecode = (item: ProjectItem, timebase: Rational, ignoreHours = false): number => clockOf(item, timebase, ignoreHours) ?? 0;
+
+/**
+ * Where items begin on the cameras' common time line. Cameras with a marker meet at it. By timecode, what has none begins
+ * with the first that has one.
+ */
+export function syncPositions(project: Project, items: readonly ProjectItem[], timebase: Rational, options: MulticamOptions): number[] {
+  const clocks = items.map((item) => clockOf(item, timebase, options.ignoreHours));
+  const first = clocks.find((clock) => clock !== undefined) ?? 0;
+  return items.map((item, i) => {
+    // Timecode, markers and sound tell where the whole file lies.
+    const start = itemStartFrame(item, timebase);
+    switch (options.syncPoint) {
+      case 'in-points': return 0;
+      case 'out-points': return -itemDurationFrames(project, item, timebase);
+      case 'timecode': return start + (clocks[i] ?? first);
+      case 'clip-marker': return start - convertFrames(item.markers?.[0]?.start ?? 0, sourceRate(item, timebase), timebase);
+      case 'audio': return start + (options.audioOffsets?.[item.id] ?? 0);
+    }
+  });
 }
 
 function cameraName(item: ProjectItem, number: number, after: NonNullable<MulticamOptions['cameraNames']>): string {
@@ -86,12 +97,12 @@ export function createMulticamSequence(
     items.filter((item) => !isSoundAlone(item)).length,
     items.length,
   );
-  const cameras = items.map((item, track) => ({ item, track, position: syncPosition(project, item, timebase, options) }));
-  const earliest = Math.min(...cameras.map((camera) => camera.position));
-  for (const { item, track, position } of cameras) {
+  const positions = syncPositions(project, items, timebase, options);
+  const earliest = Math.min(...positions);
+  for (const [track, item] of items.entries()) {
     const duration = itemDurationFrames(project, item, timebase);
     const inPoint = itemStartFrame(item, timebase);
-    const fields = { itemId: item.id, name: item.name, start: position - earliest, duration, inPoint, sourceDuration: inPoint + duration };
+    const fields = { itemId: item.id, name: item.name, start: positions[track]! - earliest, duration, inPoint, sourceDuration: inPoint + duration };
     for (const camera of [sequence.videoTracks[track], sequence.audioTracks[track]!]) {
       if (!camera) continue;
       if (camera.kind === 'video' || item.media?.audio.length !== 0) camera.clips.push(createClip({ ...fields, kind: camera.kind }));

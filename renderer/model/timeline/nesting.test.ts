@@ -125,6 +125,7 @@ test.each([
   ['timecode without hours', { syncPoint: 'timecode', ignoreHours: true }, [timecode('02:00:10:00'), timecode('01:00:12:12')], [0, 62]],
   // Ten minutes of drop-frame timecode are ten minutes of film.
   ['drop-frame timecode', { syncPoint: 'timecode' }, [timecode('00:00:00;00', ntsc), timecode('00:10:00;00', ntsc)], [0, 15000]],
+  ['timecode, which two of them lack', { syncPoint: 'timecode' }, [{}, timecode('10:00:40:00'), timecode('10:00:41:00'), timecode('noon')], [0, 0, 25, 0]],
   ['unreadable timecode', { syncPoint: 'timecode' }, [timecode('noon'), {}], [0, 0]],
   ['a marker in each', { syncPoint: 'clip-marker' }, [{ markers: [{ start: 50 }] }, { markers: [{ start: 20 }] }], [0, 30]],
   ['sound', { syncPoint: 'audio', audioOffsets: { 'camera 0': 0, 'camera 1': -25 } }, [{}, {}], [25, 0]],

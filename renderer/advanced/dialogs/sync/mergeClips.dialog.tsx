@@ -5,7 +5,7 @@ import { mergeClips } from '../../../model/editing/mergeClips';
 import { formDialog } from '../../controls';
 import { selectedItems } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
-import { unmarkedNote } from './unmarked';
+import { timelessNote, unmarkedNote } from './unmarked';
 
 interface Merge extends Required<Pick<MergeOptions, 'point' | 'removeAudioFromAV'>> {
   items: ProjectItem[];
@@ -31,6 +31,7 @@ export default {
         control: 'choice', field: 'point', label: t('Synchronize point'),
         options: [{ value: 'clip-start', label: t('In Points') }, { value: 'timecode', label: t('Timecode') }, { value: 'clip-marker', label: t('Clip Marker') }],
       },
+      timelessNote(({ point }) => point === 'timecode', () => items),
       unmarkedNote(({ point }) => point === 'clip-marker', () => items),
       { control: 'checkbox', field: 'removeAudioFromAV', label: t('Remove audio from AV clip') },
       { note: t('{value} audio clip(s) will be merged with the video.', { value: Math.max(0, items.length - 1) }) },

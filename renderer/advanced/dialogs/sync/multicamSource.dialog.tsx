@@ -9,7 +9,7 @@ import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { listenFor } from './listenFor';
 import { syncItemsByAudio } from './syncByAudio';
-import { unmarkedNote } from './unmarked';
+import { timelessNote, unmarkedNote } from './unmarked';
 
 interface Cameras extends Required<Omit<MulticamOptions, 'audioOffsets'>> {
   itemIds: string[];
@@ -49,6 +49,7 @@ export default {
         ],
       },
       { control: 'checkbox', field: 'ignoreHours', label: t('Ignore hours'), shown: ({ syncPoint }) => syncPoint === 'timecode' },
+      timelessNote(({ syncPoint }) => syncPoint === 'timecode', selectedItems),
       unmarkedNote(({ syncPoint }) => syncPoint === 'clip-marker', selectedItems),
       {
         control: 'choice', field: 'audio', label: t('Audio'),
