@@ -52,6 +52,12 @@ test('a cut changes nothing that is seen or heard: what is animated, tracked and
   context.sequence.playhead = 60;
   const [held] = insertFrameHoldSegment(context, track!.clips[1]!.id, 20).created;
   expect([0, 19].map((time) => evalParam(held!.effects[0]!.params.rotation, time))).toEqual([120, 120]);
+  // The rest goes on, whether what was put over it covered its beginning or its middle.
+  for (const from of [0, 10]) {
+    const over = testTimeline({ V1: [deepCopy(whole)] }).sequence.videoTracks[0]!;
+    clearRange(over, from, 40, false);
+    expect([over.clips.at(-1)!.movriFades, seen(over.clips).slice(40)]).toEqual([{ fadeIn: 0, fadeOut: 2 }, seen([whole]).slice(40)]);
+  }
 });
 
 test('closing a cleared range moves later clips and drops the transitions that reach into it', () => {

@@ -5,13 +5,13 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { newId } from '../../../src/core/model/ids';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { followPictures } from '../effects/measured';
 import { pieceStart, setSourceStart, sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
 import { hasSpeedRamp, TIME_REMAPPING, trimRamp } from '../time/speedRamp';
 import { handles } from './handles';
 import { clipAt, clipEnd } from './lookup';
 import { multicamFrom } from './multicamAngles';
+import { takeOver } from './plainTracks';
 import { forReading } from './reading';
 
 export const byStart = (a: { start: number }, b: { start: number }): number => a.start - b.start;
@@ -138,8 +138,7 @@ export function clearRange(track: Track, from: number, to: number, ripple: boole
       }
       removed.push(pieceOf(clip, Math.max(start, from), Math.min(end, to)));
       if (start >= from) {
-        trimTo(clip, to, end);
-        followPictures(clip, to - start);
+        takeOver(clip, { ...clip }, { ...continuedPiece(clip, to, end), id: clip.id });
         return clip;
       }
       const right = end > to ? [continuedPiece(clip, to, end)] : [];

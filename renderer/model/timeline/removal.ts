@@ -69,15 +69,16 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
   return separate;
 }
 
-/** Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. False when they left too little. */
+/** Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. False when a gap is left before what follows. */
 function closeHole(sequence: Sequence, { range, tracks }: Hole): boolean {
   const [from, to] = range;
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
   const starts = [...moving].map((track) => ({ track, frame: tracks.includes(track) ? from : closingStart(track, range) }));
+  const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
   const closed = rippleTracks(sequence, starts, from - to);
   shiftMarkers(sequence, to, closed);
   rippleCaptions(sequence, to, closed);
-  return closed === from - to;
+  return closed === from - to || !isFollowed;
 }
 
 /** Removes the clips, those on locked tracks excepted. With `ripple` their holes close, each once on all tracks. */

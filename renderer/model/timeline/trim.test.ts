@@ -10,6 +10,7 @@ import { slideClip, slipClip } from './slipAndSlide';
 import { setClipSpeed } from './speed';
 import type { TestClip } from './testTimeline';
 import { layout, testClip, testTimeline } from './testTimeline';
+import { setSpeedKeyframe } from './timeRemapping';
 import { applyTransition } from './transitions';
 import type { TrimKind, TrimSide } from './trim';
 import { asymmetricalTrim, linkedEdges, trimClip, trimLimit, trimLinkedClips } from './trim';
@@ -211,6 +212,14 @@ test('edits go to the playhead', () => {
   expect(layout(context, 'V1')).toEqual(['0-45@0', '45-55@45']);
 });
 
+test('nothing changes where the playhead stands at the edge to trim, not even in a speed ramp', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50)] });
+  setSpeedKeyframe(context.sequence.videoTracks[0]!.clips[0]!, 0, 50);
+  const before = JSON.stringify(context.sequence);
+  trimEditToPlayhead(context, 'previous');
+  expect(JSON.stringify(context.sequence)).toBe(before);
+});
+
 test('linked clips lose as much as their picture when it is trimmed to the playhead', () => {
   const timeline = (soundEnd: number) => {
     const context = testTimeline({
@@ -231,6 +240,11 @@ test('linked clips lose as much as their picture when it is trimmed to the playh
   const short = timeline(130);
   expect(trimEditToPlayhead(short, 'previous').removed).toMatchObject([{ id: 'c' }]);
   expect([layout(short, 'V1'), layout(short, 'A1')]).toEqual([['100-150@50', '150-250@0'], ['0-90@0', '140-250@0']]);
+});
+
+test('a title that goes leaves no gap that anybody has to be told of, unless something follows it', () => {
+  const removing = (V2: ReturnType<typeof clip>[]) => deleteClips(testTimeline({ V1: [clip('a', 0, 100), clip('c', 100, 150)], V2 }), ['title'], true).warnings?.length;
+  expect([removing([clip('title', 20, 60)]), removing([clip('title', 20, 60), clip('b', 70, 80)])]).toEqual([undefined, 1]);
 });
 
 test('a trim to the playhead leaves a gap where other sync-locked tracks have no room', () => {
@@ -315,7 +329,7 @@ test('a steadied picture stays steady, and a tracked mask on its face, whichever
   slipClip(context, 'a', 5);
   expect(first()).toEqual([45, 65, 0]);
   clearRange(context.sequence.videoTracks[0]!, 0, own().start + 5, false);
-  expect(first()).toEqual([50, 70, 0]);
+  expect(first()).toEqual([50, 70, 5]);
   setClipSpeed(context, ['a'], { speed: 0.5, reverse: true });
   expect([0, 108].map((time) => evalParam(own().effects[0]!.params.offsetX, time))).toEqual([99, 50]);
 });

@@ -45,7 +45,8 @@ export const trimEditToPlayhead = trackEdit((
   const edges = findEdges(sequence, [...ids].map((clipId) => ({ clipId, side })));
   const trims = edgeGroups(edges, 'ripple').flatMap((group) => {
     const first = edges.find((edge) => group.includes(edge) && clips.includes(edge.clip));
-    return first ? { group, first, delta: trimLimit(first.track, first.clip, side, sequence.playhead - frameOf(first), 'ripple') } : [];
+    const delta = first ? trimLimit(first.track, first.clip, side, sequence.playhead - frameOf(first), 'ripple') : 0;
+    return first && delta !== 0 ? { group, first, delta } : [];
   });
   const trimmed = new Set(edges.map(({ track }) => track));
   const others = syncLockedTracks(sequence).filter((track) => !trimmed.has(track));
