@@ -3,7 +3,7 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import type { Project } from '../../../src/core/model/project';
 import { effectDefinition } from '../effects/effects';
 import { heldEffect } from '../effects/heldEffect';
-import { remappedSourceFrame } from '../time/sourceMoment';
+import { heldPosition } from '../time/sourceMoment';
 import { pieceOf, putClips } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
@@ -17,12 +17,12 @@ import { mainTrack, seqOf } from './lanes';
 const nameOf = ({ name, effectId }: EffectInstance): string => (name === NAMES.kenBurns ? effectDefinition(effectId).name : name);
 
 function heldClip(clip: Clip, frame: number, duration: number): Clip {
-  const held = remappedSourceFrame(clip, frame);
+  const held = heldPosition(clip, frame);
   const { linkId: _link, movriFades: _fades, movriPip: _pip, ...still } = pieceOf(clip, frame, frame + 1);
   return {
     ...still,
     duration,
-    inPoint: held,
+    inPoint: Math.floor(held),
     effects: still.effects.map((effect) => ({ ...heldEffect(effect, frame - clip.start), name: nameOf(effect) })),
     frameHold: { reference: 'source-timecode', frame: held, holdFilters: false, deinterlace: false },
   };

@@ -53,7 +53,7 @@ export function momentAfter(clip: Clip, passed: number, span: number, { backward
 export function momentAtSpeed(clip: Clip, moment: Moment): SourceMoment {
   if (clip.frameHold) {
     const { frame } = clip.frameHold;
-    return { ...momentOf(frame), from: frame, to: frame + 1 };
+    return { ...momentOf(frame), from: Math.floor(frame), to: Math.floor(frame) + 1 };
   }
   const { rate } = clip.speed;
   return momentAfter(clip, (moment.at - clip.start) * rate, clip.duration * rate, moment);

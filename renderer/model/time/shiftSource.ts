@@ -14,6 +14,6 @@ const shiftMattes = (effect: EffectInstance, seconds: number): EffectInstance =>
  */
 export function shiftSource(clip: Clip, frames: number, seconds: number): void {
   setSourceStart(clip, sourceStart(clip) + frames);
-  if (clip.frameHold) clip.frameHold = { ...clip.frameHold, frame: Math.round(clip.frameHold.frame + frames) };
+  if (clip.frameHold) clip.frameHold = { ...clip.frameHold, frame: clip.frameHold.frame + frames };
   clip.effects = clip.effects.map((effect) => shiftMattes(effect, seconds));
 }

@@ -3,7 +3,7 @@ import type { Clip, FrameHold } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { heldEffect } from '../effects/heldEffect';
 import { sourceSpan } from '../time/clipSpeed';
-import { remappedSourceFrame } from '../time/sourceMoment';
+import { heldPosition } from '../time/sourceMoment';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { rippleCaptions } from './captionsInStep';
 import { pieceOf, shiftMarkers, sortClips, splitClipAt, trimToSource } from './cutting';
@@ -23,7 +23,7 @@ export interface FrameHoldRequest extends Omit<FrameHold, 'frame'> {
 }
 
 function referencedFrame(clip: Clip, reference: FrameHold['reference'], playhead: number): number {
-  if (reference === 'playhead') return remappedSourceFrame(clip, playhead);
+  if (reference === 'playhead') return heldPosition(clip, playhead);
   const first = clip.inPoint;
   const last = first + Math.max(1, sourceSpan(clip)) - 1;
   return (reference === 'out-point') !== clip.speed.reverse ? last : first;
@@ -62,7 +62,7 @@ export const removeFrameHold = trackEdit(({ sequence }: EditContext, ids: readon
 
 /** What makes a clip stand still on the picture seen at the playhead. */
 function stillAt(clip: Clip, playhead: number): Partial<Clip> {
-  const frameHold: FrameHold = { reference: 'playhead', frame: remappedSourceFrame(clip, playhead), holdFilters: false, deinterlace: false };
+  const frameHold: FrameHold = { reference: 'playhead', frame: heldPosition(clip, playhead), holdFilters: false, deinterlace: false };
   const angle = multicamAngleAt(clip, playhead);
   return { frameHold, ...clip.multicam && { multicam: { ...clip.multicam, angle, switches: [{ time: 0, angle }] } } };
 }
@@ -122,7 +122,7 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
       if (!still) continue;
       const { linkId: _link, movriFades: _fades, ...piece } = pieceOf(left, left.start, clipEnd(left));
       const held: Clip = {
-        ...piece, ...still, ...right.whole && { whole: right.whole }, start: clipEnd(left), duration: length, inPoint: still.frameHold!.frame,
+        ...piece, ...still, ...right.whole && { whole: right.whole }, start: clipEnd(left), duration: length, inPoint: Math.floor(still.frameHold!.frame),
         effects: piece.effects.map((effect) => (effect.effectId === TIME_REMAPPING ? effect : heldEffect(effect, left.duration))),
       };
       track.clips.push(held);

@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import { createMarker } from '../../../src/core/model/clip';
+import { rational } from '../../../src/core/time/rational';
+import { clipFrameSource } from '../frameGraph/frameSource';
 import { momentOf, remappedSourceFrame, sourceMoment } from '../time/sourceMoment';
 import { splitClipAt, trimTo } from './cutting';
 import type { EditContext } from './edit';
@@ -9,7 +11,7 @@ import { slipClip } from './slipAndSlide';
 import type { ClipSpeedRequest } from './speed';
 import { rateStretch, setClipSpeed } from './speed';
 import type { TestClip } from './testTimeline';
-import { layout, testClip, testTimeline } from './testTimeline';
+import { addTestItem, layout, testClip, testTimeline } from './testTimeline';
 import {
   applyTimeRemapDuration, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, shownSpeed, smoothSpeedKeyframe, speedKeyTime, timeRemapEffect,
 } from './timeRemapping';
@@ -249,6 +251,17 @@ test.each([
   expect(held()).toEqual({ ...request, frame });
   removeFrameHold(context, ['a']);
   expect(held()).toBeUndefined();
+});
+
+test.each([[0.5, 21], [0.5, 22], [1.5, 21], [1, 21]])('a picture of a faster item stays as it is seen when it is held: at speed %d, frame %i', (rate, playhead) => {
+  const context = testTimeline({ V1: [clip('a', 0, 50, { itemId: 'fast', inPoint: 10, rate })] });
+  const { project, sequence } = context;
+  addTestItem(context, { id: 'fast', interpret: { frameRate: rational(50) } });
+  const seenAt = (frame: number) => clipFrameSource(project, sequence, clipAt(sequence.videoTracks[0]!, frame)!, frame)!.sourceFrame;
+  const seen = seenAt(playhead);
+  sequence.playhead = playhead;
+  const { created: [held] } = insertFrameHoldSegment(context, 'a', 10);
+  expect([held!.start, seenAt(playhead), seenAt(playhead + 9), seenAt(playhead + 10)]).toEqual([playhead, seen, seen, seen]);
 });
 
 test('a hold is added for the rest of a clip, or inserted', () => {

@@ -20,7 +20,7 @@ export interface Marker {
   color: string;
 }
 
-/** Freezes a clip on one source frame, counted like `Clip.inPoint`. */
+/** Freezes a clip on one source frame, counted like `Clip.inPoint`; a fraction chooses among those of a faster item. */
 export interface FrameHold {
   reference: 'source-timecode' | 'sequence-timecode' | 'in-point' | 'out-point' | 'playhead';
   frame: number;
