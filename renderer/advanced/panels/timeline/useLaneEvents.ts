@@ -131,14 +131,13 @@ export function useLaneEvents() {
     }
   };
 
-  const pressEmpty = (event: PointerEvent<HTMLElement>) => {
+  /** Tools for the view never touch the film, whatever lies under them. Answers whether one is in hand. */
+  const moveView = (event: PointerEvent<HTMLElement>): boolean => {
     const { tool } = getState();
     if (tool === 'hand') pan(event);
     else if (tool === 'zoom') zoomBy(event.altKey ? ZOOM : 1 / ZOOM);
-    else {
-      setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [] });
-      drawMarquee(event);
-    }
+    else return false;
+    return true;
   };
 
   return {
@@ -151,7 +150,7 @@ export function useLaneEvents() {
         dragPlayhead(event);
         return;
       }
-      if (event.button !== 0 || !around(event, '.tracks-lanes')) return;
+      if (event.button !== 0 || !around(event, '.tracks-lanes') || moveView(event)) return;
       const thing = thingUnder(event);
       if (thing?.kind === 'keyframe' || thing?.kind === 'key-lane') editKeyframes(event, thing);
       else if (thing?.kind === 'clip') pressClip(event, thing);
@@ -159,7 +158,10 @@ export function useLaneEvents() {
         setSelection({ clipIds: [], focusedClipId: null, layerIds: [], cueIds: [], transitionIds: [thing.transition.id] });
         dragClip(event, dragAlong(planTransitionLength(thing.transition), new Lanes(event.currentTarget).frame(event.clientX)));
       } else if (thing?.kind === 'cue') selectCue(thing.cue.id);
-      else pressEmpty(event);
+      else {
+        setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [] });
+        drawMarquee(event);
+      }
     },
 
     onPointerMove(event: PointerEvent<HTMLElement>) {

@@ -31,6 +31,18 @@ test('a press on a transition selects it, and a drag moves both its ends', async
   expect(getState().selection).toMatchObject({ transitionIds: [], clipIds: ['a audio', 'a video'] });
 });
 
+test('tools that move the view leave the clips alone on which they are used', async () => {
+  openTimeline(testCut(500, 500));
+  const { project, selection } = getState();
+  set({ tool: 'hand' });
+  await drag(at(400, 'V1'), at(300, 'V1'));
+  await expect.poll(() => getState().timelineView).toMatchObject({ scale: 0.5, scroll: 200 });
+  set({ tool: 'zoom' });
+  await drag(at(499, 'V1'), at(450, 'V1'));
+  expect(getState().timelineView.scale).toBeCloseTo(0.5 / 1.5);
+  expect([getState().project === project, getState().selection]).toEqual([true, selection]);
+});
+
 test('the end of a clip that is pressed is stretched, with its sound', async () => {
   openTimeline(testCut(100, 100));
   set({ tool: 'rate-stretch' });
