@@ -213,6 +213,15 @@ test('match frame opens the item with the frame under the playhead first, and le
   expect([getState().source.openItemIds.length, getState().source.openItemIds[0], getState().focusedPanel]).toEqual([12, 'take', 'source-monitor']);
 });
 
+test('match frame from the menu of a clip shows what that one plays, if the playhead stands on it', async () => {
+  open({ V1: [clip('below', 0, 50, { itemId: 'take', inPoint: 10 })], V2: [clip('above', 20, 40, { itemId: 'take', inPoint: 60 })], A1: [] });
+  for (const [playhead, frame] of [[30, 70], [45, 55]] as const) {
+    setPlayhead(playhead);
+    await dispatch('sequence.matchFrame', { clipId: 'above' });
+    expect(getState().source.playhead).toBe(frame);
+  }
+});
+
 test('up is up: pictures go to higher tracks, sounds to lower ones', async () => {
   open({ V1: [clip('a', 0, 10)], V2: [], A1: [], A2: [clip('s', 0, 10, { kind: 'audio' })] });
   selectClips(['a', 's']);

@@ -4,7 +4,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { matchedFrame } from '../../model/editing/sourceMarks';
 import type { FrameRange } from '../../model/timeline/gaps';
 import { nextGap, previousGap, sequenceGaps } from '../../model/timeline/gaps';
-import { allTracks, clipAt, editPoints } from '../../model/timeline/lookup';
+import { allTracks, clipAt, clipEnd, editPoints, findClip } from '../../model/timeline/lookup';
 import { openInSource } from '../core/project/openInSource';
 import { activeSequence, setPlayhead } from '../core/store/edits';
 import { toast } from '../core/store/notices';
@@ -54,12 +54,20 @@ export function goToEditPoint(direction: Direction): void {
   if (found.length) setPlayhead(direction === 'next' ? Math.min(...found) : Math.max(...found));
 }
 
+/** The clip whose menu was opened, if the playhead stands on it. */
+function clickedClip(clicked: unknown): Clip | undefined {
+  const { clipId } = (clicked ?? {}) as { clipId?: unknown };
+  const clip = typeof clipId === 'string' ? findClip(activeSequence()!, clipId) : undefined;
+  const { playhead } = getState();
+  return clip && clip.start <= playhead && playhead < clipEnd(clip) ? clip : undefined;
+}
+
 /** Shows the frame under the playhead in the Source Monitor. `reverse`: the Program Monitor keeps the focus. */
-export function matchFrame(reverse = false): void {
+export function matchFrame(reverse = false, clicked?: unknown): void {
   const sequence = activeSequence();
   if (!sequence) return;
   const { project, playhead } = getState();
-  const clip = clipUnderPlayhead();
+  const clip = clickedClip(clicked) ?? clipUnderPlayhead();
   const match = clip && matchedFrame({ project, sequence }, clip, playhead);
   if (!match) {
     toast('info', t('No clip under the playhead on the targeted track.'));

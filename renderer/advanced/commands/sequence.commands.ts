@@ -66,8 +66,8 @@ const zoom = (change: (scale: number) => number): CommandHandler =>
 
 export default {
   'sequence.settings': opensSequenceDialog('sequence-settings'),
-  'sequence.matchFrame': { run: () => matchFrame(), panel: 'source-monitor' },
-  'sequence.reverseMatchFrame': { run: () => matchFrame(true), panel: 'source-monitor' },
+  'sequence.matchFrame': { run: (clicked) => matchFrame(false, clicked), panel: 'source-monitor' },
+  'sequence.reverseMatchFrame': { run: (clicked) => matchFrame(true, clicked), panel: 'source-monitor' },
   'sequence.addEdit': edits(t('Add Edit'), (context) => addEdit(context, context.sequence.playhead, targetedTrackIds())),
   'sequence.addEditToAllTracks': edits(t('Add Edit'), (context) => addEditAllTracks(context, context.sequence.playhead)),
   'sequence.trimEdit': { run: trimEdit, panel: 'program-monitor' },
