@@ -4,6 +4,7 @@ import { expandSelection } from '../../model/timeline/links';
 import { asymmetricalTrim, linkedEdges } from '../../model/timeline/trim';
 import { trimEditToPlayhead } from '../../model/timeline/trimToPlayhead';
 import { editSelection, editSequence } from '../core/commands/editSequence';
+import { nudgeTrim } from '../core/commands/nudgeTrim';
 import { requireSequence } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { activeSequence, touchProject } from '../core/store/edits';
@@ -27,9 +28,10 @@ const nudgesTracks = (up: 1 | -1): CommandHandler => ({
   },
 });
 
-/** Trims the ends of the selected clips, with what is linked to them, all as one. */
+/** Trims the cut that is shown in trim mode, else the ends of the selected clips, with what is linked to them, all as one. */
 const trims = (frames: () => number): CommandHandler => ({
   run: () => {
+    if (nudgeTrim(frames())) return;
     editSelection(t('Trim Clips'), (context, clipIds) => {
       const edges = clipIds.flatMap((clipId) => linkedEdges(context.sequence, { clipId, side: 'out' }));
       return asymmetricalTrim(context, [...new Map(edges.map((edge) => [edge.clipId, edge])).values()], frames(), 'ripple');

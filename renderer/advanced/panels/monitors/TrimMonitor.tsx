@@ -1,11 +1,12 @@
 import { useMemo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
-import { clampTrimDelta, trimCut, trimReach, trimSourceFrames } from '../../../model/editing/trimCut';
+import { trimCut, trimReach, trimSourceFrames } from '../../../model/editing/trimCut';
 import { findClip, trackById } from '../../../model/timeline/lookup';
 import type { SegmentOption } from '../../../ui';
 import { Button, SegmentedControl, useKeys } from '../../../ui';
 import { editSequence } from '../../core/commands/editSequence';
+import { nudgeTrim } from '../../core/commands/nudgeTrim';
 import type { CutFrame, TrimModeState } from '../../core/state/timeline';
 import { activeSequence } from '../../core/store/edits';
 import { setStatus } from '../../core/store/notices';
@@ -32,15 +33,6 @@ const KIND_OPTIONS: SegmentOption<TrimModeState['kind']>[] = [
 export const describeTrim = ({ kind, side, delta }: Pick<TrimModeState, 'kind' | 'side' | 'delta'>): string =>
   t('{kind}, {side}: {sign}{n, plural, one {# frame} other {# frames}}', { kind: KINDS[kind], side: SIDES[side], sign: delta > 0 ? '+' : '', n: delta });
 
-/** As far as clips on tracks that stay in step let it go. */
-function nudge(frames: number): void {
-  const { trimMode, project } = getState();
-  const sequence = activeSequence();
-  if (!trimMode || !sequence) return;
-  const delta = clampTrimDelta(sequence, { ...trimMode, delta: trimMode.delta + frames });
-  updateTrimMode({ delta: trimSourceFrames(project, sequence, { ...trimMode, delta }).moved });
-}
-
 /** One step that is named by how far the edge really goes. */
 function apply(): void {
   const { trimMode, project } = getState();
@@ -58,8 +50,8 @@ function takeKey({ key, shiftKey, ctrlKey, altKey, metaKey }: KeyboardEvent): bo
   if (ctrlKey || altKey || metaKey) return false;
   const step = shiftKey ? 5 : 1;
   switch (key.toLowerCase()) {
-    case 'j': case 'arrowleft': nudge(-step); return true;
-    case 'l': case 'arrowright': nudge(step); return true;
+    case 'j': case 'arrowleft': nudgeTrim(-step); return true;
+    case 'l': case 'arrowright': nudgeTrim(step); return true;
     case 'k':
       if (shiftKey) playAround();
       return true;
@@ -133,7 +125,7 @@ export function TrimMonitor() {
         {[-5, -1, 1, 5].map((step) => (
           <Button
             key={step} size="sm" tip={hasTips ? t('Trim {value}{step} frames', { value: step > 0 ? '+' : '', step }) : undefined}
-            onClick={() => nudge(step)}
+            onClick={() => nudgeTrim(step)}
           >
             {step > 0 ? `+${step}` : step}
           </Button>

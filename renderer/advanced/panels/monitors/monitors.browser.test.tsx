@@ -13,6 +13,7 @@ import { clearPage, show } from '../../../ui/testing';
 import { openInSource } from '../../core/project/openInSource';
 import { dispatch } from '../../core/registry/commands';
 import { activeSequence, setPlayhead, touchProject } from '../../core/store/edits';
+import { selectClips } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { stop } from '../../media/transport';
 import { startPicker } from '../../core/store/windows';
@@ -292,6 +293,10 @@ test('a cut is trimmed by keys that nobody else gets meanwhile, and its sound wi
   expect([getState().trimMode, getState().statusText]).toEqual([null, 'Ripple trim, outgoing: -6 frames']);
   expect(tracks()).toEqual(['0-44@0 44-64@10', '0-44@0 44-64@10']);
   await dispatch('sequence.trimEdit');
+  // The keys that trim selected clips go for the cut as well, and leave those alone.
+  selectClips([sequence.videoTracks[0]!.clips[0]!.id]);
+  await dispatch('timeline.trimBackFive');
+  expect([getState().trimMode?.delta, tracks()[0]]).toEqual([-5, '0-44@0 44-64@10']);
   await userEvent.keyboard('{ArrowRight}{Escape}');
   expect([getState().trimMode, tracks()[0]]).toEqual([null, '0-44@0 44-64@10']);
 });
