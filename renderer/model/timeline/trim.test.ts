@@ -220,6 +220,16 @@ test('nothing changes where the playhead stands at the edge to trim, not even in
   expect(JSON.stringify(context.sequence)).toBe(before);
 });
 
+test('a clip that begins at the playhead goes as a whole when its end is trimmed there: no single frame is left', () => {
+  const pair = (id: string, start: number, end: number) => clip(id, start, end, { linkId: id });
+  const context = testTimeline({ V1: [pair('a', 0, 50), pair('b', 50, 100), pair('c', 100, 150)], A1: [pair('a', 0, 42), pair('b', 42, 100), pair('c', 100, 150)], V2: [clip('title', 110, 120)] });
+  for (const track of [context.sequence.audioTracks[0]!]) for (const sound of track.clips) sound.id = `${sound.id} sound`;
+  context.sequence.playhead = 50;
+  expect(trimEditToPlayhead(context, 'next')).toMatchObject({ removed: [{ id: 'b' }, { id: 'b sound' }] });
+  expect(['V1', 'A1', 'V2'].map((name) => layout(context, name))).toEqual([['0-50@0', '50-100@0'], ['0-42@0', '50-100@0'], ['60-70@0']]);
+  expect(context.sequence.playhead).toBe(50);
+});
+
 test('linked clips lose as much as their picture when it is trimmed to the playhead', () => {
   const timeline = (soundEnd: number) => {
     const context = testTimeline({

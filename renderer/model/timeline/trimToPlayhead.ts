@@ -30,7 +30,8 @@ export const extendEditToPlayhead = trackEdit((context: EditContext, trackIds?: 
 /**
  * Ripple trims the clips under the playhead to it, on the named or the targeted tracks. Linked clips lose as much as the
  * first of them: one that has no more goes. The other sync-locked tracks follow the first clip; what they have no room for
- * stays as a gap. The playhead stays on the frame that it shows.
+ * stays as a gap. The playhead stays on the frame that it shows. Of a clip that begins there, nothing is left before it: it goes
+ * as a whole, in place of leaving a single frame.
  */
 export const trimEditToPlayhead = trackEdit((
   context: EditContext,
@@ -45,13 +46,15 @@ export const trimEditToPlayhead = trackEdit((
   const edges = findEdges(sequence, [...ids].map((clipId) => ({ clipId, side })));
   const trims = edgeGroups(edges, 'ripple').flatMap((group) => {
     const first = edges.find((edge) => group.includes(edge) && clips.includes(edge.clip));
-    const delta = first ? trimLimit(first.track, first.clip, side, sequence.playhead - frameOf(first), 'ripple') : 0;
-    return first && delta !== 0 ? { group, first, delta } : [];
+    if (!first) return [];
+    const isWhole = which === 'next' && first.clip.start === sequence.playhead;
+    const delta = isWhole ? -first.clip.duration : trimLimit(first.track, first.clip, side, sequence.playhead - frameOf(first), 'ripple');
+    return delta !== 0 ? { group, first, delta, isWhole } : [];
   });
   const trimmed = new Set(edges.map(({ track }) => track));
   const others = syncLockedTracks(sequence).filter((track) => !trimmed.has(track));
-  for (const { group, first, delta } of trims) {
-    const gone = group.filter(({ clip }) => clip.duration <= Math.abs(delta));
+  for (const { group, first, delta, isWhole } of trims) {
+    const gone = group.filter(({ clip }) => isWhole || clip.duration <= Math.abs(delta));
     const staying = group.filter((edge) => !gone.includes(edge));
     const edge = frameOf(first);
     const hole: FrameRange = [Math.min(edge, edge + delta), Math.max(edge, edge + delta)];
@@ -63,7 +66,8 @@ export const trimEditToPlayhead = trackEdit((
         else moveTail(clip, delta);
         return { track, frame: side === 'in' ? clip.start : end, fixed: true };
       });
-      if (first === edges[0]) following.push(...others.map((track) => ({ track, frame: closingStart(track, hole), fixed: false })));
+      const closing = [...isWhole ? gone.map(({ track }) => track) : [], ...first === edges[0] ? others : []];
+      following.push(...closing.map((track) => ({ track, frame: closingStart(track, hole), fixed: false })));
       const closed = rippleTracks(sequence, following, -Math.abs(delta));
       if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
       if (first !== edges[0]) return;
