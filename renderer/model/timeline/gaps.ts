@@ -56,8 +56,8 @@ export function roomAt(track: Track, frame: number): number {
 }
 
 /**
- * From where a track moves when a hole closes on others: what lies in its range there moves along or stays, whichever leaves
- * more room.
+ * From where a track moves when a hole closes on others. What lies in its range there stays, so that a title isn't drawn over the
+ * shot before; it moves along where that leaves more room.
  */
 export const closingStart = (track: Track, [from, to]: FrameRange): number =>
-  (roomAt(track, from) < Math.min(to - from, roomAt(track, to)) ? to : from);
+  (roomAt(track, to) < Math.min(to - from, roomAt(track, from)) ? from : to);

@@ -220,6 +220,23 @@ test('nothing changes where the playhead stands at the edge to trim, not even in
   expect(JSON.stringify(context.sequence)).toBe(before);
 });
 
+test('a title over the part of a shot that goes stays over that shot: it lay over the one before', () => {
+  const timeline = () => {
+    const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 300)], V2: [clip('title', 120, 170), clip('later', 310, 320)] });
+    context.sequence.playhead = 140;
+    return context;
+  };
+  const edits = [
+    (context: EditContext) => trimEditToPlayhead(context, 'previous'),
+    (context: EditContext) => trimClip(context, { clipId: 'b', side: 'in', delta: 40, kind: 'ripple' }),
+  ];
+  for (const edit of edits) {
+    const context = timeline();
+    edit(context);
+    expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([['0-100@0', '100-260@40'], ['120-170@0', '270-280@0']]);
+  }
+});
+
 test('a clip that begins at the playhead goes as a whole when its end is trimmed there: no single frame is left', () => {
   const pair = (id: string, start: number, end: number) => clip(id, start, end, { linkId: id });
   const context = testTimeline({ V1: [pair('a', 0, 50), pair('b', 50, 100), pair('c', 100, 150)], A1: [pair('a', 0, 42), pair('b', 42, 100), pair('c', 100, 150)], V2: [clip('title', 110, 120)] });
