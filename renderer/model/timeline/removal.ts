@@ -69,13 +69,24 @@ function separateHoles(holes: readonly Hole[]): Hole[] {
   return separate;
 }
 
+/**
+ * Whether the hole is only in what lay over the film, or sounded in it: below, a picture goes on through all of it, with others
+ * to follow. Whatever gaps come between those are none of the hole's business.
+ */
+function isAboveFilm({ videoTracks }: Sequence, { range: [from, to], tracks }: Hole): boolean {
+  const lowest = videoTracks.findIndex((track) => tracks.includes(track));
+  const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).filter(({ syncLock, locked }) => syncLock && !locked);
+  return below.some(({ clips }) => clips.some(({ start }) => start >= to)
+    && mergedRanges(clips.map((clip) => [clip.start, clipEnd(clip)])).some(([start, end]) => start <= from && to <= end));
+}
+
 /** Closes a hole on its tracks and the sync-locked ones, by as much as all of them allow. False when a gap is left before what follows. */
-function closeHole(sequence: Sequence, { range, tracks }: Hole): boolean {
-  const [from, to] = range;
+function closeHole(sequence: Sequence, hole: Hole): boolean {
+  const { range, range: [from, to], tracks } = hole;
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
   const starts = [...moving].map((track) => ({ track, frame: tracks.includes(track) ? from : closingStart(track, range) }));
   const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
-  const closed = rippleTracks(sequence, starts, from - to);
+  const closed = isAboveFilm(sequence, hole) ? 0 : rippleTracks(sequence, starts, from - to);
   shiftMarkers(sequence, to, closed);
   rippleCaptions(sequence, to, closed);
   return closed === from - to || !isFollowed;

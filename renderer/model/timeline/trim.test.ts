@@ -274,6 +274,21 @@ test('a title that goes leaves no gap that anybody has to be told of, unless som
   expect([removing([clip('title', 20, 60)]), removing([clip('title', 20, 60), clip('b', 70, 80)])]).toEqual([undefined, 1]);
 });
 
+test.each([[true, ['0-100@0', '120-200@0'], '150-170@0'], [false, ['0-100@0', '120-200@0'], '110-130@0']])(
+  'a title that is cut out leaves the gaps of the film below it alone; that track has sync lock: %s', (syncLock, below, later) => {
+    const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 120, 200)], V2: [clip('title', 40, 80), clip('other', 150, 170)] });
+    context.sequence.videoTracks[0]!.syncLock = syncLock;
+    deleteClips(context, ['title'], true);
+    expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([below, [later]]);
+  },
+);
+
+test('a shot goes from under a title that covers it, and what follows closes up', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 40), clip('b', 40, 80), clip('c', 80, 200)], V2: [clip('title', 30, 90), clip('other', 150, 170)] });
+  deleteClips(context, ['b'], true);
+  expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([['0-40@0', '40-160@0'], ['30-90@0', '110-130@0']]);
+});
+
 test('a trim to the playhead leaves a gap where other sync-locked tracks have no room', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200)], A2: [clip('one', 0, 95), clip('two', 100, 200)] });
   context.sequence.playhead = 40;
