@@ -111,7 +111,9 @@ const partAt = (ramp: readonly TimeRemapSegment[], by: 'time' | 'position', valu
 function timeAt(ramp: readonly TimeRemapSegment[], position: number): number {
   const { time, position: from, length, speed, endSpeed } = partAt(ramp, 'position', position);
   const way = position - from;
-  const gain = endSpeed === speed ? 0 : (endSpeed - speed) / length;
+  // Also without an end, as in photos.
+  if (endSpeed === speed) return time + way / speed;
+  const gain = (endSpeed - speed) / length;
   return time + (2 * way) / (speed + Math.sqrt(speed ** 2 + 2 * gain * way));
 }
 
@@ -119,7 +121,8 @@ function timeAt(ramp: readonly TimeRemapSegment[], position: number): number {
 function positionAt(ramp: readonly TimeRemapSegment[], time: number): number {
   const { time: from, position, length, speed, endSpeed } = partAt(ramp, 'time', time);
   const passed = time - from;
-  const gain = endSpeed === speed ? 0 : (endSpeed - speed) / length;
+  if (endSpeed === speed) return position + passed * speed;
+  const gain = (endSpeed - speed) / length;
   return position + passed * (speed + (gain * passed) / 2);
 }
 

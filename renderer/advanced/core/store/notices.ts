@@ -13,6 +13,10 @@ let count = 0;
 
 /** Calls back once the person moves a hand: who is away sees nothing. */
 function whenSomebodyIsHere(then: () => void): void {
+  if (typeof window === 'undefined') {
+    then();
+    return;
+  }
   const signs = ['pointermove', 'pointerdown', 'keydown'] as const;
   const see = () => {
     for (const sign of signs) window.removeEventListener(sign, see, true);
@@ -26,7 +30,7 @@ export function toast(kind: Toast['kind'], text: string, detail?: string): void 
   const notice: Toast = { id: `t${++count}`, kind, text, detail, at: Date.now() };
   set(({ toasts }) => ({ toasts: [...toasts, notice].slice(-MOST_TOASTS) }));
   const end = () => set(({ toasts }) => ({ toasts: toasts.filter(({ id }) => id !== notice.id) }));
-  if (kind === 'error' && typeof window !== 'undefined') whenSomebodyIsHere(() => setTimeout(end, ERROR_MS));
+  if (kind === 'error') whenSomebodyIsHere(() => setTimeout(end, ERROR_MS));
   else setTimeout(end, TOAST_MS);
 }
 
