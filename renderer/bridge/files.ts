@@ -1,10 +1,11 @@
+import { t } from '../../packages/app-core/i18n/translator';
 import type { Bridge } from './bridge';
 import { invokeMain } from './invoke';
 
 /** The address under which the window reads a file of the person's, by its absolute path. */
 export async function openMediaUrl(path: string): Promise<string> {
   const url = await invokeMain<string | null>('media:url', path);
-  if (!url) throw new Error(`cannot open ${path}`);
+  if (!url) throw new Error(t('File not found: {file}', { file: path }));
   return url;
 }
 

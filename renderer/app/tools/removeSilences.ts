@@ -1,6 +1,7 @@
 import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { framesToSeconds } from '../../../src/core/time/rational';
+import { openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { PauseFinder } from '../../media/analysis/silences';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
@@ -26,6 +27,8 @@ async function pausesOf(
   { clip, project }: ToolClip, sound: Clip, path: string,
   report?: (share: number) => void, isStopped?: () => boolean,
 ): Promise<FrameRange[] | undefined> {
+  // A reader that was opened before can't say that the file is gone.
+  await openMediaUrl(path);
   const reader = await mediaReaderFor(path);
   const perSecond = framesASecond(project, sound);
   const { start, seconds } = usedSpan(sound, perSecond);

@@ -9,6 +9,7 @@ import { takeRampLength } from '../../model/time/speedRamp';
 import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
 import { simpleStore } from '../store/simpleStore';
 import { hasRemovedBackground, keepBackground, removeBackground } from './removeBackground';
+import { removeSilences } from './removeSilences';
 import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
 import { captionsFromSpeech, mergeCaptionSegments } from './speechCaptions';
 import { runTool, stopTool } from './toolRuns';
@@ -141,4 +142,11 @@ test('captions lie where the words are heard when they are found, on a lane of t
   const { videoTracks } = seqOf(film());
   expect([videoTracks.length, videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])])
     .toEqual([lanes + 1, [['One', 15, 24], ['Two', 90, 30]]]);
+});
+
+test('pauses are looked for in vain in a file that is gone, which is said in words for people', async () => {
+  const { movri } = globalThis as unknown as { movri: { invoke: (name: string) => Promise<unknown> } };
+  movri.invoke = () => Promise.resolve(null);
+  const [clip] = mainTrack(seqOf(simpleStore.get().project!)).clips;
+  await expect(removeSilences(clip!.id)).rejects.toThrow('The sound could not be read: File not found: /media/a.mp4');
 });
