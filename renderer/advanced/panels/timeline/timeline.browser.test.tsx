@@ -225,6 +225,11 @@ test('a double-click opens a clip between its own marks, and the marker that was
   Object.assign(sequence.videoTracks[0]!.clips[0]!, { itemId: 'take', speed: { ...sequence.videoTracks[0]!.clips[0]!.speed, rate: 2 } });
   sequence.markers.push(createMarker({ id: 'first', start: 10 }), createMarker({ id: 'second', start: 60 }));
   openTimeline(opened);
+  set({ tool: 'zoom' });
+  await doubleClick(at(50, 'V1'));
+  // It zooms twice, and that is all.
+  expect([getState().source.itemId, getState().timelineView.scale]).toEqual([null, expect.closeTo(0.5 / 1.5 ** 2)]);
+  openTimeline(opened);
   await doubleClick(at(50, 'V1'));
   // 200 frames of the sequence from frame 100 on are twice as many of media at twice the rate.
   expect(getState().source).toMatchObject({ itemId: 'take', inPoint: 200, outPoint: 600, playhead: 200 });

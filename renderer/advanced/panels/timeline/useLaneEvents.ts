@@ -36,6 +36,8 @@ const ZOOM = 1.5;
 const around = ({ target }: { target: EventTarget }, selector: string): HTMLElement | null =>
   (target instanceof Element ? target.closest<HTMLElement>(selector) : null);
 
+/** Tools of which each press counts by itself, also when two come quickly. */
+const BY_PRESS: ReadonlySet<string> = new Set(['razor', 'hand', 'zoom']);
 const KEYING: ReadonlySet<string> = new Set(['selection', 'pen']);
 
 function thingUnder({ currentTarget, clientX, clientY }: MouseEvent<HTMLElement>, isKeying = KEYING.has(getState().tool)): Thing | undefined {
@@ -177,6 +179,7 @@ export function useLaneEvents() {
         void dispatch('markers.editMarker', { markerId });
         return;
       }
+      if (BY_PRESS.has(getState().tool)) return;
       const thing = around({ target }, '.tracks-lanes') ? thingUnder(event) : undefined;
       if (thing?.kind === 'clip') openSourceOf(thing.clip);
       if (thing?.kind === 'transition' && dialogRegistry.get('transition-duration')) openDialog('transition-duration', { transitionId: thing.transition.id });
