@@ -55,9 +55,15 @@ export function roomAt(track: Track, frame: number): number {
   return right === Infinity ? NO_LIMIT : Math.max(0, right - left);
 }
 
+/** Whether a track that moves from `first` on closes as much of a hole as one that moves from `other` on. */
+const closesAsMuch = (track: Track, [from, to]: FrameRange, first: number, other: number): boolean =>
+  roomAt(track, first) >= Math.min(to - from, roomAt(track, other));
+
 /**
- * From where a track moves when a hole closes on others. What lies in its range there stays, so that a title isn't drawn over the
- * shot before; it moves along where that leaves more room.
+ * From where a track moves when a hole closes on others. What lies in its range there moves along, and so stays in step with what
+ * it reaches into, unless it leaves more room where it is.
  */
-export const closingStart = (track: Track, [from, to]: FrameRange): number =>
-  (roomAt(track, to) < Math.min(to - from, roomAt(track, from)) ? from : to);
+export const closingStart = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, ...range) ? range[0] : range[1]);
+
+/** The same for what would come to lie over the shot before: it stays, unless it leaves more room by moving along. */
+export const closingBehind = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, range[1], range[0]) ? range[1] : range[0]);

@@ -5,7 +5,7 @@ import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
 import type { FrameRange } from './gaps';
-import { closingStart, mergedRanges, sequenceGaps, trackGaps } from './gaps';
+import { closingBehind, mergedRanges, sequenceGaps, trackGaps } from './gaps';
 import { relinkPieces } from './links';
 import { allTracks, clipEnd, editedTracks, syncLockedTracks, trackById } from './lookup';
 import { partLinks } from './partLinks';
@@ -84,7 +84,7 @@ function isAboveFilm({ videoTracks }: Sequence, { range: [from, to], tracks }: H
 function closeHole(sequence: Sequence, hole: Hole): boolean {
   const { range, range: [from, to], tracks } = hole;
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
-  const starts = [...moving].map((track) => ({ track, frame: tracks.includes(track) ? from : closingStart(track, range) }));
+  const starts = [...moving].map((track) => ({ track, frame: tracks.includes(track) ? from : closingBehind(track, range) }));
   const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
   const closed = isAboveFilm(sequence, hole) ? 0 : rippleTracks(sequence, starts, from - to);
   shiftMarkers(sequence, to, closed);

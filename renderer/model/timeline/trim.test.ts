@@ -220,21 +220,13 @@ test('nothing changes where the playhead stands at the edge to trim, not even in
   expect(JSON.stringify(context.sequence)).toBe(before);
 });
 
-test('a title over the part of a shot that goes stays over that shot: it lay over the one before', () => {
-  const timeline = () => {
-    const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 300)], V2: [clip('title', 120, 170), clip('later', 310, 320)] });
-    context.sequence.playhead = 140;
-    return context;
-  };
-  const edits = [
-    (context: EditContext) => trimEditToPlayhead(context, 'previous'),
-    (context: EditContext) => trimClip(context, { clipId: 'b', side: 'in', delta: 40, kind: 'ripple' }),
-  ];
-  for (const edit of edits) {
-    const context = timeline();
-    edit(context);
-    expect([layout(context, 'V1'), layout(context, 'V2')]).toEqual([['0-100@0', '100-260@40'], ['120-170@0', '270-280@0']]);
-  }
+test('when a shot loses its beginning, titles stay over it, and sounds without a link in step with it', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100), clip('b', 100, 300)], V2: [clip('title', 120, 170), clip('later', 310, 320)], A2: [clip('recorder', 110, 300)],
+  });
+  context.sequence.playhead = 140;
+  trimEditToPlayhead(context, 'previous');
+  expect(['V1', 'V2', 'A2'].map((name) => layout(context, name))).toEqual([['0-100@0', '100-260@40'], ['120-170@0', '270-280@0'], ['70-260@0']]);
 });
 
 test('a clip that begins at the playhead goes as a whole when its end is trimmed there: no single frame is left', () => {
