@@ -62,6 +62,16 @@ test.each<[options: SynchronizeOptions, start: number]>([
   expect(rows(context, 'V2', 'A2')).toEqual([[`${start}-${start + 30}@30`], [`${start + 5}-${start + 30}@0`]]);
 });
 
+test('a recording that began before the film is in step from its first frame on; one that ended before it stays', () => {
+  const film = () => testTimeline({ V1: [clip('a', 0, 100)], V2: [clip('b', 10, 110, { linkId: 'l' })], A2: [clip('s', 10, 110, { linkId: 'l' })] });
+  const context = film();
+  synchronizeClips(context, ['a', 'b'], { point: 'audio', audioOffsets: { a: 0, b: 37 } });
+  expect(rows(context, 'V1', 'V2', 'A2')).toEqual([['0-100@0'], ['0-63@37'], ['0-63@37']]);
+  const other = film();
+  expect(synchronizeClips(other, ['a', 'b'], { point: 'audio', audioOffsets: { b: 100 } }).warnings).toHaveLength(1);
+  expect(rows(other, 'V2', 'A2')).toEqual([['10-110@0'], ['10-110@0']]);
+});
+
 test('clips of one track that would cover each other stay', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50), clip('b', 60, 90)] });
   expect(synchronizeClips(context, ['a', 'b'], { point: 'clip-start' }).warnings).toHaveLength(1);

@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { itemOf } from '../time/shownClip';
 import { remappedSourceFrame } from '../time/sourceMoment';
+import { clearRange } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult, sequenceTimebase } from '../timeline/edit';
 import { linkPartners, relinkPieces } from '../timeline/links';
@@ -44,7 +45,7 @@ function syncPosition(context: EditContext, placed: PlacedClip, options: Synchro
 
 /**
  * Moves clips, with what is linked to them, so that they meet the first one. What they land on is overwritten. By timecode,
- * those without one stay where they are.
+ * those without one stay where they are. Recordings that began before the film lose what would lie there.
  */
 export const synchronizeClips = trackEdit((context: EditContext, clipIds: readonly string[], options: SynchronizeOptions): EditResult => {
   const { sequence } = context;
@@ -66,8 +67,10 @@ export const synchronizeClips = trackEdit((context: EditContext, clipIds: readon
   for (const placed of others) {
     if (shifts.has(placed.clip.id) || placed.track.locked) continue;
     const partners = linkPartners(sequence, placed.clip).flatMap(({ id }) => placedClip(sequence, id)!).filter(({ track }) => !track.locked);
-    const wished = target - syncPosition(context, placed, options) - placed.clip.start;
-    const shift = Math.max(wished, -Math.min(...partners.map(({ clip }) => clip.start)));
+    const shift = target - syncPosition(context, placed, options) - placed.clip.start;
+    if (partners.some(({ clip }) => clipEnd(clip) + shift <= 0)) {
+      return { ...result, warnings: [t('{name} would lie before the sequence begins. Move the first clip to the right, then synchronize again.', { name: placed.clip.name })] };
+    }
     for (const { clip } of partners) shifts.set(clip.id, shift);
   }
 
@@ -75,13 +78,17 @@ export const synchronizeClips = trackEdit((context: EditContext, clipIds: readon
   for (const { clips } of tracks) {
     const places = clips.flatMap((clip) => {
       const shift = shifts.get(clip.id);
-      return shift === undefined ? [] : { start: clip.start + shift, end: clipEnd(clip) + shift };
+      return shift === undefined ? [] : { start: Math.max(0, clip.start + shift), end: clipEnd(clip) + shift };
     }).sort((a, b) => a.start - b.start);
     if (places.some(({ start }, i) => i > 0 && start < places[i - 1]!.end)) {
       return { ...result, warnings: [t('These clips would cover each other. Put them on tracks of their own first.')] };
     }
   }
   relinkPieces(sequence, () => keepTransitions([...tracks], () => {
+    for (const [id, shift] of shifts) {
+      const { track, clip } = placedClip(sequence, id)!;
+      clearRange(track, clip.start, -shift, false);
+    }
     const loads = [...tracks].flatMap((track) => [...new Set(shifts.values())].filter((shift) => shift !== 0).map((shift) => {
       const ids = new Set(track.clips.filter(({ id }) => shifts.get(id) === shift).map(({ id }) => id));
       return { track, shift, load: takeLoad(track, ids) };
