@@ -1,14 +1,11 @@
 import type { Dirent } from 'node:fs';
 import { readdir, stat } from 'node:fs/promises';
 import path from 'node:path';
+import { FILM_ENDINGS, PHOTO_ENDINGS, SOUND_ENDINGS } from '../../core/export/mediaExtensions';
 import { isAbsolutePath, listOf } from './checks';
 
 /** What counts as media inside a folder. */
-const MEDIA_EXT: ReadonlySet<string> = new Set([
-  'mp4', 'mov', 'm4v', 'mkv', 'webm', 'avi', 'mts', 'm2ts', 'ts', 'wmv', 'mpg', 'mpeg', 'vob', '3gp', 'mxf',
-  'jpg', 'jpeg', 'png', 'webp', 'heic', 'gif', 'bmp', 'tif', 'tiff',
-  'mp3', 'm4a', 'wav', 'flac', 'ogg', 'opus', 'aac', 'wma', 'aif', 'aiff',
-]);
+const MEDIA_EXT: ReadonlySet<string> = new Set([...FILM_ENDINGS, ...PHOTO_ENDINGS, ...SOUND_ENDINGS]);
 const SYSTEM_FOLDERS: ReadonlySet<string> = new Set(['$recycle.bin', 'system volume information']);
 
 /** Folder levels below a chosen folder, and paths in all. */

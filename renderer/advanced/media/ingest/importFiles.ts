@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { ProjectItem } from '../../../../src/core/model/project';
+import { FILM_ENDINGS, PHOTO_ENDINGS, SOUND_ENDINGS } from '../../../../src/core/export/mediaExtensions';
 import { hostErrorMessage } from '../../../bridge/host';
 import { invokeMain } from '../../../bridge/invoke';
 import { host } from '../../core/host/hostAdapter';
@@ -7,18 +8,16 @@ import { addRecentImports } from '../../core/project/recents';
 import { tellFailure, toast } from '../../core/store/notices';
 import { importMedia } from './importMedia';
 
-const VIDEOS = ['mp4', 'mov', 'mkv', 'mxf', 'avi', 'webm', 'm4v'];
-const SOUNDS = ['wav', 'mp3', 'aac', 'flac', 'aiff'];
-const IMAGES = ['png', 'jpg', 'jpeg', 'tif', 'tiff', 'dpx', 'exr', 'gif'];
+const IMAGES = [...PHOTO_ENDINGS, 'dpx', 'exr'];
 const CAPTIONS = ['srt', 'vtt', 'scc', 'mcc', 'stl'];
 
 /** Endings of files that can be brought in, in lower case and without their points. */
-export const importableExtensions: ReadonlySet<string> = new Set([...VIDEOS, ...SOUNDS, ...IMAGES, ...CAPTIONS]);
+export const importableExtensions: ReadonlySet<string> = new Set([...FILM_ENDINGS, ...SOUND_ENDINGS, ...IMAGES, ...CAPTIONS]);
 
 const filters = () => [
-  { name: t('All Supported Media'), extensions: [...VIDEOS, 'mp3', 'wav', 'aac', 'flac', ...IMAGES, ...CAPTIONS] },
-  { name: t('Video'), extensions: VIDEOS },
-  { name: t('Audio'), extensions: [...SOUNDS, 'm4a'] },
+  { name: t('All Supported Media'), extensions: [...importableExtensions] },
+  { name: t('Video'), extensions: FILM_ENDINGS },
+  { name: t('Audio'), extensions: SOUND_ENDINGS },
   { name: t('Images'), extensions: IMAGES },
   { name: t('Captions'), extensions: [...CAPTIONS, 'xml'] },
   { name: t('All Files'), extensions: ['*'] },

@@ -16,7 +16,7 @@ const FOLDERS: Record<string, ReturnType<typeof entry>[]> = {
   '/home/ann': [
     entry('/home/ann/Films', true), entry('/home/ann/Ridge.MOV'), entry('/home/ann/film.corvel'), entry('/home/ann/notes.txt'), entry('/home/ann/list.stl'), entry('/home/ann/mov'),
   ],
-  '/home/ann/Films': [entry('/home/ann/Films/Lake.mp4'), entry('/home/ann/Films/Sea.mp4')],
+  '/home/ann/Films': [entry('/home/ann/Films/Lake.mp4'), entry('/home/ann/Films/Sea.MTS')],
   '/home': [],
 };
 let main: PretendedMain;
@@ -67,11 +67,11 @@ test('Delete means no clip on the timeline while a file is selected', async () =
 test('folders are opened and left, and files keep their selection and are brought in', async () => {
   await userEvent.click(nameOf('Ridge.MOV'));
   await userEvent.dblClick(nameOf('Films'), { modifiers: ['Shift'] });
-  await expect.poll(names).toEqual(['Lake.mp4', 'Sea.mp4']);
-  await userEvent.click(nameOf('Sea.mp4'), { modifiers: ['Shift'] });
+  await expect.poll(names).toEqual(['Lake.mp4', 'Sea.MTS']);
+  await userEvent.click(nameOf('Sea.MTS'), { modifiers: ['Shift'] });
   await userEvent.click(page.getByRole('button', { name: t('Import {value}', { value: '(3)' }) }));
   await userEvent.dblClick(nameOf('Lake.mp4'));
-  expect(imported()).toEqual([['/home/ann/Ridge.MOV', '/home/ann/Films', '/home/ann/Films/Sea.mp4'], ['/home/ann/Films/Lake.mp4']]);
+  expect(imported()).toEqual([['/home/ann/Ridge.MOV', '/home/ann/Films', '/home/ann/Films/Sea.MTS'], ['/home/ann/Films/Lake.mp4']]);
   await userEvent.click(page.getByRole('button', { name: t('Up one level') }));
   await expect.poll(names).toHaveLength(4);
 });
@@ -81,10 +81,10 @@ test('a path that is half typed is told, and a late answer to it forgotten', asy
   await userEvent.fill(path(), '/home/ann/Fi');
   await expect.poll(() => document.querySelector('.mv-empty')).not.toBeNull();
   await userEvent.fill(path(), '/home/ann/Films');
-  await expect.poll(names).toEqual(['Lake.mp4', 'Sea.mp4']);
+  await expect.poll(names).toEqual(['Lake.mp4', 'Sea.MTS']);
   held.get('/home/ann/F')!();
   await new Promise((wait) => { setTimeout(wait, 50); });
-  expect(names()).toEqual(['Lake.mp4', 'Sea.mp4']);
+  expect(names()).toEqual(['Lake.mp4', 'Sea.MTS']);
 });
 
 test('all selected files are dragged into the bin that the Project panel shows', async () => {
