@@ -270,6 +270,16 @@ test('number keys switch the cameras of the clip that is seen, whichever was sel
   expect(activeSequence()!.videoTracks[0]!.clips.map(({ multicam }) => multicam!.switches.slice(1))).toEqual([[{ time: 30, angle: 1 }], [{ time: 10, angle: 1 }]]);
 });
 
+test.each(['timeline.trimNextEditToPlayhead', 'sequence.extendSelectedEditToPlayhead', 'sequence.addEdit'])('%s says when no targeted track has anything for it', async (command) => {
+  open({ V1: [], V2: [clip('a', 0, 100)] });
+  touchProject((_, sequence) => { for (const track of sequence!.videoTracks) track.targeted = track.name === 'V1'; });
+  selectClips(['a']);
+  setPlayhead(40);
+  set({ statusText: '' });
+  await dispatch(command);
+  expect([steps(), getState().statusText]).toEqual([0, 'Nothing was changed.']);
+});
+
 test('a linked pair that is trimmed ripples once', async () => {
   open({ V1: [clip('a', 0, 50, { linkId: 'l' }), clip('b', 50, 90)], A1: [clip('s', 0, 50, { linkId: 'l', kind: 'audio' }), clip('t', 50, 90, { kind: 'audio' })] });
   selectClips(['a', 's']);

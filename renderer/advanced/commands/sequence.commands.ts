@@ -7,7 +7,7 @@ import { makeSubsequence } from '../../model/timeline/nesting';
 import { extractInOut, liftInOut, rippleDeleteGap } from '../../model/timeline/removal';
 import { applyDefaultTransitionAtPlayhead, applyDefaultTransitionsToClips } from '../../model/timeline/transitions';
 import { extendEditToPlayhead } from '../../model/timeline/trimToPlayhead';
-import { editSequence } from '../core/commands/editSequence';
+import { editOrTell, editSequence } from '../core/commands/editSequence';
 import { requireSelection, requireSequence, sequenceFps, targetedTrackIds } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { activeSequence, touchProject } from '../core/store/edits';
@@ -21,9 +21,8 @@ import { goToGap, matchFrame } from './navigation';
 /** Opens a dialog for the open sequence. */
 const opensSequenceDialog = (dialog: string): CommandHandler => ({ dialog, run: () => { if (requireSequence()) openDialog(dialog); } });
 
-/** One step on the open sequence. Tells the person when there is none. */
-const edits = (...[label, edit]: Parameters<typeof editSequence>): CommandHandler =>
-  ({ run: () => { if (requireSequence()) editSequence(label, edit); } });
+/** One step on the open sequence. */
+const edits = (...step: Parameters<typeof editOrTell>): CommandHandler => ({ run: () => editOrTell(...step) });
 
 /** Changes how the sequence behaves, which is no step. */
 const flips = (key: 'snap' | 'linkedSelection'): CommandHandler =>

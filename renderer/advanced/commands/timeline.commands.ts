@@ -3,9 +3,8 @@ import { moveClips } from '../../model/editing/moveClips';
 import { expandSelection } from '../../model/timeline/links';
 import { asymmetricalTrim, linkedEdges } from '../../model/timeline/trim';
 import { trimEditToPlayhead } from '../../model/timeline/trimToPlayhead';
-import { editSelection, editSequence } from '../core/commands/editSequence';
+import { editOrTell, editSelection } from '../core/commands/editSequence';
 import { nudgeTrim } from '../core/commands/nudgeTrim';
-import { requireSequence } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { activeSequence, touchProject } from '../core/store/edits';
 import { selectInOrder } from '../core/store/selection';
@@ -40,7 +39,7 @@ const trims = (frames: () => number): CommandHandler => ({
 });
 
 const trimsToPlayhead = (label: string, which: 'previous' | 'next'): CommandHandler =>
-  ({ run: () => { if (requireSequence()) editSequence(label, (context) => trimEditToPlayhead(context, which)); } });
+  ({ run: () => editOrTell(label, (context) => trimEditToPlayhead(context, which)) });
 
 const resizesTracks = (kind: 'videoTracks' | 'audioTracks', factor: number): CommandHandler => ({
   panel: 'timeline',

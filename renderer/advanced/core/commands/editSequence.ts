@@ -34,6 +34,11 @@ export function editAndSelect(label: string, edit: (context: EditContext) => Out
   if (created?.length) selectInOrder(created);
 }
 
+/** The same for a key or a menu. Tells the person when no sequence is open, and when nothing came of it, as on tracks that aren't targeted. */
+export function editOrTell(label: string, edit: (context: EditContext) => Outcome): void {
+  if (requireSequence() && !editSequence(label, edit)) setStatus(t('Nothing was changed.'));
+}
+
 /** An edit of the selected clips. Tells the person when there are none, and when nothing came of it, as on a locked track. */
 export function editSelection(label: string, edit: (context: EditContext, clipIds: readonly string[]) => Outcome): string[] | undefined {
   const { clipIds } = getState().selection;
