@@ -6,6 +6,7 @@ import { workOn } from '../../core/commands/laterWork';
 import { selectedItems } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
+import { toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
 import { listenFor } from './listenFor';
 import { syncItemsByAudio } from './syncByAudio';
@@ -25,9 +26,14 @@ const createSource = ({ itemIds, ...chosen }: Cameras) => workOn('multicam-sourc
     if (!audioOffsets) return;
     options.audioOffsets = audioOffsets;
   }
-  place.mutate(t('Create Multi-Camera Source Sequence'), (project, cut) => (
-    cut !== null && createMulticamSequence({ project, sequence: cut }, itemIds.filter((id) => project.items[id]), options)
-  ));
+  let made = '';
+  const isStep = place.mutate(t('Create Multi-Camera Source Sequence'), (project, cut) => {
+    if (!cut) return false;
+    made = createMulticamSequence({ project, sequence: cut }, itemIds.filter((id) => project.items[id]), options).sequence.name;
+    return true;
+  });
+  // It lies in the outermost bin, and the Project panel may show another one.
+  if (isStep) toast('success', t('{name} is ready.', { name: made }));
 });
 
 export default {

@@ -44,6 +44,14 @@ test('a picture and its sounds become one item', async () => {
   expect(Object.values(getState().project.items).at(-1)).toMatchObject({ kind: 'merged', mergedFrom: ['second take', 'take'] });
 });
 
+test('cameras that are lined up are told of, also where their sequence lies out of sight, with those that have no timecode', async () => {
+  await showDialog('clip.createMulticamSource', ({ items }) => { Object.assign(items.take!, { interpret: { startTimecode: '10:00:00:00' } }); });
+  await expect.element(page.getByText('Without a timecode, these begin with the first clip: Ridge walk.mov')).toBeVisible();
+  await confirm();
+  await expect.poll(() => getState().toasts.at(-1)?.text).toMatch(/ Multicam is ready\.$/);
+  expect(Object.values(getState().project.items).at(-1)!.durationFrames).toBeLessThan(1000);
+});
+
 test('a multi-camera clip is switched, and becomes a clip for each switch', async () => {
   await showDialog('clip.multiCamera.enable', (film) => {
     const sequence = activeOf(film);
