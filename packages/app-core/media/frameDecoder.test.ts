@@ -86,6 +86,21 @@ test('frames in a row come out of one program, which stands still between them a
   await expect.poll(running).toEqual([]);
 });
 
+test('a film that plays backwards takes a program for many frames, whichever decoder is asked', async () => {
+  const request = await requestFor(shots[4]!);
+  const decoders = [decoder, new FrameDecoder(), new FrameDecoder()];
+  const wanted = Array.from({ length: 40 }, (_, i) => 160 - 2 * i);
+  const programs = new Set<number>();
+  const found: number[] = [];
+  for (const [i, frame] of wanted.entries()) {
+    found.push(numberOn(await decoders[i % 3]!.decode({ ...request, frame }, PATIENCE)));
+    for (const program of running()) programs.add(program);
+  }
+  for (const other of decoders) other.closeAll();
+  expect(found).toEqual(wanted);
+  expect(programs.size).toBeLessThan(6);
+});
+
 test('an FFmpeg that is killed in mid-film is replaced unseen', async () => {
   const request = await requestFor(shots[1]!);
   await decoder.decode({ ...request, frame: 20 });

@@ -4,6 +4,7 @@ import { sdrTableFolder } from './colorTables';
 import type { PictureRequest } from './decodeArgs';
 import { buildDecodeArgs, pictureBytes } from './decodeArgs';
 import { isHdr } from './hdr';
+import { passedPictures } from './passedPictures';
 import { PieceStream } from './pieceStream';
 import { startProgram } from './programs';
 import { DEFAULT_TOOLS } from './tools';
@@ -44,7 +45,11 @@ export class FrameDecoder {
   async decode(request: DecodeRequest, timeoutMs = 15_000): Promise<Buffer<ArrayBuffer>> {
     const { source, frame } = request;
     const late = `decode timed out for frame ${frame} of ${path.basename(source.path)}`;
-    const running = this.sessions.get(this.key(request));
+    const key = this.key(request);
+    const { picture, stretch = { from: frame, to: frame + 1 } } = passedPictures.ask(source, key, frame, pictureBytes(request));
+    const passed = await picture?.catch(() => undefined);
+    if (passed) return passed;
+    const running = this.sessions.get(key);
     if (running && frame >= running.next && frame <= running.next + SEEK_AHEAD_LIMIT) {
       try {
         return await running.ask(frame, timeoutMs, late);
@@ -52,7 +57,13 @@ export class FrameDecoder {
         if (!running.hasCrashed) throw error;
       }
     }
-    return this.startSession(request, frame).ask(frame, timeoutMs, late);
+    const { from, to } = stretch;
+    const session = this.startSession(request, from);
+    const pictures = new Map(Array.from({ length: to - from }, (_, i) => [from + i, session.ask(from + i, timeoutMs, late)]));
+    const wanted = pictures.get(frame)!;
+    pictures.delete(frame);
+    if (pictures.size > 0) passedPictures.keep(source, key, from, pictures);
+    return wanted;
   }
 
   close(key: string): void {
