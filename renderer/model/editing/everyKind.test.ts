@@ -21,7 +21,7 @@ import { createMulticamSequence } from '../timeline/multicamSequence';
 import { nestClips } from '../timeline/nesting';
 import { setClipSpeed } from '../timeline/speed';
 import { addTestItem, testTimeline } from '../timeline/testTimeline';
-import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
+import { bendTogether, setSpeedKeyframe, smoothSpeedKeyframe } from '../timeline/timeRemapping';
 import { makeSplitEdit } from '../timeline/trimToPlayhead';
 import { createGraphic, createLayer } from '../titles/graphic';
 import { addTitleItem } from '../titles/placeTitle';
@@ -76,6 +76,7 @@ const KINDS: Record<string, (context: EditContext) => Clip> = {
   'slow motion': filmWith((context, { id }) => setClipSpeed(context, [id], { speed: 0.5, keepsLength: true }), 'fast'),
   'speed ramp': filmWith(({ sequence }, clip) => bendTogether(sequence, clip, () => {
     for (const [time, percent] of [[0, 100], [15, 200], [30, 50]] as const) setSpeedKeyframe(clip, time, percent);
+    smoothSpeedKeyframe(clip, 15, 10);
   })),
   held: filmWith((context, { id }) => setFrameHold(context, [id], { reference: 'in-point', holdFilters: false, deinterlace: false })),
   'sound before its picture': filmWith((context, { id }) => makeSplitEdit(context, id, 'j-cut', 8)),
@@ -84,6 +85,13 @@ const KINDS: Record<string, (context: EditContext) => Clip> = {
   cameras(context) {
     const { id } = put(context, createMulticamSequence(context, ['a', 'fast', 'b'], { syncPoint: 'in-points' }).item.id);
     for (const [frame, angle] of [[52, 1], [67, 2]] as const) switchCameraAngle(context, id, frame, angle);
+    return findClip(context.sequence, id)!;
+  },
+  'cameras in slow motion, held': (context) => {
+    const { id } = put(context, createMulticamSequence(context, ['fast', 'b'], { syncPoint: 'in-points' }).item.id);
+    setClipSpeed(context, [id], { speed: 0.5, keepsLength: true });
+    context.sequence.playhead = 53;
+    setFrameHold(context, [id], { reference: 'playhead', holdFilters: false, deinterlace: false });
     return findClip(context.sequence, id)!;
   },
   'merged clip': (context) => put(context, mergeClips(context, 'a', ['b']).item.id),

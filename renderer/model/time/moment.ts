@@ -27,3 +27,10 @@ export function shownFrame({ at, backwards, nearest }: Moment): number {
 /** The same within what the clip touches. */
 export const shownSourceFrame = (source: SourceMoment): number =>
   Math.max(source.from, Math.min(source.to - 1, shownFrame(source)));
+
+/** Where the source has to stand still to show the same. A fraction chooses among the frames of an item that runs faster than the sequence. */
+export function standingPosition(source: SourceMoment): number {
+  const shown = shownSourceFrame(source);
+  const isExact = !source.backwards && !source.nearest && source.at > shown + SLACK && source.at < shown + 1;
+  return isExact ? source.at : shown;
+}

@@ -8,7 +8,7 @@ import { convertFrames, framesToSeconds } from '../../../src/core/time/rational'
 import { removeEffect } from '../effects/effects';
 import { setSourceStart } from '../time/clipSpeed';
 import type { SourceMoment } from '../time/moment';
-import { momentOf, shownFrame } from '../time/moment';
+import { momentOf, shownFrame, standingPosition } from '../time/moment';
 import type { ShownClip } from '../time/shownClip';
 import { shownClip } from '../time/shownClip';
 import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
@@ -100,7 +100,8 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
   if (sourceDuration != null) clip.sourceDuration = convertFrames(sourceDuration, theirs, own);
   if (nestedSequenceId) clip.nestedSequenceId = nestedSequenceId;
   const hold = multicam.frameHold ?? camera.frameHold ?? (span === 0 ? STILL : undefined);
-  if (hold) clip.frameHold = { ...hold, frame: convertFrames(shownFrame(shown.source), theirs, own) };
+  const still = standingPosition(shown.source);
+  if (hold) clip.frameHold = { ...hold, frame: convertFrames(Math.floor(still), theirs, own) + still % 1 };
   return clip;
 }
 
