@@ -1,5 +1,5 @@
 import { execFile } from 'node:child_process';
-import { readdirSync, readFileSync, symlinkSync, writeFileSync } from 'node:fs';
+import { readdirSync, readFileSync, rmSync, symlinkSync, writeFileSync } from 'node:fs';
 import { Readable } from 'node:stream';
 import { promisify } from 'node:util';
 import { probeMedia } from '../../../../packages/app-core/media/probe';
@@ -439,6 +439,30 @@ test('pictures that a file has already are taken from there, each in its place',
   expect(pictures.map(numberOn)).toEqual([100, ...from(20, 30), 101, ...from(3, 12), 102]);
   writeFileSync(studio.at('song.mp4'), 'no film');
   expect(await studio.exported({}, madeOf(100, stretch(studio.at('song.mp4'), 0, 44)))).toMatchObject({ status: 'failed', error: expect.stringMatching(/song.mp4/) as string });
+});
+
+test('a film fails by a file that goes while its pictures are taken from there, and can be cancelled while its disk stands still', async (running) => {
+  const studio = new Studio(running);
+  const take = studio.at('take.mp4');
+  await studio.exported({ outputPath: take });
+  /** Resolves while the pictures are on their way. */
+  const begin = async (frames: number) => {
+    const id = await studio.start({ exportAudio: false }, { length: frames, answer: ({ kind }) => (kind === 'frame' ? { path: take, start: 0, frames } : undefined) });
+    const job = () => studio.jobs.find((other) => other.id === id)!;
+    await studio.until(() => job().progress > 0);
+    return { id, ended: () => studio.until(() => job().finishedAt !== undefined).then(job) };
+  };
+  const { id, ended } = await begin(100_000);
+  const { stdout } = await execute('pgrep', ['-f', `ffmpeg.*${take}.*pipe:1`]);
+  for (const pid of stdout.trim().split('\n')) process.kill(Number(pid), 'SIGSTOP');
+  // Until all that it gave has been taken.
+  await new Promise((wait) => { setTimeout(wait, 300); });
+  await studio.call('exports.cancel', id);
+  expect(await ended()).toMatchObject({ status: 'cancelled' });
+
+  const other = await begin(500);
+  rmSync(take);
+  expect([await other.ended(), studio.files]).toMatchObject([{ status: 'failed', error: `File not found: ${take}` }, []]);
 });
 
 test('sound is mixed while pictures are drawn, and the failure of one ends both', async (running) => {

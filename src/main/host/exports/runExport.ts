@@ -219,7 +219,12 @@ class ExportRun {
     const { path: file, start, frames: count } = answer;
     const { timebase: frameRate, ...picture } = this.film;
     const decoder = await decodePictures({ ...picture, frameRate, holdsLast: true, source: await knownMedia.picture(file) }, start, count);
-    return { count, bytes: decoder.stdout, file };
+    const bytes = decoder.stdout!;
+    // One whose disk no longer answers would never end by itself.
+    const kill = () => { decoder.kill('SIGKILL'); };
+    this.signal.addEventListener('abort', kill);
+    decoder.once('close', () => this.signal.removeEventListener('abort', kill)).once('error', (error) => bytes.destroy(error));
+    return { count, bytes, file };
   }
 
   /** Piece by piece, as they come, and counts each that is whole. False: FFmpeg takes no more. */
@@ -232,7 +237,11 @@ class ExportRun {
       if (!await input.write(piece as Uint8Array)) return false;
       for (let whole = before; whole < Math.floor(fed / size); whole++) isWhole();
     }
-    if (fed === count * size) return true;
+    if (fed === count * size) {
+      // Where its disk was pulled out, FFmpeg repeats the last picture that it could read.
+      if (file !== undefined) await knownMedia.info(file);
+      return true;
+    }
     if (file === undefined) throw new Error(`a picture of ${fed} bytes in place of ${size}`);
     throw new Error(t('{file} gives no picture. Replace it, or take it out of the film.', { file: path.basename(file) }));
   }
