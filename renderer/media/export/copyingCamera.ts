@@ -62,6 +62,7 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
     // Whoever reads the file takes combs out of it, and counts its frames at the film's rate.
     if (video?.fieldOrder !== 'progressive' || ![video.frameRate, sourceRate(item, timebase)].every((rate) => isSame(rate, timebase))) return undefined;
 
+    // It stands for those that follow it in the file, which needn't be decoded.
     const picture = frames.frameFor(source);
     const goesOn = (frame: number) => {
       const later = graphOfShot(shot, frame);
