@@ -441,7 +441,7 @@ test('pictures that a file has already are taken from there, each in its place',
   expect(await studio.exported({}, madeOf(100, stretch(studio.at('song.mp4'), 0, 44)))).toMatchObject({ status: 'failed', error: expect.stringMatching(/song.mp4/) as string });
 });
 
-test('a film fails by a file that goes while its pictures are taken from there, and can be cancelled while its disk stands still', async (running) => {
+test('a film whose pictures are taken from a file can be cancelled while the disk stands still, and fails when the file goes or its decoder is killed', async (running) => {
   const studio = new Studio(running);
   const take = studio.at('take.mp4');
   await studio.exported({ outputPath: take });
@@ -452,17 +452,24 @@ test('a film fails by a file that goes while its pictures are taken from there, 
     await studio.until(() => job().progress > 0);
     return { id, ended: () => studio.until(() => job().finishedAt !== undefined).then(job) };
   };
-  const { id, ended } = await begin(100_000);
-  const { stdout } = await execute('pgrep', ['-f', `ffmpeg.*${take}.*pipe:1`]);
-  for (const pid of stdout.trim().split('\n')) process.kill(Number(pid), 'SIGSTOP');
+  const signalDecoder = async (signal: NodeJS.Signals) => {
+    const { stdout } = await execute('pgrep', ['-f', `ffmpeg.*${take}.*pipe:1`]);
+    for (const pid of stdout.trim().split('\n')) process.kill(Number(pid), signal);
+  };
+  const stopped = await begin(100_000);
+  await signalDecoder('SIGSTOP');
   // Until all that it gave has been taken.
   await new Promise((wait) => { setTimeout(wait, 300); });
-  await studio.call('exports.cancel', id);
-  expect(await ended()).toMatchObject({ status: 'cancelled' });
+  await studio.call('exports.cancel', stopped.id);
+  expect(await stopped.ended()).toMatchObject({ status: 'cancelled' });
 
-  const other = await begin(500);
+  const killed = await begin(100_000);
+  await signalDecoder('SIGKILL');
+  expect(await killed.ended()).toMatchObject({ status: 'failed', error: 'FFmpeg ended unexpectedly' });
+
+  const robbed = await begin(500);
   rmSync(take);
-  expect([await other.ended(), studio.files]).toMatchObject([{ status: 'failed', error: `File not found: ${take}` }, []]);
+  expect([await robbed.ended(), studio.files]).toMatchObject([{ status: 'failed', error: `File not found: ${take}` }, []]);
 });
 
 test('sound is mixed while pictures are drawn, and the failure of one ends both', async (running) => {

@@ -50,8 +50,8 @@ export interface DrawnFilm extends PixelSize {
 interface ComingPictures {
   count: number;
   bytes: Readable | null;
-  /** The file that they are read from. */
-  file?: string;
+  /** For those that are read from a file: fails with what kept them from coming. */
+  check?(areWhole: boolean): Promise<void>;
 }
 
 /** Answers that are asked for before the last one has come. */
@@ -219,16 +219,27 @@ class ExportRun {
     const { path: file, start, frames: count } = answer;
     const { timebase: frameRate, ...picture } = this.film;
     const decoder = await decodePictures({ ...picture, frameRate, holdsLast: true, source: await knownMedia.picture(file) }, start, count);
-    const bytes = decoder.stdout!;
     // One whose disk no longer answers would never end by itself.
     const kill = () => { decoder.kill('SIGKILL'); };
     this.signal.addEventListener('abort', kill);
-    decoder.once('close', () => this.signal.removeEventListener('abort', kill)).once('error', (error) => bytes.destroy(error));
-    return { count, bytes, file };
+    const ended = metLater(new Promise<NodeJS.Signals | null>((end, fail) => {
+      decoder.once('error', fail).once('exit', (_code, signal) => end(signal));
+    }).finally(() => this.signal.removeEventListener('abort', kill)));
+    return {
+      count,
+      bytes: decoder.stdout,
+      async check(areWhole) {
+        // Where a disk was pulled out, FFmpeg repeats the last picture that it could read.
+        await knownMedia.info(file);
+        // Systems that run out of memory end programs, which tells nothing about the file.
+        if (await ended) throw new Error(t('{program} ended unexpectedly', { program: 'FFmpeg' }));
+        if (!areWhole) throw new Error(t('{file} gives no picture. Replace it, or take it out of the film.', { file: path.basename(file) }));
+      },
+    };
   }
 
   /** Piece by piece, as they come, and counts each that is whole. False: FFmpeg takes no more. */
-  private async feedSome(input: ProgramInput, { count, bytes, file }: ComingPictures, isWhole: () => void): Promise<boolean> {
+  private async feedSome(input: ProgramInput, { count, bytes, check }: ComingPictures, isWhole: () => void): Promise<boolean> {
     const size = pictureBytes(this.film);
     let fed = 0;
     for await (const piece of bytes ?? []) {
@@ -237,12 +248,9 @@ class ExportRun {
       if (!await input.write(piece as Uint8Array)) return false;
       for (let whole = before; whole < Math.floor(fed / size); whole++) isWhole();
     }
-    if (fed === count * size) {
-      // Where its disk was pulled out, FFmpeg repeats the last picture that it could read.
-      if (file !== undefined) await knownMedia.info(file);
-      return true;
-    }
-    if (file === undefined) throw new Error(`a picture of ${fed} bytes in place of ${size}`);
-    throw new Error(t('{file} gives no picture. Replace it, or take it out of the film.', { file: path.basename(file) }));
+    const areWhole = fed === count * size;
+    await check?.(areWhole);
+    if (!areWhole) throw new Error(`a picture of ${fed} bytes in place of ${size}`);
+    return true;
   }
 }
