@@ -1,6 +1,6 @@
 import type { FrameGraph } from '../../../src/core/model/frameGraph';
 import type { FileStretch } from '../../../src/core/host/renderRequest';
-import type { Rational } from '../../../src/core/time/rational';
+import { isSameRatio } from '../../../src/core/time/rational';
 import { sourceRate } from '../../model/time/itemTime';
 import type { Shot } from '../frames/shot';
 import { graphOfShot } from '../frames/shot';
@@ -15,8 +15,6 @@ import { planarMixOf } from './planarMix';
 const SHORTEST = 48;
 /** Milliseconds for which the page may be kept from other work. */
 const SLICE = 6;
-
-const isSame = (one: Rational, other: Rational) => one.num * other.den === other.num * one.den;
 
 /**
  * Films for somebody else who puts the frames together. Where a file has the film's pictures already, it names them in place of
@@ -60,7 +58,7 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
     const item = project.items[source.itemId];
     const video = item?.media?.video;
     // Whoever reads the file takes combs out of it, and counts its frames at the film's rate.
-    if (video?.fieldOrder !== 'progressive' || ![video.frameRate, sourceRate(item, timebase)].every((rate) => isSame(rate, timebase))) return undefined;
+    if (video?.fieldOrder !== 'progressive' || ![video.frameRate, sourceRate(item, timebase)].every((rate) => isSameRatio(rate, timebase))) return undefined;
 
     // It stands for those that follow it in the file, which needn't be decoded.
     const picture = frames.frameFor(source);

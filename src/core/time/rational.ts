@@ -16,6 +16,9 @@ export function rational(num: number, den = 1): Rational {
   return { num: num / divisor + 0, den: den / divisor };
 }
 
+/** Also where a file holds one that isn't reduced. */
+export const isSameRatio = (a: Rational, b: Rational): boolean => a.num * b.den === b.num * a.den;
+
 export function framesToSeconds(frames: number, rate: Rational): number {
   return (frames * rate.den) / rate.num;
 }

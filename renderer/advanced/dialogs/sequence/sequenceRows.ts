@@ -2,7 +2,7 @@ import { fixed, t, translateValue } from '../../../../packages/app-core/i18n/tra
 import type { SequenceSettings, SequenceVrSettings } from '../../../../src/core/model/sequence';
 import { FRAME_RATE_PRESETS } from '../../../../src/core/time/presets';
 import type { Rational } from '../../../../src/core/time/rational';
-import { rational } from '../../../../src/core/time/rational';
+import { isSameRatio, rational } from '../../../../src/core/time/rational';
 import { formatRatio } from '../../../../src/core/time/timecode';
 import type { FormRows } from '../../controls';
 import {
@@ -19,13 +19,11 @@ const VR_LAYOUTS = [
   { layout: 'stereo-side-by-side', label: t('Stereoscopic Side by Side') },
 ];
 
-const isEqual = (a: Rational, b: Rational) => a.num * b.den === b.num * a.den;
-
 const named = (values: readonly string[]) => values.map((value) => ({ value, label: translateValue(value) }));
 
 /** The stored fraction stands for its option, however it is written. */
 const pixelAspects = (stored: Rational) => pixelAspectOptions.map(({ label, ratio }) => (
-  { value: isEqual(stored, ratio) ? stored : rational(ratio.num, ratio.den), label }
+  { value: isSameRatio(stored, ratio) ? stored : rational(ratio.num, ratio.den), label }
 ));
 
 /**

@@ -6,7 +6,7 @@ import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
 import type { Rational } from '../../../../../src/core/time/rational';
-import { rational } from '../../../../../src/core/time/rational';
+import { isSameRatio, rational } from '../../../../../src/core/time/rational';
 import { interpretedSpeed } from '../../../../audio/mix/sourcePath';
 import { AUDIBLE_DB } from '../../shared/clipLevel';
 import { FileItems } from '../../shared/fileItems';
@@ -20,8 +20,6 @@ import { componentsOf, isA } from './aafContent';
 import type { SlotClip, SlotTransition } from './slotReader';
 import { readSlot } from './slotReader';
 import { indirectOf, numberOf, rateOf, textOf } from './values';
-
-const isSameRate = (a: Rational, b: Rational): boolean => a.num * b.den === b.num * a.den;
 
 /** To the nearest, halves downwards: undoes the rounding of a source that was begun early for a transition. */
 const rounded = (frame: number): number => Math.ceil(frame - 0.5 - 1e-6) + 0;
@@ -41,7 +39,7 @@ function exactRate(composition: AafObject, rate: Rational): Rational {
   const comment = composition.objs('UserComments').find((value) => textOf(value, 'Name') === FRAME_RATE_COMMENT);
   const [, num, den] = /^(\d+)\/(\d+)$/.exec(String(comment && indirectOf(comment))) ?? [];
   const exact = num && den ? rational(Number(num), Number(den)) : rate;
-  return isSameRate(aafEditRate(exact), rate) ? exact : rate;
+  return isSameRatio(aafEditRate(exact), rate) ? exact : rate;
 }
 
 /** Makes a sequence of a composition, and items for the files that the project doesn't know. Changes nothing in the project. */
@@ -80,7 +78,7 @@ export class SequenceReader {
   /** Frames of the sequence, with fractions, from those of a slot. Files write NTSC rates for the whole ones next to them. */
   private frames(count: number, rate: Rational = this.timebase): number {
     const { num, den } = this.timebase;
-    return isSameRate(aafEditRate(this.timebase), rate) ? count : count * rate.den * num / (rate.num * den);
+    return isSameRatio(aafEditRate(this.timebase), rate) ? count : count * rate.den * num / (rate.num * den);
   }
 
   private fill(track: Track, slot: AafObject): void {
