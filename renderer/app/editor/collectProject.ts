@@ -1,7 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
-import { faultIn } from '../../bridge/faults';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain } from '../../bridge/invoke';
 import { withOtherFiles } from '../../model/housekeeping/namedFiles';
@@ -42,7 +41,7 @@ export async function collectProject(report: (progress: CollectProgress | null) 
     const path = await simpleStore.saveBeside(await besideCopies(project, copies), folder);
     simpleStore.toast('info', t('{n, plural, one {Collected # file} other {Collected # files}} and the project into {folder}.', { n: copies.size, folder }));
     // Without a file manager the files are there all the same.
-    void invokeMain('shell:show', path).catch(faultIn('shell:show'));
+    void invokeMain('shell:show', path).catch(() => undefined);
   } catch (error) {
     simpleStore.toast('error', t('The project could not be collected: {reason}', { reason: hostErrorMessage(error) }));
   } finally {
