@@ -30,6 +30,7 @@ interface Bounds {
 
 const CRASH_PAUSE_MS = 10_000;
 const LAST_WORDS_MS = 1000;
+const ADMIT_MS = 250;
 
 const messageOf = (error: unknown) => (error instanceof Error ? error.message : String(error));
 
@@ -168,8 +169,10 @@ export class ShellWindow {
     });
     socket.on('error', () => socket.terminate());
     socket.on('close', () => {
-      if (this.socket === socket) this.socket = undefined;
-      if (!this.closed) this.host.admit().catch(() => undefined);
+      if (this.socket === socket) {
+        this.socket = undefined;
+        void this.admitAgain();
+      }
       for (const listener of this.leavingListeners) listener();
     });
     // The browser lets no page object to being closed before someone has touched it.
@@ -207,6 +210,14 @@ export class ShellWindow {
   /** @internal */
   async evaluate(expression: string): Promise<{ value?: unknown; objectId?: string }> {
     return (await this.command('Runtime.evaluate', { expression })).result as { value?: unknown; objectId?: string };
+  }
+
+  /** Until the page is back. While the browser's network starts anew, this may be lost, and never answered. */
+  private async admitAgain(): Promise<void> {
+    while (!this.socket && !this.closed) {
+      this.host.admit().catch(() => undefined);
+      await new Promise((pause) => { setTimeout(pause, ADMIT_MS).unref(); });
+    }
   }
 
   private async end(): Promise<void> {
