@@ -225,6 +225,23 @@ test('deleting takes the files of previews, and none besides', async () => {
   expect([ranges(), deleted]).toEqual([[], ['/scratch/Previews/0.mov', '/scratch/Previews/100.mov']]);
 });
 
+test('what is deleted while a project opens stays away', async () => {
+  await renderPreviewsInRange(film().id, 20, 60);
+  const name = started[0]!.settings.outputPath.split('/').at(-1)!;
+  const open = () => {
+    files = [{ name, modifiedAt: 0 }];
+    replaceProject({ ...getState().project });
+  };
+  const settled = () => new Promise((later) => { setTimeout(later, 50); });
+  open();
+  await settled();
+  expect(ranges()).toEqual([[20, 60]]);
+  open();
+  await deleteRenderFiles(film().id);
+  await settled();
+  expect(ranges()).toEqual([]);
+});
+
 test('a file that is in use keeps its range', async () => {
   setRanges([0, 100], [100, 200, '/scratch/Previews/busy.mov']);
   expect([await deleteRenderFiles(film().id), ranges()]).toEqual([false, [[100, 200]]]);

@@ -162,11 +162,15 @@ function forget(sequenceId: string, ranges: readonly RenderedRange[]): void {
   });
 }
 
+/** How often the person had files deleted. Whoever looked for them before has an old list. */
+let deletions = 0;
+
 /**
  * Deletes the files of a sequence's rendered ranges, also of those that look different by now: all, or those that reach into
  * [from, to]. Others than previews stay. Answers whether it could: the ranges whose files are in use are kept.
  */
 export async function deleteRenderFiles(sequenceId: string, [from, to]: readonly [number, number] = [-Infinity, Infinity]): Promise<boolean> {
+  deletions++;
   const ranges = currentProject().sequences[sequenceId]?.renderedRanges.filter(({ start, end }) => end > from && start < to) ?? [];
   const gone: RenderedRange[] = [];
   for (const range of ranges) {
@@ -188,9 +192,10 @@ export function prunePreviews(): void {
 /** Takes up what was rendered of the open project after it was last saved: rendering leaves a project as saved as it was. */
 async function recallPreviews(): Promise<void> {
   const opening = projectCheckpoint().session;
+  const before = deletions;
   for (const id of Object.keys(currentProject().sequences)) await forgetMissing(id);
   const files = await previewFiles();
-  if (projectCheckpoint().session !== opening) return;
+  if (projectCheckpoint().session !== opening || deletions !== before) return;
   for (const { owner, start, end, hash, file } of files) {
     const project = currentProject();
     const sequence = Object.values(project.sequences).find(({ id }) => nameOf(id) === owner);
