@@ -140,7 +140,8 @@ test('a fader that is moved while the film plays is in the film from then on', a
   const playhead = async () => Number(await page.getByRole('slider', { name: 'Playhead' }).getAttribute('aria-valuenow')) / 25;
   await page.keyboard.press('Home');
   await page.keyboard.press('Space');
-  await page.waitForTimeout(1500);
+  // The first second stays as it is.
+  await until(async () => await playhead() > 1.2, 'the film to play');
   await page.mouse.move(x + width / 2, placeOf(0));
   await page.mouse.down();
   await page.mouse.move(x + width / 2, placeOf(-30), { steps: 10 });
