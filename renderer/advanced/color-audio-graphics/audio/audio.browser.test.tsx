@@ -106,7 +106,7 @@ test('a held fader records as the film plays, over what was recorded before', as
     await new Promise(requestAnimationFrame);
   }
   flushSync(() => input.dispatchEvent(new PointerEvent('pointerup', { bubbles: true })));
-  expect(track().keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([[0, -40], [10, 0], [16, 0], [40, -40]]);
+  expect(track().keyframes!.volume!.map(({ time, value }) => [time, value])).toEqual([[0, -40], [9, -40], [10, 0], [16, 0], [40, -40]]);
   expect(getState().tried).toBeNull();
 });
 

@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { audioEffectById } from '../../../../src/core/catalogue/effectRegistry';
 import { createEffectInstance } from '../../../../src/core/model/effects';
 import { newId } from '../../../../src/core/model/ids';
+import { interpolateKeyframes } from '../../../../src/core/model/keyframes';
 import type { Track } from '../../../../src/core/model/sequence';
 import { isAutomationWriteMode, thinnedPoints, writeAutomationPoint } from '../../../audio/mix/automation';
 import { trackById } from '../../../model/timeline/lookup';
@@ -57,6 +58,12 @@ export const sendLevelEdit = (trackId: string, slot: number) => (level: number):
   return true;
 });
 
+/** How loud the track is heard at a frame, in dB. */
+function levelAt({ keyframes, volumeDb }: Track, frame: number): number {
+  const points = keyframes?.volume;
+  return points?.length ? Number(interpolateKeyframes(points, frame)) : volumeDb ?? 0;
+}
+
 /**
  * Sets a track's level as a hand on its fader does, and records it at the playhead while its mode says so. `since`: what the
  * call before has answered while the hand holds on.
@@ -69,6 +76,11 @@ export function setTrackLevel(trackId: string, level: number, since?: number): n
   const isMoved = track.volumeDb !== level;
   if (isMoved || (isRecording && since !== playhead)) {
     adjustProject(trackEdit(trackId, (draft) => {
+      // A quick hand moves on within a frame, whose point then has another level: what was heard before it stays as it was.
+      const isSameFrame = since === undefined || (since === playhead && isMoved);
+      if (playback.playing && playhead > 0 && isSameFrame) {
+        writeAutomationPoint(draft, 'volume', playhead - 1, levelAt(forReading(draft), playhead - 1));
+      }
       draft.volumeDb = level;
       writeAutomationPoint(draft, 'volume', playhead, level, { since: playback.playing && since !== undefined && since < playhead ? since : undefined });
     }));
