@@ -1,29 +1,41 @@
-import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import type { PlanarPicture } from '../../../src/core/export/planes';
 import type { FileStretch } from '../../../src/core/host/renderRequest';
+import type { FrameGraph, FrameProvider, FrameSource } from '../../../src/core/model/frameGraph';
 import { isSameRatio } from '../../../src/core/time/rational';
+import { sourcesOf, titlePicturesOf } from '../../model/frameGraph/sources';
 import { sourceRate } from '../../model/time/itemTime';
+import { FramePictures, lookOfTitles } from '../frames/framePictures';
 import type { Shot } from '../frames/shot';
 import { graphOfShot } from '../frames/shot';
 import { SourceFrameCache } from '../frames/sourceFrameCache';
+import type { FileFrame, FilePicture } from './fileRun';
+import { FileRun } from './fileRun';
 import { FilmCamera } from './filmCamera';
 import type { Camera } from './filmedFrames';
 import type { FrameTiming, MixedFrame } from './mixPlanes';
-import { isPlain } from './mixPlanes';
-import { planarMixOf } from './planarMix';
+import { PlanarPictures } from './planarPicture';
 
-/** Frames from which on a stretch is worth a decoder of its own. */
-const SHORTEST = 48;
+/** Frames from which on a run is worth decoders of its own, and titles are worth to be sent, which take more bytes than a picture. */
+const SHORTEST = { files: 48, titles: 12 };
+/** Frames before a run from which on it is named: its files are open when its turn comes. */
+const SOON = 60;
 /** Milliseconds for which the page may be kept from other work. */
 const SLICE = 6;
 
 /**
- * Films for somebody else who puts the frames together. Where a file has the film's pictures already, it names them in place of
- * filming them.
+ * Films for somebody else who puts the frames together. Where files have what the film's pictures are made of, it names that in
+ * place of filming them.
  */
 export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
   private readonly camera: FilmCamera;
-  /** Up to this frame, no stretch is long enough. */
-  private filmedUntil = -Infinity;
+  /** Titles of runs, which are asked for while other frames are filmed. */
+  private readonly pictures = new FramePictures();
+  private readonly planes = new PlanarPictures();
+  /** Frames before this one need no second look. */
+  private lookedAt = -Infinity;
+  /** The run that was named last, and its end. */
+  private run: FileRun | undefined;
+  private named = -Infinity;
 
   constructor(private readonly shot: Shot, private readonly frames: SourceFrameCache) {
     this.camera = new FilmCamera(shot, frames);
@@ -41,43 +53,74 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
   }
 
   drop(picture: MixedFrame | FileStretch): void {
-    if (!('titles' in picture)) return;
+    if (!('frame' in picture)) return;
     picture.frame.close();
     picture.incoming?.frame.close();
   }
 
-  /** The stretch that begins with this frame, whose picture is decoded, and ends before `end` at the latest. */
-  async copyFrom(graph: FrameGraph, end: number): Promise<FileStretch | undefined> {
-    if (graph.frame < this.filmedUntil) return undefined;
-    const { shot, frames, camera } = this;
-    const { project, sequence: { settings: { timebase } } } = shot;
-    const source = graph.layers[0]?.source;
-    const mixed = camera.mixed(graph);
-    if (!source || !mixed || !isPlain(mixed)) return undefined;
-    const path = SourceFrameCache.pathOf(source);
-    const item = project.items[source.itemId];
-    const video = item?.media?.video;
-    // Whoever reads the file takes combs out of it, and counts its frames at the film's rate.
-    if (video?.fieldOrder !== 'progressive' || ![video.frameRate, sourceRate(item, timebase)].every((rate) => isSameRatio(rate, timebase))) return undefined;
+  /** What lies over the pictures of a run that looks like this frame: its titles from below, then its captions. */
+  titlesLike(frame: number): (PlanarPicture | null)[] {
+    const graph = graphOfShot(this.shot, frame);
+    return this.planes.each(graph.layers.slice(1), this.pictures.of(this.shot.project, graph, this.frames.frameFor));
+  }
 
-    // It stands for those that follow it in the file, which needn't be decoded.
-    const picture = frames.frameFor(source);
-    const goesOn = (frame: number) => {
-      const later = graphOfShot(shot, frame);
-      const next = later.layers[0]?.source;
-      const mix = planarMixOf(later, () => picture);
-      return next?.sourceFrame === source.sourceFrame + frame - graph.frame && SourceFrameCache.pathOf(next) === path
-        && mix !== undefined && !mix.incoming && mix.titles.length === 0 && later.captions.length === 0;
-    };
-    let last = graph.frame;
-    for (let pause = performance.now() + SLICE; last + 1 < end && goesOn(last + 1); last++) {
+  /**
+   * The next run that begins soon, with this frame at the earliest, and ends before `end` at the latest. It is named once a picture
+   * of each of its files is decoded, as this frame's are.
+   */
+  async copyFrom(graph: FrameGraph, end: number): Promise<FileStretch | undefined> {
+    if (graph.frame < this.named) return undefined;
+    const decoded = new Map(sourcesOf(graph).map((source) => [SourceFrameCache.pathOf(source), this.frames.frameFor(source)]));
+    const pictureFor = (source: FrameSource) => decoded.get(SourceFrameCache.pathOf(source)) ?? this.frames.frameFor(source);
+    const isWorthIt = (run: FileRun) => run.length >= (run.continues(this.run) ? run.hasTitles ? SHORTEST.titles : 1 : SHORTEST.files);
+    let run: FileRun | undefined;
+    let frame = Math.max(graph.frame, this.lookedAt);
+    for (let pause = performance.now() + SLICE; frame < end; frame++) {
+      const found = this.inFiles(frame === graph.frame ? graph : graphOfShot(this.shot, frame), pictureFor);
+      if (!found || !run?.add(found)) {
+        if (run && isWorthIt(run)) break;
+        run = found ? new FileRun(found, frame) : undefined;
+        if (found === null || !found && frame > graph.frame + SOON) break;
+      }
       if (performance.now() < pause) continue;
       await new Promise((rest) => { setTimeout(rest); });
       pause = performance.now() + SLICE;
     }
-    const length = last + 1 - graph.frame;
-    if (path !== undefined && length >= SHORTEST) return { path, start: source.sourceFrame, frames: length };
-    this.filmedUntil = last + 1;
-    return undefined;
+    this.lookedAt = frame;
+    if (!run || !isWorthIt(run)) return undefined;
+    this.run = run;
+    this.named = frame;
+    return run.namedAt(graph.frame);
+  }
+
+  /** Where a frame is found, if files have all that it is made of. Null: that shows once pictures of them are decoded. */
+  private inFiles(graph: FrameGraph, pictureFor: FrameProvider): FileFrame | null | undefined {
+    const { project } = this.shot;
+    const base = graph.layers[0];
+    if (!base || titlePicturesOf(graph, project).length > 0) return undefined;
+    const { outgoingSide = base, incomingSide } = base.transition ?? {};
+    const sources = [outgoingSide.source, ...incomingSide ? [incomingSide.source] : []];
+    const [shown, incoming] = sources.map((source) => this.inFile(source));
+    if (!shown || incomingSide && !incoming) return undefined;
+    if (!sources.every(pictureFor)) return null;
+    const mix = this.camera.mixOf(graph, pictureFor);
+    if (!mix) return undefined;
+    const look = lookOfTitles(project, graph);
+    return {
+      shown,
+      ...incoming && mix.incoming && { incoming: { ...incoming, share: mix.incoming.share } },
+      ...look && { titles: { look, opacities: mix.titles.map(({ opacity }) => opacity) } },
+    };
+  }
+
+  /** Where FFmpeg finds a source's picture in its file: it takes combs out of it, and counts its frames at the film's rate. */
+  private inFile(source: FrameSource): FilePicture | undefined {
+    const { project, sequence: { settings: { timebase } } } = this.shot;
+    const path = SourceFrameCache.pathOf(source);
+    const item = project.items[source.itemId];
+    const video = item?.media?.video;
+    if (path === undefined || video?.fieldOrder !== 'progressive') return undefined;
+    const isInStep = [video.frameRate, sourceRate(item, timebase)].every((rate) => isSameRatio(rate, timebase));
+    return isInStep ? { path, frame: source.sourceFrame } : undefined;
   }
 }

@@ -119,27 +119,45 @@ test('frames that are mixed look like those that are drawn', async () => {
   });
 });
 
-test('an export copies what a file has already, and films all else', async () => {
+test('an export names what files have already, and films all else', async () => {
   const cache = testCache();
   const take = { name: 'numbered.mp4', duration: 50 };
   const madeOf = async (start: number, change: (film: Film) => void = () => undefined) => {
     const film = await filmOf(cache, take, take);
     change(film);
     const shot = { ...film, width: 160, height: 90 };
-    const found: string[] = [];
+    const found: unknown[] = [];
     for await (const picture of filmedBy(new CopyingCamera(shot, cache), shot, [{ start, end: 100 }], cache)) {
-      found.push('frames' in picture ? `${picture.start}+${picture.frames}` : 'filmed');
-      if ('titles' in picture) for (const { frame } of [picture, ...picture.incoming ? [picture.incoming] : []]) frame.close();
+      if ('frame' in picture) for (const { frame } of [picture, ...picture.incoming ? [picture.incoming] : []]) frame.close();
+      found.push('frame' in picture ? 'filmed' : picture);
     }
     return found;
   };
   const filmed = (count: number) => Array.from({ length: count }, () => 'filmed');
+  const path = 'numbered.mp4';
+  const whole = { path, start: 0, count: 50, wait: 0, frames: 50, after: 0 };
   const clips = ({ sequence }: Film) => sequence.videoTracks[0]!.clips;
-  expect(await madeOf(2)).toEqual(['2+48', '0+50']);
-  expect(await madeOf(0, (film) => { clips(film)[0]!.effects.push(idleTint()); })).toEqual([...filmed(50), '0+50']);
-  expect(await madeOf(0, (film) => { clips(film)[1]!.speed.reverse = true; })).toEqual(['0+50', ...filmed(50)]);
+  expect(await madeOf(2)).toEqual([{ ...whole, start: 2, count: 48, frames: 48 }, whole]);
+  // Early, so that the file is open in time.
+  expect(await madeOf(0, (film) => { clips(film)[0]!.effects.push(idleTint()); })).toEqual([{ ...whole, after: 50 }, ...filmed(50)]);
+  expect(await madeOf(0, (film) => { clips(film)[1]!.speed.reverse = true; })).toEqual([whole, ...filmed(50)]);
   // Too short to be worth it.
   expect(await madeOf(10, ({ project }) => { addText(project, 'lower-line', 50, 20, 'Above the fjord'); })).toEqual(filmed(90));
+
+  const dissolved = await madeOf(0, ({ sequence }) => {
+    applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt: 50, durationFrames: 4 });
+  });
+  // Neither clip has more pictures than it shows: its last or first one stands.
+  const incoming = { path, start: 0, count: 2, wait: 2, shares: [expect.closeTo(0, 0), expect.closeTo(0.3, 0), expect.closeTo(0.6, 0), expect.closeTo(1, 0)] as number[] };
+  expect(dissolved).toEqual([
+    { ...whole, count: 48, frames: 48 }, { ...whole, start: 48, count: 2, frames: 4, incoming }, { ...whole, start: 2, count: 48, frames: 48 },
+  ]);
+  const titled = (isMoving: boolean) => madeOf(0, ({ project }) => {
+    addText(project, 'lower-line', 0, 50, 'Above the fjord');
+    for (const { layers } of Object.values(project.graphics)) for (const layer of layers) if (!isMoving) delete layer.keyframes;
+  });
+  expect(await titled(false)).toEqual([{ ...whole, titles: { like: 0, opacities: Array.from({ length: 50 }, () => [1]) } }, whole]);
+  expect(await titled(true)).toEqual([{ ...whole, after: 50 }, ...filmed(50)]);
 });
 
 test('what can\'t be had fails the export by its name, and a cancelled one stops', async () => {

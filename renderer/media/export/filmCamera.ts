@@ -1,4 +1,4 @@
-import type { FrameGraph } from '../../../src/core/model/frameGraph';
+import type { FrameGraph, FrameProvider } from '../../../src/core/model/frameGraph';
 import { GpuCompositor } from '../../render/compositor';
 import type { Shot } from '../frames/shot';
 import type { FramePicturesOfGraph } from '../frames/framePictures';
@@ -6,6 +6,7 @@ import { FramePictures } from '../frames/framePictures';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
 import type { FrameTiming, MixedFrame } from './mixPlanes';
 import { mixPlanes } from './mixPlanes';
+import type { PlanarMix } from './planarMix';
 import { planarMixOf } from './planarMix';
 import { PlanarPictures } from './planarPicture';
 import { StandingFrame, standingParts } from './standingFrame';
@@ -44,6 +45,12 @@ export class FilmCamera {
     return mix && { ...mix, titles: this.planes.of(mix, this.pictures.of(this.shot.project, graph, this.frames.frameFor)) };
   }
 
+  /** The same without the pictures of titles and captions. Absent `frameFor`: its sources are decoded. */
+  mixOf(graph: FrameGraph, frameFor: FrameProvider = this.frames.frameFor): PlanarMix | undefined {
+    const { workingColorSpace } = this.shot.sequence.settings;
+    return workingColorSpace === 'rec709' ? planarMixOf(graph, frameFor) : undefined;
+  }
+
   drop(frame: VideoFrame): void {
     frame.close();
   }
@@ -53,10 +60,6 @@ export class FilmCamera {
     this.compositor.dispose();
   }
 
-  private mixOf(graph: FrameGraph) {
-    const { workingColorSpace } = this.shot.sequence.settings;
-    return workingColorSpace === 'rec709' ? planarMixOf(graph, this.frames.frameFor) : undefined;
-  }
 
   private draw(graph: FrameGraph, shown: FramePicturesOfGraph, timing: FrameTiming): Promise<VideoFrame> {
     const { project, sequence: { settings } } = this.shot;

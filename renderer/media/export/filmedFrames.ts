@@ -34,8 +34,11 @@ export interface Camera<Picture> {
   prepare(graph: FrameGraph): Promise<void> | undefined;
   /** Several may be on their way at once. Fails when it can't be drawn. */
   film(graph: FrameGraph, timing: FrameTiming): Promise<Picture>;
-  /** One picture that stands for this frame and more, before `end`. Its sources are decoded. */
-  copyFrom?(graph: FrameGraph, end: number): Promise<(Awaited<Picture> & { frames: number }) | undefined>;
+  /**
+   * One picture that stands for several frames before `end`, which needn't be filmed: from this one on, whose sources are decoded,
+   * or `after` some more.
+   */
+  copyFrom?(graph: FrameGraph, end: number): Promise<(Awaited<Picture> & { frames: number; after?: number }) | undefined>;
   /** Takes back a picture that nobody wants any more. */
   drop(picture: Picture): void;
   dispose(): void;
@@ -54,7 +57,8 @@ export async function* filmedBy<Picture>(
   const { timebase } = shot.sequence.settings;
   const wanted = ranges.flatMap(({ start, end }) => Array.from({ length: end - start }, (_, i) => start + i));
   const endFrom = (frame: number) => ranges.find(({ start, end }) => frame >= start && frame < end)!.end;
-  const timeOf = (frame: number) => Math.round((frame - wanted[0]!) * timebase.den / timebase.num * 1e6);
+  const first = wanted[0]!;
+  const timeOf = (frame: number) => Math.round((frame - first) * timebase.den / timebase.num * 1e6);
   // What was missing in a monitor may be there by now.
   frames.forgiveBroken();
   const feed = new FrameFeed(frames, { prepare: (graph) => camera.prepare(graph) });
@@ -62,21 +66,27 @@ export async function* filmedBy<Picture>(
   const drawing: Promise<Picture>[] = [];
   try {
     await camera.load();
-    for (let index = 0, stretch; index < wanted.length; index += stretch?.frames ?? 1) {
+    for (let index = 0; index < wanted.length; index++) {
       const frame = wanted[index]!;
-      const coming = wanted.slice(index, index + AHEAD + 1);
-      feed.keep((other) => coming.includes(other));
-      for (const other of coming) feed.want(other);
+      const coming = () => wanted.slice(index, index + AHEAD + 1);
+      const needed = coming();
+      feed.keep((other) => needed.includes(other));
       const { graph, sources, arrival } = feed.want(frame);
       await arrival;
       checkPictures(sources, frames);
       const timestamp = timeOf(frame);
-      stretch = await camera.copyFrom?.(graph, endFrom(frame));
+      const stretch = await camera.copyFrom?.(graph, endFrom(frame));
       if (stretch) {
         while (drawing.length > 0) yield await drawing.shift()!;
         yield stretch;
-        continue;
+        wanted.splice(index + (stretch.after ?? 0), stretch.frames);
+        if (!stretch.after) {
+          index--;
+          continue;
+        }
       }
+      // Not before: what needn't be filmed needn't be decoded.
+      for (const other of coming()) feed.want(other);
       const picture = camera.film(graph, { timestamp, duration: timeOf(frame + 1) - timestamp });
       // Met when it is its turn.
       picture.catch(() => undefined);

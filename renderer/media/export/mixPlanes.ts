@@ -1,16 +1,11 @@
-import type { LaidPicture, PlanarPicture } from './planarPicture';
+import type { Planes } from '../../../src/core/export/planes';
+import { colorSize, cover, dissolve } from '../../../src/core/export/planes';
+import type { LaidPicture } from './planarPicture';
 
 /** Microseconds. */
 export interface FrameTiming {
   timestamp: number;
   duration: number;
-}
-
-/** Brightness, then both colours at half the size, in whole words: so four values can be mixed at once. */
-interface Planes {
-  data: Uint8Array<ArrayBuffer>;
-  width: number;
-  height: number;
 }
 
 /** What a frame is put together from. */
@@ -22,8 +17,6 @@ export interface MixedFrame {
 
 /** Whether nothing lies over the frame. */
 export const isPlain = ({ incoming, titles }: MixedFrame): boolean => !incoming && titles.length === 0;
-
-const colorSize = ({ width, height }: Pick<Planes, 'width' | 'height'>) => ({ width: Math.ceil(width / 2), height: Math.ceil(height / 2) });
 
 function layoutOf(frame: VideoFrame) {
   const { width, height } = frame.visibleRect ?? { width: frame.codedWidth, height: frame.codedHeight };
@@ -48,48 +41,6 @@ async function planesOf(frame: VideoFrame, bytesFor = newBytes): Promise<Planes>
   const data = bytesFor(Math.ceil(size / 4) * 4);
   await copyPlanes(frame, data);
   return { data, width, height };
-}
-
-const EVERY_SECOND = 0x00ff00ff;
-const HALF = 0x00800080;
-
-/** Lays one picture over another by its share, 0 to 1. */
-function dissolve(below: Planes, above: Planes, share: number): void {
-  const [a, b] = [new Uint32Array(below.data.buffer), new Uint32Array(above.data.buffer)];
-  const over = Math.round(share * 256);
-  const under = 256 - over;
-  for (let i = 0; i < a.length; i++) {
-    const [x, y] = [a[i]!, b[i]!];
-    const even = (Math.imul(x & EVERY_SECOND, under) + Math.imul(y & EVERY_SECOND, over) + HALF) >>> 8;
-    const odd = Math.imul((x >>> 8) & EVERY_SECOND, under) + Math.imul((y >>> 8) & EVERY_SECOND, over) + HALF;
-    a[i] = (even & EVERY_SECOND) | (odd & ~EVERY_SECOND);
-  }
-}
-
-/** Lays a title over a picture. */
-function cover({ data, width, height }: Planes, title: PlanarPicture, opacity: number): void {
-  for (let row = 0; row < Math.min(title.height, height - title.y); row++) {
-    const target = (title.y + row) * width + title.x;
-    const source = row * title.width;
-    for (let column = 0; column < Math.min(title.width, width - title.x); column++) {
-      const share = title.cover[source + column]! / 255 * opacity;
-      if (share > 0) data[target + column] = data[target + column]! * (1 - share) + title.luma[source + column]! * opacity + 0.5;
-    }
-  }
-  const color = colorSize({ width, height });
-  const planes = [title.blue, title.red];
-  const half = { x: title.x >> 1, y: title.y >> 1, width: title.width >> 1, height: title.height >> 1 };
-  planes.forEach((plane, index) => {
-    const start = width * height + index * color.width * color.height;
-    for (let row = 0; row < Math.min(half.height, color.height - half.y); row++) {
-      const target = start + (half.y + row) * color.width + half.x;
-      const source = row * half.width;
-      for (let column = 0; column < Math.min(half.width, color.width - half.x); column++) {
-        const share = title.colorCover[source + column]! * opacity;
-        if (share > 0) data[target + column] = data[target + column]! * (1 - share) + plane[source + column]! * opacity + 0.5;
-      }
-    }
-  });
 }
 
 /**

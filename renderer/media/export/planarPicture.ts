@@ -1,21 +1,8 @@
-import type { DecodedFrame } from '../../../src/core/model/frameGraph';
+import type { PlanarPicture } from '../../../src/core/export/planes';
+import type { DecodedFrame, FrameSource } from '../../../src/core/model/frameGraph';
 import type { DrawnPicture } from '../../render/rows';
 import type { FramePicturesOfGraph } from '../frames/framePictures';
 import type { PlanarMix } from './planarMix';
-
-/** A title or caption in the planes of video frames, cut to what shows. Sides are even numbers of pixels. */
-export interface PlanarPicture {
-  x: number;
-  y: number;
-  width: number;
-  height: number;
-  /** Brightness and its cover, 0 to 255 each; colours, and their cover, for every four pixels. Values are multiplied by it. */
-  luma: Float32Array;
-  cover: Uint8Array;
-  blue: Float32Array;
-  red: Float32Array;
-  colorCover: Float32Array;
-}
 
 /** BT.709 in the range of films: offsets and factors for red, green and blue from 0 to 255. */
 const LUMA = [16, 0.18259, 0.61423, 0.06201] as const;
@@ -96,12 +83,13 @@ export class PlanarPictures {
   private readonly known = new WeakMap<DecodedFrame, PlanarPicture | null>();
 
   /** What lies over a mix, from below. */
-  of({ titles }: PlanarMix, { frameFor, overlay }: FramePicturesOfGraph): LaidPicture[] {
-    const drawn = titles.map(({ source, opacity }) => ({ drawing: frameFor(source), opacity }));
-    return [...drawn, { drawing: overlay, opacity: 1 }].flatMap(({ drawing, opacity }) => {
-      const picture = drawing && this.planesOf(drawing);
-      return picture ? [{ picture, opacity }] : [];
-    });
+  of({ titles }: Pick<PlanarMix, 'titles'>, drawn: FramePicturesOfGraph): LaidPicture[] {
+    return this.each(titles, drawn).flatMap((picture, at) => (picture ? [{ picture, opacity: titles[at]?.opacity ?? 1 }] : []));
+  }
+
+  /** A picture for each title, then one for all captions. Null: nothing of it shows. */
+  each(titles: readonly { source: FrameSource }[], { frameFor, overlay }: FramePicturesOfGraph): (PlanarPicture | null)[] {
+    return [...titles.map(({ source }) => frameFor(source)), overlay].map((drawing) => (drawing ? this.planesOf(drawing) : null));
   }
 
   private planesOf(drawing: DecodedFrame): PlanarPicture | null {

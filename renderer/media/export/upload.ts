@@ -1,5 +1,5 @@
+import type { PlanarPicture } from '../../../src/core/export/planes';
 import type { MixedFrame } from './mixPlanes';
-import type { PlanarPicture } from './planarPicture';
 import type { SentFrame, Upload } from './upload.worker';
 
 let worker: Worker | undefined;

@@ -1,7 +1,7 @@
+import type { PlanarPicture } from '../../../src/core/export/planes';
 import { UPLOAD_PATH } from '../../../src/core/host/renderRequest';
 import type { MixedFrame } from './mixPlanes';
 import { mixedPlanes, planeBytes } from './mixPlanes';
-import type { PlanarPicture } from './planarPicture';
 
 /** A picture whose titles travel only once while they stand. */
 export interface SentFrame extends Omit<MixedFrame, 'titles'> {

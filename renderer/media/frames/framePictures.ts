@@ -4,12 +4,24 @@ import { pictureSource } from '../../model/titles/pictures';
 import { drawSquare } from '../../render/overlay/canvas';
 import { drawCaptions } from '../../render/overlay/captions';
 import { drawGuides } from '../../render/overlay/guides';
-import { TitlePictures } from '../../render/overlay/titlePictures';
+import { layTitle, TitlePictures } from '../../render/overlay/titlePictures';
 import type { DrawnPicture } from '../../render/rows';
 import { graphicSizes } from './sides';
 
 /** The length of a graphic whose clip isn't known, in frames. */
 const UNKNOWN_LENGTH = 100;
+
+/**
+ * A text that is the same for two frames whose titles and captions look the same, opacity aside. Titles that hold pictures of files
+ * are told by what is theirs alone.
+ */
+export function lookOfTitles({ graphics }: Project, graph: FrameGraph): string {
+  const titles = [...graphicSizes(graph)].map(([{ graphicId = '', titleFrame = 0, titleDuration = UNKNOWN_LENGTH, titleMadeFor: madeFor }, { width, height, pixelAspect }]) => {
+    const graphic = graphics[graphicId];
+    return [graphicId, graphic && layTitle(graphic, titleFrame, titleDuration, width, height, { madeFor, pixelAspect }).moving];
+  });
+  return titles.length + graph.captions.length > 0 ? JSON.stringify([titles, graph.captions]) : '';
+}
 
 /** Everything that a renderer asks for beside the graph. */
 export interface FramePicturesOfGraph {

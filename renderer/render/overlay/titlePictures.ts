@@ -34,6 +34,14 @@ interface Entry {
 const movingParts = (items: readonly GraphicDrawItem[]) =>
   JSON.stringify(items.map((item) => [item.ax, item.ay, item.x, item.y, item.width, item.height, item.sx, item.rotation, item.opacity, item.text]));
 
+/** A graphic's parts at a frame of its clip, and a text that is the same for as long as it looks the same. */
+export function layTitle(
+  graphic: Graphic, frame: number, duration: number, width: number, height: number, { madeFor, pixelAspect = 1 }: TitlePictureOptions,
+): { items: GraphicDrawItem[]; moving: string } {
+  const items = layoutGraphic(graphic, frame, duration, { madeFor, frameSize: { width: width * pixelAspect, height } });
+  return { items, moving: `${pixelAspect} ${movingParts(items)}` };
+}
+
 /**
  * Titles and stickers as pictures of the whole frame, for the compositor. A picture is drawn once for as long as
  * nothing in it changes; a changed one is a new record, on the surface that the old one no longer needs.
@@ -59,10 +67,10 @@ export class TitlePictures {
   /** The graphic at a frame of its clip, which is `duration` frames long. Fonts must be loaded. */
   pictureOf(
     graphic: Graphic, frame: number, duration: number, width: number, height: number,
-    { madeFor, pixelAspect = 1, pictureOf = () => undefined }: TitlePictureOptions = {},
+    options: TitlePictureOptions = {},
   ): DrawnPicture {
-    const items = layoutGraphic(graphic, frame, duration, { madeFor, frameSize: { width: width * pixelAspect, height } });
-    const moving = `${pixelAspect} ${movingParts(items)}`;
+    const { pixelAspect = 1, pictureOf = () => undefined } = options;
+    const { items, moving } = layTitle(graphic, frame, duration, width, height, options);
     const files = pictureFiles(graphic).map(pictureOf);
     const fits = ({ surface }: Entry) => surface.width === width && surface.height === height;
     const isSame = (entry: Entry) => entry.graphic === graphic && entry.moving === moving && files.every((file, at) => file === entry.files[at]);

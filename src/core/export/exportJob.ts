@@ -19,6 +19,8 @@ export interface ExportJobRequest {
   timebase: Rational;
   /** Files that the project needs: an export must not take their place. */
   reads: readonly string[];
+  /** The file that the film begins with, if any: it is looked into while the window prepares. */
+  begins?: string;
 }
 
 /** One export in the render queue of the main process; the window holds copies. */

@@ -54,7 +54,7 @@ function sendToHost(requestId: string, content: Parameters<typeof upload>[1] | F
 /** Builds the host services. Called once in the life of the page, whose events it follows from then on. */
 export function createHostAdapter(): HostApi {
   const requests = {
-    frame: new Listeners<RequestOf<'frame'>>(), audio: new Listeners<RequestOf<'audio'>>(),
+    frame: new Listeners<RequestOf<'frame'>>(), audio: new Listeners<RequestOf<'audio'>>(), titles: new Listeners<RequestOf<'titles'>>(),
     captions: new Listeners<RequestOf<'captions'>>(), lut: new Listeners<RequestOf<'lut'>>(),
   };
   const progress = new Listeners<ExportJob[]>();
@@ -78,10 +78,12 @@ export function createHostAdapter(): HostApi {
       onProgress: progress.add,
       onFrameRequest: requests.frame.add,
       onAudioRequest: requests.audio.add,
+      onTitlesRequest: requests.titles.add,
       onCaptionsRequest: requests.captions.add,
       onLutRequest: requests.lut.add,
       provideFrame: sendToHost,
       provideAudio: sendToHost,
+      provideTitles: sendToHost,
       provideCaptions: respondToHost,
       provideLut: respondToHost,
     },

@@ -137,11 +137,13 @@ export interface HostApi {
     onProgress: Subscribe<ExportJob[]>;
     onFrameRequest: Subscribe<RequestOf<'frame'>>;
     onAudioRequest: Subscribe<RequestOf<'audio'>>;
+    onTitlesRequest: Subscribe<RequestOf<'titles'>>;
     onCaptionsRequest: Subscribe<RequestOf<'captions'>>;
     onLutRequest: Subscribe<RequestOf<'lut'>>;
     /** Frames are given away. */
     provideFrame: Provide<Uint8Array<ArrayBuffer> | MixedFrame | FileStretch>;
     provideAudio: Provide<Uint8Array<ArrayBuffer>>;
+    provideTitles: Provide<Uint8Array<ArrayBuffer>>;
     provideCaptions: Provide<string>;
     provideLut: Provide<string>;
   };

@@ -1,6 +1,7 @@
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { PixelSize, SentPixels } from '../../../../src/core/export/pictures';
 import { hasAlpha } from '../../../../src/core/export/pictures';
+import { bytesOfPictures } from '../../../../src/core/export/planes';
 import type { FileStretch } from '../../../../src/core/host/renderRequest';
 import type { Film } from '../../../audio/soundMixer';
 import type { SampleSize } from '../../../audio/wav';
@@ -36,6 +37,7 @@ export class ExportedFilm {
   readonly frames = new SourceFrameCache(openMediaUrl);
   private pictures: AsyncGenerator<SentPicture> | undefined;
   private sound: ReturnType<typeof wavPieces> | undefined;
+  private camera: CopyingCamera | undefined;
 
   constructor(readonly range: ExportedRange) {}
 
@@ -44,6 +46,11 @@ export class ExportedFilm {
     this.pictures ??= this.draw();
     const { value } = await this.pictures.next();
     return value as SentPicture;
+  }
+
+  /** What lies over pictures that are found in files, as it looks at a frame. */
+  titlesLike(frame: number): Uint8Array<ArrayBuffer> {
+    return bytesOfPictures(this.camera!.titlesLike(frame));
   }
 
   /** The next bytes of the WAV file that its sound makes; nothing behind the last. */
@@ -69,7 +76,8 @@ export class ExportedFilm {
     const sequence = { ...range.sequence, settings: { ...range.sequence.settings, maxBitDepth: maxBitDepth || settings.renderAtMaximumDepth } };
     const project = await prepareProject(withOnlyShown(range.project, withClipsBetween(sequence, range.start, range.end)), frames);
     const shot = { project, sequence, ...size };
-    yield* pixels === 'rgba' ? this.inPixels(shot) : filmedBy(new CopyingCamera(shot, frames), shot, [range], frames);
+    if (pixels === 'rgba') yield* this.inPixels(shot);
+    else yield* filmedBy(this.camera = new CopyingCamera(shot, frames), shot, [range], frames);
   }
 
   private async* inPixels(shot: Shot): AsyncGenerator<Uint8Array<ArrayBuffer>> {

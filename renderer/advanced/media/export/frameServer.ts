@@ -64,6 +64,7 @@ export function registerExportRequestHandlers(): () => void {
   const ends = [
     exports.onFrameRequest(answering(exports.provideFrame, (film) => film.nextPicture())),
     exports.onAudioRequest(answering(exports.provideAudio, (film) => film.nextSound())),
+    exports.onTitlesRequest(answering(exports.provideTitles, async (film, { frame }) => film.titlesLike(frame))),
     exports.onCaptionsRequest(answering(exports.provideCaptions, ({ range }, { path }) => writeExportCaptions(range, path))),
     exports.onLutRequest(answering(exports.provideLut, ({ range }, { path }) => writeExportLut(range.settings.effects.ruzudodLook, path))),
   ];

@@ -13,7 +13,8 @@ import type { ExportSettings } from '../../../core/export/exportSettings';
 import { applyPreset, EXPORT_PRESETS } from '../../../core/export/exportPresets';
 import { defaultExportSettings } from '../../../core/export/exportSettings';
 import { sentPixels, sentSize } from '../../../core/export/pictures';
-import type { HostRequest } from '../../../core/host/renderRequest';
+import { bytesOfPictures } from '../../../core/export/planes';
+import type { FileStretch, HostRequest } from '../../../core/host/renderRequest';
 import type { Rational } from '../../../core/time/rational';
 import { framesToSeconds, rational } from '../../../core/time/rational';
 import { unescapeXml } from '../../../core/text/xml';
@@ -424,7 +425,7 @@ test('pictures that a file has already are taken from there, each in its place',
   const studio = new Studio(running);
   const take = studio.at('take.mp4');
   await studio.exported({ outputPath: take }, { length: 60 });
-  const stretch = (path: string, start: number, frames: number) => ({ path, start, frames });
+  const stretch = (path: string, start: number, frames: number, after = 0) => ({ path, start, frames, after });
   /** What the window answers, one after the other: its own pictures by their numbers. */
   const madeOf = (...answers: (number | ReturnType<typeof stretch>)[]): Film => ({
     length: 45,
@@ -433,12 +434,40 @@ test('pictures that a file has already are taken from there, each in its place',
       return typeof next === 'number' ? draw(next, ...SIZE, 'yuv420p') : next;
     },
   });
-  const film = madeOf(100, stretch(take, 20, 30), 101, stretch(take, 3, 12), 102);
+  const film = madeOf(100, stretch(take, 20, 30), stretch(take, 3, 12, 1), 101, 102);
   expect(await studio.exported({ outputPath: studio.at('film.mp4') }, film)).toMatchObject({ status: 'done' });
   const pictures = await smallPictures(studio.at('film.mp4'));
   expect(pictures.map(numberOn)).toEqual([100, ...from(20, 30), 101, ...from(3, 12), 102]);
   writeFileSync(studio.at('song.mp4'), 'no film');
   expect(await studio.exported({}, madeOf(100, stretch(studio.at('song.mp4'), 0, 44)))).toMatchObject({ status: 'failed', error: expect.stringMatching(/song.mp4/) as string });
+});
+
+test('pictures of files dissolve into each other under titles, and stand where there are no more', async (running) => {
+  const studio = new Studio(running);
+  const path = studio.at('take.mp4');
+  await studio.exported({ outputPath: path }, { length: 60 });
+  /** White, over the highest digit. */
+  const [width, height] = [SIZE[0] / 16, 12];
+  const area = width * height;
+  const title = {
+    x: SIZE[0] - width, y: 0, width, height, luma: new Float32Array(area).fill(235), cover: new Uint8Array(area).fill(255),
+    blue: new Float32Array(area / 4).fill(128), red: new Float32Array(area / 4).fill(128), colorCover: new Float32Array(area / 4).fill(1),
+  };
+  const asked: number[] = [];
+  const answers: FileStretch[] = [
+    { path, start: 10, count: 3, frames: 8, incoming: { path, start: 30, count: 4, wait: 2, shares: [0, 1, 1, 0, 1, 0, 1, 0] } },
+    // Goes on where the pictures that came in were left.
+    { path, start: 34, frames: 4, titles: { like: 9, opacities: [[1, 0], [1, 1], [1, 0.9], [1, 0]] } },
+  ];
+  const answer: Film['answer'] = ({ kind, ...request }) => {
+    if (kind === 'titles') asked.push((request as { frame: number }).frame);
+    return kind === 'frame' ? answers.shift() ?? null : kind === 'titles' ? bytesOfPictures([null, title]) : undefined;
+  };
+  expect(await studio.exported({ outputPath: studio.at('film.mp4') }, { length: 12, answer })).toMatchObject({ status: 'done' });
+  const pictures = await smallPictures(studio.at('film.mp4'));
+  const lit = 2 ** 15;
+  expect(pictures.map(numberOn)).toEqual([10, 30, 30, 12, 32, 12, 33, 12, 34, 35 + lit, 36 + lit, 37]);
+  expect(asked).toEqual([9]);
 });
 
 test('a film whose pictures are taken from a file can be cancelled while the disk stands still, and fails when the file goes or its decoder is killed', async (running) => {

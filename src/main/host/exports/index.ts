@@ -2,18 +2,19 @@ import { rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { Readable } from 'node:stream';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { knownMedia } from '../../../../packages/app-core/media/knownMedia';
 import { formatById } from '../../../core/export/exportFormats';
 import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
 import type { MainContext } from '../../context';
 import type { RequestHandlers } from '../../requests';
-import { textOf } from '../../services/checks';
+import { isAbsolutePath, textOf } from '../../services/checks';
 import { addExport } from '../../services/exportList';
 import type { HostService } from '../hostRequests';
 import { checkRequest } from './checkRequest';
 import { RenderQueue } from './renderQueue';
 import type { RenderRequest } from './renderRequests';
 import { RenderRequests } from './renderRequests';
-import type { ExportHooks } from './runExport';
+import type { ExportHooks } from './exportHooks';
 import { spawnFfmpeg } from './spawnFfmpeg';
 
 /**
@@ -56,6 +57,8 @@ export class Exports {
     'exports.start': async (given) => {
       const request = given as ExportJobRequest;
       await checkRequest(request);
+      // Whoever needs it is told why it can't be read.
+      if (isAbsolutePath(request.begins)) knownMedia.picture(request.begins).catch(() => undefined);
       await this.cleared;
       const { id, sequenceId, settings, startFrame, endFrame, renderWidth: width, renderHeight: height, pixels, timebase } = request;
       const label = path.basename(settings.outputPath);
@@ -83,6 +86,7 @@ export class Exports {
         return typeof answer === 'string' ? null : answer;
       },
       renderAudio: async () => bytesOf(await ask({ kind: 'audio' })),
+      renderTitles: async (frame) => bytesOf(await ask({ kind: 'titles', frame })),
       writeCaptions: (file) => pathOf({ kind: 'captions', path: file }),
       writeLut: (file) => pathOf({ kind: 'lut', path: file }),
     };

@@ -1,6 +1,6 @@
 import type { ExportJob } from '../../../core/export/exportJob';
 import { isUnfinished } from '../../../core/export/exportJob';
-import type { DrawnFilm, ExportHooks } from './runExport';
+import type { DrawnFilm, ExportHooks } from './exportHooks';
 import { runExport } from './runExport';
 import type { spawnFfmpeg } from './spawnFfmpeg';
 

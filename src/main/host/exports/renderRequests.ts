@@ -1,7 +1,7 @@
 import type { Readable } from 'node:stream';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Uploads } from '../../../../packages/app-core/pages/uploads';
-import type { FileStretch, HostRequest, HostResponse } from '../../../core/host/renderRequest';
+import type { FilePictures, FileStretch, HostRequest, HostResponse } from '../../../core/host/renderRequest';
 import { fieldsOf, isAbsolutePath, textOf } from '../../services/checks';
 
 type Without<Request, Fields extends keyof HostRequest> = Request extends HostRequest ? Omit<Request, Fields> : never;
@@ -10,11 +10,32 @@ export type RenderRequest = Without<HostRequest, 'requestId' | 'jobId'>;
 type Answer = HostResponse['value'] | Readable;
 
 const isWhole = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
+const isShare = (value: unknown): value is number => typeof value === 'number' && value >= 0 && value <= 1;
+
+function picturesIn(value: unknown): FilePictures | null {
+  const { path, start, count, wait = 0 } = fieldsOf(value);
+  return isAbsolutePath(path) && isWhole(start) && isWhole(count ?? 1) && isWhole(wait) ? { path, start, wait, ...isWhole(count) && { count } } : null;
+}
 
 /** Nothing for whatever else the window may answer. */
 function stretchIn(value: unknown): FileStretch | null {
-  const { path, start, frames } = fieldsOf(value);
-  return isAbsolutePath(path) && isWhole(start) && isWhole(frames) ? { path, start, frames } : null;
+  const { frames, after = 0, incoming, titles } = fieldsOf(value);
+  const pictures = picturesIn(value);
+  if (!pictures || !isWhole(frames) || !isWhole(after)) return null;
+  const stretch: FileStretch = { ...pictures, frames, after };
+  if (incoming !== undefined) {
+    const { shares } = fieldsOf(incoming);
+    const above = picturesIn(incoming);
+    if (!above || !Array.isArray(shares) || shares.length !== frames || !shares.every(isShare)) return null;
+    stretch.incoming = { ...above, shares };
+  }
+  if (titles !== undefined) {
+    const { like, opacities } = fieldsOf(titles);
+    const areShares = (list: unknown): list is number[] => Array.isArray(list) && list.every(isShare);
+    if (!isWhole(like) || !Array.isArray(opacities) || opacities.length !== frames || !opacities.every(areShares)) return null;
+    stretch.titles = { like, opacities };
+  }
+  return stretch;
 }
 
 /** Asks the window for the pieces of an export that only it can make. Answers may come in any order. */

@@ -1,70 +1,28 @@
 import { copyFile, mkdir, rm, writeFile } from 'node:fs/promises';
 import path from 'node:path';
-import { Readable } from 'node:stream';
 import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
 import { withLocalEncoders } from '../../../../packages/app-core/media/encoders';
-import { decodePictures } from '../../../../packages/app-core/media/frameDecoder';
-import { knownMedia } from '../../../../packages/app-core/media/knownMedia';
-import { t } from '../../../../packages/app-core/i18n/translator';
 import { hasSound } from '../../../core/export/exportFormats';
 import type { ExportJob } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
-import type { PixelSize, SentPixels } from '../../../core/export/pictures';
-import type { FileStretch } from '../../../core/host/renderRequest';
-import type { Rational } from '../../../core/time/rational';
 import { convertFrames, framesToSeconds } from '../../../core/time/rational';
 import { reasonOf } from '../../router';
+import type { DrawnFilm, ExportHooks } from './exportHooks';
 import type { ExportInputs } from './exportArgs';
 import { buildFfmpegArgs, meterFilters } from './exportArgs';
 import { failureOf, parseFfmpegProgress, parseSoundProgress } from './ffmpegOutput';
 import { makeFilm, replaceFile } from './filmFile';
+import type { ComingPictures } from './filmPictures';
+import { FilmPictures } from './filmPictures';
 import type { Loudness } from './loudness';
 import { measuredLoudness } from './loudness';
 import type { ProgramInput, spawnFfmpeg } from './spawnFfmpeg';
 import { SOUND_PIPE } from './spawnFfmpeg';
 import { workable } from './workable';
 
-/** What an export is given. Each piece that the window makes fails with the window's reason. */
-export interface ExportHooks {
-  /** A folder of the job's own for files on the way. */
-  tempDir: string;
-  // Bytes are read to their end, or destroyed:
-  /** The next picture, in the layout that the settings ask for, or where it and more are found. */
-  renderFrame(frame: number): Promise<Readable | FileStretch | null>;
-  /** The next bytes of a WAV file with the sound of the range; nothing behind the last. */
-  renderAudio(): Promise<Readable | undefined>;
-  // Each writes a file and answers its path, or nothing when there is nothing to write:
-  writeCaptions(file: string): Promise<string | undefined>;
-  writeLut(file: string): Promise<string | undefined>;
-  /** Called after every change of the job. */
-  onProgress(job: ExportJob): void;
-}
-
-/** The pictures that the window draws. */
-export interface DrawnFilm extends PixelSize {
-  pixels: SentPixels;
-  timebase: Rational;
-}
-
-/** Pictures on their way to FFmpeg, one right behind the other. */
-interface ComingPictures {
-  count: number;
-  bytes: Readable | null;
-  /** For those that are read from a file: fails with what kept them from coming. */
-  check?(areWhole: boolean): Promise<void>;
-}
-
-/** Answers that are asked for before the last one has come. */
-const ON_THEIR_WAY = 3;
 /** Frames between two reports. */
 const REPORTED = 5;
 const LINES_KEPT = 200;
-
-/** A promise whose failure is met when it is its turn. */
-function metLater<Result>(promise: Promise<Result>): Promise<Result> {
-  promise.catch(() => undefined);
-  return promise;
-}
 
 /** Runs one export to its end. Never fails: how it went stands in the job. The signal cancels it. */
 export const runExport = (
@@ -191,66 +149,24 @@ class ExportRun {
       Object.assign(job, { progress: Math.max(done / total, job.progress), fps: done / Math.max(0.001, (performance.now() - begun) / 1000) });
       if (done % REPORTED === 0) this.report({});
     };
-    let asked = job.startFrame;
-    const answers: Promise<Readable | FileStretch | null>[] = [];
-    /** Files are opened while the pictures before are fed. Earlier, there might be many at once. */
-    const openNext = () => {
-      while (asked < job.endFrame && answers.length < ON_THEIR_WAY) answers.push(metLater(hooks.renderFrame(asked++)));
-      return metLater(Promise.resolve(answers.shift() ?? null).then((answer) => this.open(answer)));
-    };
-    let next = openNext();
-    try {
-      while (done < total) {
-        const pictures = await next;
-        next = openNext();
-        if (!await this.feedSome(input, pictures, count)) return;
-      }
-    } finally {
-      next.then(({ bytes }) => bytes?.destroy(), () => undefined);
-      for (const answer of answers) answer.then((unwanted) => (unwanted instanceof Readable ? unwanted.destroy() : undefined), () => undefined);
-    }
+    const coming = new FilmPictures(hooks, this.film, job.startFrame, job.endFrame, this.signal);
+    for await (const pictures of coming.inOrder()) if (!await this.feedSome(input, pictures, count)) return;
     // At once: FFmpeg waits for the end of the pictures before it takes the last of the sound.
     input.end();
-  }
-
-  /** Those of a file are decoded from now on, so that they are there in time. */
-  private async open(answer: Readable | FileStretch | null): Promise<ComingPictures> {
-    if (!answer || answer instanceof Readable) return { count: 1, bytes: answer };
-    const { path: file, start, frames: count } = answer;
-    const { timebase: frameRate, ...picture } = this.film;
-    const decoder = await decodePictures({ ...picture, frameRate, holdsLast: true, source: await knownMedia.picture(file) }, start, count);
-    // One whose disk no longer answers would never end by itself.
-    const kill = () => { decoder.kill('SIGKILL'); };
-    this.signal.addEventListener('abort', kill);
-    const ended = metLater(new Promise<NodeJS.Signals | null>((end, fail) => {
-      decoder.once('error', fail).once('exit', (_code, signal) => end(signal));
-    }).finally(() => this.signal.removeEventListener('abort', kill)));
-    return {
-      count,
-      bytes: decoder.stdout,
-      async check(areWhole) {
-        // Where a disk was pulled out, FFmpeg repeats the last picture that it could read.
-        await knownMedia.info(file);
-        // Systems that run out of memory end programs, which tells nothing about the file.
-        if (await ended) throw new Error(t('{program} ended unexpectedly', { program: 'FFmpeg' }));
-        if (!areWhole) throw new Error(t('{file} gives no picture. Replace it, or take it out of the film.', { file: path.basename(file) }));
-      },
-    };
   }
 
   /** Piece by piece, as they come, and counts each that is whole. False: FFmpeg takes no more. */
   private async feedSome(input: ProgramInput, { count, bytes, check }: ComingPictures, isWhole: () => void): Promise<boolean> {
     const size = pictureBytes(this.film);
     let fed = 0;
-    for await (const piece of bytes ?? []) {
+    for await (const piece of bytes) {
       const before = Math.floor(fed / size);
-      fed += (piece as Uint8Array).length;
-      if (!await input.write(piece as Uint8Array)) return false;
+      fed += piece.length;
+      if (!await input.write(piece)) return false;
       for (let whole = before; whole < Math.floor(fed / size); whole++) isWhole();
     }
-    const areWhole = fed === count * size;
-    await check?.(areWhole);
-    if (!areWhole) throw new Error(`a picture of ${fed} bytes in place of ${size}`);
+    await check?.();
+    if (fed !== count * size) throw new Error(`a picture of ${fed} bytes in place of ${size}`);
     return true;
   }
 }

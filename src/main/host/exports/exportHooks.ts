@@ -1,0 +1,29 @@
+import type { Readable } from 'node:stream';
+import type { ExportJob } from '../../../core/export/exportJob';
+import type { PixelSize, SentPixels } from '../../../core/export/pictures';
+import type { FileStretch } from '../../../core/host/renderRequest';
+import type { Rational } from '../../../core/time/rational';
+
+/** What an export is given. Each piece that the window makes fails with the window's reason. */
+export interface ExportHooks {
+  /** A folder of the job's own for files on the way. */
+  tempDir: string;
+  // Bytes are read to their end, or destroyed:
+  /** The next picture, in the layout that the settings ask for, or what it and more are put together from. */
+  renderFrame(frame: number): Promise<Readable | FileStretch | null>;
+  /** The titles and captions of a frame, one behind the other. */
+  renderTitles(frame: number): Promise<Readable | undefined>;
+  /** The next bytes of a WAV file with the sound of the range; nothing behind the last. */
+  renderAudio(): Promise<Readable | undefined>;
+  // Each writes a file and answers its path, or nothing when there is nothing to write:
+  writeCaptions(file: string): Promise<string | undefined>;
+  writeLut(file: string): Promise<string | undefined>;
+  /** Called after every change of the job. */
+  onProgress(job: ExportJob): void;
+}
+
+/** The pictures that the window draws. */
+export interface DrawnFilm extends PixelSize {
+  pixels: SentPixels;
+  timebase: Rational;
+}
