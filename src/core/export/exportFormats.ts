@@ -20,6 +20,8 @@ export interface ExportFormat {
   videoCodec?: string;
   audioCodec?: string;
   supportsAudio: boolean;
+  /** Whether its films say which field of a picture comes first. Others are progressive. */
+  hasFields?: true;
   profiles?: readonly Choice[];
   levels?: readonly string[];
   pixelFormats: readonly Choice[];
@@ -43,12 +45,13 @@ export const EXPORT_FORMATS = lazyTable((): ExportFormat[] => {
   const mp4 = choice('mp4', 'MP4');
   const quickTime = choice('mov', t('QuickTime'));
   const video = { kind: 'video', supportsAudio: true } as const;
+  const withFields = { ...video, hasFields: true } as const;
   const silentVideo = { kind: 'video', supportsAudio: false } as const;
   const images = { kind: 'image-sequence', supportsAudio: false } as const;
   const audio = { kind: 'audio', supportsAudio: true, pixelFormats: [] } as const;
   return [
     {
-      ...video, id: 'h264', label: 'H.264', extension: '.mp4', videoCodec: 'h264_mf', audioCodec: 'aac',
+      ...withFields, id: 'h264', label: 'H.264', extension: '.mp4', videoCodec: 'h264_mf', audioCodec: 'aac',
       profiles: [choice('baseline', t('Baseline')), choice('main', t('Main')), choice('high', t('High{profile}', { profile: null })), choice('high10', t('High 10'))],
       levels: ['3.0', '3.1', '4.0', '4.1', '4.2', '5.0', '5.1', '5.2'],
       pixelFormats: [yuv420, yuv422, yuv420In10],
@@ -56,7 +59,7 @@ export const EXPORT_FORMATS = lazyTable((): ExportFormat[] => {
       muxers: [mp4, quickTime, choice('mpegts', 'MPEG-TS')],
     },
     {
-      ...video, id: 'hevc', label: t('HEVC (H.265)'), extension: '.mp4', videoCodec: 'hevc_mf', audioCodec: 'aac',
+      ...withFields, id: 'hevc', label: t('HEVC (H.265)'), extension: '.mp4', videoCodec: 'hevc_mf', audioCodec: 'aac',
       profiles: [choice('main', t('Main')), choice('main10', t('Main 10'))],
       levels: ['4.0', '4.1', '5.0', '5.1', '6.0'],
       pixelFormats: [yuv420, yuv420In10, yuv422In10],
@@ -64,7 +67,7 @@ export const EXPORT_FORMATS = lazyTable((): ExportFormat[] => {
       muxers: [mp4, quickTime],
     },
     {
-      ...video, id: 'prores', label: t('QuickTime (Apple ProRes)'), extension: '.mov', videoCodec: 'prores_ks', audioCodec: 'pcm_s16le',
+      ...withFields, id: 'prores', label: t('QuickTime (Apple ProRes)'), extension: '.mov', videoCodec: 'prores_ks', audioCodec: 'pcm_s16le',
       profiles: [
         choice('0', t('ProRes 422 Proxy')), choice('1', t('ProRes 422 LT')), choice('2', t('ProRes 422')), choice('3', t('ProRes 422 HQ')),
         choice('4', t('ProRes 4444')), choice('5', t('ProRes 4444 XQ')),
@@ -83,7 +86,7 @@ export const EXPORT_FORMATS = lazyTable((): ExportFormat[] => {
       profiles: [dnxhrSq, dnxhrHq], pixelFormats: [yuv422],
     },
     {
-      ...video, id: 'quicktime-animation', label: t('QuickTime (Animation, alpha)'), extension: '.mov', videoCodec: 'qtrle', audioCodec: 'pcm_s16le',
+      ...withFields, id: 'quicktime-animation', label: t('QuickTime (Animation, alpha)'), extension: '.mov', videoCodec: 'qtrle', audioCodec: 'pcm_s16le',
       pixelFormats: [choice('rgba', t('8-bit RGBA with alpha'))],
     },
     { ...video, id: 'avi', label: 'AVI', extension: '.avi', videoCodec: 'mjpeg', audioCodec: 'pcm_s16le', pixelFormats: [jpeg420] },

@@ -109,6 +109,20 @@ test('each format begins with the quality that people expect of it, and a film h
   }
 });
 
+test('the order of fields is offered where a film can have one, and comes back with such a format', async () => {
+  const order = () => {
+    const list = field('Field order').element() as HTMLSelectElement;
+    return [list.selectedOptions[0]!.label, list.disabled];
+  };
+  await choose('Field order', 'Lower First');
+  const found: unknown[] = [];
+  for (const format of ['Avid DNxHR / DNxHD', 'WebM (VP9)', 'QuickTime (Apple ProRes)']) {
+    await choose('Format', format);
+    found.push(order());
+  }
+  expect(found).toEqual([['Progressive', true], ['Progressive', true], ['Lower First', false]]);
+});
+
 test('a film that is exported after its sound alone, or after a silent format, has picture and sound again', async () => {
   for (const [i, format] of ['Waveform Audio (WAV)', 'H.264', 'Animated GIF', 'QuickTime (Apple ProRes)'].entries()) {
     await choose('Format', format);

@@ -26,7 +26,7 @@ const hasRates = ({ format }: ExportSettings) => formatById(format).bitrateModes
 
 /** What a format offers decides about the rows, so that they are made for each. */
 export function videoRows(settings: ExportSettings, matchSource: () => void): FormRows<ExportSettings> {
-  const { kind, pixelFormats, profiles, levels, bitrateModes, muxers } = formatById(settings.format);
+  const { kind, pixelFormats, profiles, levels, bitrateModes, muxers, hasFields } = formatById(settings.format);
   return [
     { control: 'checkbox', field: 'exportVideo', label: t('Export Video'), disabled: () => kind === 'audio' },
     {
@@ -40,9 +40,10 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
     { control: 'choice', field: 'frameRate', label: t('Frame rate'), options: RATES, nameOf: ({ num, den }) => fixed(num / den, 3, 0) },
     {
       control: 'choice', field: 'fieldOrder', label: t('Field order'),
-      options: [
+      disabled: () => !hasFields && (kind === 'audio' || t('Films of this format are always progressive.')),
+      options: hasFields ? [
         { value: 'progressive', label: t('Progressive') }, { value: 'upper-first', label: t('Upper First') }, { value: 'lower-first', label: t('Lower First') },
-      ],
+      ] : [{ value: settings.fieldOrder, label: t('Progressive') }],
     },
     null,
     { control: 'choice', field: 'pixelFormat', label: t('Pixel format'), options: pixelFormats },

@@ -287,7 +287,7 @@ test('ProRes 4444 has colours for every pixel, and whatever has alpha is 4444', 
   expect(found).toEqual(['ap4h yuv444p12le', 'ap4h yuva444p12le', 'apcn yuv422p10le']);
 });
 
-test.for<string[]>([['h264', 'tt', 'bb'], ['hevc', 'tb', 'bt'], ['prores', 'tb', 'bt']])('%s says which field comes first', async ([format, ...orders], running) => {
+test.for<string[]>([['h264', 'tt', 'bb'], ['hevc', 'tb', 'bt'], ['prores', 'tb', 'bt'], ['quicktime-animation', 'tb', 'bt']])('%s says which field comes first', async ([format, ...orders], running) => {
   const studio = new Studio(running);
   const found: unknown[] = [];
   for (const fieldOrder of ['upper-first', 'lower-first'] as const) {
