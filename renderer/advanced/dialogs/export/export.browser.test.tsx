@@ -109,6 +109,25 @@ test('each format begins with the quality that people expect of it, and a film h
   }
 });
 
+test('a preset leaves nothing behind for the next one, and isn’t shown for a film of another size', async () => {
+  const numbers = () => ['Frame width', 'Frame height', 'Target bitrate', 'Maximum bitrate'].flatMap((name) => field(name).elements().map((number) => parseFloat((number as HTMLInputElement).value)));
+  const preset = () => (field('Preset').element() as HTMLSelectElement).selectedOptions[0]!.label;
+  const found: unknown[] = [];
+  for (const name of ['Match Source – Medium bitrate', '2160p 4K', 'Vertical 1080 x 1920']) {
+    await choose('Preset', name);
+    found.push(numbers());
+  }
+  await type('Target bitrate', '30');
+  await choose('Preset', 'ProRes 422 HQ');
+  found.push(numbers());
+  await choose('Preset', 'Vertical 1080 x 1920');
+  await press('Export');
+  await expect.poll(() => started[0]?.settings).toMatchObject({ width: 1080, height: 1920 });
+  await dispatch('file.export.media');
+  await expect.poll(() => [preset(), ...numbers()]).toEqual(['Custom', 1920, 1080, 14, 24]);
+  expect(found).toEqual([[1920, 1080, 8, 12], [3840, 2160, 50, 68], [1080, 1920, 14, 24], [1920, 1080]]);
+});
+
 test('the order of fields is offered where a film can have one, and comes back with such a format', async () => {
   const order = () => {
     const list = field('Field order').element() as HTMLSelectElement;

@@ -14,6 +14,7 @@ import { EffectsTab } from './EffectsTab';
 import './export.css';
 import { exportSourceRange, rangeFacts } from './exportRange';
 import { ExportSummary } from './ExportSummary';
+import { inSizeOf } from './formatChoice';
 import { mediaRows } from './mediaRows';
 import { MetadataTab } from './MetadataTab';
 import { nameFor } from './outputPath';
@@ -26,10 +27,8 @@ export const exportTabs = [markMessage('Video'), markMessage('Audio'), markMessa
 /** What the dialog begins with: the last export's choices, in the shape of the sequence. */
 function firstSettings({ name, settings }: Sequence): ExportSettings {
   const last = getState().lastExportSettings;
-  const { frameWidth: width, frameHeight: height, timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
-  return {
-    ...last, width, height, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace, outputPath: last.outputPath || nameFor(name, last.format),
-  };
+  const { timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
+  return inSizeOf(settings, { ...last, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace, outputPath: last.outputPath || nameFor(name, last.format) });
 }
 
 function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: () => void }) {

@@ -1,6 +1,7 @@
 import { applyFormat, formatById } from '../../../../src/core/export/exportFormats';
 import { applyPreset, EXPORT_PRESETS } from '../../../../src/core/export/exportPresets';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
+import { defaultExportSettings } from '../../../../src/core/export/exportSettings';
 import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import { withEnding } from './outputPath';
 
@@ -25,11 +26,28 @@ function preparedFor(settings: ExportSettings, id: string): ExportSettings {
 
 export const withFormat = (settings: ExportSettings, id: string): ExportSettings => withEnding(applyFormat(preparedFor(settings, id), id));
 
+const choicesOf = (id: string | undefined): Partial<ExportSettings> => EXPORT_PRESETS.find((preset) => preset.id === id)?.settings ?? {};
+
+/** The settings without what the chosen preset brought and nobody changed since. */
+function withoutPreset(settings: ExportSettings, { frameWidth: width, frameHeight: height }: SequenceSettings): ExportSettings {
+  const usual = defaultExportSettings({ width, height });
+  const brought = Object.entries(choicesOf(settings.presetId)) as [keyof ExportSettings, unknown][];
+  return { ...settings, ...Object.fromEntries(brought.filter(([field, value]) => settings[field] === value).map(([field]) => [field, usual[field]])) };
+}
+
+/** The settings in a sequence's size. A preset that names another is no longer the chosen one. */
+export function inSizeOf({ frameWidth: width, frameHeight: height }: SequenceSettings, settings: ExportSettings): ExportSettings {
+  const { width: wide = width, height: high = height } = choicesOf(settings.presetId);
+  return { ...settings, width, height, presetId: wide === width && high === height ? settings.presetId : undefined };
+}
+
 /** Presets that promise the size and the rate of the sequence. */
 const MATCHES_SOURCE = /-match-source-/;
 
-export function withPreset(settings: ExportSettings, id: string, { frameWidth: width, frameHeight: height, timebase: frameRate }: SequenceSettings): ExportSettings {
-  const format = EXPORT_PRESETS.find((preset) => preset.id === id)?.settings.format ?? settings.format;
-  const chosen = applyPreset(preparedFor(settings, format), id);
+/** A preset takes the place of the one before, whose size is none for a master. */
+export function withPreset(settings: ExportSettings, id: string, source: SequenceSettings): ExportSettings {
+  const { frameWidth: width, frameHeight: height, timebase: frameRate } = source;
+  const before = withoutPreset(settings, source);
+  const chosen = applyPreset(preparedFor(before, choicesOf(id).format ?? before.format), id);
   return withEnding(MATCHES_SOURCE.test(id) ? { ...chosen, width, height, frameRate } : chosen);
 }

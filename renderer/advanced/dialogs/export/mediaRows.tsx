@@ -22,7 +22,7 @@ export function mediaRows(
     { control: 'choice', field: 'format', label: t('Format'), options: FORMATS, also: (values) => withFormat(settings, values.format) },
     {
       control: 'choice', field: 'presetId', label: t('Preset'), options: [{ value: undefined, label: t('Custom') }, ...PRESETS],
-      also: (values) => (values.presetId === undefined ? {} : withPreset(values, values.presetId, source)),
+      also: (values) => (values.presetId === undefined ? {} : withPreset({ ...values, presetId: settings.presetId }, values.presetId, source)),
     },
     {
       control: 'path', field: 'outputPath', label: t('Output'),
