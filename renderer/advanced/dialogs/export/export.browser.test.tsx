@@ -142,6 +142,17 @@ test('the order of fields is offered where a film can have one, and comes back w
   expect(found).toEqual([['Progressive', true], ['Progressive', true], ['Lower First', false]]);
 });
 
+test('uncompressed sound is shown with the depth that it gets', async () => {
+  await page.getByRole('radio', { name: 'Audio' }).click();
+  const shown = () => ['Audio codec', 'Bit depth'].map((name) => (field(name).element() as HTMLSelectElement).selectedOptions[0]!.label);
+  const found: unknown[] = [];
+  for (const format of ['QuickTime (Apple ProRes)', 'MXF OP1a', 'Waveform Audio (WAV)']) {
+    await choose('Format', format);
+    found.push(shown());
+  }
+  expect(found).toEqual([['Uncompressed 16-bit', '16-bit'], ['Uncompressed 24-bit', '24-bit'], ['Uncompressed 24-bit', '24-bit']]);
+});
+
 test('a film that is exported after its sound alone, or after a silent format, has picture and sound again', async () => {
   for (const [i, format] of ['Waveform Audio (WAV)', 'H.264', 'Animated GIF', 'QuickTime (Apple ProRes)'].entries()) {
     await choose('Format', format);

@@ -5,6 +5,15 @@ import type { FormRows } from '../../controls';
 
 const BITS = [{ value: 16, label: t('16-bit') }, { value: 24, label: t('24-bit') }, { value: 32, label: t('32-bit float') }];
 
+/** Uncompressed sound has the depth that its name says. */
+function ownDepth({ audioCodec }: ExportSettings): Partial<ExportSettings> {
+  const depth = BITS.find(({ value }) => pcmOf(value) === audioCodec);
+  return depth ? { audioBitDepth: depth.value } : {};
+}
+
+/** The settings as {@link SOUND_ROWS} show them. A change of format leaves the chosen depth for the next one that has the choice. */
+export const shownSound = (settings: ExportSettings): ExportSettings => ({ ...settings, ...ownDepth(settings) });
+
 export const SOUND_ROWS: FormRows<ExportSettings> = [
   { control: 'checkbox', field: 'exportAudio', label: t('Export Audio'), disabled: ({ format }) => !formatById(format).supportsAudio },
   {
@@ -14,11 +23,7 @@ export const SOUND_ROWS: FormRows<ExportSettings> = [
       { value: 'pcm_f32le', label: t('Uncompressed 32-bit float') }, { value: 'libmp3lame', label: 'MP3' }, { value: 'libopus', label: 'Opus' },
       { value: 'flac', label: 'FLAC' },
     ],
-    // Uncompressed sound has the depth that its name says.
-    also: ({ audioCodec }) => {
-      const depth = BITS.find(({ value }) => pcmOf(value) === audioCodec);
-      return depth ? { audioBitDepth: depth.value } : {};
-    },
+    also: ownDepth,
   },
   {
     control: 'choice', field: 'audioSampleRate', label: t('Sample rate'),
