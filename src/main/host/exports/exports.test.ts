@@ -297,6 +297,14 @@ test.for<string[]>([['h264', 'tt', 'bb'], ['hevc', 'tb', 'bt'], ['prores', 'tb',
   expect(found).toEqual(orders);
 });
 
+test.for(['rec2020', 'linear'] as const)('a film of a sequence that works in %s says in which colours it was drawn', async (colorSpace, running) => {
+  const studio = new Studio(running);
+  await studio.exported({ colorSpace }, { length: 3 });
+  const { video } = await probed(studio.at('film.mp4'));
+  expect([video?.color_space, video?.color_primaries, video?.color_transfer]).toEqual(['bt709', 'bt709', 'bt709']);
+  expect(await colorAt(studio.at('film.mp4'), 0.5, 0.9)).toEqual([expect.closeTo(255, -1), expect.closeTo(0, -1), expect.closeTo(0, -1)]);
+});
+
 test('the level that was chosen is the film’s, where it is large enough', async (running) => {
   const studio = new Studio(running);
   const found: unknown[] = [];
