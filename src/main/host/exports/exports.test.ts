@@ -243,6 +243,7 @@ test.concurrent.for(EXPORT_PRESETS.map(({ id }) => id))('the preset %s makes wha
   expect(audio !== undefined).toBe(supportsAudio);
   if (kind === 'audio') return;
   expect([video?.width, video?.height, video?.r_frame_rate]).toEqual([width, height, '25/1']);
+  if (settings.format === 'dpx-sequence') expect([video?.color_primaries, video?.color_transfer]).toEqual(['bt709', 'bt709']);
   if (/^(h264|hevc|prores|dnxhr|webm)$/.test(settings.format)) expect([video?.color_space, video?.color_primaries, video?.color_transfer]).toEqual(['bt709', 'bt709', 'bt709']);
 });
 

@@ -25,7 +25,16 @@ export function replaceFile(target: string, make: (partial: string) => Promise<v
   });
 }
 
-/** The same for the numbered pictures of a sequence. An older one that had more of them loses those too. */
+/**
+ * FFmpeg writes into DPX pictures that their light is linear, and whoever goes by that shows them too bright. This tells what they
+ * have: the transfer and the primaries of Rec. 709, each a byte of the header.
+ */
+async function tellColors(picture: string): Promise<void> {
+  const file = await open(picture, 'r+');
+  await file.write(Uint8Array.of(6, 6), 0, 2, 801).finally(() => file.close());
+}
+
+/** Like {@link replaceFile} for the numbered pictures of a sequence. An older one that had more of them loses those too. */
 function replacePictures(target: string, format: string, make: (pattern: string) => Promise<void>): Promise<void> {
   const { dir, name, ext } = path.parse(target);
   return writePartial(target, async (partial) => {
@@ -33,6 +42,7 @@ function replacePictures(target: string, format: string, make: (pattern: string)
     await mkdir(partial);
     await make(`${path.join(partial, name).replaceAll('%', '%%')}_%0${DIGITS}d${ext}`);
     const pictures = await readdir(partial);
+    if (format === 'dpx-sequence') for (const picture of pictures) await tellColors(path.join(partial, picture));
     for (const picture of pictures) await rename(path.join(partial, picture), path.join(dir, picture));
     const older = (await readdir(dir)).filter((file) => isPictureOf(target, format, file) && !pictures.includes(file));
     for (const picture of older) await rm(path.join(dir, picture));
