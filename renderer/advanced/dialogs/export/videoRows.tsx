@@ -48,7 +48,10 @@ export function videoRows(settings: ExportSettings, matchSource: () => void): Fo
     null,
     { control: 'choice', field: 'pixelFormat', label: t('Pixel format'), options: pixelFormats },
     { control: 'choice', field: 'profile', label: t('Profile'), options: profiles ?? [], shown: () => profiles !== undefined },
-    { control: 'choice', field: 'level', label: t('Level'), options: levels ?? [], shown: () => levels !== undefined },
+    {
+      control: 'choice', field: 'level', label: t('Level'), options: levels ?? [], shown: () => levels !== undefined,
+      hint: t('A film that is too large or too fast for this level gets the one that it needs.'),
+    },
     null,
     { control: 'choice', field: 'bitrateMode', label: t('Bitrate encoding'), options: (bitrateModes ?? []).map((value) => ({ value, label: BITRATE_MODES[value] })), shown: hasRates },
     { control: 'number', field: 'quality', label: t('Quality (CRF)'), min: 0, max: 51, shown: (values) => hasRates(values) && values.bitrateMode === 'CQ' },
