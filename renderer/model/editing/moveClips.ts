@@ -16,6 +16,8 @@ import { putLoad, takeLoad } from './loads';
 export interface MoveRequest {
   /** With them go the clips linked to them and grouped with them. */
   clipIds: readonly string[];
+  /** Clips linked to them stay, whatever linked selection says. */
+  isAlone?: boolean;
   deltaFrames: number;
   /** Towards the higher tracks of each kind: up for pictures, down for sound. */
   deltaTracks?: number;
@@ -64,7 +66,7 @@ function makeRoom(sequence: Sequence, blocks: readonly Block[], delta: number): 
 export const moveClips = trackEdit(({ sequence }: EditContext, move: MoveRequest): EditResult => {
   const isRearranging = move.mode === 'rearrange';
   const result = editResult(isRearranging ? t('Rearrange') : t('Move'));
-  const ids = expandSelection(sequence, move.clipIds);
+  const ids = expandSelection(sequence, move.clipIds, !move.isAlone && sequence.linkedSelection);
   const chosen = new Set(ids);
   const left = allTracks(sequence).filter((track) => !track.locked && track.clips.some((clip) => chosen.has(clip.id)));
   if (!left.length) return result;

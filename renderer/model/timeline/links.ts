@@ -41,15 +41,15 @@ export function groupedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
   return groupId ? clipsWhere(sequence, (other) => other.groupId === groupId) : [clip];
 }
 
-/** The ids, each once, followed by the clips linked to and grouped with each. */
-export function expandSelection(sequence: Sequence, ids: readonly string[]): string[] {
+/** The ids, each once, followed by the clips linked to and grouped with each. Links count while linked selection is on. */
+export function expandSelection(sequence: Sequence, ids: readonly string[], isLinked = sequence.linkedSelection): string[] {
   const selection = new Set(ids);
   const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips);
   const chosen = new Map(clips.filter(({ id }) => selection.has(id)).map((clip) => [clip.id, clip]));
   /** The ids of those that belong together, for the links and the groups that are chosen. */
   const [linked, grouped] = [new Map<string, string[]>(), new Map<string, string[]>()];
   for (const { linkId, groupId } of chosen.values()) {
-    if (linkId && sequence.linkedSelection) linked.set(linkId, []);
+    if (linkId && isLinked) linked.set(linkId, []);
     if (groupId) grouped.set(groupId, []);
   }
   for (const { id, linkId, groupId } of linked.size || grouped.size ? clips : []) {

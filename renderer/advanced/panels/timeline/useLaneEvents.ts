@@ -104,7 +104,9 @@ export function useLaneEvents() {
     const { clip, track, near } = thing;
     const frame = new Lanes(event.currentTarget).frame(event.clientX);
     const partners = event.altKey ? [clip.id] : withPartners(clip.id);
-    const isOneOfSeveral = !event.shiftKey && selection.clipIds.includes(clip.id);
+    // Alt takes a clip alone, also out of a selection that holds what is linked to it.
+    const isTakenOut = event.altKey && withPartners(clip.id).some((id) => id !== clip.id && selection.clipIds.includes(id));
+    const isOneOfSeveral = !event.shiftKey && !isTakenOut && selection.clipIds.includes(clip.id);
     const layerIds = layersOf(clip.id);
     if (!isOneOfSeveral) selectClips(partners, event.shiftKey);
     setSelection({ focusedClipId: clip.id, layerIds, transitionIds: [], cueIds: [] });
@@ -123,7 +125,7 @@ export function useLaneEvents() {
       default:
         if (near) dragClip(event, dragAlong(planTrim(clip, near, 'normal', event.altKey), frame));
         else {
-          const drag = dragClips(thing, getState().selection.clipIds, frame, () => {
+          const drag = dragClips(thing, getState().selection.clipIds, event.altKey, frame, () => {
             if (!isOneOfSeveral) return;
             selectClips(partners);
             setSelection({ focusedClipId: clip.id });

@@ -77,6 +77,18 @@ test('with Alt, the sound of a cut is trimmed alone: an edit is split by hand', 
   expect([film().videoTracks[0]!, film().audioTracks[0]!].map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 100], [0, 80]]);
 });
 
+test('with Alt, a picture is moved without its sound, also when both were selected', async () => {
+  openTimeline(testCut(100, 100));
+  await drag(at(150, 'V1'));
+  await mouse('mousePressed', at(150, 'V1'), HELD.alt);
+  await mouse('mouseMoved', at(180, 'V1'), HELD.alt);
+  await mouse('mouseMoved', at(200, 'V1'), HELD.alt);
+  expect(stage.get().carried?.ids.size).toBe(1);
+  await mouse('mouseReleased', at(200, 'V1'), HELD.alt);
+  expect([film().videoTracks[0]!, film().audioTracks[0]!].map(({ clips }) => clips.map(({ start }) => start))).toEqual([[0, 150], [0, 100]]);
+  expect(getState().selection.clipIds).toEqual(['b video']);
+});
+
 test('several clips are moved as one, those below darken meanwhile, and Escape leaves no trace', async () => {
   openTimeline(testCut(40, 40, 40, 40));
   await drag(at(30, 'A2'), at(50, 'V1'));

@@ -97,11 +97,11 @@ export function dragAlong(plan: PlanOf, pressedAt: number): ClipDrag {
   };
 }
 
-/** Drags clips to another place, and to the track of their kind that is under the pointer. */
-export function dragClips({ track }: ClipThing, clipIds: readonly string[], pressedAt: number, onClick: () => void): ClipDrag | undefined {
+/** Drags clips to another place, and to the track of their kind that is under the pointer. `isAlone`: clips linked to them stay. */
+export function dragClips({ track }: ClipThing, clipIds: readonly string[], isAlone: boolean, pressedAt: number, onClick: () => void): ClipDrag | undefined {
   const scene = presentScene();
   if (!scene) return undefined;
-  const lifts = new Set(expandSelection(scene.sequence, clipIds));
+  const lifts = new Set(expandSelection(scene.sequence, clipIds, !isAlone && scene.sequence.linkedSelection));
   return {
     carries: { ids: lifts, kind: track.kind },
     onClick,
@@ -110,7 +110,7 @@ export function dragClips({ track }: ClipThing, clipIds: readonly string[], pres
       const deltaTracks = tracksTo(rows, track, lanes.place({ x, y }).y);
       if (deltaFrames === 0 && deltaTracks === 0) return undefined;
       return planMove(sequence, {
-        clipIds, lifts, deltaFrames, deltaTracks, isRearranging: ctrlKey, snapThreshold: Math.round(SNAP_PIXELS * view.scale),
+        clipIds, isAlone, lifts, deltaFrames, deltaTracks, isRearranging: ctrlKey, snapThreshold: Math.round(SNAP_PIXELS * view.scale),
       });
     },
   };
