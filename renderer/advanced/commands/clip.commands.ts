@@ -8,13 +8,13 @@ import type { EditContext, EditResult } from '../../model/timeline/edit';
 import { editResult } from '../../model/timeline/edit';
 import { addFrameHold, insertFrameHoldSegments } from '../../model/timeline/frameHold';
 import { linkedClipsOf } from '../../model/timeline/links';
-import { openClips } from '../../model/timeline/lookup';
+import { clipEnd, openClips } from '../../model/timeline/lookup';
 import { nestClips } from '../../model/timeline/nesting';
 import {
   applyTimeRemapDuration, bendTogether, clearTimeRemap, keepSpeedBefore, setSpeedKeyframe, smoothSpeedKeyframe, speedKeyTime,
 } from '../../model/timeline/timeRemapping';
 import { editAndSelect, editSelection, editSequence } from '../core/commands/editSequence';
-import { focusedItems, openSource, requireSelection, requireSequence, selectedItems } from '../core/commands/subjects';
+import { focusedItems, openSource, requireSelection, requireSequence, selectedClips, selectedItems } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
@@ -61,7 +61,11 @@ const editsSpeeds = (label: string, edit: (clip: Clip, time: number) => void): C
   bendTogether(sequence, clip, () => edit(clip, speedKeyTime(clip, Math.max(0, sequence.playhead - clip.start))));
 });
 
+/** Whether the playhead has left the clip, where nobody would see a keyframe. */
+const isPassed = (clip: Clip): boolean => getState().playhead >= clipEnd(clip);
+
 const addSpeedKeyframe = editsSpeeds(t('Add Speed Keyframe'), (clip, time) => {
+  if (isPassed(clip)) return;
   keepSpeedBefore(clip);
   setSpeedKeyframe(clip, time, 100, 'linear');
 });
@@ -131,6 +135,8 @@ export default {
   'clip.video.addSpeedKeyframe': {
     run() {
       const { focusedPanel } = getState();
+      const clips = selectedClips();
+      if (clips.length > 0 && clips.every(isPassed)) throw new Error(t('Move the playhead to a visible frame first.'));
       addSpeedKeyframe.run();
       // There it gets its speed.
       revealPanel('effect-controls');

@@ -4,6 +4,7 @@ import type { ProjectItem } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
 import { newEffect } from '../../model/effects/effects';
 import type { EditContext } from '../../model/timeline/edit';
+import { hasSpeedRamp } from '../../model/time/speedRamp';
 import { addItemToBin } from '../../model/timeline/items';
 import { findClip } from '../../model/timeline/lookup';
 import { createMulticamSequence } from '../../model/timeline/multicamSequence';
@@ -299,6 +300,18 @@ test.each([[['a', 'sound']], [['sound', 'a']]])('a picture whose sound is cut ea
   await dispatch('clip.video.easeSpeedKeyframe');
   await dispatch('clip.video.applyTimeRemapping');
   expect([track('V1'), track('A1')]).toEqual([['0-120@0', '120-140@0'], ['0-110@0']]);
+});
+
+test('a speed keyframe is added where the playhead is, and never behind a clip', async () => {
+  open({ V1: [clip('a', 0, 50), clip('b', 50, 100)] });
+  const ramped = () => ['a', 'b'].filter((id) => hasSpeedRamp(findClip(activeSequence()!, id)!));
+  selectClips(['a']);
+  setPlayhead(50);
+  await dispatch('clip.video.addSpeedKeyframe');
+  expect([ramped(), steps(), told()]).toEqual([[], 0, 'Move the playhead to a visible frame first.']);
+  selectClips(['a', 'b']);
+  await dispatch('clip.video.addSpeedKeyframe');
+  expect(ramped()).toEqual(['b']);
 });
 
 test('Close Gap closes the clicked gap for all, or from the menu those that all tracks share', async () => {
