@@ -136,7 +136,10 @@ export default {
     run() {
       const { focusedPanel } = getState();
       const clips = selectedClips();
-      if (clips.length > 0 && clips.every(isPassed)) throw new Error(t('Move the playhead to a visible frame first.'));
+      if (clips.length > 0 && clips.every(isPassed)) {
+        toast('warning', t('Move the playhead to a visible frame first.'));
+        return;
+      }
       addSpeedKeyframe.run();
       // There it gets its speed.
       revealPanel('effect-controls');
