@@ -7,8 +7,9 @@ import type { EffectDef, EffectInstance } from '../../../src/core/model/effects'
 import { evalParam, isAnimatedParam, removeKeyframe } from '../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../src/core/model/params';
 import { defaultParamValues } from '../../../src/core/model/params';
-import { findEffect, newEffect } from '../effects/effects';
-import { ownMotion, placeEffect } from '../simple/effects';
+import { findEffect, newEffect, removeEffects } from '../effects/effects';
+import { setDucking } from '../simple/ducking';
+import { NAMES, ownMotion, placeEffect } from '../simple/effects';
 import { ownVolume } from '../simple/fades';
 import { TIME_REMAPPING } from '../time/speedRamp';
 import { clearTimeRemap, keepSpeedBefore, speedAt } from '../timeline/timeRemapping';
@@ -51,6 +52,13 @@ export function effectName(effect: Pick<EffectInstance, 'effectId' | 'name' | 'p
 /** The clip's own effect of that kind, stored at its place in the chain when it is missing. */
 export const storedFixedEffect = (clip: Clip, effectId: string): EffectInstance =>
   fixedEffectOf(clip, effectId) ?? placeEffect(clip, { ...newEffect(effectId), fixed: true });
+
+/** Takes effects off a clip. A song that no longer goes down for speech stays so in the simple editor, too. */
+export function deleteEffects(clip: Clip, test: (effect: EffectInstance) => boolean): void {
+  const lowering = findEffect(clip, 'volume', NAMES.ducking);
+  if (lowering && test(lowering)) setDucking(clip, false);
+  removeEffects(clip, test);
+}
 
 /** All values as the definition has them, without keyframes. What else an effect keeps, such as a graph of nodes, stays. */
 export function resetEffect(clip: Clip, effect: EffectInstance): void {

@@ -3,6 +3,7 @@ import type { AnimatedParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
+import { removeEffects } from '../editing/attributes';
 import { trimClip } from '../timeline/trim';
 import { addItem, addVoiceOver } from './addItem';
 import { setDucking } from './ducking';
@@ -61,6 +62,13 @@ test('music that is lowered stays so on another track', () => {
   soundTrack(sequence).clips = [song];
   open(project);
   expect(keysOf(song, 'level')).toBe(lowered);
+});
+
+test('music whose lowering was deleted stays as loud as it was', () => {
+  const { project, sequence, song } = handedFilm();
+  removeEffects({ project, sequence }, [song.id], { audio: true });
+  open(project);
+  expect(song.effects).toEqual([]);
 });
 
 test('slow moves keep their direction when another shot was put before them', () => {

@@ -2,7 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { getTransition } from '../../../../src/core/catalogue/transitionRegistry';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
-import { resetEffect } from '../../../model/editing/clipEffects';
+import { deleteEffects, resetEffect } from '../../../model/editing/clipEffects';
 import { allTracks, findClip } from '../../../model/timeline/lookup';
 import { removeTransition, setTransitionAlignment } from '../../../model/timeline/transitions';
 import type { ActionSubject, ContextAction, ContextActions } from '../../core/registry/actions';
@@ -74,7 +74,7 @@ export default {
   }),
 
   'fx-toggle': onEffect(t('Toggle Effect'), (_, effect) => { effect.enabled = !effect.enabled; }),
-  'fx-delete': onEffect(t('Delete Effect'), ({ effects }, effect) => (effect.fixed ? false : effects.splice(effects.indexOf(effect), 1))),
+  'fx-delete': onEffect(t('Delete Effect'), (clip, effect) => !effect.fixed && deleteEffects(clip, ({ id }) => id === effect.id)),
   'fx-reset': onEffect(t('Reset Effect'), resetEffect),
   'fx-rename': {
     dialog: 'rename-effect',

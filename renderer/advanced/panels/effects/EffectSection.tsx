@@ -3,7 +3,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectDef, EffectInstance } from '../../../../src/core/model/effects';
 import { evalBoolParam, isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { ParamDef } from '../../../../src/core/model/params';
-import { definitionOf, effectName, resetEffect } from '../../../model/editing/clipEffects';
+import { definitionOf, deleteEffects, effectName, resetEffect } from '../../../model/editing/clipEffects';
 import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { shownSpeed } from '../../../model/timeline/timeRemapping';
 import { IconButton, Section } from '../../../ui';
@@ -57,7 +57,7 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
   if (!definition) return null;
   const name = effect && !isFixed ? effectName(effect) : definition.name;
   const place: EffectPlace = { clipId: clip.id, effectId, instanceId: isFixed ? undefined : effect?.id };
-  const remove = () => mutate(t('Remove {name}', { name }), effectEdit(place, ({ id }, { effects }) => { effects.splice(effects.findIndex((other) => other.id === id), 1); }));
+  const remove = () => mutate(t('Remove {name}', { name }), effectEdit(place, ({ id }, owner) => deleteEffects(owner, (other) => other.id === id)));
   return (
     <div onContextMenu={(event) => openContextMenu('effect-controls', event, { clipId: clip.id, effectInstanceId: effect?.id, effectId })}>
       <Section
