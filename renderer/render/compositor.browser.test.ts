@@ -219,7 +219,7 @@ test('a fresh grade changes nothing', () => {
   }
 });
 
-test('a grade bends curves, reads camera logs, applies looks and the tables of files', () => {
+test('a grade bends curves, reads camera logs, applies looks and the tables of files', async () => {
   const bent = graded({ rgbCurve: [0, 1, 1, 0] });
   near(bent(3, 4), swatch(3, 4).map((value) => (1 - value) * 255), 2);
 
@@ -232,8 +232,8 @@ test('a grade bends curves, reads camera logs, applies looks and the tables of f
   const gold = applyLook(look, swatch(9, 5)).map((value) => value * 255);
   near(graded({ look: 'mv-gold', lookIntensity: 100 })(9, 5), gold, 3);
 
-  registerLutFile('/luts/swap.cube', formatCubeLut(bakeLookLut(([red, green, blue]) => [blue, red, green], 5)));
-  registerLutFile('/luts/half.cube', 'LUT_1D_SIZE 2\n0 0 0\n0.5 0.5 0.5');
+  await registerLutFile('/luts/swap.cube', new Blob([formatCubeLut(bakeLookLut(([red, green, blue]) => [blue, red, green], 5))]));
+  await registerLutFile('/luts/half.cube', new Blob(['LUT_1D_SIZE 2\n0 0 0\n0.5 0.5 0.5']));
   const [red, green, blue] = swatch(11, 3).map((value) => value * 255) as [number, number, number];
   near(graded({ inputLUT: 'custom', inputLUTFile: '/luts/swap.cube' })(11, 3), [blue, red, green]);
   near(graded({ look: 'custom', lookFile: '/luts/half.cube' })(11, 3), [red / 2, green / 2, blue / 2]);

@@ -1,5 +1,6 @@
 import type { CubeLut } from '../../../src/core/color/cubeLut';
-import { readLookTable } from '../../../src/core/color/lookFile';
+import { MessageError } from '../../../packages/app-core/i18n/messageError';
+import type { LutNews } from './lut.worker';
 
 /** Colour tables by the path of their `.cube` or look file. */
 const tables = new Map<string, CubeLut>();
@@ -11,10 +12,28 @@ export function onLutFileChange(listener: () => void): () => void {
   return () => void listeners.delete(listener);
 }
 
-/** Reads the text of a colour table or look file; fails with what is wrong with it. */
-export function registerLutFile(path: string, text: string): void {
+/** Large tables have millions of numbers: a worker reads them. */
+async function tableIn(file: Blob): Promise<CubeLut> {
+  const worker = new Worker(new URL('./lut.worker.ts', import.meta.url), { type: 'module' });
+  try {
+    return await new Promise((resolve, reject) => {
+      worker.onmessage = ({ data }: MessageEvent<LutNews>) => {
+        if ('lut' in data) resolve(data.lut);
+        else reject(new MessageError(data.message, data.values));
+      };
+      worker.onerror = ({ message }) => reject(new Error(message || 'The colour table could not be read.'));
+      worker.postMessage(file);
+    });
+  } finally {
+    worker.terminate();
+  }
+}
+
+/** Reads a colour table or look file; fails with what is wrong with it. */
+export async function registerLutFile(path: string, file: Blob): Promise<void> {
+  const table = await tableIn(file);
   const isKnown = tables.has(path);
-  tables.set(path, readLookTable(text));
+  tables.set(path, table);
   if (isKnown) for (const listener of listeners) listener();
 }
 

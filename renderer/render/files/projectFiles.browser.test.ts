@@ -1,5 +1,5 @@
 import { afterEach, expect, test } from 'vitest';
-import { bakeLookLut, formatCubeLut } from '../../../src/core/color/cubeLut';
+import { bakeLookLut, formatCubeLut, sampleCubeLut } from '../../../src/core/color/cubeLut';
 import { createClip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { createProject } from '../../../src/core/model/project';
@@ -28,6 +28,8 @@ function projectWith(effects: EffectInstance[]) {
 test('a project brings its colour tables and mattes, and names what is missing', async () => {
   const files: Record<string, Blob> = {
     '/a.cube': new Blob([formatCubeLut(bakeLookLut((rgb) => rgb, 2, 'Plain'))]),
+    // More points than can be drawn: it is made smaller where it is read, away from the page.
+    '/fine.cube': new Blob([formatCubeLut(bakeLookLut(([red, green, blue]) => [blue, red, green], 65, 'Fine'))]),
     '/broken.cube': new Blob(['LUT_3D_SIZE 9']),
     '/m.mvmt': new Blob([new Uint8Array(20), Uint8Array.of(1, 1, 1, 1, 2, 2, 2, 2, 3, 3, 3, 3)]),
   };
@@ -39,12 +41,16 @@ test('a project brings its colour tables and mattes, and names what is missing',
   const removal = effect('alpha-adjust', {}, { masks: [{ ...createMask('matte'), matte }] });
   const missing = await openProjectFiles(projectWith([
     grade({ inputLUT: 'custom', inputLUTFile: '/a.cube', look: 'none', lookFile: '/unused.cube' }),
+    grade({ look: 'custom', lookFile: '/fine.cube' }),
     grade({ look: 'custom', lookFile: '/broken.cube' }),
     grade({ look: 'custom', lookFile: '/gone.cube' }),
     removal,
   ]), addressOf);
   expect(missing.sort()).toEqual(['/broken.cube', '/gone.cube']);
   expect(lutFile('/a.cube')?.title).toBe('Plain');
+  const fine = lutFile('/fine.cube')!;
+  expect(fine).toMatchObject({ title: 'Fine', size: 64 });
+  expect(sampleCubeLut(fine, [0.2, 0.5, 0.9]).map((value) => value.toFixed(3))).toEqual(['0.900', '0.200', '0.500']);
 
   const frame = graph(
     4, 4, [layer('x', { effects: [removal], source: { itemId: 'x', sourceFrame: 0, sourceSeconds: 0.25 } })],

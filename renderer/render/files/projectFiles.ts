@@ -54,9 +54,9 @@ async function fetched(url: string, from?: number, to?: number): Promise<Respons
   return response;
 }
 
-async function lookFileText(url: string): Promise<string> {
+async function lookFile(url: string): Promise<Blob> {
   const response = await fetched(url);
-  if (Number(response.headers.get('Content-Length')) <= LARGEST_LOOK_FILE) return response.text();
+  if (Number(response.headers.get('Content-Length')) <= LARGEST_LOOK_FILE) return response.blob();
   await response.body?.cancel();
   throw new Error(`${url} is no colour table: it is too large`);
 }
@@ -89,7 +89,7 @@ export async function openProjectFiles(project: Project, addressOf: FileAddress)
     }
   };
   await Promise.all([
-    ...Array.from(luts, (path) => open(path, async (url) => registerLutFile(path, await lookFileText(url)))),
+    ...Array.from(luts, (path) => open(path, async (url) => registerLutFile(path, await lookFile(url)))),
     ...Array.from(mattes, (path) => open(path, (url) => openMatte(path, (from, to) => readRange(url, from, to)))),
   ]);
   return failed;

@@ -1,7 +1,7 @@
 import type { CurvePoints } from '../../../src/core/color/curves';
 import { buildCurvesLut, CURVE_ROWS, CURVE_SAMPLES } from '../../../src/core/color/curves';
 import type { CubeLut } from '../../../src/core/color/cubeLut';
-import { bakeLookLut, isPlainCube, packLutAtlas, sampleCubeLut } from '../../../src/core/color/cubeLut';
+import { atlasReady, packLutAtlas } from '../../../src/core/color/cubeLut';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { evalParam } from '../../../src/core/model/keyframes';
 
@@ -18,8 +18,6 @@ export interface CurvesTexture {
   rows: number;
 }
 
-/** A larger table is baked down to this: an atlas is as wide as the square of its size. */
-const LARGEST_ATLAS = 64;
 const KEPT_CURVES = 16;
 
 const RGB_ROWS = 4;
@@ -29,13 +27,6 @@ function changesNothing(points: CurvePoints, row: number): boolean {
   if (row >= RGB_ROWS) return points.every((value, index) => index % 2 === 0 || value === 0.5);
   return points.length >= 4 && (points[0] ?? 1) <= 0 && (points.at(-2) ?? 0) >= 1
     && points.every((value, index) => index % 2 === 0 || value === points[index - 1]);
-}
-
-/** A 3D table over 0 to 1 that fits an atlas, whatever the file held. */
-function atlasReady(lut: CubeLut): CubeLut {
-  if (isPlainCube(lut) && lut.size <= LARGEST_ATLAS) return lut;
-  const size = lut.dimension === 3 ? Math.min(lut.size, LARGEST_ATLAS) : LARGEST_ATLAS;
-  return bakeLookLut((rgb) => sampleCubeLut(lut, rgb), size, lut.title);
 }
 
 /** The curves and colour tables of grades, as half-float textures: those every card can filter. */

@@ -1,4 +1,5 @@
-import { t } from '../../../packages/app-core/i18n/translator';
+import { MessageError } from '../../../packages/app-core/i18n/messageError';
+import { markMessage, t } from '../../../packages/app-core/i18n/translator';
 import type { Rgb } from './looks';
 import { clamp01, mix } from './shaderMath';
 
@@ -104,15 +105,14 @@ export function parseCubeLut(text: string): CubeLut {
 
   const tableOf = (dimension: 1 | 3, from = 0): CubeLut => {
     const size = sizes.get(dimension);
-    if (!size) throw new Error(t('cube LUT: missing LUT_3D_SIZE / LUT_1D_SIZE'));
+    if (!size) throw new MessageError(markMessage('cube LUT: missing LUT_3D_SIZE / LUT_1D_SIZE'));
     if (!Number.isInteger(size) || size < 2 || size > LARGEST[dimension]) {
-      throw new Error(t('cube LUT: a size must be a whole number from 2 to {largest}', { largest: LARGEST[dimension] }));
+      throw new MessageError(markMessage('cube LUT: a size must be a whole number from 2 to {largest}'), { largest: LARGEST[dimension] });
     }
     const expected = entriesOf({ size, dimension }) * 3;
     if (values.length < from + expected) {
-      throw new Error(
-        t('cube LUT: expected {expected} values, got {got}', { expected: String(expected), got: String(Math.max(0, values.length - from)) }),
-      );
+      const got = String(Math.max(0, values.length - from));
+      throw new MessageError(markMessage('cube LUT: expected {expected} values, got {got}'), { expected: String(expected), got });
     }
     return { title, size, data: new Float32Array(values.slice(from, from + expected)), domainMin, domainMax, dimension };
   };
@@ -183,6 +183,18 @@ export function sampleCubeLut(lut: CubeLut, rgb: Readonly<Rgb>): Rgb {
     blue.share,
   );
   return [inside(0), inside(1), inside(2)];
+}
+
+/** A larger table is baked down to this: an atlas is as wide as the square of its size. */
+const LARGEST_ATLAS = 64;
+
+export const exceedsAtlas = ({ dimension, size }: CubeLut): boolean => dimension === 3 && size > LARGEST_ATLAS;
+
+/** A 3D table over 0 to 1 that fits an atlas, whatever the file held. */
+export function atlasReady(lut: CubeLut): CubeLut {
+  if (isPlainCube(lut) && lut.size <= LARGEST_ATLAS) return lut;
+  const size = lut.dimension === 3 ? Math.min(lut.size, LARGEST_ATLAS) : LARGEST_ATLAS;
+  return bakeLookLut((rgb) => sampleCubeLut(lut, rgb), size, lut.title);
 }
 
 export interface LutAtlas {

@@ -16,7 +16,7 @@ import { updateRuzudod } from './target';
 
 /** Fails, in words for people, for what is no colour table. */
 async function readLut(path: string): Promise<void> {
-  registerLutFile(path, new TextDecoder().decode(await host.media.readFile(path, LARGEST_LOOK_FILE)));
+  await registerLutFile(path, new Blob([await host.media.readFile(path, LARGEST_LOOK_FILE)]));
 }
 
 /** Asks for a colour table. One that can't be read isn't taken. */

@@ -114,7 +114,7 @@ export interface HostApi {
     ): Promise<string>;
     releaseDecoders(): Promise<void>;
     /** Fails for a file of more than `largest` bytes. */
-    readFile(path: string, largest?: number): Promise<Uint8Array>;
+    readFile(path: string, largest?: number): Promise<Uint8Array<ArrayBuffer>>;
     writeFile(path: string, data: string | Uint8Array): Promise<void>;
     appendFile(path: string, data: Uint8Array): Promise<void>;
     /** Files of any size. Answers the copy's path. */
