@@ -82,6 +82,13 @@ test('frames in a row come out of one program, which stands still between them a
   }
   decoder.sweep(60_000);
   expect(running()).toEqual([program]);
+  // Somebody who waits for long still wants it.
+  process.kill(program!, 'SIGSTOP');
+  const late = decoder.decode({ ...request, frame: 70 });
+  await new Promise(setImmediate);
+  decoder.sweep(-1);
+  process.kill(program!, 'SIGCONT');
+  expect(numberOn(await late)).toBe(70);
   decoder.sweep(-1);
   await expect.poll(running).toEqual([]);
 });

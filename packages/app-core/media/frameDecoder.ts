@@ -76,7 +76,7 @@ export class FrameDecoder {
 
   /** Ends the streams that nobody has used for so long. */
   sweep(maxIdleMs = 30_000): void {
-    for (const [key, { lastUsed }] of this.sessions) if (Date.now() - lastUsed > maxIdleMs) this.close(key);
+    for (const [key, session] of this.sessions) if (session.isIdle(maxIdleMs)) this.close(key);
   }
 
   private startSession(request: PictureRequest, startFrame: number): PieceStream {

@@ -31,7 +31,7 @@ const AHEAD_BYTES = 24 << 20;
  * nobody takes them.
  */
 export class PieceStream {
-  lastUsed = Date.now();
+  private lastUsed = Date.now();
   isClosed = false;
   /** It ended by a fault of its own: another one may do better. */
   hasCrashed = false;
@@ -60,7 +60,6 @@ export class PieceStream {
    * for so long: on a busy computer, a piece may take minutes.
    */
   ask(number: number, idleMs: number, late: string): Promise<Piece> {
-    this.lastUsed = Date.now();
     let timer: ReturnType<typeof setTimeout>;
     const asked = new Promise<Piece>((resolve, reject) => {
       const waiting = { number, resolve, reject };
@@ -78,9 +77,17 @@ export class PieceStream {
         reject(withCode(late, 'ETIMEDOUT'));
       };
       timer = setTimeout(look, idleMs / 2);
-    }).finally(() => clearTimeout(timer));
+    }).finally(() => {
+      clearTimeout(timer);
+      this.lastUsed = Date.now();
+    });
     this.serve();
     return asked;
+  }
+
+  /** Whether nobody has waited for a piece for so many milliseconds. */
+  isIdle(milliseconds: number): boolean {
+    return this.waiting.length === 0 && Date.now() - this.lastUsed > milliseconds;
   }
 
   /** Ends the program. Whoever still waits is told why. */
