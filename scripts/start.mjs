@@ -12,6 +12,7 @@ installPackages();
 installPrograms();
 const { build } = await import('./build.mjs');
 await build();
-const program = spawn(process.execPath, [path.join(ROOT, 'dist/main/main.js'), ...process.argv.slice(2)], { stdio: 'inherit' });
+// npm runs this in the project's own folder; files are named from where the person is.
+const program = spawn(process.execPath, [path.join(ROOT, 'dist/main/main.js'), ...process.argv.slice(2)], { stdio: 'inherit', cwd: process.env.INIT_CWD });
 for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal));
 program.on('exit', (code) => process.exit(code ?? 1));

@@ -63,7 +63,8 @@ test('a second start hands its files over and brings the window forward', async 
   const focused = () => program.xdotool('getwindowfocus', '-f');
   program.xdotool('windowfocus', program.xdotool('search', '--maxdepth', '0', ''));
   expect(focused()).not.toBe(editor);
-  expect(await program.startAgain([films[0]!, path.join(program.folder, 'missing.mp4'), films[1]!])).toBe(0);
+  // One of them is named from the folder in which it starts.
+  expect(await program.startAgain([path.relative('', films[0]!), path.join(program.folder, 'missing.mp4'), films[1]!])).toBe(0);
   expect(await until(
     () => program.page.evaluate(() => (globalThis as unknown as { received: unknown[] }).received[0]), 'the files',
   )).toEqual(films);

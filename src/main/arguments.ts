@@ -8,6 +8,10 @@ export function argOf(args: readonly string[], name: string): string | undefined
   return found?.slice(found.indexOf('=') + 1);
 }
 
+/** A command line that means the same in any folder: files are named from the one in which it was written. */
+export const absoluteArgs = (args: readonly string[], folder: string): string[] =>
+  args.map((argument) => (argument === '' || argument.startsWith('-') ? argument : path.resolve(folder, argument)));
+
 const namedIn = (args: readonly string[], ownFolder: string): string[] => args.filter((argument) => (
   !argument.startsWith('--') && path.isAbsolute(argument) && path.resolve(argument) !== path.resolve(ownFolder)
 ));

@@ -16,7 +16,7 @@ import { DesktopShell } from '../../packages/desktop-shell/shell';
 import { becomeOnlyInstance } from '../../packages/desktop-shell/singleInstance';
 import { userFolders } from '../../packages/desktop-shell/userFolders';
 import { UPLOAD_PATH } from '../core/host/renderRequest';
-import { argOf, filesFromArgv, missingFromArgv } from './arguments';
+import { absoluteArgs, argOf, filesFromArgv, missingFromArgv } from './arguments';
 import { readUnfinishedWork } from './closeQuestion';
 import type { MainContext } from './context';
 import { createDesktop, openLink } from './desktop';
@@ -35,7 +35,7 @@ import { updateObstacle, UpdateSafety } from './updateSafety';
 import { Windows } from './windows';
 import { rememberDesktopScale, windowScale } from './windowScale';
 
-const args = process.argv.slice(2);
+const args = absoluteArgs(process.argv.slice(2), process.cwd());
 // The uninstaller starts the program to learn whether it runs.
 if (argOf(args, 'movri-installer') === 'uninstall') process.exit(0);
 

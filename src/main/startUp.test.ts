@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterAll, afterEach, expect, test, vi } from 'vitest';
-import { argOf, filesFromArgv, missingFromArgv } from './arguments';
+import { absoluteArgs, argOf, filesFromArgv, missingFromArgv } from './arguments';
 import { closeQuestion, LastWords, readUnfinishedWork } from './closeQuestion';
 import { Languages } from './language';
 import { joinHandlers } from './router';
@@ -19,6 +19,13 @@ test('existing absolute paths of a command line are files to open, and projects 
   expect(filesFromArgv(args, folder)).toEqual([film, '/gone/Film.movrivid', tmpdir()]);
   expect(missingFromArgv(args, folder)).toEqual([path.join(folder, 'missing.mp4')]);
   expect(argOf(args, 'movri-user-data')).toBe('/x=y');
+});
+
+test('a command line names files from the folder in which it was written', () => {
+  const args = ['--movri-user-data=x', '-v', '', 'films/a b.mp4', '../Film.movrivid', path.resolve('/there/c.mp4')];
+  expect(absoluteArgs(args, path.resolve('/home/me'))).toEqual([
+    '--movri-user-data=x', '-v', '', ...['/home/me/films/a b.mp4', '/home/Film.movrivid', '/there/c.mp4'].map((file) => path.resolve(file)),
+  ]);
 });
 
 test('only an offered code selects a language, and testing languages stay with developers', async () => {
