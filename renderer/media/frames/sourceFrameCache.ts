@@ -3,6 +3,7 @@ import type { Project } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
 import { reportMistake } from '../../bridge/faults';
 import { fileSeconds } from '../../model/time/itemTime';
+import { SLACK } from '../../model/time/moment';
 import { forgiveForeign } from '../reading/foreignFacts';
 import type { Detail } from '../reading/forwardFrames';
 import { MediaReader } from '../reading/mediaReader';
@@ -66,10 +67,10 @@ export class SourceFrameCache {
 
   /**
    * Seconds into its file at which a source's frame is found: in its middle, since containers round times and films begin
-   * a little after 0.
+   * a little after 0. What begins exactly there counts to the next frame, as with FFmpeg.
    */
   static seconds(project: Project, source: FrameSource): number {
-    return fileSeconds(project.items[source.itemId], source.sourceFrame + 0.5, source.rate ?? UNKNOWN_RATE);
+    return fileSeconds(project.items[source.itemId], source.sourceFrame + 0.5 - SLACK, source.rate ?? UNKNOWN_RATE);
   }
 
   /** The source's frame that begins at a time of its file. */
