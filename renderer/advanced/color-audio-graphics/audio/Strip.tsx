@@ -15,7 +15,7 @@ const REST = [-RANGE, -RANGE];
 export const StripMeter = ({ isLive }: { isLive: boolean }) => (isLive ? <LiveMeter range={RANGE} /> : <PeakMeterBars peaks={REST} range={RANGE} />);
 
 export const Pan = (props: LiveValueProps<number> & { disabled?: boolean }) => (
-  <SliderRow label={t('Pan')} hideLabel center min={-100} max={100} reset={0} field={{ precision: 0, width: 36 }} {...props} />
+  <SliderRow label={t('Pan')} hideLabel center min={-100} max={100} reset={0} field={{ precision: 0, width: 40 }} {...props} />
 );
 
 type Switch = 'muted' | 'solo' | 'recordArm';

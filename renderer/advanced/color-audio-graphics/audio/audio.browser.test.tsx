@@ -150,6 +150,10 @@ test('a clip’s pan is its balance', async () => {
   await userEvent.fill(pan, '40');
   await userEvent.keyboard('{Enter}');
   expect(activeSequence()!.audioTracks[0]!.clips[0]!.effects).toMatchObject([{ effectId: 'panner', fixed: true, params: { balance: { value: 40 } } }]);
+  await userEvent.fill(pan, '-100');
+  await userEvent.keyboard('{Enter}');
+  const field = pan.element();
+  expect(field.scrollWidth, 'the longest number fits').toBeLessThanOrEqual(field.clientWidth);
 });
 
 test('the meters’ switches show what is so', async () => {
