@@ -16,7 +16,9 @@ import { placeTitle } from '../../model/titles/placeTitle';
 import { addGraphicsTemplate } from '../core/commands/addTitle';
 import { COMMANDS } from '../core/commands/catalogue/catalogue';
 import { editedTitle, editedTitleClip, focusedClip } from '../core/commands/subjects';
+import { rebindCommand, unbindCommand } from '../core/keys/keyboardLayout';
 import { performContextAction } from '../core/menus/contextActions';
+import { contextMenuItems } from '../core/menus/menuItems';
 import { openSequence } from '../core/project/openSequence';
 import type { ContextActions } from '../core/registry/actions';
 import { actionRegistry } from '../core/registry/actions';
@@ -453,4 +455,16 @@ test('a marker of a length counts from its start to its end', async () => {
   setPlayhead(101);
   await dispatch('markers.editMarker');
   expect(getState().dialogs).toMatchObject([{ id: 'edit-marker', props: { markerId: 'm' } }]);
+});
+
+test('menus name the keys that are in force', () => {
+  const bind = (keys: string, scope?: string) => set(({ shortcuts }) => ({ shortcuts: rebindCommand(shortcuts, 'file.new.bin', keys, scope) }));
+  const shown = () => contextMenuItems([{ id: 'file.new.bin' }, { id: 'edit.undo' }], {}).map((item) => item && item.keys);
+  expect(shown()).toEqual(['Ctrl+/', 'Ctrl+Z']);
+  bind('Shift+B', 'project');
+  expect(shown()).toEqual(['Ctrl+/', 'Ctrl+Z']);
+  bind('Ctrl+B');
+  expect(shown()).toEqual(['Ctrl+B', 'Ctrl+Z']);
+  set(({ shortcuts }) => ({ shortcuts: unbindCommand(shortcuts, 'file.new.bin') }));
+  expect(shown()).toEqual(['', 'Ctrl+Z']);
 });

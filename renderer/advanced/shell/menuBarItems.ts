@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { baseName } from '../../bridge/files';
 import type { MenuEntries, MenuItem } from '../../ui';
 import type { Command } from '../core/commands/catalogue/command';
-import { shortcutLabel } from '../core/keys/chords';
+import { commandKeys } from '../core/keys/commandKeys';
 import type { MenuNode } from '../core/menus/menuTree';
 import { buildMenuTree } from '../core/menus/menuTree';
 import { openProjectChecked } from '../core/project/projectFiles';
@@ -25,11 +25,11 @@ function importedMedia(): MenuItem[] {
   return items.length > 0 ? items : [{ label: t('No recent imports'), disabled: true }];
 }
 
-function itemOf({ id, label, kind, shortcut, description }: Command): MenuItem {
+function itemOf({ id, label, kind, description }: Command): MenuItem {
   if (id === 'file.openRecent') return { label, items: recentProjects() };
   if (id === 'file.importRecentFile') return { label, items: importedMedia() };
   return {
-    label, keys: shortcutLabel(shortcut), tip: description, disabled: !commandEnabled(id),
+    label, keys: commandKeys(id), tip: description, disabled: !commandEnabled(id),
     checked: kind === 'item' ? undefined : commandChecked(id), run: () => void dispatch(id),
   };
 }

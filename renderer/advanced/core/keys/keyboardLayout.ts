@@ -38,6 +38,12 @@ export function commandForKeys({ bindings }: KeyboardLayout, chord: string, scop
   return [scope, APPLICATION].flatMap((wanted) => bound.find((binding) => scopeOf(binding) === wanted) ?? [])[0]?.commandId;
 }
 
+/** A command's chord: the one that holds everywhere, else the first of a panel. Empty: it has none. */
+export function chordOf({ bindings }: KeyboardLayout, commandId: string): string {
+  const own = bindings.filter((binding) => binding.commandId === commandId);
+  return (own.find((binding) => scopeOf(binding) === APPLICATION) ?? own[0])?.keys ?? '';
+}
+
 /** Chords that stand for several commands within one scope. */
 export function findShortcutConflicts({ bindings }: KeyboardLayout): ShortcutConflict[] {
   const groups = new Map<string, KeyBinding[]>();
@@ -65,9 +71,17 @@ export const unbindCommand = (layout: KeyboardLayout, commandId: string): Keyboa
 /** The text of a layout file. */
 export const serializeKeyboardLayout = (layout: KeyboardLayout): string => JSON.stringify(layout, null, 2);
 
+function parsed(text: string): unknown {
+  try {
+    return JSON.parse(text);
+  } catch {
+    return undefined;
+  }
+}
+
 /** Reads a layout file, with members that other versions may have added. */
 export function parseKeyboardLayout(text: string): KeyboardLayout {
-  const layout: unknown = JSON.parse(text);
+  const layout = parsed(text);
   if (!isKeyboardLayout(layout)) throw new Error(t('Not a Movri Video Editor keyboard layout'));
   return { ...layout, builtIn: false };
 }

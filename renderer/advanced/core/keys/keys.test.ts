@@ -57,7 +57,7 @@ test('a command takes another chord in one scope, and the earlier command keeps 
 test('a layout file keeps what other versions added; what is no layout is refused', () => {
   const text = serializeKeyboardLayout({ ...DEFAULT_KEYBOARD_LAYOUT, colour: 'red' } as typeof DEFAULT_KEYBOARD_LAYOUT);
   expect(parseKeyboardLayout(text)).toEqual({ ...DEFAULT_KEYBOARD_LAYOUT, colour: 'red', builtIn: false });
-  for (const wrong of ['{}', 'null', '{"bindings":{}}', '{"bindings":[null]}', '{"name":5,"bindings":[]}', '{"bindings":[{"commandId":"edit.undo"}]}']) {
+  for (const wrong of ['{}', 'null', '{"bindings":{}}', '{"bindings":[null]}', '{"name":5,"bindings":[]}', '{"bindings":[{"commandId":"edit.undo"}]}', 'no JSON']) {
     expect(() => parseKeyboardLayout(wrong)).toThrow('Not a Movri Video Editor keyboard layout');
   }
 });

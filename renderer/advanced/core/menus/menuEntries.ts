@@ -29,8 +29,6 @@ export function contextMenuEntries(surface?: string): ContextMenuEntry[] {
 
 export const menuEntryLabel = ({ id, label }: ContextMenuEntry): string => label ?? commandById(id)?.label ?? id;
 
-export const menuEntryShortcut = ({ id }: ContextMenuEntry): string | undefined => commandById(id)?.shortcut;
-
 /** Opens the menu of a docked panel below its button. */
 export function openPanelMenu(panel: PanelId, frameId: string, { left, bottom }: Pick<DOMRect, 'left' | 'bottom'>): void {
   const surface = PANEL_MENU_SURFACES[panel];

@@ -1,7 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { classes, EditorIcon, Tabs } from '../../../ui';
-import { commandById } from '../commands/catalogue/catalogue';
-import { shortcutLabel } from '../keys/chords';
+import { useKeysInTips } from '../keys/commandKeys';
 import { openPanelMenu } from '../menus/menuEntries';
 import { set } from '../store/store';
 import { useApp } from '../store/useApp';
@@ -21,7 +20,7 @@ export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame:
   const isActive = useApp((state) => state.activeFrame === id);
   const isMaximized = useApp((state) => state.maximizedFrame === id);
   const title = PANEL_TITLES[active];
-  const maximizeKey = shortcutLabel(commandById('window.maximizeFrame')?.shortcut);
+  const withKeys = useKeysInTips();
   return (
     <div className="advanced-place" style={{ flexGrow: growth(size) }}>
       <i className="advanced-place__name" aria-hidden="true">{title}</i>
@@ -47,7 +46,7 @@ export function WorkspaceFrame({ frame: { id, panels, active, size } }: { frame:
           </button>
           <button
             type="button" className="advanced-frame__button" aria-label={isMaximized ? t('Restore frame') : t('Maximize frame')}
-            data-tip={isMaximized ? t('Restore frame') : `${t('Maximize frame')} (${maximizeKey})`}
+            data-tip={isMaximized ? t('Restore frame') : withKeys(t('Maximize frame'), 'window.maximizeFrame')}
             onClick={() => set({ maximizedFrame: isMaximized ? null : id, activeFrame: id })}
           >
             <EditorIcon name={isMaximized ? 'restore' : 'maximize'} />

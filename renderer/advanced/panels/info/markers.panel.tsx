@@ -6,6 +6,7 @@ import type { SequenceSettings } from '../../../../src/core/model/sequence';
 import type { VirtualListHandle } from '../../../ui';
 import { Button, ColorPicker, EmptyState, NumberField, SelectField, TextField, Toolbar, VirtualList } from '../../../ui';
 import { TimecodeField } from '../../controls';
+import { useKeysInTips } from '../../core/keys/commandKeys';
 import { dispatch } from '../../core/registry/commands';
 import type { PanelViews } from '../../core/registry/panels';
 import { activeSequence, mutate, setPlayhead } from '../../core/store/edits';
@@ -121,13 +122,14 @@ const tool = (command: string, label: string) => wordTool(label, () => void disp
 /** The markers of the open sequence in a list that can be written into. */
 function MarkersPanel() {
   const sequence = useSequence();
+  const withKeys = useKeysInTips();
   if (!sequence) return <EmptyState title={t('No sequence open')} />;
   const { markers, settings } = sequence;
   return (
     <div className="browse" onContextMenu={(event) => openContextMenu('markers-panel', event, {})}>
       <Toolbar
         label={t('Markers')} className="info-tools" items={[
-          tool('markers.addMarker', t('Add Marker (M)')), tool('markers.addChapterMarker', t('Add Chapter')), tool('markers.clearAllMarkers', t('Clear All')),
+          tool('markers.addMarker', withKeys(t('Add Marker (M)'), 'markers.addMarker')), tool('markers.addChapterMarker', t('Add Chapter')), tool('markers.clearAllMarkers', t('Clear All')),
         ]}
       />
       {markers.length === 0

@@ -3,6 +3,7 @@ import { formatFramesAs } from '../../../../src/core/time/timecode';
 import type { ToolbarProps } from '../../../ui';
 import { Button, EditorIcon, Toolbar } from '../../../ui';
 import { TimecodeField } from '../../controls';
+import { useKeysInTips } from '../../core/keys/commandKeys';
 import { commandExists } from '../../core/registry/commands';
 import { useApp, useSequence } from '../../core/store/useApp';
 import type { TargetName } from '../../media/transport';
@@ -38,14 +39,16 @@ function Rate({ target }: { target: TargetName }) {
 }
 
 function ButtonOf({ id, kind }: { id: string; kind: MonitorKind }) {
-  const { title, icon, playingIcon, letter, run, isPressed }: TransportButton = transportButtons[id]!;
+  const { title, icon, playingIcon, letter, command, run, isPressed }: TransportButton = transportButtons[id]!;
+  const withKeys = useKeysInTips();
+  const tip = command ? withKeys(title, command) : title;
   const pressed = useApp((state) => isPressed?.(state));
   const plays = useApp(({ playback }) => playback.playing && (playback.target ?? 'program') === targetOf(kind));
   const isPlay = playingIcon !== undefined;
   const isEmpty = useApp((state) => kind === 'source' && transportTarget('source', state) === null);
   return (
     <Button
-      variant="ghost" size="sm" className={isPlay ? 'mv-btn--icon monitor-play' : 'mv-btn--icon'} aria-label={title} tip={title}
+      variant="ghost" size="sm" className={isPlay ? 'mv-btn--icon monitor-play' : 'mv-btn--icon'} aria-label={tip} tip={tip}
       pressed={pressed} disabled={isEmpty && id.startsWith('play')} onClick={run}
     >
       {letter ?? <EditorIcon name={(plays && playingIcon) || icon} size={isPlay ? 16 : 14} />}
@@ -54,12 +57,12 @@ function ButtonOf({ id, kind }: { id: string; kind: MonitorKind }) {
 }
 
 /** The chosen buttons that this monitor has. Whatever else goes, Play stays. */
-function buttonsOf(kind: MonitorKind, ids: readonly string[]): ToolbarProps['items'] {
+function buttonsOf(kind: MonitorKind, ids: readonly string[], withKeys: ReturnType<typeof useKeysInTips>): ToolbarProps['items'] {
   return ids.flatMap((id) => {
     const button = transportButtons[id];
     const isHere = button && (button.monitors ?? [kind]).includes(kind) && (!button.command || commandExists(button.command));
     return isHere ? [{
-      key: id, control: <ButtonOf id={id} kind={kind} />, keep: id === 'play', menu: [{ label: button.title, run: button.run }],
+      key: id, control: <ButtonOf id={id} kind={kind} />, keep: id === 'play', menu: [{ label: button.command ? withKeys(button.title, button.command) : button.title, run: button.run }],
     }] : [];
   });
 }
@@ -67,6 +70,7 @@ function buttonsOf(kind: MonitorKind, ids: readonly string[]): ToolbarProps['ite
 /** The time, a small scrubber and the buttons that the person chose. */
 export function MonitorTransportBar({ kind }: { kind: MonitorKind }) {
   const ids = useApp(({ monitor }) => monitor.transportButtons);
+  const withKeys = useKeysInTips();
   const target = targetOf(kind);
   return (
     <>
@@ -75,7 +79,7 @@ export function MonitorTransportBar({ kind }: { kind: MonitorKind }) {
         <MiniScrubber target={target} />
         <Duration target={target} />
       </div>
-      <Toolbar className="monitor-buttons" label={t('Transport')} items={['space', ...buttonsOf(kind, ids), 'space']} />
+      <Toolbar className="monitor-buttons" label={t('Transport')} items={['space', ...buttonsOf(kind, ids, withKeys), 'space']} />
       <Rate target={target} />
     </>
   );

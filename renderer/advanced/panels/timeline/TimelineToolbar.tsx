@@ -3,6 +3,7 @@ import type { SequenceDisplay } from '../../../../src/core/model/sequence';
 import type { EditorIconName, ToolbarProps } from '../../../ui';
 import { Button, Checkbox, EditorIcon, SelectField, Toolbar } from '../../../ui';
 import { TimecodeField } from '../../controls';
+import { useKeysInTips } from '../../core/keys/commandKeys';
 import { commandExists, dispatch } from '../../core/registry/commands';
 import { touchProject } from '../../core/store/edits';
 import { useApp, usePlayhead, useSequence } from '../../core/store/useApp';
@@ -47,17 +48,18 @@ const wordTool = (command: string, word: string, tip?: string, pressed?: boolean
 
 export function TimelineToolbar() {
   const sequence = useSequence();
+  const withKeys = useKeysInTips();
   if (!sequence) return null;
   const { snap, linkedSelection, display: { videoThumbnails, audioWaveform } } = sequence;
   return (
     <Toolbar
       label={t('Timeline')} className="tracks-tools" items={[
         { key: 'time', control: <PlayheadTime />, keep: true },
-        wordTool('sequence.snap', t('Snap'), t('Snap (S)'), snap),
+        wordTool('sequence.snap', t('Snap'), withKeys(t('Snap (S)'), 'sequence.snap'), snap),
         wordTool('sequence.linkedSelection', t('Linked'), t('Linked Selection'), linkedSelection),
-        iconTool('sequence.zoomOut', 'minus', t('Zoom out (-)')),
-        iconTool('sequence.zoomIn', 'plus', t('Zoom in (=)')),
-        wordTool('timeline.zoomToSequence', t('Fit'), t('Zoom to sequence (\\)')),
+        iconTool('sequence.zoomOut', 'minus', withKeys(t('Zoom out (-)'), 'sequence.zoomOut')),
+        iconTool('sequence.zoomIn', 'plus', withKeys(t('Zoom in (=)'), 'sequence.zoomIn')),
+        wordTool('timeline.zoomToSequence', t('Fit'), withKeys(t('Zoom to sequence (\\)'), 'timeline.zoomToSequence')),
         'space',
         ...commandExists('sequence.addTracks') ? [wordTool('sequence.addTracks', t('Add Tracks…'))] : [],
         {

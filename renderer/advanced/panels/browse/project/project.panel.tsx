@@ -4,6 +4,7 @@ import { rational } from '../../../../../src/core/time/rational';
 import { contentsOf, foundItems, itemsByName, shownBin, sortItems } from '../../../../model/housekeeping/listedItems';
 import { Button, EmptyState, SearchField, SelectField } from '../../../../ui';
 import { dragDataOf } from '../../../core/dragData';
+import { useKeysInTips } from '../../../core/keys/commandKeys';
 import { dispatch } from '../../../core/registry/commands';
 import type { PanelViews } from '../../../core/registry/panels';
 import type { AppState } from '../../../core/store/appState';
@@ -39,6 +40,7 @@ function ProjectPanel() {
   const { column, ascending } = useApp((state) => state.projectSort);
   const timebase = useApp((state) => activeOf(state.project)?.settings.timebase) ?? UNKNOWN_RATE;
   const selected = useApp((state) => state.selection.itemIds);
+  const withKeys = useKeysInTips();
   const search = useApp((state) => state.projectSearch);
   const setSearch = (projectSearch: string) => set({ projectSearch });
   useEffect(() => () => set({ projectSearch: '' }), []);
@@ -65,8 +67,8 @@ function ProjectPanel() {
     >
       <div className="browse-bar">
         <Breadcrumbs project={project} bin={bin} />
-        <Button variant="ghost" size="sm" tip={t('New Bin (Ctrl+/)')} onClick={() => void dispatch('file.new.bin')}>{t('New Bin')}</Button>
-        <Button size="sm" tip={t('Import (Ctrl+I)')} onClick={() => void dispatch('file.import')}>{t('Import…')}</Button>
+        <Button variant="ghost" size="sm" tip={withKeys(t('New Bin (Ctrl+/)'), 'file.new.bin')} onClick={() => void dispatch('file.new.bin')}>{t('New Bin')}</Button>
+        <Button size="sm" tip={withKeys(t('Import (Ctrl+I)'), 'file.import')} onClick={() => void dispatch('file.import')}>{t('Import…')}</Button>
       </div>
       <div className="browse-bar">
         <SearchField label={t('Search')} placeholder={t('Search bin…')} value={search} onChange={({ target }) => setSearch(target.value)} />

@@ -3,7 +3,7 @@ import type { EditorIconName } from '../../../../ui';
 import { classes, EditorIcon } from '../../../../ui';
 import type { Tool } from '../../../core/commands/catalogue/tools';
 import { TOOLS } from '../../../core/commands/catalogue/tools';
-import { shortcutLabel } from '../../../core/keys/chords';
+import { useKeysInTips } from '../../../core/keys/commandKeys';
 import { dispatch } from '../../../core/registry/commands';
 import type { PanelViews } from '../../../core/registry/panels';
 import type { ToolId } from '../../../core/state/timeline';
@@ -19,14 +19,15 @@ const choose = ({ id }: Tool) => void dispatch(`tool.${id}`);
 
 /** Tools that share a button: it shows the one in use, and a right press takes the next. */
 function ToolSlot({ tools }: { tools: readonly Tool[] }) {
+  const withKeys = useKeysInTips();
   const inUse = useApp((state) => tools.findIndex(({ id }) => id === state.tool));
   const at = Math.max(0, inUse);
   const tool = tools[at]!;
-  const { id, label, shortcut, description } = tool;
+  const { id, label, description } = tool;
   return (
     <button
       type="button" aria-label={label} aria-pressed={inUse >= 0} className={classes('mv-btn mv-btn--ghost tools-slot', tools.length > 1 && 'has-more')}
-      data-tip={`${label}${shortcut && ` (${shortcutLabel(shortcut)})`} — ${description}`}
+      data-tip={`${withKeys(label, `tool.${id}`)} — ${description}`}
       onClick={() => choose(tool)}
       onContextMenu={(event) => {
         event.preventDefault();
