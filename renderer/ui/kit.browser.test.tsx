@@ -1,7 +1,7 @@
 import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
-import { Button, Callout, Dialog, PopupMenu, setAccent, Toast } from './index';
+import { Button, Callout, Dialog, PopupMenu, setAccent, setBrightness, setTheme, Toast } from './index';
 import { KIT_PAGES, KitPage } from './kitPage';
 import { clearPage, show } from './testing';
 import { mirrored } from '../../packages/app-core/i18n/translator';
@@ -68,15 +68,51 @@ test.each(['dark', 'light'])('what floats, %s', async (theme) => {
   expect(await faults()).toEqual([]);
 });
 
-test('an accent of one\'s own keeps the words on it readable, and goes again', () => {
-  const button = show(<Button variant="primary">Save</Button>).querySelector('button')!;
-  const colors = () => [getComputedStyle(button).backgroundColor, getComputedStyle(button).color];
+/** Light of a colour that is seen, from 0 to 1, and how well two can be told apart. */
+function contrast(...colors: readonly [string, string]): number {
+  const [low = 0, high = 0] = colors.map((color) => {
+    const [red = 0, green = 0, blue = 0] = color.match(/[\d.]+/g)!.map((part) => (Number(part) / 255) ** 2.2);
+    return 0.2126 * red + 0.7152 * green + 0.0722 * blue;
+  }).toSorted((a, b) => a - b);
+  return (high + 0.05) / (low + 0.05);
+}
+
+test.each(['dark', 'light'] as const)('an accent of one\'s own can be read and written on, and goes again, %s', (theme) => {
+  setTheme(theme);
+  const panel = show(<section className="mv-panel"><Button variant="primary">Save</Button><p style={{ color: 'var(--mv-accent)' }}>On</p></section>).firstElementChild!;
+  const [button, word] = [panel.querySelector('button')!, panel.querySelector('p')!];
   button.style.transition = 'none';
-  const before = colors();
-  setAccent('#ffcc00');
-  expect(colors()).toEqual(['rgb(255, 204, 0)', 'rgb(13, 16, 46)']);
-  setAccent('#0a3d91');
-  expect(colors()).toEqual(['rgb(10, 61, 145)', 'rgb(255, 255, 255)']);
+  const color = (element: Element, name: 'color' | 'backgroundColor') => getComputedStyle(element)[name];
+  const before = color(button, 'backgroundColor');
+  for (const own of ['#ffcc00', '#0a3d91', '#000000', '#ffffff']) {
+    setAccent(own);
+    const read = [contrast(color(button, 'color'), color(button, 'backgroundColor')), contrast(color(word, 'color'), color(panel, 'backgroundColor'))];
+    expect([own, read.filter((ratio) => ratio < 4.3)]).toEqual([own, []]);
+  }
+  setAccent(theme === 'dark' ? '#ffcc00' : '#0a3d91');
+  expect(color(button, 'backgroundColor')).toBe(theme === 'dark' ? 'rgb(255, 204, 0)' : 'rgb(10, 61, 145)');
   setAccent(null);
-  expect(colors()).toEqual(before);
+  expect(color(button, 'backgroundColor')).toBe(before);
+  setTheme('dark');
+});
+
+test('a lighter or darker interface leaves pictures as they are, and its surfaces apart', () => {
+  const place = show(<><style>{'.short[data-theme="light"] { --mv-frame: #fff; }'}</style><section className="mv-panel"><canvas style={{ background: 'var(--mv-stage)' }} /></section></>);
+  // The build shortens colours.
+  document.documentElement.classList.add('short');
+  const colors = () => [document.body, ...place.querySelectorAll('section, canvas')].map((element) => getComputedStyle(element).backgroundColor);
+  for (const theme of ['dark', 'light'] as const) {
+    setTheme(theme);
+    const [, usual, stage] = colors();
+    for (const brightness of [0.8, 1.2]) {
+      setBrightness(brightness);
+      const [frame, panel, pictures] = colors();
+      expect([panel !== usual, panel !== frame, pictures === stage, getComputedStyle(document.documentElement).filter]).toEqual([true, true, true, 'none']);
+      if (brightness < 1) expect(frame).not.toBe('rgb(255, 255, 255)');
+    }
+    setBrightness(1);
+    expect(colors()[1]).toBe(usual);
+  }
+  document.documentElement.classList.remove('short');
+  setTheme('dark');
 });
