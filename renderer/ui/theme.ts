@@ -57,6 +57,8 @@ const INTERFACE = [
 const ACCENT = ['accent', 'accent-hover', 'accent-press', 'accent-soft', 'on-accent'];
 /** Contrast of text. */
 const LEGIBLE = 4.5;
+/** Luminance at which black reads as well as white. */
+const MIDDLE = 0.18;
 
 /** Puts the person's colours over those of the theme. */
 function recolor(): void {
@@ -70,11 +72,11 @@ function recolor(): void {
     for (const [name, color] of lit) put(name, lightened(color, light));
   }
   if (accent === null) return;
-  const [text, panel] = [colorOf('text'), colorOf('panel')];
-  const own = text.startsWith('#') ? legible(accent, panel, text) : accent;
+  const panel = colorOf('panel');
+  const own = panel.startsWith('#') ? legible(accent, panel) : accent;
   const tones = [
     own, `color-mix(in oklab, ${own} 85%, var(--mv-text))`, `color-mix(in oklab, ${own} 85%, var(--mv-frame))`,
-    `color-mix(in oklab, ${accent} 28%, var(--mv-panel))`, `var(${luminance(own) > 0.18 ? '--mv-ink' : '--mv-on-badge'})`,
+    `color-mix(in oklab, ${accent} 28%, var(--mv-panel))`, `var(${luminance(own) > MIDDLE ? '--mv-ink' : '--mv-on-badge'})`,
   ];
   for (const [index, name] of ACCENT.entries()) put(name, tones[index]!);
 }
@@ -102,9 +104,9 @@ function contrast(one: string, other: string): number {
   return (high + 0.05) / (low + 0.05);
 }
 
-/** The colour, with as much of the text's as it takes to be read on a surface. */
-function legible(color: string, surface: string, text: string): string {
-  const [from, to] = [partsOf(color), partsOf(text)];
-  const steps = Array.from({ length: 11 }, (_, step) => colorFrom(from.map((part, index) => part + (to[index]! - part) * (step / 10))));
-  return steps.find((mixed) => contrast(mixed, surface) >= LEGIBLE) ?? text;
+/** The colour, as much darker or lighter as it takes to be read on a surface. */
+function legible(color: string, surface: string): string {
+  const end = luminance(surface) > MIDDLE ? 0 : 1;
+  const steps = Array.from({ length: 21 }, (_, step) => colorFrom(partsOf(color).map((part) => part + (end - part) * (step / 20))));
+  return steps.find((tone) => contrast(tone, surface) >= LEGIBLE) ?? color;
 }

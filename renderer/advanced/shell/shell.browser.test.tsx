@@ -200,10 +200,11 @@ test('a menu that is too long for the window scrolls, and leaves the menu bar in
 test('the appearance follows the preferences, and leaves with the editor', () => {
   const { style, dataset } = document.documentElement;
   const dress = (appearance: Partial<Preferences['appearance']>) => flushSync(() => set(({ prefs }) => ({ prefs: { ...prefs, appearance: { ...prefs.appearance, ...appearance } } })));
-  expect([style.filter, dataset.theme]).toEqual(['', 'dark']);
-  dress({ theme: 'light', brightness: 100, fontScale: 150, highlightColor: '#ff8800', reducedMotion: true });
-  expect([style.filter, style.fontSize, style.getPropertyValue('--mv-accent'), dataset.motion, dataset.theme]).toEqual(['brightness(1.2)', '20px', '#ff8800', 'reduced', 'light']);
+  const seen = () => [style.getPropertyValue('--mv-frame'), style.fontSize, style.getPropertyValue('--mv-accent'), dataset.motion, dataset.theme];
+  expect(seen()).toEqual(['', '', '', undefined, 'dark']);
+  dress({ theme: 'light', brightness: 0, fontScale: 150, highlightColor: '#0a3d91', reducedMotion: true });
+  expect(seen()).toEqual(['#cccccc', '20px', '#0a3d91', 'reduced', 'light']);
   clearPage();
-  expect([style.filter, style.fontSize, style.getPropertyValue('--mv-accent'), dataset.motion, dataset.theme]).toEqual(['', '', '', undefined, 'dark']);
+  expect(seen()).toEqual(['', '', '', undefined, 'dark']);
   dress({ theme: 'system', brightness: 50, fontScale: 100, highlightColor: '', reducedMotion: false });
 });
