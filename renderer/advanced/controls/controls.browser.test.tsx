@@ -167,6 +167,25 @@ test('the top dialog alone is seen and reached; one id may stand twice', async (
   await expect.poll(seen).toEqual([]);
 });
 
+test('arrows turn the pages of a dialog, and Tab leads into the one that is shown', async () => {
+  const nav = ['One', 'Two', 'Three'].map((id) => ({ id, label: id }));
+  const Pages = () => {
+    const [current, turnTo] = useState('One');
+    return (
+      <SettingsDialog title="Pages" nav={nav} current={current} onNavigate={turnTo} onConfirm={() => undefined} onClose={() => undefined}>
+        <input aria-label={`On ${current}`} />
+      </SettingsDialog>
+    );
+  };
+  show(<Pages />);
+  const at = () => document.activeElement?.ariaLabel ?? document.activeElement?.textContent;
+  await expect.poll(at).toBe('One');
+  await userEvent.keyboard('{ArrowUp}{ArrowDown}{ArrowDown}{ArrowDown}');
+  expect(at()).toBe('Three');
+  await userEvent.keyboard('{ArrowUp}{Tab}');
+  expect(at()).toBe('On Two');
+});
+
 test('a dialog over the film is one step', async () => {
   openSampleFilm();
   await import('../found');

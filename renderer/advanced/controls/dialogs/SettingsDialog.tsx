@@ -1,3 +1,4 @@
+import type { KeyboardEvent } from 'react';
 import type { EditorDialogProps } from './EditorDialog';
 import { EditorDialog } from './EditorDialog';
 
@@ -13,14 +14,23 @@ export interface SettingsDialogProps extends Omit<EditorDialogProps, 'enterConfi
 
 /** A dialog of several pages. Enter belongs to its controls. */
 export function SettingsDialog({ nav, current, onNavigate, beginsInPane, children, width = 880, ...dialog }: SettingsDialogProps) {
+  const at = Math.max(0, nav.findIndex(({ id }) => id === current));
+  // Arrows turn the pages; Tab leads on into the one that is shown.
+  const turn = (event: KeyboardEvent<HTMLElement>) => {
+    const to = at + Number(event.key === 'ArrowDown') - Number(event.key === 'ArrowUp');
+    if (to === at || !nav[to]) return;
+    event.preventDefault();
+    onNavigate(nav[to].id);
+    event.currentTarget.querySelectorAll('button')[to]?.focus();
+  };
   return (
     <EditorDialog {...dialog} width={width} enterConfirms={false}>
       <div className="settings">
-        <nav aria-label={dialog.title}>
-          {nav.map(({ id, label }) => (
+        <nav aria-label={dialog.title} onKeyDown={turn}>
+          {nav.map(({ id, label }, index) => (
             <button
               key={id} type="button" aria-current={id === current ? 'page' : undefined} data-safe={id === current || undefined}
-              onClick={() => onNavigate(id)}
+              tabIndex={index === at ? 0 : -1} onClick={() => onNavigate(id)}
             >
               {label}
             </button>

@@ -36,8 +36,8 @@ const notices = () => getState().toasts.map(({ text }) => text);
 
 test('preferences of several pages are changed by keyboard alone, and kept together', async () => {
   openDialog('preferences', { pane: 'Trim' });
-  await userEvent.keyboard('{Tab}{Tab}{Control>}a{/Control}8{Enter}');
-  await userEvent.keyboard('{Shift>}{Tab}{Tab}{Tab}{/Shift}{Enter}');
+  await userEvent.keyboard('{Tab}{Control>}a{/Control}8{Enter}');
+  await userEvent.keyboard('{Shift>}{Tab}{/Shift}{ArrowUp}');
   await userEvent.click(field('Play after rendering previews'));
   await userEvent.click(button('OK'));
   await expect.poll(notices).toEqual(['Preferences saved.']);

@@ -35,7 +35,7 @@ afterEach(clearPage);
 
 test('a sequence is made from a preset, without the mouse: one step for it, one for its audio tracks', async () => {
   await open('new-sequence');
-  await keyboard('{Shift>}{Tab}{/Shift}{Enter}{Tab}');
+  await keyboard('{Shift>}{Tab}{/Shift}{ArrowDown}{ArrowDown}{Tab}');
   await keyboard('{Control>}a{/Control}1{Enter}{Tab}{Control>}a{/Control}2{Enter}');
   await userEvent.selectOptions(field('Audio track type'), '5.1');
   await userEvent.click(button('Settings'));
