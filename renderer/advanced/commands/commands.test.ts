@@ -334,6 +334,16 @@ test.each([[300, 'sequence.zoomOut', 400], [500, 'sequence.zoomOut', 500], [0.02
     expect(getState().timelineView.scale).toBe(expected);
   });
 
+test('a title that is changed in a subsequence stays as it was in the first one', async () => {
+  mutate('Title', (project, sequence) => { placeTitle({ project, sequence: sequence! }, createGraphic('Name'), { at: 0 }); });
+  await dispatch('edit.deselectAll');
+  await dispatch('sequence.makeSubsequence');
+  const shown = Object.values(currentProject().sequences).map(({ videoTracks }) => (
+    videoTracks.flatMap(({ clips }) => clips.flatMap(({ itemId }) => currentProject().items[itemId!]?.graphicId ?? []))
+  ));
+  expect([shown.map(({ length }) => length), new Set(shown.flat()).size]).toEqual([[1, 1], 2]);
+});
+
 test('an overwrite asks how to fit a marked source into a marked range of another length', async () => {
   dialogRegistry.add({ test: { 'fit-clip': () => null } });
   set({ source: { ...getState().source, itemId: 'take', inPoint: 10, outPoint: 50 } });

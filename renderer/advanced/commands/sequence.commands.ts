@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { closeSharedGaps } from '../../model/editing/closeSharedGaps';
 import { editPointTarget } from '../../model/editing/editPoint';
+import { ownTitles } from '../../model/editing/projectItems';
 import { addEdit, addEditAllTracks } from '../../model/timeline/addEdit';
 import { sequenceGaps } from '../../model/timeline/gaps';
 import { makeSubsequence } from '../../model/timeline/nesting';
@@ -93,7 +94,11 @@ export default {
   'sequence.snap': flips('snap'),
   'sequence.linkedSelection': flips('linkedSelection'),
   'sequence.normalizeMasterTrack': opensSequenceDialog('normalize-master'),
-  'sequence.makeSubsequence': edits(t('Make Subsequence'), (context) => makeSubsequence(context, getState().selection.clipIds).result),
+  'sequence.makeSubsequence': edits(t('Make Subsequence'), (context) => {
+    const { sequence, result } = makeSubsequence(context, getState().selection.clipIds);
+    if (sequence.id !== context.sequence.id) ownTitles(context.project, sequence);
+    return result;
+  }),
   'sequence.closeGap': { run: closeGap },
   'sequence.captions.addTrack': opensSequenceDialog('new-caption-track'),
   'sequence.captions.addCaption': { run: addCaption, dialog: 'new-caption-track' },

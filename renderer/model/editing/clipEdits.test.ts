@@ -6,6 +6,7 @@ import type { EditContext } from '../timeline/edit';
 import { itemDurationFrames } from '../timeline/items';
 import type { TestClip } from '../timeline/testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
+import { createGraphic } from '../titles/graphic';
 import type { AutomateOptions } from './automateToSequence';
 import { automateToSequence } from './automateToSequence';
 import { enableClips, groupClips, toggleLink, ungroupClips } from './clipSwitches';
@@ -202,6 +203,24 @@ test('items go with all that is in them, but what clips show stays, in its bin',
   expect([copy.name, copy.videoTracks[0]!.clips[0]!.itemId, copy.videoTracks[0]!.clips[0]!.id === 'n']).toEqual(['nested item Copy', 'free', false]);
   expect(removeItems(project, ['bin', 'nested item', copyId!])).toEqual({ removed: expect.arrayContaining(['free', 'nested item', copyId]), kept: ['used'] });
   expect([Object.keys(project.sequences), project.items.bin!.children]).toEqual([[context.sequence.id], ['used']]);
+});
+
+test('another version of a sequence has titles of its own, beside the first ones, and halves still share theirs', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 10, { itemId: 'title' }), clip('b', 10, 20, { itemId: 'title' }), clip('c', 20, 30, { itemId: 'film' })] });
+  const { project, sequence } = context;
+  addFilm(context, 'film', 100);
+  addTestItem(context, { id: 'bin', kind: 'bin', children: [] });
+  const graphic = createGraphic('Title');
+  project.graphics[graphic.id] = graphic;
+  addTestItem(context, { id: 'title', kind: 'graphic', graphicId: graphic.id });
+  moveItems(project, ['title'], 'bin');
+  addTestItem(context, { id: 'first', kind: 'sequence', sequenceId: sequence.id });
+
+  const [copyId] = duplicateItems(project, ['first']);
+  const [a, b, film] = project.sequences[project.items[copyId!]!.sequenceId!]!.videoTracks[0]!.clips.map(({ itemId }) => itemId);
+  expect([film, b, project.items.bin!.children]).toEqual(['film', a, ['title', a]]);
+  expect(project.items[a!]!.graphicId).not.toBe(graphic.id);
+  expect(sequence.videoTracks[0]!.clips.map(({ itemId }) => itemId)).toEqual(['title', 'title', 'film']);
 });
 
 test('items move into a bin in their order, and no bin into itself or what lies in it', () => {

@@ -2,7 +2,9 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { clipsOf, usedItemIds } from '../housekeeping/usedItems';
+import { forkGraphic } from '../simple/titles/shareTitle';
 import { forReading } from '../timeline/reading';
 
 /** The item's id and those of all that lie in it. */
@@ -79,6 +81,25 @@ function copyWithNewIds<T extends object>(record: T): T {
   return renamed(copy) as T;
 }
 
+/**
+ * Gives a copied sequence titles of its own, each beside the one that it comes from, so that changing them leaves the first
+ * version alone. Clips that share a title go on sharing theirs.
+ */
+export function ownTitles(project: Project, { videoTracks }: Sequence): void {
+  const own = new Map<string, string>();
+  for (const clip of videoTracks.flatMap(({ clips }) => clips)) {
+    const { itemId } = clip;
+    const shared = project.items[itemId ?? ''];
+    if (!itemId || !shared?.graphicId) continue;
+    if (!own.has(itemId)) {
+      forkGraphic(project, clip);
+      own.set(itemId, clip.itemId!);
+      moveItems(project, [clip.itemId!], shared.parentId ?? project.rootBinId);
+    }
+    clip.itemId = own.get(itemId)!;
+  }
+}
+
 /** Puts a copy of each item behind it, with a sequence or a title of its own. Bins are copied with what is in them. */
 export function duplicateItems(project: Project, itemIds: readonly string[]): string[] {
   const copyItem = (item: ProjectItem, parentId: string, name: string): string => {
@@ -87,6 +108,7 @@ export function duplicateItems(project: Project, itemIds: readonly string[]): st
     const graphic = forReading(project).graphics[item.graphicId ?? ''];
     if (sequence) {
       const own = { ...copyWithNewIds(sequence), name };
+      ownTitles(project, own);
       project.sequences[own.id] = own;
       copy.sequenceId = own.id;
     }
