@@ -55,6 +55,11 @@ test.each([['silent', []], ['with sound', ['-f', 'lavfi', '-i', 'sine=d=2']]])("
   expect(durationSeconds).toBeCloseTo(2, 1);
 });
 
+test('a film of a DV tape, whose fields no stream tells of, is known to have them', async () => {
+  await make('-f', 'lavfi', '-i', 'testsrc=s=720x480:r=30000/1001:d=0.1', '-pix_fmt', 'yuv411p', '-c:v', 'dvvideo', at('tape.avi'));
+  expect((await probeMedia(at('tape.avi'))).video).toMatchObject({ codec: 'dvvideo', fieldOrder: 'lower-first' });
+});
+
 test('a song with a sleeve has no film', async () => {
   const info = await probeMedia(at('song.mp3'));
   expect([info.video, info.audio.length]).toEqual([undefined, 1]);

@@ -91,7 +91,8 @@ function videoInfo(stream: ProbedStream, fileSeconds: number, fileStart: string 
     height: stream.height ?? 0,
     frameRate: parseRational(stream.r_frame_rate ?? stream.avg_frame_rate, rational(25)),
     pixelAspect: parseRational(stream.sample_aspect_ratio?.replace(':', '/'), rational(1)),
-    fieldOrder: fieldOrderOf(stream.field_order),
+    // Only some files of DV tapes tell it, and all are filmed alike.
+    fieldOrder: stream.codec_name === 'dvvideo' ? 'lower-first' : fieldOrderOf(stream.field_order),
     bitDepth: numberOf(stream.bits_per_raw_sample) ?? (format.includes('10') ? 10 : 8),
     hasAlpha: ALPHA_PIX_FMTS.has(format) || isTwofold(stream),
     durationSeconds: endOf(stream, fileStart) ?? fileSeconds,
