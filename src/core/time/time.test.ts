@@ -74,6 +74,10 @@ test.each<[number, Rational, TimeDisplayFormat, string]>([
   [-30, PAL, 'ms', '-00:00:01.200'],
 ])('%d frames at %o as %s', (frames, rate, format, text) => expect(formatFramesAs(frames, rate, format)).toBe(text));
 
+test.each([['10000', 1800], ['1:00:01', 1800], ['00:02:00;02', 3598], ['1000', 300], ['100000', 17_982]])(
+  'typed in drop-frame, %s is frame %i: where a number is skipped, the next one', (text, frame) => expect(parseFramesAs(text, NTSC, 'timecode-drop')).toBe(frame),
+);
+
 test('every display format is read back as the frame it was written for', () => {
   for (const { rate } of FRAME_RATE_PRESETS) {
     for (const { id: format } of TIME_DISPLAY_FORMATS) {

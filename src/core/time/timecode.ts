@@ -32,6 +32,12 @@ export function timecodePartsToFrames(parts: TimecodeParts, rate: Rational, drop
   return count - droppedPerMinute(rate, drop) * (minutes - Math.floor(minutes / 10));
 }
 
+/** The same for a time that somebody means: for a number that drop-frame skips it answers the next one that there is. */
+export function frameOfTimecode(parts: TimecodeParts, rate: Rational, drop: boolean): number {
+  const isSkipping = parts.minutes % 10 > 0 && parts.seconds === 0;
+  return timecodePartsToFrames(parts, rate, drop) + (isSkipping ? Math.max(0, droppedPerMinute(rate, drop) - parts.frames) : 0);
+}
+
 /** "HH:MM:SS:FF", or "HH:MM:SS;FF" in drop-frame. Inverse of {@link parseTimecode} at every rate. */
 export function framesToTimecode(frames: number, rate: Rational, drop = false): string {
   if (frames < 0) return `-${framesToTimecode(-frames, rate, drop)}`;
@@ -49,18 +55,23 @@ export function framesToTimecode(frames: number, rate: Rational, drop = false): 
   return `${clock(seconds)}${dropped ? ';' : ':'}${padDigits(count % fps)}`;
 }
 
-/** Reads "1:00", "1.05.10.00" or bare digits right-aligned ("130" is 1 second and 30 frames). */
-export function parseTimecode(text: string, rate: Rational, drop = false): number {
-  const trimmed = text.trim();
-  const negative = trimmed.startsWith('-');
-  const body = negative ? trimmed.slice(1) : trimmed;
+function partsOf(body: string): TimecodeParts | undefined {
   const pieces = /^\d+$/.test(body)
     ? body.padStart(8, '0').slice(-8).match(/../g)!
     : body.split(/[:;.]/);
   const fields = ['0', '0', '0', ...pieces].slice(-4).map(Number);
-  if (!fields.every(Number.isFinite)) throw new Error(`bad timecode: ${text}`);
   const [hours, minutes, seconds, frames] = fields as [number, number, number, number];
-  const count = timecodePartsToFrames({ hours, minutes, seconds, frames }, rate, drop || body.includes(';'));
+  return fields.every(Number.isFinite) ? { hours, minutes, seconds, frames } : undefined;
+}
+
+/** Reads "1:00", "1.05.10.00" or bare digits right-aligned ("130" is 1 second and 30 frames). */
+export function parseTimecode(text: string, rate: Rational, drop = false, toFrames = timecodePartsToFrames): number {
+  const trimmed = text.trim();
+  const negative = trimmed.startsWith('-');
+  const body = negative ? trimmed.slice(1) : trimmed;
+  const parts = partsOf(body);
+  if (!parts) throw new Error(`bad timecode: ${text}`);
+  const count = toFrames(parts, rate, drop || body.includes(';'));
   return negative && count !== 0 ? -count : count;
 }
 
@@ -121,7 +132,7 @@ export function parseFramesAs(text: string, rate: Rational, format: TimeDisplayF
     case 'feet-frames-35': count = Number(whole ?? 0) * 16 + Number(rest); break;
     case 'audio-samples': count = secondsToFrames(clockSeconds(whole ?? '0') + Number(rest) / sampleRate, rate); break;
     case 'ms': count = secondsToFrames(/[:.]/.test(body) ? clockSeconds(body) : Number(rest) / 1000, rate); break;
-    default: return parseTimecode(body, rate, format === 'timecode-drop');
+    default: return parseTimecode(body, rate, format === 'timecode-drop', frameOfTimecode);
   }
   if (!Number.isFinite(count)) throw new Error(`bad time: ${text}`);
   return count;

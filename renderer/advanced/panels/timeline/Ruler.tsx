@@ -3,12 +3,13 @@ import type { ReactNode } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Rational } from '../../../../src/core/time/rational';
+import type { TimeDisplayFormat } from '../../../../src/core/time/timecode';
 import { useStore } from '../../../ui';
 import { useApp, useSequence } from '../../core/store/useApp';
 import { RenderedBars } from './RenderedBars';
 import { stage } from './stage';
-import { tickStep } from './tickStep';
-import { useTimeWriter } from './useTimeWriter';
+import { tickFrames } from './tickStep';
+import { useTimeFormat, useTimeWriter } from './useTimeWriter';
 
 /** Ticks are drawn by so many pixels at a time: scrolling rarely draws any. */
 const PAGE = 400;
@@ -24,17 +25,15 @@ interface MarksProps {
 
 interface TicksProps extends Omit<MarksProps, 'sequence'> {
   timebase: Rational;
+  format: TimeDisplayFormat | undefined;
   write(frame: number): string;
 }
 
-const Ticks = memo(({ timebase, write, scale, from, to }: TicksProps) => {
-  const step = tickStep(scale, timebase.num / timebase.den);
-  const first = Math.floor(from * scale / step);
-  const last = Math.ceil(to * scale / step);
-  return Array.from({ length: last - first }, (_, at) => Math.round((first + at) * step)).map((frame) => (
+const Ticks = memo(({ timebase, format, write, scale, from, to }: TicksProps) => (
+  tickFrames(scale, from * scale, to * scale, timebase, format).map((frame) => (
     <span key={frame} className="tracks-tick" style={{ left: frame / scale }}>{write(frame)}</span>
-  ));
-});
+  ))
+));
 
 /** What is marked in the sequence: its in and out point, the work area, its markers. */
 const Marks = memo(({ sequence: { inPoint, outPoint, workAreaStart, workAreaEnd, markers }, scale }: Omit<MarksProps, 'from' | 'to'>): ReactNode => (
@@ -61,6 +60,7 @@ export function Ruler() {
   const sequence = useSequence();
   const { scale, scroll } = useApp(({ timelineView }) => timelineView);
   const width = useStore(stage, (state) => state.width);
+  const format = useTimeFormat();
   const write = useTimeWriter();
   if (!sequence) return null;
   const from = Math.max(0, Math.floor(scroll / PAGE) - 1) * PAGE;
@@ -68,7 +68,7 @@ export function Ruler() {
   return (
     <div className="tracks-ruler">
       <div className="tracks-ruler__film" style={{ transform: `translateX(${-scroll}px)` }}>
-        <Ticks timebase={sequence.settings.timebase} write={write} scale={scale} from={from} to={to} />
+        <Ticks timebase={sequence.settings.timebase} format={format} write={write} scale={scale} from={from} to={to} />
         <Marks sequence={sequence} scale={scale} />
         <RenderedBars sequence={sequence} scale={scale} />
       </div>

@@ -3,6 +3,8 @@ import { createClip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
+import type { TimeDisplayFormat } from '../../../../src/core/time/timecode';
+import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { soundsInside } from '../../../model/timeline/nestedSounds';
 import { tracksTo } from './drags/clipPlans';
 import { movedWorkArea } from './drags/useWorkArea';
@@ -10,11 +12,22 @@ import { frameAt } from './geometry';
 import type { Block, Lane } from './picture/blocks';
 import { cameraTakes } from './picture/blocks';
 import { rowsOf } from './rows';
-import { tickStep } from './tickStep';
+import { tickFrames, tickStep } from './tickStep';
 
 test.each([[2, 25, 250], [0.02, 25, 5], [0.5, 25, 50], [600, 25, 90_000], [2, 30_000 / 1001, 10 * 30_000 / 1001], [24, 24, 60 * 24 * 5]])(
   'at %d frames a pixel and %d a second, the ruler has a tick every %d frames', (scale, fps, step) => expect(tickStep(scale, fps)).toBeCloseTo(step),
 );
+
+test.each<[rate: [number, number], format: TimeDisplayFormat, scale: number, from: number, times: string]>([
+  [[30_000, 1001], 'timecode-drop', 2, 1200, '00:00:40;00 00:00:50;00 00:01:00;02 00:01:10;00'],
+  [[30_000, 1001], 'timecode-nondrop', 2, 108_000, '01:00:00:00 01:00:10:00 01:00:20:00 01:00:30:00'],
+  [[24_000, 1001], 'timecode-nondrop', 2, 720, '00:00:30:00 00:00:40:00 00:00:50:00 00:01:00:00'],
+  [[30_000, 1001], 'timecode-drop', 0.2, 1795, '00:00:59;05 00:01:00;02 00:01:00;27 00:01:01;22'],
+  [[25, 1], 'ms', 2, 250, '00:00:10.000 00:00:20.000 00:00:30.000 00:00:40.000'],
+])('at %j frames a second the ruler counts in round %s', ([num, den], format, scale, from, times) => {
+  const timebase = { num, den };
+  expect(tickFrames(scale, from, from + 2000, timebase, format).slice(0, 4).map((frame) => formatFramesAs(frame, timebase, format)).join(' ')).toBe(times);
+});
 
 test('left of the film is its first frame', () => expect(frameAt({ scale: 2, scroll: 10 }, -40)).toBe(0));
 

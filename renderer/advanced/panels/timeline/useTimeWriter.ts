@@ -1,14 +1,19 @@
 import { useCallback } from 'react';
+import type { TimeDisplayFormat } from '../../../../src/core/time/timecode';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
 import { useApp, useSequence } from '../../core/store/useApp';
 
-/** Writes frames of the sequence as its pictures are counted, or as its sound is where somebody prefers that. */
-export function useTimeWriter(): (frame: number) => string {
+/** How frames of the sequence are counted: as its pictures are, or as its sound is where somebody prefers that. */
+export function useTimeFormat(): TimeDisplayFormat | undefined {
   const settings = useSequence()?.settings;
   const isAudio = useApp(({ prefs }) => prefs.timeline.showAudioTimeUnits);
-  return useCallback((frame) => {
-    if (!settings) return '';
-    const { timebase, displayFormat, audioDisplayFormat, audioSampleRate } = settings;
-    return formatFramesAs(frame, timebase, isAudio ? audioDisplayFormat : displayFormat, audioSampleRate);
-  }, [settings, isAudio]);
+  return isAudio ? settings?.audioDisplayFormat : settings?.displayFormat;
+}
+
+export function useTimeWriter(): (frame: number) => string {
+  const settings = useSequence()?.settings;
+  const format = useTimeFormat();
+  return useCallback((frame) => (
+    settings && format ? formatFramesAs(frame, settings.timebase, format, settings.audioSampleRate) : ''
+  ), [settings, format]);
 }
