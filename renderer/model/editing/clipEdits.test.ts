@@ -221,6 +221,8 @@ test('another version of a sequence has titles of its own, beside the first ones
   expect([film, b, project.items.bin!.children]).toEqual(['film', a, ['title', a]]);
   expect(project.items[a!]!.graphicId).not.toBe(graphic.id);
   expect(sequence.videoTracks[0]!.clips.map(({ itemId }) => itemId)).toEqual(['title', 'title', 'film']);
+  const names = [copyId!, ...duplicateItems(project, ['first']), ...duplicateItems(project, ['first'])].map((id) => project.items[id]!.name);
+  expect(names).toEqual(['first Copy', 'first Copy 2', 'first Copy 3']);
 });
 
 test('items move into a bin in their order, and no bin into itself or what lies in it', () => {

@@ -126,7 +126,11 @@ export function duplicateItems(project: Project, itemIds: readonly string[]): st
     const item = project.items[id];
     const siblings = project.items[item?.parentId ?? '']?.children;
     if (!item || !siblings) return [];
-    const copyId = copyItem(item, item.parentId!, t('{name} Copy', { name: item.name }));
+    const { name } = item;
+    const taken = new Set(siblings.map((sibling) => project.items[sibling]?.name));
+    let copyName = t('{name} Copy', { name });
+    for (let n = 2; taken.has(copyName); n++) copyName = t('{name} Copy {n}', { name, n });
+    const copyId = copyItem(item, item.parentId!, copyName);
     siblings.splice(siblings.indexOf(id) + 1, 0, copyId);
     return copyId;
   });
