@@ -2,7 +2,8 @@ import { useEffect, useRef, useState } from 'react';
 import type { ReactNode } from 'react';
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import type { Project, ShapeId } from '../../../src/core/model/project';
-import { baseName } from '../../bridge/files';
+import { isProjectFile } from '../../../src/core/project/endings';
+import { baseName, pathForFile } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain } from '../../bridge/invoke';
 import { kindOf } from '../../model/media/media';
@@ -41,6 +42,24 @@ interface FileRowProps {
   children: ReactNode;
 }
 
+/** Files that are dropped in the window, or in folders there, are meant for the dialog that asks for some. Projects open all the same. */
+function useDroppedFiles(take: (paths: readonly string[]) => void): void {
+  const latest = useRef(take);
+  useEffect(() => { latest.current = take; });
+  useEffect(() => {
+    const drop = (event: DragEvent) => {
+      const files = [...event.dataTransfer?.files ?? []];
+      if (files.length === 0 || files.some(({ name }) => isProjectFile(name))) return;
+      event.preventDefault();
+      invokeMain<string[]>('media:expand', files.map(pathForFile).filter(Boolean))
+        .then((paths) => latest.current(paths), (error: unknown) => simpleStore.toast('error', hostErrorMessage(error)));
+    };
+    // Before the window takes them for a film.
+    window.addEventListener('drop', drop, { capture: true });
+    return () => window.removeEventListener('drop', drop, { capture: true });
+  }, []);
+}
+
 const FileRow = ({ text, children }: FileRowProps) => (
   <div className="mv-row"><span className="mv-cut" dir="auto">{text}</span>{children}</div>
 );
@@ -69,14 +88,17 @@ export function QuickStartDialog({ kind, onClose }: QuickStartDialogProps) {
   const isSlideshow = kind === 'slideshow';
   const complete = clips.length > 0 && (kind !== 'beat' || song !== undefined) && (kind !== 'template' || template !== undefined);
 
-  const addClips = async () => {
-    const chosen = await chooseMedia();
-    setClips((now) => [...new Set([...now, ...chosen.filter((path) => kindOf(path) !== 'audio')])]);
-  };
+  const takeClips = (paths: readonly string[]) =>
+    setClips((now) => [...new Set([...now, ...paths.filter((path) => kindOf(path) !== 'audio')])]);
+  const addClips = async () => takeClips(await chooseMedia());
   const chooseSong = async () => {
     const chosen = await chooseMedia();
     if (chosen.length) setSong(chosen.find((path) => kindOf(path) === 'audio'));
   };
+  useDroppedFiles((paths) => {
+    takeClips(paths);
+    setSong((now) => paths.find((path) => kindOf(path) === 'audio') ?? now);
+  });
   const make = (): Promise<Project> => {
     const files = { clips, song };
     if (kind === 'beat') return createBeatMontage(shape, files);

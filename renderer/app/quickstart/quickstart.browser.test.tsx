@@ -70,3 +70,19 @@ test('a montage needs clips and a song; a picture chosen as the song takes the s
   await expect.element(page.getByText('Choose the song to cut to')).toBeVisible();
   expect(isReady()).toBe(false);
 });
+
+test('files that are dropped while the dialog asks for some are its clips and its song, and no film of their own', async () => {
+  pretendMain({ 'media:expand': (paths) => paths });
+  Object.assign((globalThis as unknown as { movri: object }).movri, { pathForFile: ({ name }: File) => `/v/${name}` });
+  show(<QuickStartDialog kind="beat" onClose={() => undefined} />);
+  const drop = (...names: string[]) => {
+    const dataTransfer = new DataTransfer();
+    for (const name of names) dataTransfer.items.add(new File(['x'], name));
+    return !document.querySelector('h2')!.dispatchEvent(new DragEvent('drop', { dataTransfer, bubbles: true, cancelable: true }));
+  };
+  expect(drop('a.mp4', 'song.mp3', 'b.jpg')).toBe(true);
+  await expect.element(page.getByText('2 clips')).toBeVisible();
+  await expect.element(page.getByText('song.mp3')).toBeVisible();
+  // A film that is dropped opens, as anywhere.
+  expect(drop('Film.movrivid')).toBe(false);
+});
