@@ -63,6 +63,9 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
     const { project } = simpleStore.get();
     return !onboardingDone && project && filmLength(seqOf(project)) === 0 ? 0 : null;
   });
+  // What its first card asks for is done.
+  const hasMedia = useStore(({ project }) => project !== null && Object.values(project.items).some(({ media }) => media));
+  const tourStep = coachStep === 0 && hasMedia ? 1 : coachStep;
   const sizes = usePanelSizes(lanesHeight);
   useMissingFiles();
 
@@ -170,8 +173,8 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
         onAnswer={(leave) => { setLeaving(null); leaving?.(leave); }}
       />
       {fullScreen && <FullScreenPreview onClose={() => setFullScreen(false)} />}
-      {coachStep !== null && (
-        <CoachMarks step={coachStep} onNext={() => setCoachStep(coachStep + 1)} onDone={endTour} />
+      {tourStep !== null && (
+        <CoachMarks step={tourStep} onNext={() => setCoachStep(tourStep + 1)} onDone={endTour} />
       )}
       {collecting && (
         <Toast>{t('Collecting files: {done} of {total}', { done: collecting.done, total: collecting.total })}</Toast>
