@@ -1,5 +1,5 @@
 import { useId, useState } from 'react';
-import type { ComponentProps, ReactNode } from 'react';
+import type { ComponentProps, ReactNode, Ref } from 'react';
 import { Button } from './Button';
 import { classes } from './classes';
 import { EditorIcon, Icon } from './Icon';
@@ -32,13 +32,14 @@ export interface GroupProps {
   /** Small buttons at the end of the title's row. */
   actions?: ReactNode;
   children: ReactNode;
+  ref?: Ref<HTMLElement>;
 }
 
 /** Rows that belong together, parted from the next group by a hairline. */
-export function Group({ title, actions, children }: GroupProps) {
+export function Group({ title, actions, children, ref }: GroupProps) {
   const id = useId();
   return (
-    <section className="mv-group" aria-labelledby={title && id}>
+    <section ref={ref} className="mv-group" aria-labelledby={title && id}>
       {(title || actions) && (
         <header className="mv-group__head">
           <h3 id={id} className="mv-label">{title}</h3>

@@ -1,3 +1,4 @@
+import { useEffect, useRef } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { isMain, roleOf } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
@@ -18,13 +19,20 @@ export function EditTab({ project, clip }: TabProps) {
   const sequence = seqOf(project);
   const role = roleOf(project, sequence, clip);
   const hasTools = showsFile(project, clip);
+  const roleBefore = useRef(role);
+  const pictureInPicture = useRef<HTMLElement>(null);
+  useEffect(() => {
+    // A clip that was just put on top hides the video: the next step is to make it smaller.
+    if (roleBefore.current === 'video' && role === 'overlay') pictureInPicture.current?.scrollIntoView({ block: 'nearest' });
+    roleBefore.current = role;
+  }, [role]);
   return (
     <>
       <CropGroup project={project} clip={clip} />
       <TurnGroup clip={clip} />
       <PlaceGroup project={project} clip={clip} />
       {role === 'video' && hasTools && <StabiliseBox clip={clip} />}
-      {role === 'overlay' && <OverlayGroups clip={clip} />}
+      {role === 'overlay' && <OverlayGroups clip={clip} ref={pictureInPicture} />}
       {role !== 'photo' && hasTools && <RemoveBackgroundBox clip={clip} />}
       {role === 'video' && (
         <Group>

@@ -1,3 +1,4 @@
+import type { Ref } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, PipSettings } from '../../../src/core/model/clip';
 import type { GreenScreenSettings } from '../../model/simple/greenScreen';
@@ -27,12 +28,18 @@ const KEY_COLOURS: readonly { value: GreenScreenSettings['colour']; label: strin
   { value: 'green', label: t('Green') }, { value: 'blue', label: t('Blue') },
 ];
 
-function PictureInPicture({ clip }: { clip: Clip }) {
+interface OverlayProps {
+  clip: Clip;
+  /** Leads to where the clip is placed. */
+  ref?: Ref<HTMLElement>;
+}
+
+function PictureInPicture({ clip, ref }: OverlayProps) {
   const { corner, size, entrance } = getPip(clip);
   const set = (action: string, part: Partial<PipSettings>) =>
     editPicture(clip, action, (draft, project) => setPip(seqOf(project), draft, part));
   return (
-    <Group title={t('Picture in picture')}>
+    <Group ref={ref} title={t('Picture in picture')}>
       <SelectField
         label={t('Where')} hideLabel options={CORNERS} value={corner}
         onChange={({ target }) => set(t('Picture in picture'), { corner: target.value as PipSettings['corner'] })}
@@ -78,10 +85,10 @@ function GreenScreen({ clip }: { clip: Clip }) {
 }
 
 /** What only clips on top of the video have. */
-export function OverlayGroups({ clip }: { clip: Clip }) {
+export function OverlayGroups({ clip, ref }: OverlayProps) {
   return (
     <>
-      <PictureInPicture clip={clip} />
+      <PictureInPicture clip={clip} ref={ref} />
       <GreenScreen clip={clip} />
       <Group>
         <Button variant="ghost" icon="film" onClick={() => putIntoMain(clip)}>{t('Back into the main video')}</Button>

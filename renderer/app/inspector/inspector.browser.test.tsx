@@ -158,6 +158,19 @@ test('what is changed on a clip\'s picture is brought into the player; its sound
   expect([playhead() >= start, playhead() < start + duration]).toEqual([true, true]);
 });
 
+test('whoever puts a clip on top sees where to make it smaller', async () => {
+  pick(main(0));
+  await expect.element(button('Put on top of the video')).toBeInTheDocument();
+  document.querySelector<HTMLElement>('.inspector')!.style.height = '400px';
+  document.querySelector('.inspector-body')!.scrollTop = 1000;
+  await button('Put on top of the video').click();
+  const edges = (element: Element | null) => element?.getBoundingClientRect() ?? { top: -1, bottom: -1 };
+  await expect.poll(() => {
+    const [choice, body] = [edges(page.getByRole('combobox', { name: 'Where' }).query()), edges(document.querySelector('.inspector-body'))];
+    return choice.top >= body.top && choice.bottom <= body.bottom;
+  }).toBe(true);
+});
+
 test('a crop shape is its own clip\'s', async () => {
   pick(main(0));
   await radio('1:1').click();
