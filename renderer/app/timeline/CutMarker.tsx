@@ -12,22 +12,24 @@ interface CutMarkerProps {
   x: number;
   time: string;
   joined: boolean;
+  /** No room for its icon: a line stands for a transition. */
+  small: boolean;
   selected: boolean;
   /** The transition that is held over the timeline would land here. */
   taking: boolean;
 }
 
-const CutMarker = memo(({ cut, x, time, joined, selected, taking }: CutMarkerProps) => (
+const CutMarker = memo(({ cut, x, time, joined, small, selected, taking }: CutMarkerProps) => (
   <button
     type="button" data-cut={cut} aria-pressed={selected} style={{ left: x }}
-    className={classes('timeline-cut', joined && 'is-joined', taking && 'is-taking')}
+    className={classes('timeline-cut', joined && 'is-joined', small && 'is-small', taking && 'is-taking')}
     aria-label={joined ? t('Transition at {time}', { time }) : t('Cut at {time}', { time })}
   >
-    {joined && <Icon name="transition" size={14} />}
+    {joined && !small && <Icon name="transition" size={14} />}
   </button>
 ));
 
-/** Pixels from one marker to the next at least. */
+/** Pixels from one whole marker to the next at least. */
 const ROOM = 24;
 
 export interface CutMarkersProps {
@@ -43,7 +45,7 @@ export interface CutMarkersProps {
   to: number;
 }
 
-/** The cuts of the main lane. Where clips are too small for them, only transitions and the selected one are marked. */
+/** The cuts of the main lane. Where clips are too small for them, only transitions, by a line, and the selected one are marked. */
 export function CutMarkers({ track: { clips, transitions }, selected, taking, perFrame, fps, from, to }: CutMarkersProps) {
   const joined = new Set(transitions.map(({ cutAt }) => cutAt));
   const isRoomy = (at: number) => Math.min(clips[at - 1]!.duration, clips[at]!.duration) * perFrame >= ROOM;
@@ -52,10 +54,12 @@ export function CutMarkers({ track: { clips, transitions }, selected, taking, pe
     const at = first + place;
     if (at === 0) return [];
     const [isSelected, isTaking, isJoined] = [start === selected, start === taking, joined.has(start)];
-    if (!isSelected && !isTaking && !isJoined && !isRoomy(at)) return [];
+    const isSmall = !isSelected && !isTaking && !isRoomy(at);
+    if (isSmall && !isJoined) return [];
     return (
       <CutMarker
-        key={clips[at]!.id} cut={start} x={start * perFrame} time={formatTime(start / fps)} joined={isJoined} selected={isSelected} taking={isTaking}
+        key={clips[at]!.id} cut={start} x={start * perFrame} time={formatTime(start / fps)} joined={isJoined} small={isSmall}
+        selected={isSelected} taking={isTaking}
       />
     );
   });

@@ -65,6 +65,18 @@ test.each(['dark', 'light'])('everyone can use it, in the %s theme', async (them
   expect(violations.flatMap(({ id, nodes }) => nodes.map((node) => `${id}: ${node.html}`))).toEqual([]);
 });
 
+test('transitions between short clips are lines, and no row of icons that cover each other', () => {
+  const project = testFilm(100, 4, 4, 100);
+  for (const cut of [100, 104]) setTransition(project, cut, 'dissolve');
+  open(project);
+  const icons = () => [...document.querySelectorAll<HTMLElement>('[data-cut]')].map(({ dataset, firstChild }) => [dataset.cut, firstChild !== null]);
+  expect(icons()).toEqual([['100', false], ['104', false]]);
+  flushSync(() => simpleStore.set({ cut: 104 }));
+  expect(icons()).toEqual([['100', false], ['104', true]]);
+  flushSync(() => simpleStore.set({ zoom: 300 }));
+  expect(icons().filter(([, icon]) => icon)).toHaveLength(2);
+});
+
 test('a clip is carried between others, which make room, and lands once', async () => {
   open(testFilm(100, 60, 40));
   const from = pointOn(box('a'));
