@@ -59,3 +59,11 @@ export async function importPaths(paths: readonly string[]): Promise<ProjectItem
     return [];
   }
 }
+
+/** The items of files that are meant for the film, in the order of the paths. Only what the project doesn't have yet is imported. */
+export async function itemsOfFiles(paths: readonly string[]): Promise<ProjectItem[]> {
+  const known = new Map(Object.values(simpleStore.get().project?.items ?? {}).flatMap((item) => (item.media ? [[item.media.path, item]] : [])));
+  const added = await importPaths(paths.filter((path) => !known.has(path)));
+  for (const item of added) known.set(item.media?.path ?? item.id, item);
+  return [...new Set([...paths.flatMap((path) => known.get(path) ?? []), ...added])];
+}

@@ -2,8 +2,9 @@ import { beforeEach, expect, test } from 'vitest';
 import type { Project } from '../../../src/core/model/project';
 import { pretendMain } from '../../bridge/testing';
 import type { HandedProject } from '../../model/saving/editor';
-import { seqOf } from '../../model/simple/lanes';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
+import { testFilm } from '../../model/simple/testFilm';
 import { simpleStore } from '../store/simpleStore';
 import type { AdvancedEditor } from './editors';
 import { editorInFront, goHome, openInEditor, setAdvancedEditor, setMode, unfinishedWork } from './editors';
@@ -74,4 +75,12 @@ test('leaving stores the film that is in front, and its exports go on', async ()
   await openInEditor(handed('C', 'advanced'));
   await goHome();
   expect([stored, simpleStore.get().screen, simpleStore.get().toast?.text, unfinishedWork()]).toEqual([['/C.movrivid'], 'home', 'under Backups', { unsaved: false, exports: 1 }]);
+});
+
+test('files that the project has already come into the film as often as they are dropped', async () => {
+  simpleStore.open(testFilm(100, 60), null);
+  const names = () => mainTrack(seqOf(simpleStore.get().project!)).clips.map(({ name }) => name);
+  const [a, b] = Object.values(simpleStore.get().project!.items).flatMap(({ media }) => (media ? [media.path] : []));
+  await editorInFront().takeMedia([b!, a!]);
+  expect(names()).toEqual(['a', 'b', 'b', 'a']);
 });

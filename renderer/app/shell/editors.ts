@@ -6,7 +6,7 @@ import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { addToTimeline } from '../editing/addToTimeline';
 import { sendEditorEvent } from '../editing/events';
-import { importPaths } from '../editing/importPaths';
+import { itemsOfFiles } from '../editing/importPaths';
 import { simpleStore } from '../store/simpleStore';
 
 /** The advanced editor, which the page's first file brings. */
@@ -54,7 +54,9 @@ const simpleEditor: Editor = {
   journalNow: () => simpleStore.journalNow(),
   takeMedia: async (paths, step) => {
     if (!simpleStore.get().project) simpleStore.open(newProject(t('Untitled project'), '16:9'), null);
-    addToTimeline(await importPaths(paths), step);
+    const { opening } = simpleStore;
+    const items = await itemsOfFiles(paths);
+    if (simpleStore.opening === opening) addToTimeline(items, step);
   },
   askForExport: () => sendEditorEvent('vyk:export'),
 };

@@ -10,7 +10,7 @@ import { clipAt, trackById } from '../../model/timeline/lookup';
 import { tellLocked } from '../editing/addToTimeline';
 import { editWords } from '../editing/commands';
 import type { DragData } from '../editing/dragData';
-import { importPaths } from '../editing/importPaths';
+import { itemsOfFiles } from '../editing/importPaths';
 import { showClip, showTransition } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
 import type { LaneView } from './lanes';
@@ -120,14 +120,11 @@ export function planDrop(project: Project, magnet: Magnet, { kind, value }: Drag
   }
 }
 
-/** Places files in the film; those that the project doesn't have yet are imported first. */
+/** Places files in the film. */
 export async function dropFiles(paths: readonly string[], place: DropPlace): Promise<void> {
   const { opening } = simpleStore;
-  const known = new Map(Object.values(simpleStore.get().project?.items ?? {}).flatMap(({ id, media }) => (media ? [[media.path, id]] : [])));
-  const added = await importPaths(paths.filter((path) => !known.has(path)));
+  const ids = (await itemsOfFiles(paths)).map(({ id }) => id);
   const scene = presentScene();
   if (!scene || simpleStore.opening !== opening) return;
-  for (const { id, media } of added) known.set(media?.path ?? id, id);
-  const ids = new Set([...paths.flatMap((path) => known.get(path) ?? []), ...added.map(({ id }) => id)]);
-  if (ids.size) carryOut(planItems(scene.magnet, [...ids], place));
+  if (ids.length) carryOut(planItems(scene.magnet, ids, place));
 }
