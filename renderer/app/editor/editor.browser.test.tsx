@@ -198,14 +198,14 @@ test('the tour of first use ends with Escape, for good', async () => {
   expect(main.payloads('settings:set')).toEqual([{ onboardingDone: true }]);
 });
 
-test('the tour goes on by itself once there are media, and leaves them in sight', async () => {
+test('the tour goes on by itself once there are media, and leaves them and the player\'s buttons in sight', async () => {
   open(newProject('Film', '16:9'), { onboardingDone: false });
   await expect.poll(dialog).toContain('1 of 3');
   simpleStore.commit('Import media', (draft) => { draft.items.a = testFilm(100).items.a!; });
   await expect.poll(dialog).toContain('2 of 3');
   const edges = (selector: string) => document.querySelector(selector)!.getBoundingClientRect();
   await expect.poll(() => edges('.mv-callout').left - edges('[aria-label="Library"]').right).toBeGreaterThan(0);
-  expect(edges('.mv-callout').bottom).toBeLessThanOrEqual(edges('.timeline').top);
+  expect(edges('.mv-callout').bottom).toBeLessThanOrEqual(edges('.player-play').top);
 });
 
 test('going back asks about unsaved changes; given up, their recovery copy goes too', async () => {

@@ -20,9 +20,10 @@ function placeBeside(target: string, height = 130): { x: number; y: number } {
   const panel = element.closest('.mv-panel')?.getBoundingClientRect();
   if (!panel) return { x: Math.max(8, Math.min(left, window.innerWidth - WIDTH)), y: bottom + GAP };
   if (panel.right + WIDTH <= window.innerWidth) return { x: panel.right + GAP, y: top };
-  // Clear of the library's tiles, which come next.
+  // Clear of the library's tiles and of the player's buttons, which come next.
   const library = document.querySelector('[data-coach="import"]')?.closest('.mv-panel')?.getBoundingClientRect();
-  return { x: (library?.right ?? panel.left) + GAP, y: panel.top - height - GAP };
+  const buttons = document.querySelector('.player-transport')?.getBoundingClientRect();
+  return { x: (library?.right ?? panel.left) + GAP, y: (buttons?.top ?? panel.top) - height - GAP };
 }
 
 /** The tour of first use: three cards, each beside what it tells about. */
