@@ -28,15 +28,13 @@ function readSaved(value: unknown): SavedWorkspace | undefined {
   return layout && typeof name === 'string' ? { name, layout } : undefined;
 }
 
-export const isBuiltIn = (id: string): boolean => Object.hasOwn(WORKSPACE_NAMES, id);
-
 /** The built-in workspaces, then the person's own in the order in which they were saved. */
 export function workspacesOf({ workspaces }: Pick<Preferences, 'workspaces'>): Workspace[] {
   const builtIn = Object.entries(WORKSPACE_NAMES).map(([id, name]) => (
     { id, name, layout: readSaved(workspaces[id])?.layout ?? WORKSPACE_LAYOUTS[id as keyof typeof WORKSPACE_LAYOUTS] }
   ));
   const own = Object.entries(workspaces).flatMap(([id, saved]) => {
-    const workspace = isBuiltIn(id) ? undefined : readSaved(saved);
+    const workspace = Object.hasOwn(WORKSPACE_NAMES, id) ? undefined : readSaved(saved);
     return workspace ? { id, ...workspace } : [];
   });
   return [...builtIn, ...own];
@@ -72,16 +70,6 @@ export async function saveWorkspaceAs(name: string): Promise<void> {
   await keepLayout(id, name);
   set({ workspace: id });
   toast('success', t('Saved the “{name}” workspace.', { name }));
-}
-
-/** Names the person's own workspaces anew, and forgets saved layouts: built-in workspaces are then as they came. */
-export async function editWorkspaces(names: ReadonlyMap<string, string>, forgotten: ReadonlySet<string>): Promise<void> {
-  await changePreferences(({ workspaces }) => ({
-    workspaces: Object.fromEntries(Object.entries(workspaces).filter(([id]) => !forgotten.has(id)).map(([id, saved]) => (
-      [id, names.has(id) ? { ...saved as SavedWorkspace, name: names.get(id) } : saved]
-    ))),
-  }));
-  if (forgotten.has(getState().workspace)) chooseWorkspace(currentWorkspace().id);
 }
 
 /** Docks the panels as they were saved, else as the workspace came. */

@@ -1,7 +1,6 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { createProject } from '../../../../src/core/model/project';
-import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { clearPage, show } from '../../../ui/testing';
 import { saveProject } from '../../core/project/projectFiles';
 import { mutate } from '../../core/store/edits';
@@ -9,7 +8,7 @@ import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
 import { layoutFrame, layoutSplit } from '../../core/workspace/layout';
-import { chooseWorkspace, saveWorkspace, saveWorkspaceAs, workspacesOf } from '../../core/workspace/workspaces';
+import { chooseWorkspace } from '../../core/workspace/workspaces';
 import '../../found';
 import { DialogHost } from '../../shell/DialogHost';
 
@@ -59,27 +58,6 @@ test.each([
   const { layout } = getState();
   file = text;
   expect([await importWorkspace(), getState().layout === layout]).toEqual([answer, true]);
-});
-
-test('saved workspaces are renamed and removed, and built-in ones come back as they were', async () => {
-  let stored = defaultPreferences();
-  openForTest(createProject('Film'), { 'sx:prefs.load': () => stored, 'sx:prefs.save': ([prefs]: [typeof stored]) => { stored = prefs; } });
-  chooseWorkspace('color');
-  const usual = getState().layout;
-  set({ layout: layoutSplit('root', 'row', [layoutFrame('all', ['timeline', 'project'])]) });
-  await saveWorkspace();
-  await saveWorkspaceAs('Subtitels');
-  await saveWorkspaceAs('Try');
-  openDialog('edit-workspaces');
-  await userEvent.fill(page.getByLabelText('Workspace name').first(), 'Subtitles');
-  await userEvent.click(button('Remove Try'));
-  await userEvent.click(button('Reset Color'));
-  await userEvent.click(button('OK'));
-  await expect.poll(() => workspacesOf(stored).map(({ name }) => name).slice(-2)).toEqual(['Vertical', 'Subtitles']);
-  // The one in use is gone.
-  expect(getState().workspace).toBe('editing');
-  chooseWorkspace('color');
-  expect(getState().layout).toEqual(usual);
 });
 
 test('the monitors\' buttons are chosen and put in order', async () => {
