@@ -1,10 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { ItemInterpretation, Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { createSequence } from '../../../src/core/model/sequence';
 import { itemOf } from '../time/shownClip';
 import type { EditContext } from '../timeline/edit';
 import { addItemToBin } from '../timeline/items';
@@ -13,20 +11,11 @@ import { onPlainTracks, trackEdit } from '../timeline/plainTracks';
 import { itemChannels, itemHasAudio, sourceChannels } from './sourceItem';
 
 /** Gives sound clips a gain in dB, or adds it to the one that they have. False when none of the clips sounds, or all are locked. */
-export const setGain = (sequence: Sequence, clipIds: readonly string[], gain: number | ReadonlyMap<string, number>, isAdded = false): boolean => (
-  onPlainTracks(sequence, (plain) => {
-    const clips = openClips(plain, clipIds).filter(({ track }) => track.kind === 'audio');
-    for (const { clip } of clips) clip.gainDb = (typeof gain === 'number' ? gain : gain.get(clip.id) ?? 0) + (isAdded ? clip.gainDb ?? 0 : 0);
-    return clips.length > 0;
-  })
-);
-
-/** A film of a clip's sound alone, in its own place. */
-export function soundAlone({ settings }: Sequence, clip: Clip): Sequence {
-  const alone = createSequence(clip.name, settings, 0, 1);
-  alone.audioTracks[0]!.clips = [clip];
-  return alone;
-}
+export const setGain = (sequence: Sequence, clipIds: readonly string[], gain: number, isAdded = false): boolean => onPlainTracks(sequence, (plain) => {
+  const clips = openClips(plain, clipIds).filter(({ track }) => track.kind === 'audio');
+  for (const { clip } of clips) clip.gainDb = isAdded ? (clip.gainDb ?? 0) + gain : gain;
+  return clips.length > 0;
+});
 
 /** Lets clips that sound, and their items, play another channel format, so that new clips of these items do too. */
 export const setChannelFormat = trackEdit((

@@ -2,10 +2,10 @@ import { fixed, t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { createSequence } from '../../../../src/core/model/sequence';
 import { measureFilm } from '../../../audio/exportSound';
 import { loudnessNormalizeGain } from '../../../audio/loudness/meters';
 import type { LoudnessReading } from '../../../audio/types';
-import { soundAlone } from '../../../model/editing/clipSound';
 import { isSame } from '../../../model/effects/effects';
 import { clipEnd, clipNeighbours, findClip, openClips, placedClip } from '../../../model/timeline/lookup';
 import { setClipSpeed } from '../../../model/timeline/speed';
@@ -69,6 +69,13 @@ const [MEASURED, TARGET, MOST_PEAK] = [20, -23, -1];
 export const autoMatchGain = (measurement: Pick<LoudnessReading, 'integrated' | 'truePeak'>): number =>
   loudnessNormalizeGain(measurement, TARGET, MOST_PEAK);
 
+/** A film of the clip alone, in its own place. */
+function aloneIn({ settings }: Sequence, clip: Clip): Sequence {
+  const alone = createSequence(clip.name, settings, 0, 1);
+  alone.audioTracks[0]!.clips = [clip];
+  return alone;
+}
+
 const oneDecimal = (value: number): string => (Number.isFinite(value) ? fixed(value, 1) : '−∞');
 
 /** Measures a clip and answers by how many dB it should be louder; nothing when there is nothing to change. */
@@ -83,7 +90,7 @@ export async function measureClip(clipId: string): Promise<number | undefined> {
   const { session } = projectCheckpoint();
   const isThere = () => projectCheckpoint().session === session && activeClip(clipId) !== undefined;
   try {
-    const film = { project: getState().project, sequence: soundAlone(sequence, clip) };
+    const film = { project: getState().project, sequence: aloneIn(sequence, clip) };
     const end = Math.min(clipEnd(clip), clip.start + Math.round(MEASURED * fpsOf(sequence)));
     const measurement = await measureFilm(projectMixer, film, clip.start, end);
     if (!isThere()) return undefined;

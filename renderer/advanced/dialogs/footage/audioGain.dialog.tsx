@@ -1,14 +1,11 @@
 import { fixed, t } from '../../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../../src/core/model/clip';
-import type { Sequence } from '../../../../src/core/model/sequence';
 import { peakNormalizeGain } from '../../../audio/loudness/meters';
-import { setGain, soundAlone } from '../../../model/editing/clipSound';
-import { clipEnd } from '../../../model/timeline/lookup';
+import { setGain } from '../../../model/editing/clipSound';
+import { sequenceDuration } from '../../../model/timeline/lookup';
 import { Button } from '../../../ui';
 import type { FormRow } from '../../controls';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
-import { selectedClips } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence } from '../../core/store/edits';
 import { setStatus, tellFailure, toast } from '../../core/store/notices';
@@ -19,50 +16,33 @@ interface Gain {
   mode: 'set' | 'adjust' | 'normalize-max' | 'normalize-all';
   /** dB. */
   value: number;
-  /** dB that bring each clip's peaks to the value; null before they were measured for it. */
-  measured: ReadonlyMap<string, number> | null;
+  /** dB that bring the peaks to the value; null before they were measured for it. */
+  measured: number | null;
 }
 
-/** Frames that are mixed at a time. */
-const BLOCK = 500;
-/** dB. A clip that has nothing louder is silent, and isn't normalised. */
-const SILENCE = -100;
+/** What is measured: frames from the start of the sequence. */
+const MEASURED_FRAMES = 500;
+/** Samples below it are silence: a channel that has no others isn't normalised. */
+const SILENCE = 1e-5;
 
 const isNormalizing = ({ mode }: Gain): boolean => mode === 'normalize-max' || mode === 'normalize-all';
 
-/** "+3.0", or the least and the most of several. */
-function signed(gains: ReadonlyMap<string, number>): string {
-  const ends = [Math.min(...gains.values()), Math.max(...gains.values())].map((gain) => `${gain >= 0 ? '+' : ''}${fixed(gain, 1)}`);
-  return [...new Set(ends)].join(' … ');
-}
+/** "+3.0 dB" */
+const signed = (gain: number): string => `${gain >= 0 ? '+' : ''}${fixed(gain, 1)}`;
 
-/** dB that bring a clip's loudest sample to a level, whatever sounds beside it. */
-async function gainOf(clip: Clip, sequence: Sequence, level: number): Promise<number> {
-  const [alone, end] = [soundAlone(sequence, clip), clipEnd(clip)];
-  let gain = Infinity;
-  for (let from = clip.start; from < end; from += BLOCK) {
-    const mix = await audioEngine.renderForExport(from, Math.min(end, from + BLOCK), alone);
-    if (mix) gain = Math.min(gain, peakNormalizeGain(mix, level, 'max-peak'));
-  }
-  return gain;
-}
-
-/** What the selected clips lack to the value: all as much as the loudest, or each its own. Nothing, which is told, where none sounds. */
-async function measure({ mode, value }: Gain): Promise<ReadonlyMap<string, number> | null> {
+/** The gain that brings the peaks of the open sequence to the value. Nothing, which is told, where nothing sounds. */
+async function measure({ mode, value }: Gain): Promise<number | null> {
   const sequence = activeSequence();
-  const gains = new Map<string, number>();
-  for (const clip of selectedClips()) {
-    const gain = sequence && clip.kind === 'audio' ? await gainOf(clip, sequence, value) : Infinity;
-    if (gain < value - SILENCE) gains.set(clip.id, gain);
-  }
-  if (gains.size === 0) {
+  if (!sequence) return null;
+  const mix = await audioEngine.renderForExport(0, Math.min(sequenceDuration(sequence), MEASURED_FRAMES));
+  const channels = mix?.channels.filter((samples) => samples.some((sample) => Math.abs(sample) > SILENCE)) ?? [];
+  if (!mix || channels.length === 0) {
     toast('warning', t('Nothing to measure.'));
     return null;
   }
-  const least = Math.min(...gains.values());
-  if (mode === 'normalize-max') for (const id of gains.keys()) gains.set(id, least);
-  toast('info', t('Measured peak: applying {gain} dB', { gain: signed(gains) }));
-  return gains;
+  const gain = peakNormalizeGain({ ...mix, channels }, value, mode === 'normalize-max' ? 'max-peak' : 'all-peaks');
+  toast('info', t('Measured peak: applying {gain} dB', { gain: signed(gain) }));
+  return gain;
 }
 
 /** A choice with the value beside it, which all of them share. Whoever changes it there means that choice. */

@@ -178,20 +178,6 @@ test('peaks are measured when that is asked for or needed, and the gain that the
   await expect.poll(gains).toEqual([gain - 6, gain - 6, 0].map((decibels) => Number(decibels.toFixed(1))));
 });
 
-test('each selected clip is normalised by its own peaks, wherever it lies', async () => {
-  await showDialog('clip.audio.audioGain', ({ sequences, activeSequenceId }) => {
-    const [quiet, late] = sequences[activeSequenceId!]!.audioTracks[0]!.clips;
-    Object.assign(quiet!, { inPoint: 0, duration: 40, gainDb: -12 });
-    Object.assign(late!, { inPoint: 0, duration: 40, start: 2000 });
-  }, { 'media:url': () => addressOf('numbered.mp4') });
-  const clips = () => cut().audioTracks[0]!.clips.filter(({ duration }) => duration === 40);
-  setSelection({ clipIds: clips().map(({ id }) => id) });
-  await userEvent.click(page.getByLabelText('Normalize All Peaks to', { exact: true }).last());
-  await userEvent.keyboard('{Control>}a{/Control}-3{Enter}');
-  // The file's loudest sample lies a little below full.
-  await expect.poll(() => clips().map(({ gainDb }) => Math.round(gainDb))).toEqual([-3, -3]);
-});
-
 test('a file\'s channels become clips of their own, and stay what they are', async () => {
   const stereo = { index: 1, codec: 'pcm_s24le', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 20 };
   await open('clip.audio.breakoutToMono', (item) => { item.media!.audio = [stereo, { ...stereo, index: 2 }]; });
