@@ -5,18 +5,24 @@ import { pathToFileURL } from 'node:url';
 import { writeNotices } from './notices.mjs';
 import { ROOT } from './setup.mjs';
 
-const SOURCES = ['src', 'renderer', 'packages', 'package-lock.json', 'scripts/build.mjs'];
 const STAMP = path.join(ROOT, 'dist', '.built');
 
 /** Names, sizes and times of all sources: equal text, equal build. */
 function fingerprint() {
   const lines = [];
-  const walk = (file) => {
-    const facts = statSync(file);
-    if (facts.isDirectory()) for (const name of readdirSync(file).sort()) walk(path.join(file, name));
-    else if (!/\.test\.tsx?$/.test(file)) lines.push(`${file} ${facts.size} ${facts.mtimeMs}`);
+  const note = (file) => {
+    const { size, mtimeMs } = statSync(file);
+    lines.push(`${file} ${size} ${mtimeMs}`);
   };
-  for (const source of SOURCES) if (existsSync(path.join(ROOT, source))) walk(path.join(ROOT, source));
+  const noteAll = (folder) => {
+    for (const entry of readdirSync(folder, { withFileTypes: true })) {
+      const file = `${folder}/${entry.name}`;
+      if (entry.isDirectory()) noteAll(file);
+      else if (!/\.test\.tsx?$/.test(file)) note(file);
+    }
+  };
+  for (const folder of ['src', 'renderer', 'packages']) noteAll(path.join(ROOT, folder));
+  for (const file of ['package-lock.json', 'scripts/build.mjs']) note(path.join(ROOT, file));
   return lines.join('\n');
 }
 
@@ -36,27 +42,38 @@ const loadApplicationEarly = {
   transformIndexHtml: {
     order: 'post',
     handler: (html, { bundle }) => {
-      const application = Object.values(bundle).find(({ facadeModuleId }) => facadeModuleId?.endsWith('/app/mount.tsx'));
-      const chunks = [application, ...application.imports.map((name) => bundle[name])].filter(({ fileName }) => !html.includes(fileName));
+      const chunkOf = (module) => Object.values(bundle).find(({ facadeModuleId }) => facadeModuleId?.endsWith(module));
+      const needed = new Set([chunkOf('/app/mount.tsx')]);
+      for (const { imports } of needed) for (const name of imports) needed.add(bundle[name]);
+      const chunks = [...needed].filter(({ fileName }) => !html.includes(fileName));
       const styles = new Set(chunks.flatMap(({ viteMetadata }) => [...viteMetadata.importedCss]));
+      // Texts laid out without it cost a search through the computer's fonts, and are laid out again.
+      const [font] = Object.keys(bundle).filter((file) => /\/inter-latin-wght-normal-/.test(file));
       const link = (file, attrs) => ({ tag: 'link', attrs: { ...attrs, crossorigin: true, href: `/${file}` }, injectTo: 'head' });
       return [
         ...chunks.map(({ fileName }) => link(fileName, { rel: 'modulepreload' })),
         ...[...styles].map((file) => link(file, { rel: 'preload', as: 'style' })),
+        link(font, { rel: 'preload', as: 'font', type: 'font/woff2' }),
       ];
     },
   },
 };
 
+const isBuiltFrom = (sources) => existsSync(STAMP) && readFileSync(STAMP, 'utf8') === sources;
+
+export const isBuilt = () => isBuiltFrom(fingerprint());
+
 export async function build({ force = false } = {}) {
   const now = fingerprint();
-  if (!force && existsSync(STAMP) && readFileSync(STAMP, 'utf8') === now) return;
+  if (!force && isBuiltFrom(now)) return;
   const { build: bundle } = await import('vite');
   const { default: react } = await import('@vitejs/plugin-react');
   console.log('Building …');
   const common = { configFile: false, logLevel: 'warn', root: ROOT };
   const node = (entry, outDir) => bundle({
     ...common,
+    // One file is read in half the time that a package's own take.
+    ssr: { noExternal: true },
     build: { ssr: entry, outDir, emptyOutDir: false, target: 'node20', minify: false, rolldownOptions: { output: { entryFileNames: '[name].js' } } },
   });
   const work = [

@@ -1,8 +1,10 @@
 // `npm start`: sets up what is missing, builds what changed, and opens the editor.
-import { spawn } from 'node:child_process';
+import { spawnSync } from 'node:child_process';
 import path from 'node:path';
+import { isBuilt } from './build.mjs';
 import { checkNode, installPackages, installPrograms, ROOT } from './setup.mjs';
 
+const T=(n)=>console.error('@'+n,performance.timeOrigin+performance.now());console.error('@node',performance.timeOrigin);T('imports');
 checkNode();
 if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
   console.error('The editor needs a graphical display, and none is set. Start it from a desktop session, over "ssh -X", or with "xvfb-run npm start".');
@@ -10,9 +12,12 @@ if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
 }
 installPackages();
 installPrograms();
-const { build } = await import('./build.mjs');
-await build();
+T('installed');
+if (!isBuilt()) {
+  const { status } = spawnSync(process.execPath, [path.join(ROOT, 'scripts/build.mjs')], { stdio: 'inherit' });
+  if (status !== 0) process.exit(status ?? 1);
+}
+T('built');
 // npm runs this in the project's own folder; files are named from where the person is.
-const program = spawn(process.execPath, [path.join(ROOT, 'dist/main/main.js'), ...process.argv.slice(2)], { stdio: 'inherit', cwd: process.env.INIT_CWD });
-for (const signal of ['SIGINT', 'SIGTERM']) process.on(signal, () => program.kill(signal));
-program.on('exit', (code) => process.exit(code ?? 1));
+process.chdir(process.env.INIT_CWD ?? '.');
+await import('../dist/main/main.js');

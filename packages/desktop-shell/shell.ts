@@ -55,10 +55,10 @@ export interface WindowOptions {
   answer: Answer;
 }
 
+/** A page and the session that speaks to it. */
 interface Target {
   targetId: string;
-  type: string;
-  url: string;
+  sessionId: string;
 }
 
 /** The desktop's dark mode, the part of the screen that windows may fill, and how fine it is. */
@@ -108,12 +108,11 @@ export class DesktopShell {
     const start = this.origin.holdPage();
     const target = await this.openTarget(options, start.url);
     const pipe = this.pipe!;
-    const { sessionId } = await pipe.send('Target.attachToTarget', { targetId: target.targetId, flatten: true });
     const window: ShellWindow = new ShellWindow({
       pipe, openExternal: this.options.openExternal, systemTheme: (dark) => this.setDark(dark),
       frame: () => this.frameOf(window),
       admit: () => this.admitPages(pipe),
-    }, target.targetId, String(sessionId), options.answer);
+    }, target.targetId, target.sessionId, options.answer);
     const pageStart: PageStart = {
       key: randomBytes(16).toString('hex'), platform: process.platform, requests: [...options.requests], devtools: this.options.devtools,
     };
@@ -226,6 +225,7 @@ export class DesktopShell {
     this.watch(pipe);
     await Promise.all([
       pipe.send('Target.setDiscoverTargets', { discover: true }),
+      pipe.send('Target.setAutoAttach', { autoAttach: true, waitForDebuggerOnStart: false, flatten: true, filter: [{ type: 'page' }] }),
       this.admitPages(pipe),
       pipe.send('Browser.grantPermissions', { origin, permissions }),
       // Only the end of the process says why the pipe broke.
@@ -238,15 +238,14 @@ export class DesktopShell {
   }
 
   private watch(pipe: DebugPipe): void {
-    pipe.on('Target.targetCreated', ({ targetInfo }) => {
-      const target = targetInfo as Target;
-      if (target.type !== 'page') return;
+    pipe.on('Target.attachedToTarget', ({ sessionId, targetInfo }) => {
+      const { targetId } = targetInfo as { targetId: string };
       if (this.expected) {
-        this.expected(target);
+        this.expected({ targetId, sessionId: String(sessionId) });
         this.expected = undefined;
-      } else if (!this.windows.has(target.targetId)) {
+      } else if (!this.windows.has(targetId)) {
         // Only the program opens windows.
-        pipe.send('Target.closeTarget', { targetId: target.targetId }).catch(() => undefined);
+        pipe.send('Target.closeTarget', { targetId }).catch(() => undefined);
       }
     });
     pipe.on('Target.targetDestroyed', ({ targetId }) => {

@@ -93,7 +93,7 @@ const shell = new DesktopShell({
   profile: path.join(userData, 'window'),
   className: 'movri-video-editor',
   environment: crashReporter.dumpEnvironment,
-  routes: [new DecodedMedia(media).serveDecoded, media.serveMedia, serveApp(PAGES)],
+  routes: [new DecodedMedia(media).serveDecoded, media.serveMedia, serveApp(PAGES, async () => ({ 'i18n:load': await languages.load() }))],
   sockets: { [UPLOAD_PATH]: uploads.receive },
   // The microphone for voice-overs, and texts for the clipboard. Full screen needs no permission.
   permissions: ['audioCapture', 'clipboardSanitizedWrite'],

@@ -70,8 +70,8 @@ export class I18n {
   readonly messages: Catalogue;
   readonly fallback: Catalogue;
   readonly grammar: string;
-  private readonly plural: Intl.PluralRules;
-  private readonly number: Intl.NumberFormat;
+  private plural?: Intl.PluralRules;
+  private number?: Intl.NumberFormat;
   private readonly decimals = new Map<string, Intl.NumberFormat>();
   private english?: I18n;
 
@@ -80,8 +80,17 @@ export class I18n {
     this.messages = messages;
     this.fallback = fallback;
     this.grammar = grammar;
-    this.plural = new Intl.PluralRules(safeLocale(grammar));
-    this.number = new Intl.NumberFormat(this.locale, { maximumFractionDigits: 3 });
+  }
+
+  /** Made at its first use: that takes a page as long as a tenth of its start. */
+  private numberText(value: number): string {
+    this.number ??= new Intl.NumberFormat(this.locale, { maximumFractionDigits: 3 });
+    return this.number.format(value);
+  }
+
+  private pluralOf(value: number): Intl.LDMLPluralRule {
+    this.plural ??= new Intl.PluralRules(safeLocale(this.grammar));
+    return this.plural.select(value);
   }
 
   fixed(value: number, most: number, least: number): string {
@@ -106,14 +115,14 @@ export class I18n {
 
   format(message: string, values: MessageValues = NO_VALUES): string {
     let text = '';
-    for (let i = 0; i < message.length; i++) {
-      if (message[i] !== '{') { text += message[i]; continue; }
-      const end = matchBrace(message, i);
-      if (end < 0) return text + message.slice(i);
-      text += this.arg(message.slice(i + 1, end), values);
-      i = end;
+    let from = 0;
+    for (let brace = message.indexOf('{'); brace >= 0; brace = message.indexOf('{', from)) {
+      const end = matchBrace(message, brace);
+      if (end < 0) break;
+      text += message.slice(from, brace) + this.arg(message.slice(brace + 1, end), values);
+      from = end + 1;
     }
-    return text;
+    return text + message.slice(from);
   }
 
   arg(body: string, values: MessageValues): string {
@@ -124,7 +133,7 @@ export class I18n {
       const value = Object.hasOwn(values, name) ? values[name] : undefined;
       if (value === undefined) return asWritten;
       if (value === null) return '';
-      return typeof value === 'number' ? this.number.format(value) : String(value);
+      return typeof value === 'number' ? this.numberText(value) : String(value);
     }
     const second = body.indexOf(',', comma + 1);
     if (second < 0) return asWritten;
@@ -134,8 +143,8 @@ export class I18n {
     if (kind === 'plural') {
       const n = Number(value ?? 0);
       const cases = parseCases(body.slice(second + 1));
-      const chosen = cases.get(`=${n}`) ?? cases.get(this.plural.select(n)) ?? cases.get('other') ?? '';
-      return this.format(chosen.replaceAll('#', () => this.number.format(n)), values);
+      const chosen = cases.get(`=${n}`) ?? cases.get(this.pluralOf(n)) ?? cases.get('other') ?? '';
+      return this.format(chosen.replaceAll('#', () => this.numberText(n)), values);
     }
     if (kind === 'select') {
       const cases = parseCases(body.slice(second + 1));

@@ -1,8 +1,9 @@
 import { createReadStream } from 'node:fs';
-import { stat } from 'node:fs/promises';
+import { readFile, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { pipeline } from 'node:stream';
 import type { Route } from '../../desktop-shell/privateOrigin';
+import { ANSWERS } from '../bridge/answers';
 import { policyOf } from './policy';
 
 const TYPES: Readonly<Record<string, string>> = {
@@ -25,15 +26,27 @@ function appFile(url: URL, folder: string): string | null {
   return file.startsWith(root + path.sep) && !relative.includes('\0') ? file : null;
 }
 
+/** What a page is given with its own text, by request. It never waits for these answers. */
+export type FirstAnswers = () => Promise<Readonly<Record<string, unknown>>>;
+
+/** The answers lie in the page as data, which no browser runs. */
+async function withAnswers(file: string, answers: FirstAnswers): Promise<Buffer> {
+  const data = JSON.stringify(await answers()).replaceAll('<', '\\u003c');
+  const [page, end] = (await readFile(file, 'utf8')).split(/(?=<\/body>)/);
+  return Buffer.from(`${page}<script type="application/json" id="${ANSWERS}">${data}</script>${end}`);
+}
+
 /** Serves the built pages. */
-export function serveApp(folder: string): Route {
+export function serveApp(folder: string, answers: FirstAnswers): Route {
   return async (_, url, reply) => {
     const file = appFile(url, folder);
     const facts = file ? await stat(file).catch(() => null) : null;
     if (!file || !facts?.isFile()) return false;
+    const extension = path.extname(file).toLowerCase();
+    const page = extension === '.html' ? await withAnswers(file, answers) : null;
     reply.writeHead(200, {
-      'Content-Type': TYPES[path.extname(file).toLowerCase()] ?? 'application/octet-stream',
-      'Content-Length': facts.size,
+      'Content-Type': TYPES[extension] ?? 'application/octet-stream',
+      'Content-Length': page?.length ?? facts.size,
       'Content-Security-Policy': policyOf(url.pathname),
       'X-Content-Type-Options': 'nosniff',
       // The one permission that the browser would ask a person for whatever it was told.
@@ -41,7 +54,8 @@ export function serveApp(folder: string): Route {
       // The names of built files change with their content.
       'Cache-Control': url.pathname.startsWith('/assets/') ? 'max-age=31536000, immutable' : 'no-cache',
     });
-    pipeline(createReadStream(file), reply, () => undefined);
+    if (page) reply.end(page);
+    else pipeline(createReadStream(file), reply, () => undefined);
     return true;
   };
 }

@@ -17,11 +17,11 @@ const pages = path.join(folder, 'pages');
 const film = path.join(folder, 'Mein Film & 1.MP4');
 const media = new MediaFiles(ORIGIN);
 const uploads = new Uploads();
-const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, serveApp(pages)], { '/upload': uploads.receive });
+const origin = new PrivateOrigin(ORIGIN, [media.serveMedia, serveApp(pages, async () => ({ first: '</script><b>' }))], { '/upload': uploads.receive });
 
 beforeAll(async () => {
   mkdirSync(path.join(pages, 'assets'), { recursive: true });
-  writeFileSync(path.join(pages, 'index.html'), 'the page');
+  writeFileSync(path.join(pages, 'index.html'), '<body>the page</body>');
   writeFileSync(path.join(pages, 'assets/encode.wasm-worker-Ab1.js'), '0');
   writeFileSync(film, Buffer.from(Array.from({ length: 100 }, (_, index) => index)));
   writeFileSync(path.join(folder, 'secret.txt'), 'secret');
@@ -62,9 +62,10 @@ test.each([
   expect(await ask('/', headers)).toMatchObject({ status: 403, body: Buffer.alloc(0) });
 });
 
-test('pages carry the policy, and only files of their folder are served', async () => {
+test('pages carry the policy and their first answers, and only files of their folder are served', async () => {
   const page = await ask('/');
-  expect(page).toMatchObject({ status: 200, body: Buffer.from('the page') });
+  const [, answers] = /^<body>the page<script type="application\/json" id="answers">([^<]*)<\/script><\/body>$/.exec(page.body.toString()) ?? [];
+  expect(JSON.parse(answers ?? '')).toEqual({ first: '</script><b>' });
   expect(page.headers['content-security-policy']).toBe(
     "default-src 'self'; script-src 'self'; style-src 'self' 'unsafe-inline'; img-src 'self' data: blob:; media-src 'self' blob:; "
     + "font-src 'self'; connect-src 'self'; object-src 'none'; base-uri 'none'; frame-ancestors 'none'; form-action 'none'",

@@ -6,7 +6,7 @@ import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain, mainBridge } from '../../bridge/invoke';
 import { ProjectSaver } from '../../model/saving/projectSaver';
 import { Button, Dialog, EmptyState, Questions, setTheme, Toast, UpdatesPanel } from '../../ui';
-import { SimpleEditor } from '../editor/SimpleEditor';
+import type { SimpleEditor as SimpleEditorScreen } from '../editor/SimpleEditor';
 import { HomeScreen } from '../home/HomeScreen';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -21,6 +21,9 @@ interface Started {
   info: AppInfo;
   settings: AppSettings;
 }
+
+/** Until the home screen is drawn, the editor's code would only hold it up. */
+const EDITOR_DELAY = 500;
 
 async function start(): Promise<Started> {
   const [info, settings] = await Promise.all([
@@ -41,6 +44,7 @@ async function start(): Promise<Started> {
 export function AppShell() {
   const [started, setStarted] = useState<Started>();
   const [failure, setFailure] = useState<string>();
+  const [SimpleEditor, setSimpleEditor] = useState<typeof SimpleEditorScreen>();
   const [showsUpdates, setShowsUpdates] = useState(false);
   const screen = useStore((state) => state.screen);
   const mode = useStore((state) => state.mode);
@@ -95,6 +99,15 @@ export function AppShell() {
   useEffect(() => { if (screen === 'home') readSettings(); }, [screen, readSettings]);
 
   const ready = started !== undefined;
+  // The home screen is drawn without it.
+  useEffect(() => {
+    if (!ready) return;
+    const load = () => void import('../editor/SimpleEditor')
+      .then((editor) => setSimpleEditor(() => editor.SimpleEditor), (error: unknown) => setFailure(hostErrorMessage(error)));
+    const timer = setTimeout(load, screen === 'home' ? EDITOR_DELAY : 0);
+    return () => clearTimeout(timer);
+  }, [ready, screen]);
+
   useEffect(() => {
     if (!ready) return;
     const frame = requestAnimationFrame(() => void invokeMain('app:ready').catch(faultIn('app:ready')));
@@ -123,7 +136,7 @@ export function AppShell() {
   const notices = advancedNotices();
   const editor = advanced
     ? createElement(advanced, { onSimple: () => void setMode('simple'), onBack: () => void goHome().then(readSettings), onUpdates: openUpdates })
-    : <SimpleEditor onUpdates={openUpdates} />;
+    : SimpleEditor && <SimpleEditor onUpdates={openUpdates} />;
   return (
     <AppInfoContext value={context}>
       <ScreenGuard>{screen === 'home' ? <HomeScreen /> : editor}</ScreenGuard>

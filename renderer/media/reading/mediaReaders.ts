@@ -1,7 +1,13 @@
 import { openMediaUrl } from '../../bridge/files';
-import { MediaReader } from './mediaReader';
+import type { MediaReader } from './mediaReader';
 
 const readers = new Map<string, Promise<MediaReader>>();
+
+/** The code for all kinds of files is large, and no screen waits for it. */
+export async function openReader(path: string): Promise<MediaReader> {
+  const [url, { MediaReader }] = await Promise.all([openMediaUrl(path), import('./mediaReader')]);
+  return MediaReader.open(url);
+}
 
 /** Lets every file be opened anew. */
 export function forgetReaders(): void {
@@ -13,7 +19,7 @@ export function forgetReaders(): void {
 export function mediaReaderFor(path: string): Promise<MediaReader> {
   const known = readers.get(path);
   if (known) return known;
-  const opening = openMediaUrl(path).then((url) => MediaReader.open(url));
+  const opening = openReader(path);
   readers.set(path, opening);
   opening.catch(() => readers.delete(path));
   return opening;

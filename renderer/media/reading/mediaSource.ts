@@ -1,10 +1,9 @@
-import { openMediaUrl } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import type { MediaFacts, MediaSource } from '../../model/media/media';
-import { MediaReader } from './mediaReader';
+import { openReader } from './mediaReaders';
 
 async function readFacts(path: string): Promise<MediaFacts> {
-  const reader = await MediaReader.open(await openMediaUrl(path));
+  const reader = await openReader(path);
   reader.dispose();
   return reader.facts;
 }
