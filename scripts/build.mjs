@@ -74,7 +74,12 @@ export async function build({ force = false } = {}) {
     ...common,
     // One file is read in half the time that a package's own take.
     ssr: { noExternal: true },
-    build: { ssr: entry, outDir, emptyOutDir: false, target: 'node20', minify: false, rolldownOptions: { output: { entryFileNames: '[name].js' } } },
+    build: { ssr: entry, outDir, emptyOutDir: false, target: 'node20', minify: false, rolldownOptions: { output: {
+      // All lie in one folder, where they look for their neighbours.
+      entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js',
+      // A program that still starts can't be waited for by what it loads.
+      codeSplitting: { groups: [{ name: 'common', minShareCount: 2 }] },
+    } } },
   });
   const work = [
     bundle({

@@ -8,7 +8,7 @@ import { until } from './program';
 import { openScreen } from './screen';
 
 const ROOT = path.resolve(import.meta.dirname, '..');
-const RUNS = 7;
+const RUNS = 11;
 
 /** When the largest part of the first screen was painted, in milliseconds since the epoch. */
 const PAINTED = `new Promise((painted) => {

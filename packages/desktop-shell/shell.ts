@@ -40,8 +40,8 @@ export interface ShellOptions {
 }
 
 export interface WindowOptions {
-  /** Path and fragment on the origin. */
-  page: string;
+  /** Path and fragment on the origin. The window may open before it is known. */
+  page: string | Promise<string>;
   /** Colour of the window until its page is drawn. */
   background: Background;
   size: readonly [width: number, height: number];
@@ -135,7 +135,7 @@ export class DesktopShell {
     }
     const background = typeof options.background === 'string' ? options.background : options.background[dark ? 'dark' : 'light'];
     await window.prepare(`globalThis.${START_KEY}=${JSON.stringify(pageStart)}`, background);
-    start.release(options.page);
+    start.release(await options.page);
     return window;
   }
 

@@ -1,8 +1,19 @@
 import path from 'node:path';
-import { StoredJson } from './host/storedJson';
+import { PREFERENCE_LIMITS } from '../core/project/preferenceLimits';
+import { preferencesFile, StoredJson } from './host/storedJson';
 import { fieldsOf } from './services/checks';
 
 const displayFile = (userData: string) => new StoredJson(path.join(userData, 'display.json'));
+
+/**
+ * A person's percent of the desktop's own number. It opens the window, and all other preferences are read once the program
+ * knows its language.
+ */
+export async function chosenScale(userData: string): Promise<number> {
+  const { uiScale } = fieldsOf(fieldsOf(await preferencesFile(userData).read()).appearance);
+  const { min, max } = PREFERENCE_LIMITS.appearance.uiScale;
+  return typeof uiScale === 'number' && uiScale >= min && uiScale <= max ? uiScale : 100;
+}
 
 /** Pixels of the screen for one of the window's: a person's percent of the desktop's own number. Nothing: as the desktop has it. */
 export async function windowScale(userData: string, percent: number): Promise<number | undefined> {

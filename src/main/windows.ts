@@ -29,12 +29,13 @@ export class Windows {
     return window === this.editorWindow;
   }
 
-  /** `page` is the editor, or the engine benchmark in its place. */
-  async openEditor(dialogs: Dialogs, closeFlow: CloseFlow, page: '/' | '/?bench'): Promise<void> {
+  /** `page` is the editor, or the engine benchmark in its place. It loads once the manners of its window are known. */
+  async openEditor(page: '/' | '/?bench', manners: Promise<{ dialogs: Dialogs; closeFlow: CloseFlow }>): Promise<void> {
     const window = await this.shell.openWindow({
-      page, size: [1440, 900], minimumSize: [1024, 680], requests: CHANNELS, answer: this.answer,
+      page: manners.then(() => page), size: [1440, 900], minimumSize: [1024, 680], requests: CHANNELS, answer: this.answer,
       background: this.themeSetting() === 'system' ? BACKGROUNDS : BACKGROUNDS[this.theme],
     });
+    const { dialogs, closeFlow } = await manners;
     this.editorWindow = window;
     this.closeFlow = closeFlow;
     closeFlow.attach(window);

@@ -26,24 +26,23 @@ function appFile(url: URL, folder: string): string | null {
   return file.startsWith(root + path.sep) && !relative.includes('\0') ? file : null;
 }
 
-/** What a page is given with its own text, by request. It never waits for these answers. */
-export type FirstAnswers = () => Promise<Readonly<Record<string, unknown>>>;
-
 /** The answers lie in the page as data, which no browser runs. */
-async function withAnswers(file: string, answers: FirstAnswers): Promise<Buffer> {
-  const data = JSON.stringify(await answers()).replaceAll('<', '\\u003c');
+async function withAnswers(file: string, answers: string): Promise<Buffer> {
   const [page, end] = (await readFile(file, 'utf8')).split(/(?=<\/body>)/);
-  return Buffer.from(`${page}<script type="application/json" id="${ANSWERS}">${data}</script>${end}`);
+  return Buffer.from(`${page}<script type="application/json" id="${ANSWERS}">${answers.replaceAll('<', '\\u003c')}</script>${end}`);
 }
 
-/** Serves the built pages. */
-export function serveApp(folder: string, answers: FirstAnswers): Route {
+/**
+ * Serves the built pages. `answers` are what a page is given with its own text, so that it needn't wait for them: a record
+ * by request, as JSON.
+ */
+export function serveApp(folder: string, answers: () => Promise<string>): Route {
   return async (_, url, reply) => {
     const file = appFile(url, folder);
     const facts = file ? await stat(file).catch(() => null) : null;
     if (!file || !facts?.isFile()) return false;
     const extension = path.extname(file).toLowerCase();
-    const page = extension === '.html' ? await withAnswers(file, answers) : null;
+    const page = extension === '.html' ? await withAnswers(file, await answers()) : null;
     reply.writeHead(200, {
       'Content-Type': TYPES[extension] ?? 'application/octet-stream',
       'Content-Length': page?.length ?? facts.size,

@@ -7,9 +7,7 @@ import type { MainContext } from '../context';
 import { fieldsOf } from '../services/checks';
 import type { HostService } from './hostRequests';
 import { scratchFolder, scratchIn } from './info';
-import { StoredJson } from './storedJson';
-
-const preferencesFile = (userData: string) => new StoredJson(path.join(userData, 'preferences.json'));
+import { preferencesFile, StoredJson } from './storedJson';
 
 /** The advanced editor's preferences, for what follows them before its window asks. */
 export const storedPreferences = async (userData: string): Promise<Preferences> =>

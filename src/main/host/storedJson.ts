@@ -1,6 +1,10 @@
 import { readFile } from 'node:fs/promises';
+import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
 import { inTurn } from '../../../packages/app-core/files/turns';
+
+/** The advanced editor's preferences. */
+export const preferencesFile = (userData: string) => new StoredJson(path.join(userData, 'preferences.json'));
 
 /** A file of the program's own that holds one record. A missing or unreadable one is undefined. */
 export class StoredJson {
