@@ -59,6 +59,19 @@ const loadApplicationEarly = {
   },
 };
 
+/** How programs for Node are built, with all packages in them: that is read in half the time. */
+export const FOR_NODE = {
+  emptyOutDir: false, target: 'node20', minify: false,
+  rolldownOptions: {
+    output: {
+      // All files lie in one folder, where they look for their neighbours.
+      entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js',
+      // What a program loads while it starts can't wait for the end of that.
+      codeSplitting: { groups: [{ name: 'common', minShareCount: 2 }] },
+    },
+  },
+};
+
 const isBuiltFrom = (sources) => existsSync(STAMP) && readFileSync(STAMP, 'utf8') === sources;
 
 export const isBuilt = () => isBuiltFrom(fingerprint());
@@ -72,14 +85,8 @@ export async function build({ force = false } = {}) {
   const common = { configFile: false, logLevel: 'warn', root: ROOT };
   const node = (entry, outDir) => bundle({
     ...common,
-    // One file is read in half the time that a package's own take.
     ssr: { noExternal: true },
-    build: { ssr: entry, outDir, emptyOutDir: false, target: 'node20', minify: false, rolldownOptions: { output: {
-      // All lie in one folder, where they look for their neighbours.
-      entryFileNames: '[name].js', chunkFileNames: '[name]-[hash].js',
-      // A program that still starts can't be waited for by what it loads.
-      codeSplitting: { groups: [{ name: 'common', minShareCount: 2 }] },
-    } } },
+    build: { ssr: entry, outDir, ...FOR_NODE },
   });
   const work = [
     bundle({

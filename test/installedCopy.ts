@@ -9,6 +9,7 @@ const ROOT = path.resolve(import.meta.dirname, '..');
  * on the computer that `pretendedComputer.ts` pretends. Everything else is the program itself. Answers its file.
  */
 export async function buildInstalledCopy(folder: string, config: object): Promise<string> {
+  const { FOR_NODE } = await import(path.join(ROOT, 'scripts/build.mjs')) as { FOR_NODE: object };
   const program = path.join(folder, 'program');
   const computer = path.join(ROOT, 'packages/app-core/updater/computer.ts');
   await build({
@@ -21,10 +22,7 @@ export async function buildInstalledCopy(folder: string, config: object): Promis
         return resolved?.id === computer ? path.join(ROOT, 'test/pretendedComputer.ts') : null;
       },
     }],
-    build: {
-      ssr: path.join(ROOT, 'src/main/main.ts'), outDir: path.join(program, 'main'), emptyOutDir: false, target: 'node20', minify: false,
-      rolldownOptions: { output: { entryFileNames: '[name].js' } },
-    },
+    build: { ssr: path.join(ROOT, 'src/main/main.ts'), outDir: path.join(program, 'main'), ...FOR_NODE },
   });
   for (const built of ['pages', 'helper']) symlinkSync(path.join(ROOT, 'dist', built), path.join(program, built));
   symlinkSync(path.join(ROOT, 'node_modules'), path.join(folder, 'node_modules'));

@@ -103,7 +103,7 @@ test('a start while the program is closing waits for its end, and then opens its
   await program.page.close({ runBeforeUnload: true });
   setTimeout(() => process.kill(helper, 'SIGCONT'), 2000);
   await program.start([photo]);
-  await program.page.getByText('Drag clips here').waitFor();
+  await program.page.getByText('photo.png').first().waitFor();
 });
 
 /** What every local program can see: the command lines of all others. */
@@ -186,6 +186,7 @@ test('text fields have a menu of their own, which also pastes', async () => {
   const program = await startProgram();
   const { page } = program;
   await page.getByRole('button', { name: 'Create project' }).waitFor();
+  await page.waitForLoadState('networkidle');
   await page.evaluate(() => {
     const field = Object.assign(document.createElement('input'), { id: 'field', value: 'ä b' });
     field.style.cssText = 'position: fixed; inset: 300px auto auto 300px; z-index: 1';

@@ -60,6 +60,7 @@ const askedAbout = () => (existsSync(questions) ? readFileSync(questions, 'utf8'
 async function start(): Promise<Program> {
   const program = await startProgram({ main, settings: { onboardingDone: true }, env: { HOME: home, PATH: `${home}:${process.env.PATH}` } });
   await press(program, 'Create project');
+  await program.page.getByText('Drag clips here').waitFor();
   await until(async () => (await stateOf(program)).phase === 'ready', 'the update');
   return program;
 }

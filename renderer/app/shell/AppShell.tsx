@@ -23,7 +23,7 @@ interface Started {
 }
 
 /** Until the home screen is drawn, the editor's code would only hold it up. */
-const EDITOR_DELAY = 500;
+const EDITOR_DELAY = 300;
 
 async function start(): Promise<Started> {
   const [info, settings] = await Promise.all([
@@ -43,7 +43,7 @@ async function start(): Promise<Started> {
 /** The top of the page: start-up, settings, and the screen that fills the window. */
 export function AppShell() {
   const [started, setStarted] = useState<Started>();
-  const [failure, setFailure] = useState<string>();
+  const [failure, setFailure] = useState<{ reason: string; tryAgain: () => void }>();
   const [SimpleEditor, setSimpleEditor] = useState<typeof SimpleEditorScreen>();
   const [showsUpdates, setShowsUpdates] = useState(false);
   const screen = useStore((state) => state.screen);
@@ -54,7 +54,7 @@ export function AppShell() {
     start().then((answers) => {
       setStarted(answers);
       setFailure(undefined);
-    }, (error: unknown) => setFailure(hostErrorMessage(error)));
+    }, (error: unknown) => setFailure({ reason: hostErrorMessage(error), tryAgain: begin }));
   }, []);
   useEffect(begin, [begin]);
 
@@ -103,7 +103,7 @@ export function AppShell() {
   useEffect(() => {
     if (!ready) return;
     const load = () => void import('../editor/SimpleEditor')
-      .then((editor) => setSimpleEditor(() => editor.SimpleEditor), (error: unknown) => setFailure(hostErrorMessage(error)));
+      .then((editor) => setSimpleEditor(() => editor.SimpleEditor), (error: unknown) => setFailure({ reason: hostErrorMessage(error), tryAgain: () => location.reload() }));
     const timer = setTimeout(load, screen === 'home' ? EDITOR_DELAY : 0);
     return () => clearTimeout(timer);
   }, [ready, screen]);
@@ -124,8 +124,8 @@ export function AppShell() {
 
   if (failure !== undefined) {
     return (
-      <EmptyState icon="warning" title={t('The program could not start completely.')} text={failure}>
-        <Button variant="primary" onClick={begin}>{t('Try again')}</Button>
+      <EmptyState icon="warning" title={t('The program could not start completely.')} text={failure.reason}>
+        <Button variant="primary" onClick={failure.tryAgain}>{t('Try again')}</Button>
       </EmptyState>
     );
   }

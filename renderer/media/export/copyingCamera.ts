@@ -1,3 +1,4 @@
+import type { FilePlace } from '../../../src/core/export/exportJob';
 import type { PlanarPicture } from '../../../src/core/export/planes';
 import type { FileStretch } from '../../../src/core/host/renderRequest';
 import type { FrameGraph, FrameProvider, FrameSource } from '../../../src/core/model/frameGraph';
@@ -8,7 +9,7 @@ import { FramePictures, lookOfTitles } from '../frames/framePictures';
 import type { Shot } from '../frames/shot';
 import { graphOfShot } from '../frames/shot';
 import { SourceFrameCache } from '../frames/sourceFrameCache';
-import type { FileFrame, FilePicture } from './fileRun';
+import type { FileFrame } from './fileRun';
 import { FileRun } from './fileRun';
 import { FilmCamera } from './filmCamera';
 import type { Camera } from './filmedFrames';
@@ -21,6 +22,16 @@ const SHORTEST = { files: 48, titles: 12 };
 const SOON = 60;
 /** Milliseconds for which the page may be kept from other work. */
 const SLICE = 6;
+
+/** Where FFmpeg finds a source's picture in its file: it takes combs out of it, and counts its frames at the film's rate. */
+export function placeInFile({ project, sequence: { settings: { timebase } } }: Shot, source: FrameSource): FilePlace | undefined {
+  const path = SourceFrameCache.pathOf(source);
+  const item = project.items[source.itemId];
+  const video = item?.media?.video;
+  if (path === undefined || video?.fieldOrder !== 'progressive') return undefined;
+  const isInStep = [video.frameRate, sourceRate(item, timebase)].every((rate) => isSameRatio(rate, timebase));
+  return isInStep ? { path, frame: source.sourceFrame } : undefined;
+}
 
 /**
  * Films for somebody else who puts the frames together. Where files have what the film's pictures are made of, it names that in
@@ -100,7 +111,7 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
     if (!base || titlePicturesOf(graph, project).length > 0) return undefined;
     const { outgoingSide = base, incomingSide } = base.transition ?? {};
     const sources = [outgoingSide.source, ...incomingSide ? [incomingSide.source] : []];
-    const [shown, incoming] = sources.map((source) => this.inFile(source));
+    const [shown, incoming] = sources.map((source) => placeInFile(this.shot, source));
     if (!shown || incomingSide && !incoming) return undefined;
     if (!sources.every(pictureFor)) return null;
     const mix = this.camera.mixOf(graph, pictureFor);
@@ -111,16 +122,5 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
       ...incoming && mix.incoming && { incoming: { ...incoming, share: mix.incoming.share } },
       ...look && { titles: { look, opacities: mix.titles.map(({ opacity }) => opacity) } },
     };
-  }
-
-  /** Where FFmpeg finds a source's picture in its file: it takes combs out of it, and counts its frames at the film's rate. */
-  private inFile(source: FrameSource): FilePicture | undefined {
-    const { project, sequence: { settings: { timebase } } } = this.shot;
-    const path = SourceFrameCache.pathOf(source);
-    const item = project.items[source.itemId];
-    const video = item?.media?.video;
-    if (path === undefined || video?.fieldOrder !== 'progressive') return undefined;
-    const isInStep = [video.frameRate, sourceRate(item, timebase)].every((rate) => isSameRatio(rate, timebase));
-    return isInStep ? { path, frame: source.sourceFrame } : undefined;
   }
 }

@@ -1,16 +1,10 @@
+import type { FilePlace } from '../../../src/core/export/exportJob';
 import type { FilePictures, FileStretch } from '../../../src/core/host/renderRequest';
-
-/** A picture of a file. */
-export interface FilePicture {
-  path: string;
-  /** Counted at the film's rate. */
-  frame: number;
-}
 
 /** What a frame of a film is put together from, where files have it. */
 export interface FileFrame {
-  shown: FilePicture;
-  incoming?: FilePicture & { share: number };
+  shown: FilePlace;
+  incoming?: FilePlace & { share: number };
   /** The same text stands for the same look of all titles. */
   titles?: { look: string; opacities: readonly number[] };
 }
@@ -23,7 +17,7 @@ class Followed implements FilePictures {
   wait = 0;
   private stands = false;
 
-  constructor({ path, frame }: FilePicture) {
+  constructor({ path, frame }: FilePlace) {
     this.path = path;
     this.start = frame;
   }
@@ -33,11 +27,11 @@ class Followed implements FilePictures {
     return this.start + this.count;
   }
 
-  isFollowedBy({ path, frame }: FilePicture): boolean {
+  isFollowedBy({ path, frame }: FilePlace): boolean {
     return path === this.path && (frame === this.end - 1 || frame === this.end && !this.stands);
   }
 
-  add({ frame }: FilePicture): void {
+  add({ frame }: FilePlace): void {
     if (frame === this.end) this.count++;
     else if (this.count === 1) this.wait++;
     else this.stands = true;

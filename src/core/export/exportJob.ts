@@ -2,6 +2,13 @@ import type { Rational } from '../time/rational';
 import type { ExportSettings } from './exportSettings';
 import type { SentPixels } from './pictures';
 
+/** A picture of a file. */
+export interface FilePlace {
+  path: string;
+  /** Counted at the film's rate. */
+  frame: number;
+}
+
 /** What the window asks for to start an export. */
 export interface ExportJobRequest {
   id: string;
@@ -19,8 +26,8 @@ export interface ExportJobRequest {
   timebase: Rational;
   /** Files that the project needs: an export must not take their place. */
   reads: readonly string[];
-  /** The file that the film begins with, if any: it is looked into while the window prepares. */
-  begins?: string;
+  /** The picture of a file that the film begins with, if any: it is opened there while the window prepares. */
+  begins?: FilePlace;
 }
 
 /** One export in the render queue of the main process; the window holds copies. */

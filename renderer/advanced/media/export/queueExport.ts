@@ -3,10 +3,10 @@ import type { ExportSettings } from '../../../../src/core/export/exportSettings'
 import { sentPixels, sentSize } from '../../../../src/core/export/pictures';
 import type { Project } from '../../../../src/core/model/project';
 import type { Film } from '../../../audio/soundMixer';
+import { placeInFile } from '../../../media/export/copyingCamera';
 import { withCopies } from '../../../media/export/editingCopies';
 import type { FrameRange } from '../../../media/export/filmedFrames';
 import { graphOfShot } from '../../../media/frames/shot';
-import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { otherFilesOf } from '../../../render/files/projectFiles';
 import { host } from '../../core/host/hostAdapter';
 import { exportRenderer } from './exportDrawer';
@@ -38,12 +38,13 @@ export async function queueExport({ id, settings, ...range }: WantedExport): Pro
   const pixels = renderer === 'software' ? 'rgba' : sentPixels(settings);
   const drawn = settings.useProxies ? withCopies(project) : project;
   const ended = keepFilm(id, { ...range, project: drawn, settings, size, pixels, renderer });
-  const first = graphOfShot({ project: drawn, sequence, ...size }, start).layers[0]?.source;
-  const begins = first && SourceFrameCache.pathOf(first);
+  const shot = { project: drawn, sequence, ...size };
+  const first = graphOfShot(shot, start).layers[0]?.source;
   try {
     await host.exports.start({
       id, sequenceId: sequence.id, settings, startFrame: start, endFrame: end, renderWidth: size.width, renderHeight: size.height,
-      pixels, timebase: sequence.settings.timebase, reads: filesOf(project, settings), begins,
+      pixels, timebase: sequence.settings.timebase, reads: filesOf(project, settings),
+      begins: first && placeInFile(shot, first),
     });
   } catch (error) {
     dropFilm(id);

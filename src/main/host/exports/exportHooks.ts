@@ -1,5 +1,5 @@
 import type { Readable } from 'node:stream';
-import type { ExportJob } from '../../../core/export/exportJob';
+import type { ExportJob, FilePlace } from '../../../core/export/exportJob';
 import type { PixelSize, SentPixels } from '../../../core/export/pictures';
 import type { FileStretch } from '../../../core/host/renderRequest';
 import type { Rational } from '../../../core/time/rational';
@@ -26,4 +26,6 @@ export interface ExportHooks {
 export interface DrawnFilm extends PixelSize {
   pixels: SentPixels;
   timebase: Rational;
+  /** Where a file most likely has the first ones. */
+  begins?: FilePlace;
 }

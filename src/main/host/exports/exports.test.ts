@@ -8,7 +8,7 @@ import type { TestContext as Running } from 'vitest';
 import { expect, test } from 'vitest';
 import { wavHeader, wavSamples } from '../../../../renderer/audio/wav';
 import { applyFormat, EXPORT_FORMATS, formatById } from '../../../core/export/exportFormats';
-import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
+import type { ExportJob, ExportJobRequest, FilePlace } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { applyPreset, EXPORT_PRESETS } from '../../../core/export/exportPresets';
 import { defaultExportSettings } from '../../../core/export/exportSettings';
@@ -64,6 +64,7 @@ interface Film {
   /** Of the sequence. */
   size?: readonly [width: number, height: number];
   reads?: string[];
+  begins?: FilePlace;
   /** Answers in place of the window's usual ones. */
   answer?(request: HostRequest): unknown;
 }
@@ -115,7 +116,7 @@ class Studio {
   }
 
   /** Asks for an export and answers its id. */
-  async start(given: Partial<ExportSettings>, { length = 10, start = 0, timebase = rational(25), size = SIZE, reads = [], answer }: Film = {}): Promise<string> {
+  async start(given: Partial<ExportSettings>, { length = 10, start = 0, timebase = rational(25), size = SIZE, reads = [], begins, answer }: Film = {}): Promise<string> {
     const settings = defaultExportSettings({ width: size[0], height: size[1], ...given });
     settings.outputPath ||= this.at(`film${formatById(settings.format).extension}`);
     const { width, height } = sentSize({ frameWidth: size[0], frameHeight: size[1] }, settings);
@@ -128,7 +129,7 @@ class Studio {
     };
     const id = `exp_${this.jobs.length}`;
     await this.call('exports.start', {
-      id, sequenceId: 'film', settings, startFrame: start, endFrame: start + length, renderWidth: width, renderHeight: height, timebase, reads, pixels: sentPixels(settings),
+      id, sequenceId: 'film', settings, startFrame: start, endFrame: start + length, renderWidth: width, renderHeight: height, timebase, reads, begins, pixels: sentPixels(settings),
     } satisfies ExportJobRequest);
     return id;
   }
@@ -448,6 +449,11 @@ test('pictures that a file has already are taken from there, each in its place',
   const pictures = await smallPictures(studio.at('film.mp4'));
   expect(pictures.map(numberOn)).toEqual([100, ...from(20, 30), 101, ...from(3, 12), 102]);
   writeFileSync(studio.at('song.mp4'), 'no film');
+  // What was opened before it was wanted, whether it is wanted then or not.
+  for (const begins of [{ path: take, frame: 7 }, { path: take, frame: 8 }, { path: studio.at('song.mp4'), frame: 7 }]) {
+    await studio.exported({ outputPath: studio.at('film.mp4') }, { ...madeOf(stretch(take, 7, 40), 100, 101, 102, 103, 104), begins });
+    expect((await smallPictures(studio.at('film.mp4'))).map(numberOn)).toEqual([...from(7, 40), 100, 101, 102, 103, 104]);
+  }
   expect(await studio.exported({}, madeOf(100, stretch(studio.at('song.mp4'), 0, 44)))).toMatchObject({ status: 'failed', error: expect.stringMatching(/song.mp4/) as string });
 });
 

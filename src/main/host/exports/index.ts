@@ -2,18 +2,17 @@ import { rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { Readable } from 'node:stream';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { knownMedia } from '../../../../packages/app-core/media/knownMedia';
 import { formatById } from '../../../core/export/exportFormats';
 import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
 import type { MainContext } from '../../context';
 import type { RequestHandlers } from '../../requests';
-import { isAbsolutePath, textOf } from '../../services/checks';
+import { fieldsOf, isAbsolutePath, textOf } from '../../services/checks';
 import { addExport } from '../../services/exportList';
 import type { HostService } from '../hostRequests';
 import { checkRequest } from './checkRequest';
 import { RenderQueue } from './renderQueue';
 import type { RenderRequest } from './renderRequests';
-import { RenderRequests } from './renderRequests';
+import { isWhole, RenderRequests } from './renderRequests';
 import type { ExportHooks } from './exportHooks';
 import { spawnFfmpeg } from './spawnFfmpeg';
 
@@ -57,12 +56,12 @@ export class Exports {
     'exports.start': async (given) => {
       const request = given as ExportJobRequest;
       await checkRequest(request);
-      // Whoever needs it is told why it can't be read.
-      if (isAbsolutePath(request.begins)) knownMedia.picture(request.begins).catch(() => undefined);
       await this.cleared;
       const { id, sequenceId, settings, startFrame, endFrame, renderWidth: width, renderHeight: height, pixels, timebase } = request;
+      const { path: file, frame } = fieldsOf(request.begins);
+      const begins = isAbsolutePath(file) && isWhole(frame) ? { path: file, frame } : undefined;
       const label = path.basename(settings.outputPath);
-      this.queue.add({ id, label, sequenceId, settings, startFrame, endFrame, status: 'queued', progress: 0, queuedAt: Date.now() }, { width, height, pixels, timebase });
+      this.queue.add({ id, label, sequenceId, settings, startFrame, endFrame, status: 'queued', progress: 0, queuedAt: Date.now() }, { width, height, pixels, timebase, begins });
     },
     'exports.cancel': (id) => this.queue.cancel(textOf(id)),
     'exports.list': () => this.queue.list(),

@@ -9,7 +9,7 @@ type Without<Request, Fields extends keyof HostRequest> = Request extends HostRe
 export type RenderRequest = Without<HostRequest, 'requestId' | 'jobId'>;
 type Answer = HostResponse['value'] | Readable;
 
-const isWhole = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
+export const isWhole = (value: unknown): value is number => Number.isSafeInteger(value) && (value as number) >= 0;
 const isShare = (value: unknown): value is number => typeof value === 'number' && value >= 0 && value <= 1;
 
 function picturesIn(value: unknown): FilePictures | null {

@@ -4,6 +4,7 @@ import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
 import { decodePictures } from '../../../../packages/app-core/media/frameDecoder';
 import { knownMedia } from '../../../../packages/app-core/media/knownMedia';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { FilePlace } from '../../../core/export/exportJob';
 import type { FilePictures } from '../../../core/host/renderRequest';
 import type { DrawnFilm } from './exportHooks';
 
@@ -62,14 +63,22 @@ export interface WantedPictures {
 export class RunningFiles {
   private running: RunningFile[] = [];
   private isClosed = false;
+  /** The one that was opened before anybody wanted a picture. */
+  private first: (FilePlace & { opening: Promise<RunningFile> }) | undefined;
 
-  constructor(private readonly film: DrawnFilm) {}
+  constructor(private readonly film: DrawnFilm) {
+    const { begins } = film;
+    if (!begins) return;
+    this.first = { ...begins, opening: this.open(begins.path, begins.frame) };
+    // Whoever wants it is told why it can't be read.
+    this.first.opening.catch(() => undefined);
+  }
 
   /** So many pictures of a file, which is opened now. */
   async want({ path: file, start }: FilePictures, count: number): Promise<WantedPictures> {
     const size = pictureBytes(this.film);
     const known = this.running.find((other) => other.path === file && other.end === start);
-    const found = known ?? await this.open(file, start);
+    const found = known ?? await (this.takeFirst(file, start) ?? this.open(file, start));
     found.end = start + count;
     return {
       async* pieces() {
@@ -88,6 +97,7 @@ export class RunningFiles {
 
   /** Ends the decoders from which nobody wants any more. */
   closeUnwanted(): void {
+    this.takeFirst();
     for (const file of this.running) if (!file.isWanted) file.close();
     this.running = this.running.filter(({ isWanted }) => isWanted);
   }
@@ -95,6 +105,15 @@ export class RunningFiles {
   close(): void {
     this.isClosed = true;
     for (const file of this.running) file.close();
+  }
+
+  /** The first one, if it is that. It waits for nobody else. */
+  private takeFirst(file?: string, start?: number): Promise<RunningFile> | undefined {
+    const { first } = this;
+    this.first = undefined;
+    if (first && first.path === file && first.frame === start) return first.opening;
+    first?.opening.then((opened) => { opened.end = 0; }, () => undefined);
+    return undefined;
   }
 
   private async open(file: string, start: number): Promise<RunningFile> {
