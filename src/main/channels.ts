@@ -11,7 +11,7 @@ const HOST_REQUESTS: readonly string[] = [
   ...names('sx:shortcuts.', 'load save'),
   ...names('sx:media.', 'probe decodeFrame decodeStill decodeAudio waveform thumbnail exportStill transcode releaseDecoders'),
   ...names('sx:media.', 'readFile writeFile appendFile copyFile deleteFile makeDirectory exists stamp listDirectory homeDirectory fonts'),
-  ...names('sx:exports.', 'start cancel list clearFinished'),
+  ...names('sx:exports.', 'expect start cancel list clearFinished'),
   ...names('sx:window.', 'minimize maximize setFullScreen isFullScreen setTitle setDocumentEdited allowClose'),
   ...names('sx:shell.', 'openPath showItemInFolder openExternal'),
 ];

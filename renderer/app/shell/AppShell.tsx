@@ -43,7 +43,7 @@ async function start(): Promise<Started> {
 /** The top of the page: start-up, settings, and the screen that fills the window. */
 export function AppShell() {
   const [started, setStarted] = useState<Started>();
-  const [failure, setFailure] = useState<{ reason: string; tryAgain: () => void }>();
+  const [failure, setFailure] = useState<{ reason: string; ofEditor?: boolean }>();
   const [SimpleEditor, setSimpleEditor] = useState<typeof SimpleEditorScreen>();
   const [showsUpdates, setShowsUpdates] = useState(false);
   const screen = useStore((state) => state.screen);
@@ -54,7 +54,7 @@ export function AppShell() {
     start().then((answers) => {
       setStarted(answers);
       setFailure(undefined);
-    }, (error: unknown) => setFailure({ reason: hostErrorMessage(error), tryAgain: begin }));
+    }, (error: unknown) => setFailure({ reason: hostErrorMessage(error) }));
   }, []);
   useEffect(begin, [begin]);
 
@@ -103,7 +103,7 @@ export function AppShell() {
   useEffect(() => {
     if (!ready) return;
     const load = () => void import('../editor/SimpleEditor')
-      .then((editor) => setSimpleEditor(() => editor.SimpleEditor), (error: unknown) => setFailure({ reason: hostErrorMessage(error), tryAgain: () => location.reload() }));
+      .then((editor) => setSimpleEditor(() => editor.SimpleEditor), (error: unknown) => setFailure({ reason: hostErrorMessage(error), ofEditor: true }));
     const timer = setTimeout(load, screen === 'home' ? EDITOR_DELAY : 0);
     return () => clearTimeout(timer);
   }, [ready, screen]);
@@ -125,7 +125,7 @@ export function AppShell() {
   if (failure !== undefined) {
     return (
       <EmptyState icon="warning" title={t('The program could not start completely.')} text={failure.reason}>
-        <Button variant="primary" onClick={failure.tryAgain}>{t('Try again')}</Button>
+        <Button variant="primary" onClick={failure.ofEditor ? () => location.reload() : begin}>{t('Try again')}</Button>
       </EmptyState>
     );
   }

@@ -42,6 +42,7 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
   /** Titles of runs, which are asked for while other frames are filmed. */
   private readonly pictures = new FramePictures();
   private readonly planes = new PlanarPictures();
+  private loading: Promise<void> | undefined;
   /** Frames before this one need no second look. */
   private lookedAt = -Infinity;
   /** The run that was named last, and its end. */
@@ -52,13 +53,21 @@ export class CopyingCamera implements Camera<MixedFrame | FileStretch> {
     this.camera = new FilmCamera(shot, frames);
   }
 
-  load = (): Promise<void> => this.camera.load();
+  /** Only what is filmed here waits for it. */
+  async load(): Promise<void> {
+    this.loading = this.camera.load();
+    this.loading.catch(() => undefined);
+  }
+
   prepare = (graph: FrameGraph): Promise<void> | undefined => this.camera.prepare(graph);
   dispose = (): void => this.camera.dispose();
 
   async film(graph: FrameGraph, timing: FrameTiming): Promise<MixedFrame> {
     const mixed = this.camera.mixed(graph);
-    if (!mixed) return { frame: await this.camera.film(graph, timing), titles: [] };
+    if (!mixed) {
+      await this.loading;
+      return { frame: await this.camera.film(graph, timing), titles: [] };
+    }
     const { frame, incoming, titles } = mixed;
     return { frame: frame.clone(), incoming: incoming && { ...incoming, frame: incoming.frame.clone() }, titles };
   }

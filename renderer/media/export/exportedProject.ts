@@ -21,9 +21,8 @@ async function checkFile({ path }: MediaInfo, frames: SourceFrameCache): Promise
  * the project {@link withOriginals}. Fails with the name of a file that can't be opened.
  */
 export async function prepareProject(project: Project, frames: SourceFrameCache): Promise<Project> {
-  for (const item of Object.values(project.items)) if (item.media?.video && !isStill(item)) await checkFile(item.media, frames);
-  await loadFonts();
-  const [missing] = await openProjectFiles(project, frames.urlFor);
+  const films = Object.values(project.items).flatMap((item) => (item.media?.video && !isStill(item) ? [item.media] : []));
+  const [[missing]] = await Promise.all([openProjectFiles(project, frames.urlFor), loadFonts(), ...films.map((film) => checkFile(film, frames))]);
   if (missing !== undefined) throw new Error(t("{file} can't be read. An effect of this film needs it.", { file: baseName(missing) }));
   return withOriginals(project);
 }

@@ -74,7 +74,7 @@ export function createHostAdapter(): HostApi {
       'readFile', 'writeFile', 'appendFile', 'copyFile', 'deleteFile', 'makeDirectory', 'exists', 'stamp', 'listDirectory', 'homeDirectory', 'fonts',
     ),
     exports: {
-      ...services('exports', 'start', 'cancel', 'list', 'clearFinished'),
+      ...services('exports', 'expect', 'start', 'cancel', 'list', 'clearFinished'),
       onProgress: progress.add,
       onFrameRequest: requests.frame.add,
       onAudioRequest: requests.audio.add,

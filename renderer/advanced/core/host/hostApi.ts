@@ -130,6 +130,8 @@ export interface HostApi {
     fonts(): Promise<string[]>;
   };
   exports: {
+    /** The next film will begin with this file: it is looked into while the person still chooses. */
+    expect(path: string): Promise<void>;
     start(request: ExportJobRequest): Promise<void>;
     cancel(id: string): Promise<void>;
     list(): Promise<ExportJob[]>;

@@ -1,13 +1,15 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { markMessage, t, translateValue } from '../../../../packages/app-core/i18n/translator';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { Button, SegmentedControl } from '../../../ui';
 import { EditorDialog, Form } from '../../controls';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
+import { currentProject } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
 import { exportedCaptions } from '../../media/export/captionFile';
+import { expectExport } from '../../media/export/queueExport';
 import { captionRows } from './captionRows';
 import { EffectSection } from './EffectSection';
 import { EffectsTab } from './EffectsTab';
@@ -43,6 +45,9 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
   const facts = rangeFacts(sequence);
   const { frameWidth, frameHeight } = sequence.settings;
   const { id: trackId } = exportedCaptions({ sequence, settings }) ?? sequence.captionTracks[0] ?? {};
+
+  const [begins] = exportSourceRange(settings, facts);
+  useEffect(() => expectExport(currentProject(), sequence, begins), [sequence, begins]);
 
   const start = async (queue: boolean) => {
     if (isBusy) return;

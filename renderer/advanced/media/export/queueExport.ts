@@ -1,12 +1,16 @@
-import type { ExportJob } from '../../../../src/core/export/exportJob';
+import type { ExportJob, FilePlace } from '../../../../src/core/export/exportJob';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { sentPixels, sentSize } from '../../../../src/core/export/pictures';
 import type { Project } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Film } from '../../../audio/soundMixer';
+import { faultIn } from '../../../bridge/faults';
 import { placeInFile } from '../../../media/export/copyingCamera';
 import { withCopies } from '../../../media/export/editingCopies';
 import type { FrameRange } from '../../../media/export/filmedFrames';
+import type { Shot } from '../../../media/frames/shot';
 import { graphOfShot } from '../../../media/frames/shot';
+import { loadFonts } from '../../../render/overlay/fonts';
 import { otherFilesOf } from '../../../render/files/projectFiles';
 import { host } from '../../core/host/hostAdapter';
 import { exportRenderer } from './exportDrawer';
@@ -27,6 +31,20 @@ function filesOf(project: Project, { effects: { ruzudodLook, imageOverlay } }: E
   return [...new Set(files)].filter((file) => file != null && file !== '') as string[];
 }
 
+/** Where a file has the lowest picture that a film begins with. */
+function firstPlace(shot: Shot, start: number): FilePlace | undefined {
+  const first = graphOfShot(shot, start).layers[0]?.source;
+  return first && placeInFile(shot, first);
+}
+
+/** While a person still chooses how a film is made, its letters are read, and the main process looks into its first file. */
+export function expectExport(project: Project, sequence: Sequence, start: number): void {
+  void loadFonts();
+  const { frameWidth: width, frameHeight: height } = sequence.settings;
+  const first = firstPlace({ project, sequence, width, height }, start);
+  if (first) void host.exports.expect(first.path).catch(faultIn('exports.expect'));
+}
+
 /**
  * Hands a film to the render queue. Its pictures and sound are those of the moment, whatever is edited or opened until it is
  * made. Fails with the reason when the queue refuses it. `ended`: the job as it ended, which never fails.
@@ -38,13 +56,11 @@ export async function queueExport({ id, settings, ...range }: WantedExport): Pro
   const pixels = renderer === 'software' ? 'rgba' : sentPixels(settings);
   const drawn = settings.useProxies ? withCopies(project) : project;
   const ended = keepFilm(id, { ...range, project: drawn, settings, size, pixels, renderer });
-  const shot = { project: drawn, sequence, ...size };
-  const first = graphOfShot(shot, start).layers[0]?.source;
   try {
     await host.exports.start({
       id, sequenceId: sequence.id, settings, startFrame: start, endFrame: end, renderWidth: size.width, renderHeight: size.height,
       pixels, timebase: sequence.settings.timebase, reads: filesOf(project, settings),
-      begins: first && placeInFile(shot, first),
+      begins: firstPlace({ project: drawn, sequence, ...size }, start),
     });
   } catch (error) {
     dropFilm(id);

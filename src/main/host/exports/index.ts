@@ -2,6 +2,7 @@ import { rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { Readable } from 'node:stream';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { knownMedia } from '../../../../packages/app-core/media/knownMedia';
 import { formatById } from '../../../core/export/exportFormats';
 import type { ExportJob, ExportJobRequest } from '../../../core/export/exportJob';
 import type { MainContext } from '../../context';
@@ -53,6 +54,10 @@ export class Exports {
   }
 
   readonly services: Record<string, HostService> = {
+    'exports.expect': (file) => {
+      // Whoever needs it is told why it can't be read.
+      if (isAbsolutePath(file)) knownMedia.picture(file).catch(() => undefined);
+    },
     'exports.start': async (given) => {
       const request = given as ExportJobRequest;
       await checkRequest(request);
