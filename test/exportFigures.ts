@@ -11,8 +11,6 @@ import { startProgram } from './program';
 const LONG_MINUTES = 20;
 const PATIENCE = 900_000;
 const PAUSE = 250;
-/** Milliseconds after which a film that was opened has drawn its waveforms: who exports one has worked on it before. */
-const OPENING = 8000;
 /** Milliseconds in which whoever drives the page lets go of it. */
 const UNWATCHED = 1000;
 
@@ -59,7 +57,6 @@ async function exported(program: Program, film: BenchFilm, name: string, begin?:
   await program.start([file]);
   const { page } = program;
   await page.locator('.advanced-project', { hasText: name }).waitFor();
-  await page.waitForTimeout(OPENING);
   await page.keyboard.press('Control+m');
   await page.getByRole('textbox', { name: 'Output' }).fill(target);
   await page.keyboard.press('Tab');

@@ -2,14 +2,17 @@ import { askWorker } from '../../audio/mix/portCalls';
 import type { ReadSound } from '../../audio/types';
 import type { PeaksQuestion, SamplesQuestion, SoundQuestion } from './soundFile';
 
-/** One worker decodes the sound of every file: changing its rate would hold up the page. */
-const ask = askWorker<SoundQuestion>(() => new Worker(new URL('./sound.worker.ts', import.meta.url), { type: 'module' }));
+/** A worker decodes the sound of files: changing its rate would hold up the page. */
+const openWorker = () => new Worker(new URL('./sound.worker.ts', import.meta.url), { type: 'module' });
+const ask = askWorker<SoundQuestion>(openWorker);
+/** Whoever listens or exports doesn't wait until the waveforms of a film that was just opened are drawn. */
+const askForPeaks = askWorker<SoundQuestion>(openWorker);
 
 /** Samples of the file at an address, as {@link ReadSound} answers them. */
 export const readSamples = (question: SamplesQuestion): Promise<Float32Array[]> => ask(question);
 
 /** The loudest sample, 0 to 1, in each span of a file; an empty list for one without sound that can be decoded. */
-export const readPeaks = async (question: PeaksQuestion): Promise<Float32Array> => (await ask(question))[0] ?? new Float32Array(0);
+export const readPeaks = async (question: PeaksQuestion): Promise<Float32Array> => (await askForPeaks(question))[0] ?? new Float32Array(0);
 
 /** Reads sound for mixers. */
 export function soundReader(addressOf: (path: string) => Promise<string>): ReadSound {
