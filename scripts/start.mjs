@@ -4,7 +4,6 @@ import path from 'node:path';
 import { isBuilt } from './build.mjs';
 import { checkNode, installPackages, installPrograms, ROOT } from './setup.mjs';
 
-const T=(n)=>console.error('@'+n,performance.timeOrigin+performance.now());console.error('@node',performance.timeOrigin);T('imports');
 checkNode();
 if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
   console.error('The editor needs a graphical display, and none is set. Start it from a desktop session, over "ssh -X", or with "xvfb-run npm start".');
@@ -12,12 +11,10 @@ if (!process.env.DISPLAY && !process.env.WAYLAND_DISPLAY) {
 }
 installPackages();
 installPrograms();
-T('installed');
 if (!isBuilt()) {
   const { status } = spawnSync(process.execPath, [path.join(ROOT, 'scripts/build.mjs')], { stdio: 'inherit' });
   if (status !== 0) process.exit(status ?? 1);
 }
-T('built');
 // npm runs this in the project's own folder; files are named from where the person is.
 process.chdir(process.env.INIT_CWD ?? '.');
 await import('../dist/main/main.js');

@@ -3,9 +3,13 @@ import { createDialogs } from '../../packages/desktop-shell/dialogs';
 import { NAME } from './product';
 import { reasonOf } from './router';
 
-/** Tells a person who sees no console why there is no window, and ends the program. */
-export async function failToStart(error: unknown, userData: string): Promise<never> {
+let isTold = false;
+
+/** Tells a person who sees no console why there is no window, and ends the program. What fails because of that is told to nobody. */
+export async function failToStart(error: unknown, userData: string): Promise<void> {
   console.error(error);
+  if (isTold) return;
+  isTold = true;
   const isOfSystem = (error as NodeJS.ErrnoException | null)?.syscall !== undefined;
   const dialogs = createDialogs({ attach: () => () => undefined, replaceQuestion: () => ({ message: '' }) });
   await dialogs.message({

@@ -2,7 +2,7 @@ import { mkdtempSync, rmSync, writeFileSync } from 'node:fs';
 import { tmpdir } from 'node:os';
 import path from 'node:path';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { rememberDesktopScale, windowScale } from './windowScale';
+import { chosenScale, rememberDesktopScale, windowScale } from './windowScale';
 
 let userData: string;
 beforeEach(() => { userData = mkdtempSync(path.join(tmpdir(), 'movri-scale-')); });
@@ -17,4 +17,11 @@ test('a window grows from the size that the desktop gives it', async () => {
   expect(await windowScale(userData, 150)).toBe(3);
   writeFileSync(path.join(userData, 'display.json'), '{"scale": "wide"}');
   expect(await windowScale(userData, 150)).toBe(1.5);
+});
+
+test.each([
+  ['{"appearance": {"uiScale": 120}}', 120], ['{"appearance": {"uiScale": 1000}}', 100], ['{"appearance": 5}', 100], ['{', 100],
+])('of the preferences %s, %i percent are taken', async (text, percent) => {
+  writeFileSync(path.join(userData, 'preferences.json'), text);
+  expect(await chosenScale(userData)).toBe(percent);
 });

@@ -1,4 +1,4 @@
-import type { FilePlace } from '../../../src/core/export/exportJob';
+import type { FilePicture } from '../../../src/core/export/exportJob';
 import type { PlanarPicture } from '../../../src/core/export/planes';
 import type { FileStretch } from '../../../src/core/host/renderRequest';
 import type { FrameGraph, FrameProvider, FrameSource } from '../../../src/core/model/frameGraph';
@@ -24,7 +24,7 @@ const SOON = 60;
 const SLICE = 6;
 
 /** Where FFmpeg finds a source's picture in its file: it takes combs out of it, and counts its frames at the film's rate. */
-export function placeInFile({ project, sequence: { settings: { timebase } } }: Shot, source: FrameSource): FilePlace | undefined {
+export function placeInFile({ project, sequence: { settings: { timebase } } }: Shot, source: FrameSource): FilePicture | undefined {
   const path = SourceFrameCache.pathOf(source);
   const item = project.items[source.itemId];
   const video = item?.media?.video;

@@ -1,10 +1,10 @@
-import type { FilePlace } from '../../../src/core/export/exportJob';
+import type { FilePicture } from '../../../src/core/export/exportJob';
 import type { FilePictures, FileStretch } from '../../../src/core/host/renderRequest';
 
 /** What a frame of a film is put together from, where files have it. */
 export interface FileFrame {
-  shown: FilePlace;
-  incoming?: FilePlace & { share: number };
+  shown: FilePicture;
+  incoming?: FilePicture & { share: number };
   /** The same text stands for the same look of all titles. */
   titles?: { look: string; opacities: readonly number[] };
 }
@@ -17,7 +17,7 @@ class Followed implements FilePictures {
   wait = 0;
   private stands = false;
 
-  constructor({ path, frame }: FilePlace) {
+  constructor({ path, frame }: FilePicture) {
     this.path = path;
     this.start = frame;
   }
@@ -27,11 +27,11 @@ class Followed implements FilePictures {
     return this.start + this.count;
   }
 
-  isFollowedBy({ path, frame }: FilePlace): boolean {
+  isFollowedBy({ path, frame }: FilePicture): boolean {
     return path === this.path && (frame === this.end - 1 || frame === this.end && !this.stands);
   }
 
-  add({ frame }: FilePlace): void {
+  add({ frame }: FilePicture): void {
     if (frame === this.end) this.count++;
     else if (this.count === 1) this.wait++;
     else this.stands = true;

@@ -3,7 +3,7 @@ import type { ExportSettings } from './exportSettings';
 import type { SentPixels } from './pictures';
 
 /** A picture of a file. */
-export interface FilePlace {
+export interface FilePicture {
   path: string;
   /** Counted at the film's rate. */
   frame: number;
@@ -27,7 +27,7 @@ export interface ExportJobRequest {
   /** Files that the project needs: an export must not take their place. */
   reads: readonly string[];
   /** The picture of a file that the film begins with, if any: it is opened there while the window prepares. */
-  begins?: FilePlace;
+  begins?: FilePicture;
 }
 
 /** One export in the render queue of the main process; the window holds copies. */

@@ -1,4 +1,4 @@
-import type { ExportJob, FilePlace } from '../../../../src/core/export/exportJob';
+import type { ExportJob, FilePicture } from '../../../../src/core/export/exportJob';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { sentPixels, sentSize } from '../../../../src/core/export/pictures';
 import type { Project } from '../../../../src/core/model/project';
@@ -32,7 +32,7 @@ function filesOf(project: Project, { effects: { ruzudodLook, imageOverlay } }: E
 }
 
 /** Where a file has the lowest picture that a film begins with. */
-function firstPlace(shot: Shot, start: number): FilePlace | undefined {
+function firstPlace(shot: Shot, start: number): FilePicture | undefined {
   const first = graphOfShot(shot, start).layers[0]?.source;
   return first && placeInFile(shot, first);
 }

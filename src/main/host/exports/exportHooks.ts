@@ -1,5 +1,5 @@
 import type { Readable } from 'node:stream';
-import type { ExportJob, FilePlace } from '../../../core/export/exportJob';
+import type { ExportJob, FilePicture } from '../../../core/export/exportJob';
 import type { PixelSize, SentPixels } from '../../../core/export/pictures';
 import type { FileStretch } from '../../../core/host/renderRequest';
 import type { Rational } from '../../../core/time/rational';
@@ -27,5 +27,5 @@ export interface DrawnFilm extends PixelSize {
   pixels: SentPixels;
   timebase: Rational;
   /** Where a file most likely has the first ones. */
-  begins?: FilePlace;
+  begins?: FilePicture;
 }

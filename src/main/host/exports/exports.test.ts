@@ -8,7 +8,7 @@ import type { TestContext as Running } from 'vitest';
 import { expect, test } from 'vitest';
 import { wavHeader, wavSamples } from '../../../../renderer/audio/wav';
 import { applyFormat, EXPORT_FORMATS, formatById } from '../../../core/export/exportFormats';
-import type { ExportJob, ExportJobRequest, FilePlace } from '../../../core/export/exportJob';
+import type { ExportJob, ExportJobRequest, FilePicture } from '../../../core/export/exportJob';
 import type { ExportSettings } from '../../../core/export/exportSettings';
 import { applyPreset, EXPORT_PRESETS } from '../../../core/export/exportPresets';
 import { defaultExportSettings } from '../../../core/export/exportSettings';
@@ -64,7 +64,7 @@ interface Film {
   /** Of the sequence. */
   size?: readonly [width: number, height: number];
   reads?: string[];
-  begins?: FilePlace;
+  begins?: FilePicture;
   /** Answers in place of the window's usual ones. */
   answer?(request: HostRequest): unknown;
 }

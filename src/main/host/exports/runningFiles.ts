@@ -4,7 +4,7 @@ import { pictureBytes } from '../../../../packages/app-core/media/decodeArgs';
 import { decodePictures } from '../../../../packages/app-core/media/frameDecoder';
 import { knownMedia } from '../../../../packages/app-core/media/knownMedia';
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { FilePlace } from '../../../core/export/exportJob';
+import type { FilePicture } from '../../../core/export/exportJob';
 import type { FilePictures } from '../../../core/host/renderRequest';
 import type { DrawnFilm } from './exportHooks';
 
@@ -64,7 +64,7 @@ export class RunningFiles {
   private running: RunningFile[] = [];
   private isClosed = false;
   /** The one that was opened before anybody wanted a picture. */
-  private first: (FilePlace & { opening: Promise<RunningFile> }) | undefined;
+  private first: (FilePicture & { opening: Promise<RunningFile> }) | undefined;
 
   constructor(private readonly film: DrawnFilm) {
     const { begins } = film;
