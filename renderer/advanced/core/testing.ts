@@ -8,6 +8,7 @@ import { replaceProject } from './store/edits';
 
 /** What the editor tells and asks by itself. */
 const USUAL: Answers = {
+  'sx:exports.expect': () => undefined,
   'sx:window.setTitle': () => null, 'sx:window.setDocumentEdited': () => null, 'sx:project.setRecents': () => null, 'project:autosave': () => true,
   'project:discardAutosave': () => true,
 };
