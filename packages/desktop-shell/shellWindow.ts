@@ -3,7 +3,7 @@ import type { WebSocket } from 'ws';
 import type { DebugPipe } from './debugPipe';
 import type { HostMessage, PageMessage, PageRequest } from './messages';
 import { HELD_FILES_KEY } from './messages';
-import { decode, encode } from './wire';
+import { encode, valuesFrom } from './wire';
 import type { WindowHints } from './x11/windowHints';
 
 /** Answers one request of a page. What it throws reaches the page as the error's message. */
@@ -164,9 +164,8 @@ export class ShellWindow {
     this.socket?.close();
     this.socket = socket;
     for (const message of this.unsent.splice(0)) socket.send(message);
-    socket.on('message', (data: ArrayBuffer, isBinary: boolean) => {
-      this.take(decode(isBinary ? data : Buffer.from(data).toString('utf8')) as PageMessage, socket);
-    });
+    const take = valuesFrom((message) => this.take(message as PageMessage, socket));
+    socket.on('message', (data: ArrayBuffer, isBinary: boolean) => take(isBinary ? data : Buffer.from(data).toString('utf8')));
     socket.on('error', () => socket.terminate());
     socket.on('close', () => {
       if (this.socket === socket) {
@@ -260,9 +259,9 @@ export class ShellWindow {
   }
 
   private post(message: HostMessage, socket = this.socket): void {
-    const data = encode(message);
-    if (socket) socket.send(data);
-    else this.unsent.push(data);
+    const messages = encode(message);
+    if (socket) for (const each of messages) socket.send(each);
+    else this.unsent.push(...messages);
   }
 
   private take(message: PageMessage, socket: WebSocket): void {

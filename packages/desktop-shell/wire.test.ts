@@ -1,13 +1,17 @@
 import { isDeepStrictEqual } from 'node:util';
 import fc from 'fast-check';
 import { expect, test } from 'vitest';
-import { decode, encode, TextBytes } from './wire';
+import { encode, TextBytes, valuesFrom } from './wire';
 
-/** As the socket hands it over. */
-function sent(value: unknown): unknown {
-  const message = encode(value);
-  return decode(typeof message === 'string' ? message : message.slice().buffer);
+/** What arrives of values that one socket carries. */
+function arrived(...values: unknown[]): unknown[] {
+  const all: unknown[] = [];
+  const take = valuesFrom((value) => all.push(value));
+  for (const message of values.flatMap(encode)) take(typeof message === 'string' ? message : message.slice().buffer);
+  return all;
 }
+
+const sent = (value: unknown): unknown => arrived(value)[0];
 
 const bytes = fc.oneof(
   fc.uint8Array(), fc.int16Array(), fc.float32Array(), fc.float64Array(), fc.uint8Array().map((view) => view.slice().buffer),
@@ -33,9 +37,15 @@ test('a text that is at hand as bytes arrives as a text', () => {
   expect(sent({ text: new TextBytes(new TextEncoder().encode('“Straße” 😀')), path: null })).toEqual({ text: '“Straße” 😀', path: null });
 });
 
+test('pictures, and what is said between them, arrive whole and in their order', () => {
+  const picture = Float32Array.from({ length: 100_000 }, (_, at) => at);
+  const values = [{ picture, part: picture.subarray(3, 50_000), few: picture.subarray(0, 3) }, 'next', [picture.buffer, undefined], { last: -0 }];
+  expect(arrived(...values)).toEqual(values);
+});
+
 test('a view of part of a buffer sends only its part', () => {
   const part = new Float32Array([1, 2, 3, 4]).subarray(1, 3);
-  expect((encode(part) as Uint8Array).length).toBeLessThan(100);
+  expect(encode(part).map(({ length }) => length)).toEqual([expect.toSatisfy((length: number) => length < 150)]);
   expect(sent([part, Buffer.from('abc')])).toEqual([new Float32Array([2, 3]), new Uint8Array([97, 98, 99])]);
 });
 

@@ -1,8 +1,10 @@
 /// <reference lib="es2024.string" />
 
 /**
- * How values cross the socket between the window and the main process. Plain JSON when nothing else is needed, else one
- * binary message: a 32-bit length, JSON with marks in it, then the bytes, each array at a multiple of eight.
+ * How values cross the socket between the window and the main process. Plain JSON when nothing else is needed, else a
+ * binary message: the length of the JSON and the number of messages that follow, both in 32 bits, JSON with marks in it,
+ * then the bytes, each array at a multiple of eight. Long arrays follow as messages of their own: to copy them into one
+ * would take as long as the way.
  *
  * Records, lists, texts, numbers with NaN, infinities and negative zero, null, undefined and typed arrays survive.
  * Long texts travel as bytes: escaping a project's file of 40 MB and reading it again would cost a quarter of a second.
@@ -16,8 +18,9 @@ export class TextBytes {
 type ByteView = ArrayBufferView<ArrayBufferLike>;
 
 const ALIGNMENT = 8;
-/** Characters. */
-const LONG_TEXT = 1 << 16;
+const HEADER_BYTES = 8;
+/** Bytes of an array, or characters of a text. */
+const LONG = 1 << 16;
 /** A record with this key is a mark; a record of the caller's that has it travels inside a mark. */
 const MARK = '$';
 
@@ -26,19 +29,26 @@ const VIEWS = {
 } as const;
 type ViewName = keyof typeof VIEWS;
 
+/** Where an array lies: in which message, counted from the first, and there after its JSON. */
+interface Place {
+  message: number;
+  start: number;
+  length: number;
+}
+
 type Mark =
   | { $: 'undefined' }
   | { $: 'number'; text: string }
-  | { $: 'text'; start: number; length: number }
+  | { $: 'text'; place: Place }
   | { $: 'record'; entries: Record<string, unknown> }
-  | { $: 'bytes'; type: ViewName | 'ArrayBuffer'; start: number; length: number };
+  | { $: 'bytes'; type: ViewName | 'ArrayBuffer'; place: Place };
 
 const aligned = (length: number) => Math.ceil(length / ALIGNMENT) * ALIGNMENT;
 
 const isBytes = (value: object): value is ByteView | ArrayBuffer => ArrayBuffer.isView(value) || value instanceof ArrayBuffer;
 
 /** Half a pair of surrogates can't be written as bytes. */
-const isLongText = (value: unknown): value is string => typeof value === 'string' && value.length >= LONG_TEXT && value.isWellFormed();
+const isLongText = (value: unknown): value is string => typeof value === 'string' && value.length >= LONG && value.isWellFormed();
 
 function refuseForeign(value: object): void {
   if (value instanceof Map || value instanceof Set || value instanceof Date || value instanceof Promise) {
@@ -79,16 +89,25 @@ function viewName(view: ByteView): ViewName {
   throw new TypeError(`A ${view.constructor.name} cannot be sent between the window and the main process.`);
 }
 
-/** Adds bytes to a message and answers where they begin. */
-function put(bytes: Uint8Array, blobs: Uint8Array[], place: { end: number }): number {
-  const start = place.end;
-  blobs.push(bytes);
-  place.end += aligned(bytes.length);
-  return start;
+/** The arrays of a value. */
+class Arrays {
+  readonly short: Uint8Array[] = [];
+  readonly long: Uint8Array<ArrayBuffer>[] = [];
+  /** Where the short ones end. */
+  end = 0;
+
+  put(bytes: Uint8Array): Place {
+    const { length } = bytes;
+    if (length >= LONG) return { message: this.long.push(bytes as Uint8Array<ArrayBuffer>), start: 0, length };
+    const start = this.end;
+    this.short.push(bytes);
+    this.end += aligned(length);
+    return { message: 0, start, length };
+  }
 }
 
 /** Replaces what JSON cannot carry, or not quickly, by marks, and collects the bytes they name. */
-function mark(value: unknown, blobs: Uint8Array[], place: { end: number }): unknown {
+function mark(value: unknown, arrays: Arrays): unknown {
   if (value === undefined) return { $: 'undefined' } satisfies Mark;
   if (typeof value === 'number') {
     if (Number.isFinite(value) && !Object.is(value, -0)) return value;
@@ -96,42 +115,42 @@ function mark(value: unknown, blobs: Uint8Array[], place: { end: number }): unkn
   }
   if (value instanceof TextBytes || isLongText(value)) {
     const bytes = typeof value === 'string' ? new TextEncoder().encode(value) : value.bytes;
-    return { $: 'text', start: put(bytes, blobs, place), length: bytes.length } satisfies Mark;
+    return { $: 'text', place: arrays.put(bytes) } satisfies Mark;
   }
   if (typeof value !== 'object' || value === null) return isPlain(value) ? value : null;
-  if (Array.isArray(value)) return Array.from(value, (entry) => mark(entry, blobs, place));
+  if (Array.isArray(value)) return Array.from(value, (entry) => mark(entry, arrays));
   if (isBytes(value)) {
     const isView = ArrayBuffer.isView(value);
     const bytes = isView ? new Uint8Array(value.buffer, value.byteOffset, value.byteLength) : new Uint8Array(value);
-    return { $: 'bytes', type: isView ? viewName(value) : 'ArrayBuffer', start: put(bytes, blobs, place), length: bytes.length } satisfies Mark;
+    return { $: 'bytes', type: isView ? viewName(value) : 'ArrayBuffer', place: arrays.put(bytes) } satisfies Mark;
   }
   refuseForeign(value);
-  const entries = Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, mark(entry, blobs, place)]));
+  const entries = Object.fromEntries(Object.entries(value).map(([key, entry]) => [key, mark(entry, arrays)]));
   return Object.hasOwn(value, MARK) ? { $: 'record', entries } satisfies Mark : entries;
 }
 
-export function encode(value: unknown): string | Uint8Array<ArrayBuffer> {
-  if (isPlain(value)) return JSON.stringify(value);
-  const blobs: Uint8Array[] = [];
-  const place = { end: 0 };
-  const json = new TextEncoder().encode(JSON.stringify(mark(value, blobs, place)));
-  const first = aligned(4 + json.length);
-  const message = new Uint8Array(first + place.end);
-  new DataView(message.buffer).setUint32(0, json.length, true);
-  message.set(json, 4);
-  let at = first;
-  for (const blob of blobs) {
-    message.set(blob, at);
-    at += aligned(blob.length);
+/** The messages that carry a value. Long arrays among them are the caller's own, who leaves them alone until they are sent. */
+export function encode(value: unknown): (string | Uint8Array<ArrayBuffer>)[] {
+  if (isPlain(value)) return [JSON.stringify(value)];
+  const arrays = new Arrays();
+  const json = new TextEncoder().encode(JSON.stringify(mark(value, arrays)));
+  let at = aligned(HEADER_BYTES + json.length);
+  const message = new Uint8Array(at + arrays.end);
+  new Uint32Array(message.buffer, 0, 2).set([json.length, arrays.long.length]);
+  message.set(json, HEADER_BYTES);
+  for (const bytes of arrays.short) {
+    message.set(bytes, at);
+    at += aligned(bytes.length);
   }
-  return message;
+  return [message, ...arrays.long];
 }
 
-function unmark(value: unknown, bytes: ArrayBuffer, first: number): unknown {
+/** `bytesAt` answers the buffer and the offset of an array. */
+function unmark(value: unknown, bytesAt: (place: Place) => [ArrayBuffer, number]): unknown {
   if (typeof value !== 'object' || value === null) return value;
-  if (Array.isArray(value)) return value.map((entry) => unmark(entry, bytes, first));
+  if (Array.isArray(value)) return value.map((entry) => unmark(entry, bytesAt));
   const unmarkAll = (record: object) => Object.fromEntries(
-    Object.entries(record).map(([key, entry]) => [key, unmark(entry, bytes, first)]),
+    Object.entries(record).map(([key, entry]) => [key, unmark(entry, bytesAt)]),
   );
   if (!Object.hasOwn(value, MARK)) return unmarkAll(value);
   const found = value as Mark;
@@ -141,22 +160,36 @@ function unmark(value: unknown, bytes: ArrayBuffer, first: number): unknown {
     case 'number':
       return Number(found.text);
     case 'text':
-      return new TextDecoder('utf-8', { ignoreBOM: true }).decode(new Uint8Array(bytes, first + found.start, found.length));
+      return new TextDecoder('utf-8', { ignoreBOM: true }).decode(new Uint8Array(...bytesAt(found.place), found.place.length));
     case 'record':
       return unmarkAll(found.entries);
     case 'bytes': {
-      const start = first + found.start;
-      if (found.type === 'ArrayBuffer') return bytes.slice(start, start + found.length);
+      const [buffer, start] = bytesAt(found.place);
+      const { length } = found.place;
+      if (found.type === 'ArrayBuffer') return length === buffer.byteLength ? buffer : buffer.slice(start, start + length);
       const View = VIEWS[found.type];
-      return new View(bytes, start, found.length / View.BYTES_PER_ELEMENT);
+      return new View(buffer, start, length / View.BYTES_PER_ELEMENT);
     }
   }
 }
 
-/** The value of a message. Typed arrays are views into `message` and keep it alive. */
-export function decode(message: string | ArrayBuffer): unknown {
-  if (typeof message === 'string') return JSON.parse(message);
-  const length = new DataView(message).getUint32(0, true);
-  const json = new TextDecoder().decode(new Uint8Array(message, 4, length));
-  return unmark(JSON.parse(json), message, aligned(4 + length));
+function decode(messages: readonly ArrayBuffer[]): unknown {
+  const first = messages[0]!;
+  const length = new Uint32Array(first, 0, 1)[0]!;
+  const arrays = aligned(HEADER_BYTES + length);
+  const json = new TextDecoder().decode(new Uint8Array(first, HEADER_BYTES, length));
+  return unmark(JSON.parse(json), ({ message, start }) => [messages[message]!, message === 0 ? arrays + start : start]);
+}
+
+/** Puts the messages of one socket together again. Typed arrays are views into them and keep them alive. */
+export function valuesFrom(take: (value: unknown) => void): (message: string | ArrayBuffer) => void {
+  let messages: ArrayBuffer[] = [];
+  return (message) => {
+    if (typeof message === 'string') return void take(JSON.parse(message));
+    messages.push(message);
+    if (messages.length <= new Uint32Array(messages[0]!, 0, 2)[1]!) return;
+    const whole = messages;
+    messages = [];
+    take(decode(whole));
+  };
 }

@@ -1,6 +1,6 @@
 import type { HostMessage, PageMessage, PageStart } from '../messages';
 import { HELD_FILES_KEY, SOCKET_PATH, START_KEY } from '../messages';
-import { decode, encode } from '../wire';
+import { encode, valuesFrom } from '../wire';
 
 type Listener = (payload: unknown) => void;
 
@@ -95,7 +95,8 @@ export class HostConnection {
       this.tries = 0;
       for (const message of this.unsent.splice(0)) socket.send(message);
     };
-    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => this.take(decode(data) as HostMessage);
+    const take = valuesFrom((message) => this.take(message as HostMessage));
+    socket.onmessage = ({ data }: MessageEvent<string | ArrayBuffer>) => take(data);
     socket.onclose = () => {
       // What was asked before is answered by nobody. What is asked meanwhile waits.
       if (this.tries === 0 || this.tries === MOST_TRIES) this.end();
@@ -107,9 +108,9 @@ export class HostConnection {
   }
 
   private post(message: PageMessage): void {
-    const data = encode(message);
-    if (this.socket.readyState === WebSocket.OPEN) this.socket.send(data);
-    else if (this.tries < MOST_TRIES) this.unsent.push(data);
+    const messages = encode(message);
+    if (this.socket.readyState === WebSocket.OPEN) for (const each of messages) this.socket.send(each);
+    else if (this.tries < MOST_TRIES) this.unsent.push(...messages);
     else throw new Error('The connection to the main process is closed.');
   }
 
