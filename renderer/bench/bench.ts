@@ -16,6 +16,8 @@ import { benchFilm, longCut, minuteFilm } from './benchProject';
 
 const LONGEST_WAIT = 3000;
 const LOOKAHEAD = 6;
+/** For which somebody looks at a picture before playing on from there. */
+const LOOK_MS = 400;
 
 export interface Spread {
   /** Milliseconds. */
@@ -90,6 +92,8 @@ export class Bench {
     return this.withPlayer(async (player, { settings }) => {
       const fps = settings.timebase.num / settings.timebase.den;
       await player.show(start);
+      // Nobody presses the key in the same moment.
+      await new Promise((resolve) => { setTimeout(resolve, LOOK_MS); });
       const begun = performance.now();
       return player.play({ start, end: start + Math.round(seconds * fps) }, { clock: () => (performance.now() - begun) / 1000 * fps });
     }, scale);

@@ -45,10 +45,16 @@ export const evenFrames = ({ num, den }: Rational, start: string): string => `fp
 /** Decoders that show what is transparent where the usual ones don't, by codec. */
 const ALPHA_DECODERS: Readonly<Record<string, string>> = { vp8: 'libvpx', vp9: 'libvpx-vp9' };
 
+/**
+ * Codecs whose pictures consist of many parts. All threads work at one picture: else each takes its own, and the first comes
+ * when the last has begun.
+ */
+const IN_PARTS: readonly string[] = ['prores', 'dnxhd'];
+
 /** The options before an input by which its picture is decoded with all that it holds. */
 export function decoderArgs({ codec, hasAlpha }: VideoStreamInfo): string[] {
   const decoder = hasAlpha ? ALPHA_DECODERS[codec] : undefined;
-  return decoder ? ['-c:v', decoder] : [];
+  return [...decoder ? ['-c:v', decoder] : [], ...IN_PARTS.includes(codec) ? ['-thread_type', 'slice'] : []];
 }
 
 /** Gives so many pictures from `startFrame` on. */
