@@ -123,11 +123,13 @@ export function effectPass(scene: Scene, input: Pass, instance: EffectInstance, 
   const isMixedLater = mask !== undefined && (spec.passes > 1 || shape !== subject.shape);
   if (isMixedLater && before.target) painter.pool.share(before.target);
 
-  const stageB = smoothed(scene, before, instance, clipTime, subject.shape) ?? matte;
+  // Other effects read their own picture there.
+  const isKeyed = instance.effectId === 'track-matte-key';
+  const stageB = isKeyed ? matte : smoothed(scene, before, instance, clipTime, subject.shape);
   let pass = copyPass(before);
   for (let index = 0; index < spec.passes; index++) {
     const stage = index === 0 ? before : painter.drawn(pass, shape);
-    if (matte?.target) painter.pool.share(matte.target);
+    if (isKeyed && matte?.target) painter.pool.share(matte.target);
     pass = {
       fragment: spec.fragment,
       pointwise: spec.pointwise,

@@ -308,6 +308,8 @@ test('a track matte cuts out the layer above it', () => {
   const hidden = layer('halves', { opacity: 0 });
   const at = draw([hidden, above]);
   near([at(5, 9)[2] ?? 0, at(25, 9)[2] ?? 0], [40, 200], 6);
+  // Effects that read the picture at several places read the layer's own.
+  near(draw([hidden, { ...above, effects: [key, effect('transform')] }])(25, 9), at(25, 9));
   // A matte that is drawn later has no effect: the layer is its own.
   expect(draw([above, hidden])(5, 9)).toEqual(draw([{ ...above, matteTrackId: undefined }])(5, 9));
 });
