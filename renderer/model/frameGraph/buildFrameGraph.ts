@@ -181,9 +181,9 @@ function jointOver(scene: Scene, track: Track, clip: Clip): Joint | undefined {
   return { transition, outgoing: outgoing?.clip, incoming: incoming?.clip };
 }
 
-/** The track whose picture cuts out the layer, counted from 1 by its first track matte. */
-function matteTrackOf(sequence: Sequence, { effects, clipTime }: FrameLayer): Track | undefined {
-  const effect = effects.find((other) => other.effectId === 'track-matte-key');
+/** The track whose picture cuts out the layer, counted from 1 by its first track matte: in a transition either side's. */
+function matteTrackOf(sequence: Sequence, { effects, clipTime, transition }: FrameLayer): Track | undefined {
+  const effect = [...effects, ...transition?.incomingEffects ?? []].find((other) => other.effectId === 'track-matte-key');
   return effect && sequence.videoTracks[Math.max(1, Math.round(evalNumberParam(effect.params.matte, clipTime))) - 1];
 }
 

@@ -122,6 +122,12 @@ test.each([[0, 'V1'], [1, 'V1'], [2, 'V2'], [9, undefined]])('track matte %i is 
   expect(graphAt(context, 0, { resolveMattes: false }).layers[0]!.matteTrackId).toBeUndefined();
 });
 
+test('a clip that dissolves in has its track matte from the beginning', () => {
+  const context = joined([named('out', 0, 100), named('in', 100, 200, { effects: [effect('track-matte-key', { matte: 1 })] })], 100, 20);
+  const [track] = context.sequence.videoTracks;
+  expect([80, 95, 105, 120].map((frame) => graphAt(context, frame).layers[0]!.matteTrackId)).toEqual([undefined, track!.id, track!.id, track!.id]);
+});
+
 test('a source names the file, the frame at the item\'s rate and the size seen', () => {
   const context = testTimeline({ V1: [named('a', 0, 100, { inPoint: 10 })] });
   const item = addTestItem(context, { id: 'a', media: media(rational(25), { width: 1440 }), proxyPath: '/small.mp4' });
