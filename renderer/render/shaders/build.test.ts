@@ -29,6 +29,8 @@ test.each<[ParamDef, Parameters<typeof paramUniform>[1], unknown]>([
   [MODES, 'c', 2],
   [MODES, 'gone', 0],
   [MODES, 2, 2],
+  [MODES, 3, 0],
+  [MODES, -1, 0],
   [pointParam('x', 'X', [0, 0]), 4, [0.5, 0.5]],
   [pointParam('x', 'X', [0, 0]), [0.1, 0.2, 9], [0.1, 0.2]],
   [colorParam('x', 'X'), 5, [1, 1, 1]],

@@ -18,10 +18,10 @@ export type UniformPrefix = 'u_fx' | 'u_tr';
 
 const hasUniform = (param: ParamDef) => !param.cpuOnly && !['curve', 'text', 'font', 'file'].includes(param.type);
 
-/** The position of an option's value; a number is taken as the position itself. */
-export function enumIndex(param: ParamDef, value: ParamValue): number {
-  if (typeof value === 'number') return value;
-  return Math.max(0, param.options?.findIndex((option) => option.value === value) ?? 0);
+/** The position of an option's value; a number is taken as the position itself. Without such an option the first counts. */
+export function enumIndex({ options = [] }: ParamDef, value: ParamValue): number {
+  if (typeof value === 'number') return value >= 0 && value < options.length ? value : 0;
+  return Math.max(0, options.findIndex((option) => option.value === value));
 }
 
 const entries = (value: ParamValue, fallback: readonly number[]): number[] =>
