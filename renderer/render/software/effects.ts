@@ -79,8 +79,9 @@ const EFFECTS: Record<SoftwareEffect, Draw> = {
   mosaic: (raster, call) => {
     const across = Math.max(1, call.number('horizontalBlocks'));
     const down = Math.max(1, call.number('verticalBlocks'));
-    const blocks = warpRaster(raster, (u, v) =>
-      [(Math.floor(u * across) + 0.5) / across, (Math.floor(v * down) + 0.5) / down]);
+    // The middle of the last block may lie beyond the picture.
+    const middle = (place: number, count: number) => Math.min(1, (Math.floor(place * count) + 0.5) / count);
+    const blocks = warpRaster(raster, (u, v) => [middle(u, across), middle(v, down)]);
     return call.number('sharpColors') ? recolored(blocks, call, (value) => Math.floor(value * 8) / 7) : blocks;
   },
   crop: (raster, { number, share }) => {

@@ -76,7 +76,7 @@ const EFFECTS: Record<SoftwareEffect, EffectInstance['params'][]> = {
   posterize: [{}],
   threshold: [{}],
   solarize: [{}],
-  mosaic: [{}, { horizontalBlocks: 7, sharpColors: true }],
+  mosaic: [{}, { horizontalBlocks: 7, sharpColors: true }, { horizontalBlocks: 3.4, verticalBlocks: 2.3 }],
   'gaussian-blur': [{ blurriness: 4 }, { blurriness: 9, dimensions: 'vertical' }],
   sharpen: [{ amount: 100 }],
   tint: [{}, { mapBlack: '#102030', mapWhite: '#ffeedd', amount: 70 }],
