@@ -183,6 +183,16 @@ test('a sound that can’t be measured is named', async () => {
   await expect.poll(() => getState().toasts.map(({ kind, text }) => `${kind}: ${text}`)).toEqual([expect.stringMatching(/^error: The sound of talk\.wav can't be read/)]);
 });
 
+test('a film that is shorter than what is measured has no silence behind it', async () => {
+  const { project, sequence } = testTimeline({ A1: [testClip(0, 120, { kind: 'audio', itemId: 'tone' })] });
+  addTestItem({ project, sequence }, { id: 'tone', kind: 'bars-tone' });
+  openForTest(project);
+  await showPanel('audio-meters', 130, 700);
+  await page.getByRole('button', { name: 'Expand Loudness Radar' }).click();
+  await page.getByRole('button', { name: 'Measure (ITU-R BS.1770)' }).click();
+  await expect.element(page.getByText('LRA 0.0 LU')).toBeVisible();
+});
+
 test('a keyboard alone moves faders', async () => {
   open();
   await showPanel('audio-track-mixer', 800, 500);

@@ -5,6 +5,7 @@ import { emptyMeters, readMeters } from '../../../audio/loudness/meters';
 import type { Film } from '../../../audio/soundMixer';
 import { Speakers } from '../../../audio/speakers';
 import type { ChannelBuffer, LoudnessReading, MeterReading } from '../../../audio/types';
+import { sequenceDuration } from '../../../model/timeline/lookup';
 import { activeSequence } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { projectMixer } from '../files';
@@ -64,7 +65,9 @@ class AudioEngine {
   async measureRange(startFrame: number, frameCount: number): Promise<LoudnessReading | null> {
     const film = filmOf();
     if (!film || buildMixGraph(film.project, film.sequence, startFrame, frameCount).sources.length === 0) return null;
-    const loudness = await measureFilm(projectMixer, film, startFrame, startFrame + frameCount);
+    // The silence behind a short film would count as its quiet passages.
+    const end = Math.min(startFrame + frameCount, sequenceDuration(film.sequence));
+    const loudness = await measureFilm(projectMixer, film, startFrame, end);
     this.publish({ ...this.reading, loudness });
     return loudness;
   }
