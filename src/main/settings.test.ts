@@ -63,6 +63,7 @@ test('the updater has the last word on automatic updates', async () => {
   expect(await requests['settings:get']?.(undefined)).toMatchObject({ checkUpdates: false });
   await requests['settings:set']?.({ checkUpdates: true });
   expect(updater.state().preferences.automatic).toBe(true);
+  expect(await requests['settings:get']?.(undefined)).toMatchObject({ checkUpdates: true });
 });
 
 test.each([

@@ -38,7 +38,10 @@ export interface SettingsSurroundings {
 export function settingsRequests(around: SettingsSurroundings): RequestHandlers {
   const { settings, updater } = around;
   return {
-    'settings:get': async () => ({ ...settings.get(), checkUpdates: (await updater.start()).preferences.automatic }),
+    'settings:get': async () => {
+      await updater.start();
+      return { ...settings.get(), checkUpdates: updater.state().preferences.automatic };
+    },
     'settings:set': async (payload) => {
       const patch = cleanPatch(payload, around.offersLanguage);
       if (patch.checkUpdates !== undefined) {
