@@ -30,6 +30,10 @@ test('the window opens in the chosen theme and language, and settings survive a 
 
   await invoke(program, 'settings:set', { theme: 'dark', language: 'en', versions: 7 });
   await program.page.evaluate(() => { localStorage.setItem('kept', 'by the window'); });
+  // A page has the language that is chosen while it loads.
+  await program.page.reload();
+  await program.page.waitForFunction(() => globalThis.document.documentElement.dataset.product);
+  expect(await document()).toEqual({ lang: 'en', dir: 'ltr', product: 'editor' });
   await program.quit();
   // As a crash leaves it behind, on a computer that got another name since.
   symlinkSync('another-computer-1', path.join(program.userData, 'window/SingletonLock'));

@@ -81,7 +81,7 @@ const shell = new DesktopShell({
   routes: [
     async (...asked) => (await work).serveDecoded(...asked),
     media.serveMedia,
-    serveApp(PAGES, async () => (await work).firstAnswers),
+    serveApp(PAGES, async () => (await work).firstAnswers()),
   ],
   sockets: { [UPLOAD_PATH]: uploads.receive },
   // The microphone for voice-overs, and texts for the clipboard. Full screen needs no permission.

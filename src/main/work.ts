@@ -50,8 +50,8 @@ export interface Ground {
 /** What the program does for its windows. */
 export interface Work {
   answer: Answer;
-  /** What a page is given with its own text, as JSON. */
-  firstAnswers: string;
+  /** What a page that loads now is given with its own text, as JSON. */
+  firstAnswers: () => Promise<string>;
   /** Media that only FFmpeg reads. */
   serveDecoded: Route;
   dialogs: Dialogs;
@@ -122,7 +122,7 @@ export async function createWork({
     services.handlers,
   ]);
   return {
-    firstAnswers: JSON.stringify({ 'i18n:load': await languages.load() }),
+    firstAnswers: async () => JSON.stringify({ 'i18n:load': await languages.load() }),
     answer: async (name, payload, from) => {
       // Only the editor can say whether its own work may be interrupted.
       if (name === 'update:safety') return windows.isEditor(from) ? updateSafety.answer(payload) : undefined;
