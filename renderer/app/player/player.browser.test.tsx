@@ -65,8 +65,12 @@ test('the picture follows the playhead, steps, and plays to the end', async () =
   button('Play (Space)').click();
   expect(simpleStore.get().playing).toBe(true);
   await expect.poll(() => simpleStore.get().playhead).toBeLessThan(30);
+  await expect.poll(() => simpleStore.get().playhead).toBeGreaterThan(10);
+  // A busy computer drops the end.
+  for (const late = performance.now() + 2500; performance.now() < late;);
   await expect.poll(() => simpleStore.get().playing).toBe(false);
-  expect(simpleStore.get().playhead).toBeGreaterThan(50);
+  expect(simpleStore.get().playhead).toBe(59);
+  await shows(59);
   togglePlay();
   scrubTo(3);
   expect([simpleStore.get().playing, simpleStore.get().playhead]).toEqual([false, 3]);

@@ -23,8 +23,10 @@ export function togglePlay(): void {
   const { playhead } = simpleStore.get();
   simpleStore.set({ playing: true });
   const playing = preview.play({ start: playhead >= length - 1 ? 0 : playhead, end: length }, (frame) => simpleStore.set({ playhead: frame }));
+  // Nobody has stopped it: it is over, also where a busy computer dropped its last frames.
+  const atEnd = () => { if (!preview.isPlaying && simpleStore.get().playing) simpleStore.set({ playhead: Math.max(0, filmFrames() - 1) }); };
   // Another playback may have begun when this one ends.
-  void playing.finally(() => { if (!preview.isPlaying) simpleStore.set({ playing: false }); });
+  void playing.then(atEnd).finally(() => { if (!preview.isPlaying) simpleStore.set({ playing: false }); });
 }
 
 export function stopPlayback(): void {

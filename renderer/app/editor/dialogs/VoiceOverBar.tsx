@@ -17,8 +17,6 @@ import type { VoiceRecording } from '../voiceRecorder';
 import { recordVoice } from '../voiceRecorder';
 
 const LOUD = 0.9;
-/** Frames. */
-const DROPPED_AT_END = 15;
 
 async function addRecording({ data, opening, startFrame, lead }: VoiceRecording): Promise<void> {
   const { project } = simpleStore.get();
@@ -30,10 +28,10 @@ async function addRecording({ data, opening, startFrame, lead }: VoiceRecording)
   ]);
 }
 
-/** Whether the film stands somewhere before its end. The last frames may have been dropped. */
+/** Whether the film stands somewhere before its end. */
 function hasHalted(): boolean {
   const { playing, playhead, project } = simpleStore.get();
-  return !playing && project !== null && playhead < filmLength(seqOf(project)) - DROPPED_AT_END;
+  return !playing && project !== null && playhead < filmLength(seqOf(project)) - 1;
 }
 
 /** Measures a stream on every display frame, 0 to 1. Answers the end of it. */
