@@ -1,16 +1,22 @@
 import { expect, test } from 'vitest';
+import type { AnimatedParam } from '../../../../src/core/model/animation';
 import { createClip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../../../src/core/time/timecode';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
+import { animated, newEffect } from '../../../model/effects/effects';
+import { NAMES } from '../../../model/simple/effects';
 import { soundsInside } from '../../../model/timeline/nestedSounds';
-import { tracksTo } from './drags/clipPlans';
+import { layout, testClip, testTimeline } from '../../../model/timeline/testTimeline';
+import { planMove, tracksTo } from './drags/clipPlans';
 import { movedWorkArea } from './drags/useWorkArea';
 import { frameAt } from './geometry';
 import type { Block, Lane } from './picture/blocks';
 import { cameraTakes } from './picture/blocks';
+import { addKey } from './keyframes/edits';
+import { keyLanesOf } from './keyframes/lanes';
 import { rowsOf } from './rows';
 import { tickFrames, tickStep } from './tickStep';
 
@@ -62,4 +68,24 @@ test('a nested clip sounds as the clips inside it, at its own pace', () => {
   const clip = createClip({ start: 1000, inPoint: 30, duration: 40 });
   clip.speed.rate = 2;
   expect(soundsInside(clip, around, inside)).toMatchObject([{ start: 1010, duration: 12.5, inPoint: 10, speed: { rate: 2 } }]);
+});
+
+test('a clip that is carried straight up keeps its time, whatever edge is near', () => {
+  const context = testTimeline({ V1: [testClip(100, 200, { id: 'a' })], V2: [], V3: [testClip(110, 150)] });
+  const move = { clipIds: ['a'], isAlone: false, lifts: new Set(['a']), deltaTracks: 1, isRearranging: false, snapThreshold: 16 };
+  const { edit, snapped } = planMove(context.sequence, { ...move, deltaFrames: 0 });
+  edit(context);
+  expect([layout(context, 'V2'), snapped]).toEqual([['100-200@0'], undefined]);
+  expect(planMove(context.sequence, { ...move, deltaFrames: 2 }).snapped).toBe(110);
+});
+
+test('the level on the lane is the one that a person sets, not that by which music goes down for speech', () => {
+  const clip = testClip(0, 100, { id: 'song', kind: 'audio', effects: [newEffect('volume', NAMES.ducking, { level: animated([0, 0], [50, -18]) })] });
+  const { sequence } = testTimeline({ V1: [], A1: [clip] });
+  const [track] = sequence.audioTracks;
+  track!.keyframeView = 'volume';
+  const keys = () => keyLanesOf(sequence, { kind: 'audio', track: track!, top: 0, height: 44 })[0]!.keys.map(({ time, value }) => `${time}: ${String(value)}`);
+  expect(keys()).toEqual([]);
+  addKey(sequence, { trackId: track!.id, clipId: 'song', view: 'volume' }, { time: 10, value: -6 });
+  expect([keys(), (clip.effects[0]!.params.level as AnimatedParam).keyframes]).toMatchObject([['10: -6'], [{ time: 0 }, { time: 50 }]]);
 });

@@ -81,12 +81,14 @@ export interface Move {
 }
 
 export function planMove(sequence: Sequence, { lifts, isRearranging, ...move }: Move): Plan {
-  const { deltaFrames, deltaTracks, snapThreshold } = move;
+  const { deltaFrames, deltaTracks } = move;
+  // Who carries a clip straight to another track leaves it in step with what it was in step with.
+  const snapThreshold = deltaFrames === 0 ? 0 : move.snapThreshold;
   const starts = allTracks(sequence).flatMap(({ clips, locked }) => (locked ? [] : clips.filter(({ id }) => lifts.has(id)).map(({ start }) => start)));
   return {
     label: t('Move Clips'),
     key: `${deltaFrames} ${deltaTracks} ${isRearranging}`,
-    edit: (context) => moveClips(context, { ...move, mode: isRearranging ? 'rearrange' : 'overwrite' }),
+    edit: (context) => moveClips(context, { ...move, snapThreshold, mode: isRearranging ? 'rearrange' : 'overwrite' }),
     puts: isRearranging ? 'between' : 'over',
     snapped: snapThreshold ? snapPoint(sequence, Math.min(...starts) + deltaFrames, snapThreshold, { ignoreClipIds: [...lifts] }) : undefined,
     lifts,
