@@ -2,7 +2,8 @@ import type { AnimatedParam, Keyframe } from '../../../../../src/core/model/anim
 import type { Clip } from '../../../../../src/core/model/clip';
 import { isAnimatedParam, removeKeyframe, setKeyframe } from '../../../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
-import { effectDefinition, findEffect } from '../../../../model/effects/effects';
+import { fixedEffectOf } from '../../../../model/editing/clipEffects';
+import { effectDefinition } from '../../../../model/effects/effects';
 import { findClip, trackById } from '../../../../model/timeline/lookup';
 import type { KeyLane } from './lanes';
 import { CLIP_PARAMS } from './lanes';
@@ -18,7 +19,7 @@ const byTime = (a: Keyframe, b: Keyframe) => a.time - b.time;
 /** The clip's parameter, ready for keyframes. The effect that it belongs to is made where there is none. */
 function paramOf(clip: Clip, view: string): AnimatedParam {
   const { effectId, param, resting } = CLIP_PARAMS[view]!;
-  let effect = findEffect(clip, effectId);
+  let effect = fixedEffectOf(clip, effectId);
   if (!effect) {
     clip.effects.push({ id: `${clip.id}-${effectId}`, effectId, name: effectDefinition(effectId).name, enabled: true, fixed: true, params: {} });
     effect = clip.effects.at(-1)!;

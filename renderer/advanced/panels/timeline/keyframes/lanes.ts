@@ -2,7 +2,7 @@ import type { AnimatedParam, Keyframe } from '../../../../../src/core/model/anim
 import type { Clip } from '../../../../../src/core/model/clip';
 import { isAnimatedParam } from '../../../../../src/core/model/keyframes';
 import type { Sequence, SequenceDisplay, Track } from '../../../../../src/core/model/sequence';
-import { findEffect } from '../../../../model/effects/effects';
+import { fixedEffectOf } from '../../../../model/editing/clipEffects';
 import { sequenceDuration } from '../../../../model/timeline/lookup';
 import type { TimelineViewState } from '../../../core/state/timeline';
 import { CLIP_GAP, NARROWEST, spanOf } from '../geometry';
@@ -41,7 +41,7 @@ export interface KeyLane {
 /** A clip's parameter as it is stored, if it is an animated one or can be. */
 export function clipParam(clip: Clip, view: string): AnimatedParam | undefined {
   const place = CLIP_PARAMS[view];
-  const stored = place && findEffect(clip, place.effectId)?.params[place.param];
+  const stored = place && fixedEffectOf(clip, place.effectId)?.params[place.param];
   if (isAnimatedParam(stored)) return stored;
   return typeof stored === 'number' ? { animated: false, value: stored, keyframes: [] } : undefined;
 }
