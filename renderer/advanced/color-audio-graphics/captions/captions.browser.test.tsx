@@ -72,6 +72,20 @@ test('captions are timed, typed, split, joined, found and removed in one table',
   expect([cues().length, activeSequence()!.videoTracks[0]!.clips.length]).toEqual([1, 1]);
 });
 
+test('a new caption takes what is typed, also while others are searched for and beside the transcript', async () => {
+  await open([cue(0, 'Two hours up')]);
+  await userEvent.fill(page.getByRole('searchbox', { name: 'Search captions' }), 'hours');
+  setPlayhead(100);
+  await button('Add caption at playhead').click();
+  await expect.element(words(1)).toHaveFocus();
+  await page.getByRole('radio', { name: 'Transcript' }).click();
+  setPlayhead(200);
+  await button('Add caption at playhead').click();
+  await expect.element(words(2)).toHaveFocus();
+  await userEvent.keyboard('Down again');
+  expect(cues().map(({ text }) => text)).toEqual(['Two hours up', 'New caption', 'Down again']);
+});
+
 test('a caption shows its words one by one, also those that are typed later', async () => {
   await open([{ ...cue(0, 'We walk'), duration: 40 }]);
   await words(0).click();

@@ -31,6 +31,9 @@ function CaptionsPanel() {
   const endTyping = useCallback(() => typeInto(undefined), []);
   const add = async () => {
     await dispatch('sequence.captions.addCaption');
+    // Where it is out of sight, the letters would run commands.
+    setSearch('');
+    set({ transcriptView: 'captions' });
     typeInto(getState().selection.cueIds[0]);
   };
   // Clips may be selected, too: here the captions are meant.
