@@ -23,6 +23,12 @@ export interface CutTrim {
   delta: number;
 }
 
+/** Whether the clips still meet there, as far as they are there: an edit may have split or moved them. */
+export function isAtCut(sequence: Sequence, { cutAt, outgoingId, incomingId }: Pick<CutTrim, 'outgoingId' | 'incomingId'> & { cutAt: number }): boolean {
+  const [outgoing, incoming] = [findClip(sequence, outgoingId ?? ''), findClip(sequence, incomingId ?? '')];
+  return (!outgoing || clipEnd(outgoing) === cutAt) && (!incoming || incoming.start === cutAt);
+}
+
 function edgeOf({ side, outgoingId, incomingId }: CutTrim): TrimEdge | undefined {
   const clipId = side === 'in' ? incomingId : outgoingId;
   return clipId === undefined ? undefined : { clipId, side: side === 'in' ? 'in' : 'out' };

@@ -1,7 +1,7 @@
-import { useMemo } from 'react';
+import { useEffect, useMemo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatFramesAs } from '../../../../src/core/time/timecode';
-import { trimCut, trimReach, trimSourceFrames } from '../../../model/editing/trimCut';
+import { isAtCut, trimCut, trimReach, trimSourceFrames } from '../../../model/editing/trimCut';
 import { findClip, trackById } from '../../../model/timeline/lookup';
 import type { SegmentOption } from '../../../ui';
 import { Button, SegmentedControl, useKeys } from '../../../ui';
@@ -89,6 +89,8 @@ export function TrimMonitor() {
   const hasTips = useApp(({ prefs }) => prefs.trim.showDetailedTooltips);
   const sequence = useSequence();
   useKeys('panel', takeKey, trim !== null && sequence !== null);
+  // Else it would trim the clips where they end now, which isn't what is shown.
+  useEffect(() => { if (trim && sequence && !isAtCut(sequence, trim)) exitTrimMode(); }, [trim, sequence]);
   const frames = useMemo(() => (trim && sequence ? trimSourceFrames(project, sequence, trim) : undefined), [project, sequence, trim]);
   const { side, kind, outgoingId, incomingId } = trim ?? {};
   const reach = useMemo(

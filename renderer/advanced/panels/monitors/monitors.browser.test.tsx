@@ -299,6 +299,11 @@ test('a cut is trimmed by keys that nobody else gets meanwhile, and its sound wi
   expect([getState().trimMode?.delta, tracks()[0]]).toEqual([-5, '0-44@0 44-64@10']);
   await userEvent.keyboard('{ArrowRight}{Escape}');
   expect([getState().trimMode, tracks()[0]]).toEqual([null, '0-44@0 44-64@10']);
+  // A clip that is split meanwhile ends elsewhere.
+  await dispatch('sequence.trimEdit');
+  setPlayhead(20);
+  await dispatch('sequence.addEdit');
+  await expect.poll(() => getState().trimMode).toBeNull();
 });
 
 test('a trim takes the keys, tells what buttons do and plays its cut as the preferences say', async () => {
