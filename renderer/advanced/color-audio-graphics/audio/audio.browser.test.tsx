@@ -167,8 +167,10 @@ test('the meters’ switches show what is so', async () => {
   await box('Solo in Place').click();
   expect([audioEngine.monitorMono, activeSequence()!.master.soloInPlace, steps()]).toEqual([false, false, 0]);
   const labels = () => [...document.querySelectorAll('.meters-scale > span')].map(({ textContent }) => textContent).join(' ');
-  await userEvent.selectOptions(page.getByRole('combobox', { name: 'Dynamic range' }), '24 dBFS');
-  expect(labels()).toBe('0 −6 −12 −24');
+  for (const [range, shown] of [['24', '0 −6 −12 −24'], ['60', '0 −6 −12 −24 −36 −48 −60'], ['120', '0 −12 −24 −36 −48 −60']] as const) {
+    await userEvent.selectOptions(page.getByRole('combobox', { name: 'Dynamic range' }), `${range} dBFS`);
+    expect(labels()).toBe(shown);
+  }
 });
 
 test('a sound that can’t be measured is named', async () => {

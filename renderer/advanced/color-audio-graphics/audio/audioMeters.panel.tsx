@@ -19,7 +19,12 @@ const [HEIGHT, LEAST_DISTANCE] = [160, 12];
 /** The labels within a range, without those that would touch the one above. */
 function labelsWithin(range: number): number[] {
   const placeOf = (level: number) => (1 - meterFill(level, range)) * HEIGHT;
-  return LABELS.filter((level, at) => -level <= range && (at === 0 || placeOf(level) - placeOf(LABELS[at - 1]!) >= LEAST_DISTANCE));
+  let last = -Infinity;
+  return LABELS.filter((level) => {
+    if (-level > range || placeOf(level) - last < LEAST_DISTANCE) return false;
+    last = placeOf(level);
+    return true;
+  });
 }
 
 const decibels = (value: number): string => String(value).replace('-', '−');
