@@ -49,6 +49,8 @@ export function duckingOf(clip: Pick<Clip, 'effects'>): DuckingSettings | undefi
 
 export function noteDucking(clip: Clip, ducking: DuckingSettings): void {
   const { params } = storedFixedEffect(clip, 'volume');
+  // Also while nobody is heard over it.
+  params.movriDucked = true;
   for (const name of AMOUNTS) params[noteOf(name)] = ducking[name];
   params[noteOf('duckAgainst')] = ducking.duckAgainst.join(' ');
 }

@@ -125,8 +125,10 @@ const typeOf = ({ movriSound }: Clip): AudioType | null => movriSound ?? null;
 /** Lowers a clip under the others of the types that are wanted. Answers the number of keyframes; 0 when there are no others, or it is locked. */
 export function duckClip(clipId: string, ducking: DuckingSettings): number {
   const sequence = activeSequence();
-  const keyframes = sequence && openClip(sequence, clipId) ? generateDuckingKeyframes(sequence, clipId, ducking, typeOf, fpsOf(sequence)) : [];
-  if (keyframes.length > 0) {
+  const ducked = openClip(sequence, clipId);
+  const keyframes = sequence && ducked ? generateDuckingKeyframes(sequence, clipId, ducking, typeOf, fpsOf(sequence)) : [];
+  // What made room for types that are no longer wanted comes back up.
+  if (keyframes.length > 0 || (ducked && isDucked(ducked))) {
     mutate(t('Generate Ducking Keyframes'), (_, draft) => {
       const clip = openClip(draft, clipId);
       if (!draft || !clip) return false;

@@ -105,6 +105,12 @@ test('music goes down under speech while that is wanted', async () => {
   await userEvent.fill(amount, '-30');
   await userEvent.keyboard('{Enter}');
   expect(levels()).toBe('0 -30 -30 0');
+  const type = (name: string) => page.getByRole('group', { name: 'Duck against' }).getByRole('button', { name, exact: true });
+  await type('Dialogue').click();
+  expect(levels()).toBeUndefined();
+  await expect.element(box('Duck against')).toBeChecked();
+  await type('Dialogue').click();
+  expect(levels()).toBe('0 -30 -30 0');
   await box('Duck against').click();
   expect([levels(), clip('song').effects[0]!.params.level]).toEqual([undefined, 0]);
 });
