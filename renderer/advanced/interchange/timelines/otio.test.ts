@@ -108,6 +108,12 @@ test('a picture is linked to the sound of its file beneath it', () => {
   expect(its).toBe(linked);
 });
 
+test('markers of foreign clips lie by the time of their media', () => {
+  const markers = [['Early', 90_005], ['Look', 90_030], ['Late', 90_210]].map(([name, at]) => ({ OTIO_SCHEMA: 'Marker.2', name, marked_range: range(at, 0) }));
+  const { sequence } = readOtio(createProject(), timelineOf(clipOf(range(90_010, 100), { markers, ...speed(2) })));
+  expect(sequence.videoTracks[0]!.clips[0]!.markers!.map(({ name, start }) => [name, start])).toEqual([['Look', 10]]);
+});
+
 test('of foreign effects only known ones come in, with all that they need', () => {
   const effects = [{ id: 'a', effectId: 'gaussian-blur', params: { blurriness: 7 } }, { id: 'b', effectId: 'from-elsewhere', params: {} }];
   const { sequence } = readOtio(createProject(), timelineOf(clipOf(range(0, 5), { metadata: { movri: { effects } } })));

@@ -177,7 +177,7 @@ class TimelineReader {
       clip.nestedSequenceId = item.sequenceId;
       clip.sourceDuration = itemDurationFrames(this.project, item, this.timebase);
     }
-    if (source.markers?.length) clip.markers = this.markersOf(source.markers);
+    if (source.markers?.length) clip.markers = this.clipMarkersOf(source);
     return clip;
   }
 
@@ -185,6 +185,15 @@ class TimelineReader {
     return (markers ?? []).map(({ name, comment, marked_range: { start_time: start, duration } }) => createMarker({
       name: name ?? '', comment: comment ?? '', start: Math.round(this.frames(start)), duration: Math.round(this.frames(duration)),
     }));
+  }
+
+  /** Our own files place a clip's markers by its beginning, others by the time of its media. */
+  private clipMarkersOf(clip: OtioItem): Marker[] {
+    const markers = this.markersOf(clip.markers);
+    if (clip.metadata?.movri) return markers;
+    const [first, speed] = [this.frames(clipRange(clip)!.start_time), Math.abs(timeScalar(clip))];
+    const placed = markers.map((marker) => ({ ...marker, start: Math.round((marker.start - first) / speed) }));
+    return placed.filter(({ start }) => start >= 0 && start < this.lengthOf(clip));
   }
 }
 
