@@ -54,8 +54,9 @@ export function fitTransitions(project: Project, { settings: { timebase } }: Seq
     const transition = atCut.get(clipEnd(outgoing));
     if (!transition || incoming?.start !== transition.cutAt) continue;
     joining.add(transition);
-    const tail = mediaHandleFrames(project, outgoing, 'tail', timebase);
-    const head = mediaHandleFrames(project, incoming, 'head', timebase);
+    // Where media is missing, it moves over the other clip: no further than that one reaches.
+    const tail = Math.min(mediaHandleFrames(project, outgoing, 'tail', timebase), incoming.duration);
+    const head = Math.min(mediaHandleFrames(project, incoming, 'head', timebase), outgoing.duration);
     const length = Math.min(transition.duration, tail + head);
     if (length < 1) {
       result.dropped.push(transition);

@@ -61,6 +61,17 @@ test.each<[string, [number, number], Parameters<typeof fitted>[2], unknown]>([
   ['takes a held picture for a running one', [0, 0], { outgoing: { frameHold: { reference: 'playhead', frame: 3, holdFilters: false, deinterlace: false } } }, [undefined, 0, 1]],
 ])('a transition %s', (_name, [tail, head], clips, expected) => expect(fitted(tail, head, clips)).toEqual(expected));
 
+test('where media is missing, a transition moves no further than the clip before it reaches', () => {
+  const clips = [[0, 6, 94], [6, 16, 50], [16, 90, 20]].map(([start, end, inPoint]) => testClip(start!, end!, { itemId: 'film', inPoint, sourceDuration: start === 6 ? 60 : 100 }));
+  const timeline = testTimeline({ V1: clips });
+  const { project, sequence } = timeline;
+  addTestItem(timeline, { id: 'film', media: { path: '/film.mov', fileName: 'film.mov', container: 'mov', sizeBytes: 1, durationSeconds: 4, audio: [] } });
+  const track = sequence.videoTracks[0]!;
+  for (const cutAt of [6, 16]) applyTransition(sequence, { effectId: 'cross-dissolve', trackId: track.id, cutAt, durationFrames: 30, alignment: 'start-at-cut' });
+  const { fitted: fits, shortened } = fitTransitions(project, sequence, track);
+  expect([...fits.values(), shortened.length]).toEqual([{ length: 6, before: 6, after: 0 }, { length: 10, before: 10, after: 0 }, 2]);
+});
+
 test('an older clip that does not know its source goes by its file', () => {
   const timeline = testTimeline({ V1: [testClip(0, 100, { itemId: 'film' }), testClip(100, 200, { itemId: 'film', inPoint: 3 })] });
   timeline.sequence.settings.timebase = rational(25);
