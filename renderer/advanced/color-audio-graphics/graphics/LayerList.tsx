@@ -4,7 +4,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import type { GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
 import { createLayer, isTextKind } from '../../../model/titles/graphic';
 import type { Arrangement } from '../../../model/titles/layerTree';
-import { arrangeLayer, groupLayers, insertLayer, removeLayers, ungroupLayer } from '../../../model/titles/layerTree';
+import { arrangeLayer, flattenLayers, groupLayers, insertLayer, removeLayers, ungroupLayer } from '../../../model/titles/layerTree';
 import type { EditorIconName } from '../../../ui';
 import { Button, classes, EditorIcon, Section } from '../../../ui';
 import { typeInto } from '../../core/commands/addTitle';
@@ -89,7 +89,9 @@ export function LayerList({ graphicId, layers, edited }: { graphicId: string; la
   const layerIds = useApp(({ selection }) => selection.layerIds);
   const group = () => {
     let groupId = '';
-    const isDone = mutate(t('Group Layers'), titleEdit(graphicId, (graphic) => { groupId = groupLayers(graphic, layerIds).id; }));
+    // In whatever order they were pressed, none may come to hide another.
+    const ids = flattenLayers(layers).map(({ id }) => id).filter((id) => layerIds.includes(id));
+    const isDone = mutate(t('Group Layers'), titleEdit(graphicId, (graphic) => { groupId = groupLayers(graphic, ids).id; }));
     if (isDone) selectLayer(groupId);
   };
   return (

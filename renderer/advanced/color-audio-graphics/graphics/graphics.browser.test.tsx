@@ -50,14 +50,15 @@ test('layers are added, ordered, hidden, grouped and removed', async () => {
   await button('Send Backward').first().click();
   await button('Hide').last().click();
   expect([names(), layer('rule').visible]).toEqual([['Name', 'Polygon', 'Rule'], false]);
-  await button('Name').click();
-  await button('Rule').click({ modifiers: ['Control'] });
+  await button('Rule').click();
+  await button('Name').click({ modifiers: ['Control'] });
   await button('Group').click();
   expect([names(), label()]).toEqual([['Group', 'Polygon'], 'Group Layers']);
   // A group lends its layers its opacity; it has no place and no look of its own.
   await expect.poll(() => button('Expand Styles').query()).toBeNull();
   expect(page.getByRole('spinbutton', { name: 'Position X' }).query()).toBeNull();
   await button('Ungroup').click();
+  expect(names()).toEqual(['Name', 'Rule', 'Polygon']);
   const [first] = page.getByRole('listitem').all();
   await first!.hover();
   await first!.getByRole('button', { name: 'Delete' }).click();
