@@ -56,6 +56,8 @@ export interface SectionProps {
   children: ReactNode;
   /** Whether it starts open; later changes of this do nothing. */
   defaultOpen?: boolean;
+  /** Told when somebody opens or folds it. */
+  onFold?(open: boolean): void;
   /** With `onEnable`, a checkbox before the title. */
   enabled?: boolean;
   onEnable?(enabled: boolean): void;
@@ -65,20 +67,24 @@ export interface SectionProps {
 }
 
 /** A part of a long panel that folds. */
-export function Section({ title, children, defaultOpen = true, enabled = true, onEnable, onReset, actions }: SectionProps) {
+export function Section({ title, children, defaultOpen = true, onFold, enabled = true, onEnable, onReset, actions }: SectionProps) {
   const [open, setOpen] = useState(defaultOpen);
   const id = useId();
+  const fold = () => {
+    setOpen(!open);
+    onFold?.(!open);
+  };
   return (
     <section className="mv-section" aria-labelledby={id}>
       <header>
         <button
-          type="button" className="mv-section__fold" aria-expanded={open} onClick={() => setOpen(!open)}
+          type="button" className="mv-section__fold" aria-expanded={open} onClick={fold}
           aria-label={open ? t('Collapse {title}', { title }) : t('Expand {title}', { title })}
         >
           <EditorIcon name="caret-right" size={12} />
         </button>
         {onEnable && <Checkbox checked={enabled} onChange={onEnable} label={t('Enable {title}', { title })} hideLabel />}
-        <h3 id={id} className={classes('mv-cut', !enabled && 'is-off')} onClick={() => setOpen(!open)}>{title}</h3>
+        <h3 id={id} className={classes('mv-cut', !enabled && 'is-off')} onClick={fold}>{title}</h3>
         {actions}
         {onReset && (
           <Button variant="ghost" size="sm" className="mv-quiet" tip={t('Reset {title}', { title })} onClick={onReset}>

@@ -1,9 +1,9 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { Button, Checkbox, Section } from '../../../ui';
+import { Button, Checkbox } from '../../../ui';
 import type { DialogueSound } from '../../core/state/sound';
 import { dialoguePresets, withDialoguePreset } from './presets';
 import { eqPresetNames, reverbPresetNames } from './settings';
-import { Level, LEVEL, Loudness, NameChoice, PresetChoice, raise, SoundToggleAmount, WET } from './soundControls';
+import { LEVEL, Level, Loudness, NameChoice, PresetChoice, raise, SoundSection, SoundToggleAmount, WET } from './soundControls';
 import type { SoundEditor } from './soundEditor';
 
 export interface SoundPanelProps<Sound> {
@@ -23,7 +23,7 @@ export function DialogueSoundPanel({ sound, editor }: SoundPanelProps<DialogueSo
   return (
     <>
       <Loudness clipId={editor.clipId} onDone={(gainDb) => change((draft) => raise(draft.clipVolume, gainDb))} />
-      <Section title={t('Repair')}>
+      <SoundSection title={t('Repair')}>
         <PresetChoice presets={dialoguePresets} value={sound.preset ?? ''} onChoose={(name) => change((draft) => { Object.assign(draft, withDialoguePreset(draft, name)); })} />
         {repairRow('reduceNoise', t('Reduce Noise'))}
         {repairRow('reduceRumble', t('Reduce Rumble'))}
@@ -40,8 +40,8 @@ export function DialogueSoundPanel({ sound, editor }: SoundPanelProps<DialogueSo
         </div>
         {repairRow('deEss', t('DeEss'))}
         {repairRow('reduceReverb', t('Reduce Reverb'))}
-      </Section>
-      <Section title={t('Clarity')} defaultOpen={false}>
+      </SoundSection>
+      <SoundSection title={t('Clarity')} defaultOpen={false}>
         {(['dynamics', 'eq'] as const).map((name) => (
           <SoundToggleAmount
             key={name} label={name === 'eq' ? t('EQ') : t('Dynamics')} value={clarity[name]}
@@ -56,20 +56,20 @@ export function DialogueSoundPanel({ sound, editor }: SoundPanelProps<DialogueSo
             onChange={(enabled) => change((draft) => { draft.clarity.enhanceSpeech.enabled = enabled; })}
           />
         </div>
-      </Section>
-      <Section title={t('Creative')} defaultOpen={false}>
+      </SoundSection>
+      <SoundSection title={t('Creative')} defaultOpen={false}>
         <Checkbox label={t('Reverb')} checked={reverb.enabled} onChange={(enabled) => change((draft) => { draft.creative.reverb.enabled = enabled; })} />
         {reverb.enabled && <Level {...WET} value={reverb.amount} live={follow((draft, amount) => { draft.creative.reverb.amount = amount; })} />}
         <NameChoice
           label={t('Reverb preset')} names={reverbPresetNames} value={reverb.preset}
           onChoose={(preset) => change((draft) => { draft.creative.reverb.preset = preset; })}
         />
-      </Section>
-      <Section title={t('Clip Volume')} defaultOpen={false}>
+      </SoundSection>
+      <SoundSection title={t('Clip Volume')} defaultOpen={false}>
         <Checkbox label={t('Level')} checked={clipVolume.enabled} onChange={(enabled) => change((draft) => { draft.clipVolume.enabled = enabled; })} />
         <Level {...LEVEL} value={clipVolume.level} live={follow((draft, level) => { draft.clipVolume = { enabled: true, level }; })} />
         <Checkbox label={t('Mute')} checked={sound.mute} onChange={(mute) => change((draft) => { draft.mute = mute; })} />
-      </Section>
+      </SoundSection>
     </>
   );
 }

@@ -1,11 +1,11 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import { Button, Checkbox, FieldRow, Section, SelectField } from '../../../ui';
+import { Button, Checkbox, FieldRow, SelectField } from '../../../ui';
 import type { DuckingSettings, MusicSound } from '../../core/state/sound';
 import { TYPES } from './audioTypes';
 import type { SoundPanelProps } from './DialogueSoundPanel';
 import { duckClip, removeDuckingKeyframes, stretchMusicToDuration, writeDuckingKeyframes } from './essentialSound';
 import { musicPresets, withMusicPreset } from './presets';
-import { Level, LEVEL, Loudness, PresetChoice, raise } from './soundControls';
+import { LEVEL, Level, Loudness, PresetChoice, raise, SoundSection } from './soundControls';
 
 const METHODS = [
   { value: 'stretch', label: t('Stretch') }, { value: 'remix', label: t('Remix (not available: analysis-based)'), disabled: true },
@@ -39,7 +39,7 @@ export function EssentialSoundMusicSection({ sound, editor }: SoundPanelProps<Mu
   return (
     <>
       <Loudness clipId={clipId} onDone={(gainDb) => change((draft) => raise(draft.volume, gainDb))} />
-      <Section title={t('Duration')}>
+      <SoundSection title={t('Duration')}>
         <PresetChoice
           presets={musicPresets} value={sound.preset ?? ''}
           onChoose={(name) => {
@@ -60,11 +60,11 @@ export function EssentialSoundMusicSection({ sound, editor }: SoundPanelProps<Mu
           live={{ onCommit: (targetSeconds) => changeDuration({ targetSeconds }) }}
         />
         <Button size="sm" onClick={() => stretchMusicToDuration(clipId, duration.targetSeconds)}>{t('Apply stretch')}</Button>
-      </Section>
-      <Section title={t('Volume')}>
+      </SoundSection>
+      <SoundSection title={t('Volume')}>
         <Level {...LEVEL} value={volume.level} live={follow((draft, level) => { draft.volume = { enabled: true, level }; })} />
-      </Section>
-      <Section title={t('Ducking')} defaultOpen={false}>
+      </SoundSection>
+      <SoundSection title={t('Ducking')} defaultOpen={false}>
         <Checkbox
           label={t('Duck against')} checked={ducking.enabled}
           onChange={(enabled) => {
@@ -85,7 +85,7 @@ export function EssentialSoundMusicSection({ sound, editor }: SoundPanelProps<Mu
         </div>
         {AMOUNTS.map(({ name, ...row }) => <Level key={name} {...row} value={ducking[name]} live={{ onCommit: (value) => changeDucking({ [name]: value }) }} />)}
         <Button size="sm" onClick={() => writeDuckingKeyframes(clipId, ducking)}>{t('Generate Keyframes')}</Button>
-      </Section>
+      </SoundSection>
     </>
   );
 }

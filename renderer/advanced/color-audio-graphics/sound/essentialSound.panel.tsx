@@ -1,4 +1,4 @@
-import { useMemo } from 'react';
+import { useMemo, useState } from 'react';
 import type { CSSProperties } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, Card, EmptyState } from '../../../ui';
@@ -15,6 +15,7 @@ import './essentialSound.css';
 import { EssentialSoundMusicSection } from './EssentialSoundMusicSection';
 import { currentSound } from './readChain';
 import { SfxSoundPanel } from './SfxSoundPanel';
+import { Folds } from './soundControls';
 import { soundEditor } from './soundEditor';
 
 const TypeChoice = ({ clipId }: { clipId: string }) => (
@@ -44,6 +45,7 @@ function EssentialSoundPanel() {
   const isLocked = useLocked(clip?.id);
   const said = useApp(({ essentialSound }) => essentialSound[clip?.id ?? '']);
   const state = useMemo(() => clip && currentSound(clip, said), [said, clip]);
+  const [folds] = useState(() => new Map<string, boolean>());
   if (clip?.kind !== 'audio') {
     return (
       <EmptyState
@@ -63,7 +65,7 @@ function EssentialSoundPanel() {
         {type && <Button variant="ghost" size="sm" disabled={isLocked} onClick={() => assignAudioType(clip.id, null)}>{t('Clear Audio Type')}</Button>}
       </header>
       <Lockable id={clip.id} className="sound-list">
-        {state && type ? <TypePanel key={type.type} clipId={clip.id} state={state} /> : <TypeChoice clipId={clip.id} />}
+        {state && type ? <Folds value={folds}><TypePanel key={type.type} clipId={clip.id} state={state} /></Folds> : <TypeChoice clipId={clip.id} />}
       </Lockable>
     </div>
   );

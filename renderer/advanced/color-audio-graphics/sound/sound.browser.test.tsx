@@ -131,6 +131,11 @@ test('after a reopening, music still goes down under what was called speech, als
   await button('Generate Keyframes').click();
   await expect.poll(() => getState().toasts.at(-1)?.text).toBe('Wrote 8 ducking keyframes.');
   await expect.element(page.getByRole('spinbutton', { name: 'Duck Amount' })).toHaveValue('−9 dB');
+  // Whoever looks at another clip meanwhile finds the section as it was.
+  selectClips(['talk']);
+  await button('Expand Clarity').click();
+  selectClips(['song']);
+  await expect.element(button('Collapse Ducking')).toBeVisible();
   await expect.element(button('SFX')).toHaveAttribute('aria-pressed', 'true');
 });
 
