@@ -101,6 +101,12 @@ test('a hold is changed where it was, also when the sound was selected last', as
   expect(['V1 0', 'A1 0'].map((id) => clips()[id]!.frameHold)).toEqual([{ ...frameHold, deinterlace: true }, undefined]);
 });
 
+test('of the ways to hold a frame, only the one that changes nothing says so', async () => {
+  await showDialog('clip.video.frameHoldOptions');
+  const idle = [...document.querySelectorAll('.form__control')].filter(({ textContent }) => textContent!.includes('n/a'));
+  expect(idle.map((control) => control.querySelector('input')?.labels?.[0]?.textContent)).toEqual(['Deinterlace']);
+});
+
 test('field options and interpolation go to every selected clip, with the rest of their speed as it was', async () => {
   await showDialog('clip.video.fieldOptions', (film) => { clipsOf(film)['V1 100']!.speed.rate = 2; });
   setSelection({ clipIds: ['V1 0', 'V1 100'] });

@@ -36,10 +36,7 @@ export default {
           { value: 'playhead', label: t('Playhead') },
         ],
       },
-      {
-        control: 'checkbox', field: 'holdFilters', label: t('Hold Filters'), disabled: isFree,
-        idle: t('The choice is kept with the clip. Effects go on over the held picture.'),
-      },
+      { control: 'checkbox', field: 'holdFilters', label: t('Hold Filters'), disabled: isFree },
       {
         control: 'checkbox', field: 'deinterlace', label: t('Deinterlace'), disabled: isFree,
         idle: t('The choice is kept with the clip. Pictures are drawn whole.'),
