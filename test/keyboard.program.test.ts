@@ -79,7 +79,7 @@ test('a film is imported, cut, trimmed, titled, graded and exported without the 
   await keys(program, 'Home');
 
   await keys(program, 'Control+m');
-  await toControl(program, 'Output');
+  await toControl(program, 'Output path');
   await page.keyboard.type(at('Walk, cut.mp4'));
   await keys(program, 'Enter');
   await until(() => existsSync(at('Walk, cut.mp4')), 'the film', 60_000);

@@ -110,7 +110,7 @@ test('the window opens as large, and on what, the person wants', async () => {
   await program.page.keyboard.press('Control+s');
   await program.page.getByText(/^Saved /).waitFor();
   await openPreferences(program);
-  await program.page.getByLabel('At startup, open').selectOption('Most recent project');
+  await program.page.getByLabel('At startup').selectOption('Most recent project');
   await turnTo(program, 'Appearance');
   await setScale(program.page);
   await keep(program);
@@ -119,7 +119,7 @@ test('the window opens as large, and on what, the person wants', async () => {
   expect(await program.page.evaluate(() => devicePixelRatio)).toBe(1.25);
 
   await openPreferences(program);
-  await program.page.getByLabel('At startup, open').selectOption('Home screen');
+  await program.page.getByLabel('At startup').selectOption('Home screen');
   await program.page.getByLabel('Show Home when no project is open').uncheck();
   await keep(program);
   await restart(program);

@@ -15,8 +15,9 @@ interface Edited<Value> extends LiveValueProps<Value> {
 }
 
 /** The control of a row, whose type vouches for the kind of the value. */
-export function Control<Values>({ row, ...edited }: Edited<unknown> & { row: ValueRow<Values> }) {
-  const { label } = row;
+export function Control<Values>({ row: given, ...edited }: Edited<unknown> & { row: ValueRow<Values> }) {
+  const { name: label = given.label } = given;
+  const row = { ...given, label };
   switch (row.control) {
     case 'text': return <Text row={row} {...edited as Edited<string>} />;
     case 'path': return <Path row={row} {...edited as Edited<string>} />;

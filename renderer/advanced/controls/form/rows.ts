@@ -18,6 +18,8 @@ interface Editing<Values> extends InForm<Values> {
   label: string;
   /** Keeps the label for screen readers only. */
   hideLabel?: boolean;
+  /** What screen readers call it, where that isn't the label. */
+  name?: string;
   /** Tooltip. */
   hint?: string;
   /** Why the value changes nothing, for a tooltip: it is kept all the same, and a badge says "n/a". */

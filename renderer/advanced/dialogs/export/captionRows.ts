@@ -8,14 +8,14 @@ type Captions = ExportSettings['captions'];
 
 export const captionRows = (tracks: readonly CaptionTrack[]): FormRows<Captions> => [
   {
-    control: 'choice', field: 'mode', label: t('Export options'),
+    control: 'choice', field: 'mode', label: t('Export options'), name: t('Caption export'),
     options: [
       { value: 'none', label: t('None') }, { value: 'burn-in', label: t('Burn Captions Into Video') }, { value: 'sidecar', label: t('Create Sidecar File') },
       { value: 'embed', label: t('Embed in Output File') },
     ],
   },
   {
-    control: 'choice', field: 'format', label: t('File format'), shown: ({ mode }) => mode === 'sidecar' || mode === 'embed',
+    control: 'choice', field: 'format', label: t('File format'), name: t('Caption file format'), shown: ({ mode }) => mode === 'sidecar' || mode === 'embed',
     disabled: ({ mode }) => mode === 'embed' && t('A film holds captions in a form of its own.'),
     options: captionFileFormats.map(({ id, label }) => ({ value: id, label })),
   },

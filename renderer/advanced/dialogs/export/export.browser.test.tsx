@@ -58,7 +58,7 @@ afterEach(clearPage);
 const field = (name: string) => page.getByLabelText(name, { exact: true });
 const press = (name: string) => page.getByRole('button', { name, exact: true }).click();
 const choose = (list: string, option: string) => userEvent.selectOptions(field(list), option);
-const output = () => (field('Output').element() as HTMLInputElement).value;
+const output = () => (field('Output path').element() as HTMLInputElement).value;
 const type = async (name: string, text: string) => {
   await userEvent.fill(field(name), text);
   await userEvent.keyboard('{Tab}');
@@ -67,7 +67,7 @@ const told = () => getState().toasts.map(({ text, detail }) => [text, detail]);
 
 test('the name follows the format, a preset brings its choices, and the next export begins with them', async () => {
   expect(output()).toMatch(/^[\w.-]+\.mp4$/);
-  await type('Output', '/films/Day 1.final.mp4');
+  await type('Output path', '/films/Day 1.final.mp4');
   await choose('Format', 'QuickTime (Apple ProRes)');
   expect(output()).toBe('/films/Day 1.final.mov');
   await choose('Preset', 'WAV 48 kHz 24-bit');
@@ -78,7 +78,7 @@ test('the name follows the format, a preset brings its choices, and the next exp
   await expect.poll(() => started.length).toBe(1);
   expect(started[0]).toMatchObject({ startFrame: 0, endFrame: 300, settings: { format: 'h264', presetId: 'h264-720p', width: 1082, height: 720, outputPath: '/films/Day 1.final.mp4' } });
   expect(told()).toEqual([['Added to the render queue.', '/films/Day 1.final.mp4']]);
-  await choose('Range', 'Sequence In/Out');
+  await choose('Source range', 'Sequence In/Out');
   await press('Export');
   await expect.poll(() => getState().dialogs).toEqual([]);
   expect([started[1]!.startFrame, started[1]!.endFrame, started[1]!.id === started[0]!.id]).toEqual([20, 80, false]);
@@ -97,13 +97,13 @@ test('each format begins with the quality that people expect of it, and a film h
     .toEqual(['High', (field('Pixel format').element() as HTMLSelectElement).options[0]!.value, '1280']);
   await choose('Preset', 'Match Source – High bitrate');
   expect(field('Frame width').element()).toHaveProperty('value', '1920');
-  await type('Output', '/films/Day 1.mp4');
+  await type('Output path', '/films/Day 1.mp4');
   await choose('Multiplexer', 'QuickTime');
   expect(output()).toBe('/films/Day 1.mov');
   await choose('Format', 'Avid DNxHR / DNxHD');
   const typed: [name: string, written: string][] = [['a.mp4', 'a.mov'], ['b', 'b.mov'], ['c.MOV', 'c.MOV'], ['d 1.2', 'd 1.2.mov']];
   for (const [i, [name, written]] of typed.entries()) {
-    await type('Output', `/films/${name}`);
+    await type('Output path', `/films/${name}`);
     await press('Queue');
     await expect.poll(() => started[i]?.settings.outputPath).toBe(`/films/${written}`);
   }
@@ -156,7 +156,7 @@ test('uncompressed sound is shown with the depth that it gets', async () => {
 test('a film that is exported after its sound alone, or after a silent format, has picture and sound again', async () => {
   for (const [i, format] of ['Waveform Audio (WAV)', 'H.264', 'Animated GIF', 'QuickTime (Apple ProRes)'].entries()) {
     await choose('Format', format);
-    await type('Output', `/films/${i}`);
+    await type('Output path', `/films/${i}`);
     await press('Queue');
     await expect.poll(() => started.length).toBe(i + 1);
   }
@@ -166,11 +166,11 @@ test('a film that is exported after its sound alone, or after a silent format, h
 test('an older film is replaced only after a question, and what fails is told with its reason', async () => {
   present = ['/films/film.mp4'];
   for (const [i, path] of ['', '.mp4', '/films/'].entries()) {
-    await type('Output', path);
+    await type('Output path', path);
     await press('Export');
     await expect.poll(told).toEqual(Array(i + 1).fill(['Choose an output file first.', undefined]));
   }
-  await type('Output', 'film.mp4');
+  await type('Output path', 'film.mp4');
   await press('Export');
   await page.getByRole('dialog', { name: 'Replace “film.mp4”?' }).getByRole('button', { name: 'Cancel' }).click();
   expect(started).toEqual([]);
@@ -195,7 +195,7 @@ test('an export that ended with the page before this one is told of once', async
 test('no film takes the place of one that waits in the queue, or was just made, without a question', async () => {
   const answer = async (name: string) => page.getByRole('dialog', { name: 'Replace “Master.mov”?' }).getByRole('button', { name, exact: true }).click();
   await choose('Format', 'QuickTime (Apple ProRes)');
-  await type('Output', '/films/Master');
+  await type('Output path', '/films/Master');
   await press('Queue');
   await expect.poll(() => started.map(({ settings }) => settings.outputPath)).toEqual(['/films/Master.mov']);
   tell([{ ...started[0], status: 'queued' }]);
@@ -213,9 +213,9 @@ test('captions go into the film or beside it, counted from its first frame', asy
   await page.getByRole('radio', { name: 'Captions' }).click();
   // The track that is taken, whether or not somebody chose it.
   expect((field('Caption track').element() as HTMLSelectElement).selectedOptions[0]!.label).toBe(activeSequence()!.captionTracks[0]!.name);
-  await choose('Range', 'Sequence In/Out');
+  await choose('Source range', 'Sequence In/Out');
   for (const [i, where] of ['Embed in Output File', 'Create Sidecar File'].entries()) {
-    await choose('Export options', where);
+    await choose('Caption export', where);
     await press('Queue');
     await expect.poll(() => started.length).toBe(i + 1);
     request({ kind: 'captions', requestId: 'r1', jobId: started[i]!.id, path: '/scratch/captions' });
@@ -225,8 +225,8 @@ test('captions go into the film or beside it, counted from its first frame', asy
 
 test('a film that gets none of the captions that it should is told of', async () => {
   await page.getByRole('radio', { name: 'Captions' }).click();
-  await choose('Export options', 'Create Sidecar File');
-  await choose('Range', 'Custom');
+  await choose('Caption export', 'Create Sidecar File');
+  await choose('Source range', 'Custom');
   await type('Custom start', '00:00:11:00');
   await press('Queue');
   await expect.poll(told).toEqual([['The film gets no captions: its range has none.', undefined], ['Added to the render queue.', expect.any(String)]]);

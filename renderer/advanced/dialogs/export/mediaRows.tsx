@@ -25,11 +25,11 @@ export function mediaRows(
       also: (values) => (values.presetId === undefined ? {} : withPreset({ ...values, presetId: settings.presetId }, values.presetId, source)),
     },
     {
-      control: 'path', field: 'outputPath', label: t('Output'),
+      control: 'path', field: 'outputPath', label: t('Output'), name: t('Output path'),
       browse: { kind: 'save', title: t('Export to'), filters: [{ name: label, extensions: [ending.slice(1)] }], proposal: stripExtension(name) + ending, onChosen },
     },
     {
-      control: 'choice', field: 'sourceRange', label: t('Range'),
+      control: 'choice', field: 'sourceRange', label: t('Range'), name: t('Source range'),
       options: [
         { value: 'entire-sequence', label: t('Entire Sequence') }, { value: 'sequence-in-out', label: t('Sequence In/Out') },
         { value: 'work-area', label: t('Work Area') }, { value: 'custom', label: t('Custom') },

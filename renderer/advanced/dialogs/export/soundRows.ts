@@ -17,7 +17,7 @@ export const shownSound = (settings: ExportSettings): ExportSettings => ({ ...se
 export const SOUND_ROWS: FormRows<ExportSettings> = [
   { control: 'checkbox', field: 'exportAudio', label: t('Export Audio'), disabled: ({ format }) => !formatById(format).supportsAudio },
   {
-    control: 'choice', field: 'audioCodec', label: t('Audio codec'),
+    control: 'choice', field: 'audioCodec', label: t('Codec'), name: t('Audio codec'),
     options: [
       { value: 'aac', label: 'AAC' }, { value: 'pcm_s16le', label: t('Uncompressed 16-bit') }, { value: 'pcm_s24le', label: t('Uncompressed 24-bit') },
       { value: 'pcm_f32le', label: t('Uncompressed 32-bit float') }, { value: 'libmp3lame', label: 'MP3' }, { value: 'libopus', label: 'Opus' },

@@ -24,7 +24,7 @@ const NEXT_TIME = { hint: t('This changes the next time you open the app.') };
 
 export const GENERAL_ROWS: Rows<'general'> = [
   {
-    control: 'choice', field: 'atStartupOpen', label: t('At startup, open'),
+    control: 'choice', field: 'atStartupOpen', label: t('At startup, open'), name: t('At startup'),
     options: named(LIMITS.general.atStartupOpen, { home: t('Home screen'), 'most-recent': t('Most recent project') }),
   },
   { control: 'checkbox', field: 'showHomeOnStartup', label: t('Show Home when no project is open') },
@@ -46,13 +46,13 @@ export const GENERAL_ROWS: Rows<'general'> = [
   { control: 'number', field: 'stillImageDefaultDuration', label: t('Still image default duration'), ...LIMITS.general.stillImageDefaultDuration, ...HALVES },
   null,
   {
-    control: 'choice', field: 'timelinePlaybackAutoScroll', label: t('Timeline playback auto-scroll'),
+    control: 'choice', field: 'timelinePlaybackAutoScroll', label: t('Timeline playback auto-scroll'), name: t('Auto-scroll'),
     options: named(LIMITS.general.timelinePlaybackAutoScroll, {
       'no-scroll': t('No Scroll'), 'page-scroll': t('Page Scroll'), 'smooth-scroll': t('Smooth Scroll'),
     }),
   },
   {
-    control: 'choice', field: 'timelineMouseScrolling', label: t('Timeline mouse scrolling'),
+    control: 'choice', field: 'timelineMouseScrolling', label: t('Timeline mouse scrolling'), name: t('Mouse scrolling'),
     options: named(LIMITS.general.timelineMouseScrolling, { horizontal: t('Horizontal'), vertical: t('Vertical') }),
   },
   null,
@@ -93,11 +93,12 @@ export const AUDIO_ROWS: Rows<'audio'> = [
     idle: t('Sound of any length is mixed while it plays.'),
   },
   {
-    control: 'choice', field: 'minimumNumberOfAudioChannels', label: t('Minimum audio channels'), options: LIMITS.audio.minimumNumberOfAudioChannels,
+    control: 'choice', field: 'minimumNumberOfAudioChannels', label: t('Minimum audio channels'), name: t('Minimum channels'),
+    options: LIMITS.audio.minimumNumberOfAudioChannels,
     idle: t('Sounds have as many channels as their file.'),
   },
   {
-    control: 'choice', field: 'audioChannelMappingPreset', label: t('Channel mapping preset'),
+    control: 'choice', field: 'audioChannelMappingPreset', label: t('Channel mapping preset'), name: t('Channel mapping'),
     options: named(LIMITS.audio.audioChannelMappingPreset, {
       'use-file-channels': t('Use file channels'), mono: t('Mono'), stereo: t('Stereo'), adaptive: t('Adaptive'),
     }),
@@ -196,7 +197,7 @@ export const MEMORY_ROWS: Rows<'memory'> = [
     ...LIMITS.memory.ramReservedForOtherApplicationsGb, ...WHOLE, unit: t(' GB'),
   },
   {
-    control: 'choice', field: 'optimizeRenderingFor', label: t('Optimise rendering for'),
+    control: 'choice', field: 'optimizeRenderingFor', label: t('Optimise rendering for'), name: t('Optimise rendering'),
     options: named(LIMITS.memory.optimizeRenderingFor, { performance: t('Performance'), memory: t('Memory') }),
   },
 ];
@@ -206,8 +207,8 @@ export const PLAYBACK_ROWS: Rows<'playback'> = [
   { control: 'number', field: 'postroll', label: t('Postroll'), ...LIMITS.playback.postroll, ...HALVES },
   { control: 'number', field: 'stepForwardBackMany', label: t('Step forward/back many'), ...LIMITS.playback.stepForwardBackMany, ...FRAMES },
   null,
-  { control: 'choice', field: 'defaultPlaybackResolution', label: t('Default playback resolution'), options: playbackResolutionLabels, ...NEXT_TIME },
-  { control: 'choice', field: 'defaultPausedResolution', label: t('Default paused resolution'), options: playbackResolutionLabels, ...NEXT_TIME },
+  { control: 'choice', field: 'defaultPlaybackResolution', label: t('Default playback resolution'), name: t('Playback resolution'), options: playbackResolutionLabels, ...NEXT_TIME },
+  { control: 'choice', field: 'defaultPausedResolution', label: t('Default paused resolution'), name: t('Paused resolution'), options: playbackResolutionLabels, ...NEXT_TIME },
 ];
 
 const TRACK_KINDS = [
