@@ -4,7 +4,7 @@ import { defaultTextStyle } from '../../../../src/core/model/graphics';
 import { createLayer } from '../../../model/titles/graphic';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
-import { activeSequence, undo } from '../../core/store/edits';
+import { activeOf, activeSequence, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
@@ -29,6 +29,17 @@ test('a layer joins the title that is edited, in front; without one it begins a 
   expect(title!.layers).toMatchObject([{ kind: 'vertical-text', text: 'Above the clouds' }]);
   expect(activeSequence()!.videoTracks.map(({ clips }) => clips.map(({ start, duration }) => `${start}+${duration}`))).toEqual([['0+100', '100+100', '200+100'], ['40+125']]);
   expect(getState().graphicsTarget!.documentId).toBe(title!.id);
+});
+
+test('a sequence without video tracks keeps a new title in its bin, where it is edited', async () => {
+  await showDialog('graphics.newLayer.rectangle', (film) => {
+    film.graphics = {};
+    activeOf(film)!.videoTracks = [];
+  });
+  await userEvent.keyboard('{Enter}');
+  const [title] = titles();
+  expect(Object.values(getState().project.items).find(({ graphicId }) => graphicId === title?.id)).toMatchObject({ kind: 'graphic', durationFrames: 125 });
+  expect([getState().graphicsTarget?.documentId, getState().selection.layerIds, undo()]).toEqual([title!.id, [title!.layers[0]!.id], 'New Graphic Layer']);
 });
 
 test('a picture comes in its own proportions, under the name that was typed', async () => {

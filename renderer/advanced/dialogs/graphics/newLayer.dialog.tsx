@@ -1,16 +1,19 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
+import type { Graphic, GraphicLayer, GraphicLayerKind } from '../../../../src/core/model/graphics';
+import { secondsToFrames } from '../../../../src/core/time/rational';
 import { createGraphic, createLayer, isTextKind } from '../../../model/titles/graphic';
 import { insertLayer } from '../../../model/titles/layerTree';
+import { addTitleItem } from '../../../model/titles/placeTitle';
 import { formDialog } from '../../controls';
 import { addTitle } from '../../core/commands/addTitle';
 import { workOn } from '../../core/commands/laterWork';
 import { pictureLayer } from '../../core/commands/pictureLayer';
 import { editedTitle, isTitleLocked } from '../../core/commands/subjects';
+import { targetBin } from '../../core/project/targetBin';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { activeSequence, mutate } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
-import { getState } from '../../core/store/store';
+import { getState, set } from '../../core/store/store';
 
 interface NewLayer extends Required<Pick<GraphicLayer, 'kind' | 'name' | 'text' | 'polygonSides' | 'filePath'>> {
   /** The frame that the layer is for. */
@@ -27,13 +30,25 @@ const KINDS: Readonly<Record<string, [kind: GraphicLayerKind, name: string]>> = 
   fromFile: ['file', t('Image')],
 };
 
+const titleOf = (layer: GraphicLayer) => (width: number, height: number): Graphic => ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] });
+
+/** Keeps a title in its bin, for a sequence that has no track to show it on. Answers its id. */
+function keepTitle(layer: GraphicLayer): string {
+  let documentId = '';
+  mutate(t('New Graphic Layer'), (project, sequence) => {
+    const { frameWidth, frameHeight, timebase } = sequence!.settings;
+    const title = titleOf(layer)(frameWidth, frameHeight);
+    documentId = title.id;
+    addTitleItem(project, title, { name: title.name, duration: secondsToFrames(5, timebase), timebase, binId: targetBin(project) });
+  });
+  return documentId;
+}
+
 /** Puts a layer in front of a title, or begins one with it where there is none. */
 function addLayer(layer: GraphicLayer, graphicId: string): void {
-  if (!getState().project.graphics[graphicId]) {
-    addTitle(t('New Graphic Layer'), (width, height) => ({ ...createGraphic(t('Graphic'), width, height), layers: [layer] }));
-  } else if (mutate(t('New Graphic Layer'), ({ graphics }) => insertLayer(graphics[graphicId]!, layer))) {
-    setSelection({ layerIds: [layer.id] });
-  }
+  if (getState().project.graphics[graphicId]) mutate(t('New Graphic Layer'), ({ graphics }) => insertLayer(graphics[graphicId]!, layer));
+  else if (addTitle(t('New Graphic Layer'), titleOf(layer)) === null) set({ graphicsTarget: { clipId: '', documentId: keepTitle(layer) } });
+  setSelection({ layerIds: [layer.id] });
 }
 
 const addPicture = ({ filePath, frame, name }: NewLayer, graphicId: string) => workOn('new-graphic-layer', async (place) => {
