@@ -1,14 +1,14 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { removeEffect } from '../effects/effects';
 import { putClips, takeClip } from '../timeline/cutting';
 import { allTracks, clipEnd, placedClip, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { linked, roleOnTrack } from './clips';
-import { NAMES } from './effects';
+import { setGreenScreen } from './greenScreen';
 import { addInOrder, freeStart, mainIndexAt, mainTrack, overlayTrack, seqOf, soundTrack, voiceTrack } from './lanes';
+import { setPip } from './pip';
 import { addSound } from './soundRoom';
 
 /**
@@ -86,8 +86,8 @@ export function toOverlay(project: Project, id: string): boolean {
 }
 
 /**
- * Puts a picture that lies over the main clips back between them, in its full size, whatever lane it is on. Its sound goes
- * to the voice lane. False when it isn't there or a lane is locked.
+ * Puts a picture that lies over the main clips back between them, whole and in its full size, whatever lane it is on. Its sound
+ * goes to the voice lane. False when it isn't there or a lane is locked.
  */
 export function toMain(project: Project, id: string): boolean {
   return arrange(project, (sequence) => {
@@ -95,8 +95,9 @@ export function toMain(project: Project, id: string): boolean {
     if (!placed || roleOnTrack(project, placed.track, placed.clip) !== 'overlay') return false;
     const clip = [mainTrack(sequence), placed.track].some(isLocked) ? undefined : takeClip(placed.track, id);
     if (!clip) return false;
+    setPip(sequence, clip, { corner: 'full', entrance: 'none' });
     delete clip.movriPip;
-    removeEffect(clip, 'motion', NAMES.pip);
+    setGreenScreen(clip, { on: false });
     moveSounds(sequence, clip, voiceTrack(sequence));
     putClips(mainTrack(sequence), mainIndexAt(sequence, clip.start), clip);
     return true;
