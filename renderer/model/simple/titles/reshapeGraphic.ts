@@ -3,6 +3,7 @@ import { titleScale } from '../../../../src/core/model/titleScale';
 import { isTextKind } from '../../titles/graphic';
 import { textLayerOf } from './simpleGraphic';
 import { textPropsOf } from './textProps';
+import { TEXT_STYLES } from './textPresets';
 import { fittingTextSize } from './textSize';
 
 /**
@@ -28,6 +29,13 @@ function reshapeSticker(graphic: Graphic, width: number, height: number): void {
 function reshapeText(graphic: Graphic, width: number, height: number): void {
   const props = textPropsOf(graphic);
   const style = textLayerOf(graphic)?.textStyle;
-  if (!props || !style || fittingTextSize(props, graphic.width, graphic.height) < props.size) return;
-  style.fontSize = fittingTextSize(props, width, height);
+  if (!props || !style) return;
+  // One as large as if it were new goes on having the size of its style, or what there is room for.
+  const preset = TEXT_STYLES.find(({ name }) => name === graphic.name);
+  const usual = { ...props, size: preset?.props.size ?? props.size };
+  if (fittingTextSize(usual, graphic.width, graphic.height, preset?.lineLength) === props.size) {
+    style.fontSize = fittingTextSize(usual, width, height, preset?.lineLength);
+    return;
+  }
+  if (fittingTextSize(props, graphic.width, graphic.height) === props.size) style.fontSize = fittingTextSize(props, width, height);
 }

@@ -25,10 +25,7 @@ export function getText(project: Project, clip: Clip): SimpleTextProps | null {
 export function sizeForWords(project: Project, clip: Clip, text: string, size: number): number {
   const graphic = textDoc(project, clip);
   const props = graphic && textPropsOf(graphic);
-  if (!props) return size;
-  const scale = props.scale / 100;
-  const fitting = fittingTextSize({ ...props, text, size: size * scale }, graphic.width, graphic.height);
-  return fitting < size * scale ? Math.floor(fitting / scale) : size;
+  return props ? fittingTextSize({ ...props, text, size }, graphic.width, graphic.height) : size;
 }
 
 /** What a new title of a style says. */

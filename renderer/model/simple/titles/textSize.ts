@@ -11,10 +11,10 @@ export const LARGEST_TEXT = 400;
 
 /** The text's size, or less where it would not fit between the frame's edges. */
 export function fittingTextSize(
-  { text, font, size, align, x, background }: SimpleTextProps, frameWidth: number, frameHeight: number, lineLength = 0,
+  { text, font, size, align, x, background, scale }: SimpleTextProps, frameWidth: number, frameHeight: number, lineLength = 0,
 ): number {
   const room = { left: 1 - x, center: 2 * Math.min(x, 1 - x), right: x }[align] - (align === 'center' ? 2 : 1) * MARGIN;
   const pixels = (room * frameWidth) / titleScale(frameWidth, frameHeight) - (background ? 2 * BACKGROUND_MARGIN : 0);
   const ems = Math.max(roughTextWidth(text, font), roughTextWidth('x'.repeat(lineLength), font));
-  return ems === 0 ? size : Math.max(SMALLEST_TEXT, Math.min(size, Math.floor(pixels / ems)));
+  return ems === 0 ? size : Math.max(SMALLEST_TEXT, Math.min(size, Math.floor(pixels / ems / (scale / 100))));
 }

@@ -11,6 +11,7 @@ import { clipFrameSource } from '../../frameGraph/frameSource';
 import { addEdit } from '../../timeline/addEdit';
 import { clipAt } from '../../timeline/lookup';
 import { layoutGraphic } from '../../titles/layout';
+import { roughTextWidth } from '../../titles/textWidth';
 import { split } from '../cut';
 import { seqOf } from '../lanes';
 import { normalise } from '../normalise';
@@ -194,6 +195,21 @@ test('in a frame of another shape stickers keep their proportions, and texts get
   const [width, height] = layerOf(project, star).size;
   expect([width * 1080, height * 1920]).toEqual([expect.closeTo(237.6), expect.closeTo(237.6)]);
   expect([before, getText(project, long)!.size < 80]).toEqual([expect.any(Number), true]);
+});
+
+test('subtitles keep one size in a frame of another shape, and back in the first one texts are as large as they were', () => {
+  const project = film();
+  const texts = [addText(project, 'title-bold', 0, 90, 'Where to next, my friend?'), ...['Yes.', 'That is what we have all been waiting for.'].map((line) => addText(project, 'cap-clean', 0, 30, line))];
+  const scaled = addText(project, 'title-clean', 0, 30, 'Our summer');
+  setText(project, scaled, { scale: 200 });
+  const sizes = () => [...texts, scaled].map((clip) => getText(project, clip)!.size);
+  const reshape = (width: number, height: number) => { for (const graphic of Object.values(project.graphics)) reshapeGraphic(graphic, width, height); };
+  const before = sizes();
+  reshape(1080, 1920);
+  const [, yes, long, large] = sizes();
+  expect([yes, large! * 2 * roughTextWidth('Our summer', 'Inter') < 1080]).toEqual([long, true]);
+  reshape(1920, 1080);
+  expect(sizes()).toEqual(before);
 });
 
 test('the tables are complete and their star has five points', () => {
