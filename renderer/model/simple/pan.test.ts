@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { animated, newEffect } from '../effects/effects';
 import { addItem } from './addItem';
+import { split } from './cut';
 import { placeEffect } from './effects';
 import { setClipFit, setShape } from './fit';
+import { setFrame } from './frame';
 import { isFollowingAction } from './pan';
 import { newProject } from './project';
 import { testItem } from './testFilm';
@@ -25,6 +27,17 @@ test.each([
   const { project, places } = followed();
   setShape(project, width, height, shape);
   expect(places()).toEqual([0.5 + most, 0.5, 0.5 - most].map((x) => [expect.closeTo(x), 0.5]));
+});
+
+test('a pan comes back with the shape for which it was made, also in a clip that was cut and mirrored meanwhile', () => {
+  const { project, clip, places } = followed();
+  const before = places();
+  setShape(project, 1920, 1080, '16:9');
+  setShape(project, 1080, 1080, '1:1');
+  setFrame(clip, { flipH: true });
+  split(project, 30);
+  setShape(project, 1080, 1920, '9:16');
+  expect(places()).toEqual(before.reverse().map((place) => [expect.closeTo((place as number[])[0]!), 0.5]));
 });
 
 test('a picture that is seen whole stands still', () => {
