@@ -41,19 +41,20 @@ function VolumeGroup({ project, clip, role }: SoundProps) {
           onChange={(on) => editClip(clip, t('Lower music'), (draft) => setDucking(draft, on))}
         />
       )}
+      {/* A sound may have been muted with its picture, before it was detached. */}
+      {(clip.kind !== 'audio' || isMuted(sequence, clip)) && (
+        <ToggleRow
+          label={t('Mute this clip')} checked={isMuted(sequence, clip)}
+          onChange={(muted) => editClip(clip, t('Mute'), (draft, all) => setMuted(seqOf(all), draft, muted))}
+        />
+      )}
       {clip.kind !== 'audio' && (
-        <>
-          <ToggleRow
-            label={t('Mute this clip')} checked={isMuted(sequence, clip)}
-            onChange={(muted) => editClip(clip, t('Mute'), (draft, all) => setMuted(seqOf(all), draft, muted))}
-          />
-          <Button
-            variant="ghost" icon="split-clip"
-            onClick={() => editClip(clip, t('Detach audio'), (draft, all) => detachAudio(seqOf(all), draft))}
-          >
-            {t('Detach audio')}
-          </Button>
-        </>
+        <Button
+          variant="ghost" icon="split-clip"
+          onClick={() => editClip(clip, t('Detach audio'), (draft, all) => detachAudio(seqOf(all), draft))}
+        >
+          {t('Detach audio')}
+        </Button>
       )}
     </Group>
   );

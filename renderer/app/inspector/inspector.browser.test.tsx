@@ -7,7 +7,7 @@ import { addItem } from '../../model/simple/addItem';
 import { getAdjust } from '../../model/simple/adjust';
 import { clipById } from '../../model/simple/clips';
 import { getFrame } from '../../model/simple/frame';
-import { mainTrack, musicTrack, overlayTrack, seqOf, textTracks } from '../../model/simple/lanes';
+import { mainTrack, musicTrack, overlayTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { getLook } from '../../model/simple/look';
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
@@ -156,6 +156,17 @@ test('what is changed on a clip\'s picture is brought into the player; its sound
   await button('Put on top of the video').click();
   const { start, duration } = now(clip);
   expect([playhead() >= start, playhead() < start + duration]).toEqual([true, true]);
+});
+
+test('a sound that was muted before it was detached can be heard again', async () => {
+  pick(main(1));
+  await radio('Audio').click();
+  await page.getByRole('switch', { name: 'Mute this clip' }).click();
+  await button('Detach audio').click();
+  const sound = voiceTrack(sequence()).clips[1]!;
+  pick(sound);
+  await page.getByRole('switch', { name: 'Mute this clip' }).click();
+  expect(now(sound).enabled).toBe(true);
 });
 
 test('whoever puts a clip on top sees where to make it smaller', async () => {
