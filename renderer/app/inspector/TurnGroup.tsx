@@ -5,7 +5,7 @@ import { getFrame, setFrame } from '../../model/simple/frame';
 import { Group, IconButton, SliderRow } from '../../ui';
 import { editPicture, livePicture } from './clipEdits';
 import { nearestQuarterTurn, straightened } from './straighten';
-import { degrees } from './values';
+import { signedDegrees } from './values';
 
 export function TurnGroup({ clip }: { clip: Clip }) {
   const { rotation, flipH, flipV } = getFrame(clip);
@@ -26,7 +26,7 @@ export function TurnGroup({ clip }: { clip: Clip }) {
         />
       </div>
       <SliderRow
-        label={t('Straighten')} min={-10} max={10} step={0.5} reset={0} center format={(value) => degrees(value, 1)}
+        label={t('Straighten')} min={-10} max={10} step={0.5} reset={0} center format={signedDegrees}
         value={straightened(rotation)}
         {...livePicture<number>(clip, t('Straighten'), (draft, value) =>
           setFrame(draft, { rotation: nearestQuarterTurn(rotation) + value }))}

@@ -6,8 +6,10 @@ export const percent = (value: number): string => t('{pct}%', { pct: Math.round(
 
 export const tenths = (seconds: number): string => t('{s} s', { s: fixed(seconds, 1) });
 
-/** With a sign, as it matters which way something is turned. */
 export function degrees(value: number, decimals = 0): string {
-  const sign = Number(value.toFixed(decimals)) === 0 ? '' : value > 0 ? '+' : '−';
+  const sign = Number(value.toFixed(decimals)) < 0 ? '−' : '';
   return `${sign}${fixed(Math.abs(value), decimals)}°`;
 }
+
+/** With a sign both ways, as it matters which way a horizon is turned. */
+export const signedDegrees = (value: number): string => (Number(value.toFixed(1)) > 0 ? '+' : '') + degrees(value, 1);
