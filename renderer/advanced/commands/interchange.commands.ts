@@ -46,7 +46,7 @@ async function exportOmf(): Promise<void> {
   const wanted = await askForExport(t('Export OMF'), { name: 'OMF', extensions: ['omf'] });
   if (!wanted) return;
   const { project, sequence, path } = wanted;
-  toast('info', t('Exporting the sound as OMF…'), t('Every source file’s sound goes inside the file.'));
+  toast('info', t('Exporting the sound as OMF…'), t('Every source file\'s sound goes inside the file.'));
   const mixer = new SoundMixer(soundReader(openMediaUrl));
   const cancelling = new AbortController();
   omfAtWork.set({ share: 0, cancel: () => cancelling.abort() });
