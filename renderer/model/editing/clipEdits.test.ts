@@ -128,6 +128,15 @@ test('a replaced clip keeps its place and forgets its old source; a restored one
   expect(restoreUnrendered(context, ['r', 'a']).created).toMatchObject([{ id: 'r', itemId: 'new', inPoint: 100, sourceDuration: 200 }]);
 });
 
+test('of clips linked one after the other, each shows the new item from its beginning', () => {
+  const context = testTimeline({
+    V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 200, { linkId: 'l' })], V2: [clip('late', 120, 200, { linkId: 'l' })],
+  });
+  addFilm(context, 'new', 120);
+  replaceClips(context, ['a', 'b', 'late'], 'new');
+  expect(rows(context, 'V1', 'V2')).toEqual([['0-100@0', '100-200@0'], ['120-200@20']]);
+});
+
 test('a picture merged with sounds recorded apart plays them in step, as long as it lasts', () => {
   const context = testTimeline({ V1: [] });
   const sound: ProjectItem['media'] = { path: '/s.wav', fileName: 's.wav', container: 'wav', sizeBytes: 1, durationSeconds: 8, audio: [{ index: 0, codec: '', channels: 2, sampleRate: 48_000, layout: '', durationSeconds: 8 }] };

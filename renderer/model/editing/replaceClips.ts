@@ -28,14 +28,16 @@ export function showItem({ project, ...context }: EditContext, clip: Clip, item:
   for (const key of ['renderedFrom', 'renderedShift', 'whole'] as const) delete clip[key];
 }
 
+const overlap = (one: Clip, other: Clip): boolean => one.start < clipEnd(other) && other.start < clipEnd(one);
+
 /**
- * How many source frames later than the first of its link each clip has to begin to stay in step with it, where they begin
- * apart; and how many the first one needs before its own start, so that all have their frames.
+ * How many source frames later than the first of its link beside it each clip has to begin to stay in step with that, where
+ * they begin apart; and how many the first one needs before its own start, so that all have their frames.
  */
 function sourceOffsets(clips: readonly Clip[]): Map<Clip, { offset: number; needed: number }> {
   const offsets = clips.map((clip) => {
     const { start, duration, speed: { rate, reverse }, linkId } = clip;
-    const first = (linkId && clips.find((other) => other.linkId === linkId)) || clip;
+    const first = (linkId && clips.find((other) => other.linkId === linkId && overlap(other, clip))) || clip;
     return { clip, first, offset: (reverse ? clipEnd(first) - start - duration : start - first.start) * rate };
   });
   return new Map(offsets.map(({ clip, first, offset }) =>
