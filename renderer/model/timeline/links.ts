@@ -1,6 +1,7 @@
+import { countUpTo } from '../../../src/core/model/bisect';
 import type { Clip } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { PlacedClip } from './lookup';
 import { allTracks, placedClip } from './lookup';
 import { forReading } from './reading';
@@ -14,13 +15,51 @@ function clipsWhere(sequence: Sequence, test: (clip: Clip) => boolean): Clip[] {
   return found;
 }
 
-/** The clip and those that share its link, whatever linked selection says. */
-export function linkPartners(sequence: Sequence, clip: Clip): Clip[] {
-  const { linkId } = clip;
-  return linkId ? clipsWhere(sequence, (other) => other.linkId === linkId) : [clip];
+type Row = Pick<Track, 'kind' | 'clips'>;
+
+/**
+ * The clips of one link as shots. Where whole shots were linked at once, such as all of a film, each picture goes with the sound
+ * beside it. Pictures alone that follow each other were tied together on purpose.
+ */
+function shotsOf(rows: readonly Row[]): Clip[][] {
+  const hasSound = rows.some(({ kind, clips }) => kind === 'audio' && clips.length > 0);
+  const pictures = hasSound && rows.find(({ kind, clips }) => kind === 'video' && clips.length > 1)?.clips;
+  if (!pictures) return [rows.flatMap(({ clips }) => clips)];
+  const shots = pictures.map((clip) => [clip]);
+  for (const clip of rows.flatMap(({ clips }) => (clips === pictures ? [] : clips))) {
+    const begun = countUpTo(pictures, clip.start + clip.duration / 2, ({ start }) => start);
+    shots[Math.max(0, begun - 1)]!.push(clip);
+  }
+  return shots;
 }
 
-/** The clip and those that share its link; the clip alone while linked selection is off. */
+/** Names what keeps each clip in step with others: its link or, where that holds several shots, its own one of them. */
+export function bondsIn(rows: readonly Row[]): (clip: Clip) => string | undefined {
+  const several = new Set<string>();
+  for (const { kind, clips } of rows) {
+    const known = new Set<string>();
+    for (const { linkId } of kind === 'video' ? clips : []) if (linkId) (known.has(linkId) ? several : known).add(linkId);
+  }
+  if (!several.size) return ({ linkId }) => linkId;
+  const bonds = new Map<string, string>();
+  for (const linkId of several) {
+    const linked = rows.map(({ kind, clips }) => ({ kind, clips: clips.filter((clip) => clip.linkId === linkId) }));
+    for (const [at, shot] of shotsOf(linked).entries()) for (const { id } of shot) bonds.set(id, `${linkId} ${at}`);
+  }
+  return ({ id, linkId }) => bonds.get(id) ?? linkId;
+}
+
+/** The clip and those of its shot that share its link, whatever linked selection says. */
+export function linkPartners(sequence: Sequence, clip: Clip): Clip[] {
+  const { id, linkId } = clip;
+  if (!linkId) return [clip];
+  const rows = allTracks(sequence).map((track) => (
+    { kind: track.kind, clips: forReading(track.clips).flatMap((other, at) => (other.linkId === linkId ? track.clips[at]! : [])) }
+  ));
+  return shotsOf(rows).find((shot) => shot.some((other) => other.id === id)) ?? [clip];
+}
+
+/** The same; the clip alone while linked selection is off. */
 export function linkedClipsOf(sequence: Sequence, clip: Clip): Clip[] {
   return sequence.linkedSelection ? linkPartners(sequence, clip) : [clip];
 }

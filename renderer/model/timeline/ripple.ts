@@ -2,6 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { shiftTrack } from './cutting';
 import { roomAt } from './gaps';
+import { bondsIn } from './links';
 import { allTracks, syncLockedTracks } from './lookup';
 import { forReading } from './reading';
 
@@ -33,18 +34,22 @@ export function withLinked(sequence: Sequence, starts: readonly RippleFrom[]): R
   const lists = tracks.map((track) => forReading(track.clips));
   const frames = tracks.map((track) => given.get(track.id)?.frame ?? Infinity);
   const isFixed = tracks.map((track) => given.get(track.id)?.fixed);
+  const bondOf = bondsIn(lists.map((clips, at) => ({ kind: tracks[at]!.kind, clips })));
   let hasGrown: boolean;
   do {
     hasGrown = false;
     const moving = { video: new Set<string>(), audio: new Set<string>() };
     for (const [at, clips] of lists.entries()) {
-      for (const { linkId, start } of clips) if (linkId && start >= frames[at]!) moving[tracks[at]!.kind].add(linkId);
+      for (const clip of clips) if (clip.linkId && clip.start >= frames[at]!) moving[tracks[at]!.kind].add(bondOf(clip)!);
     }
     for (const [at, clips] of lists.entries()) {
       const { kind } = tracks[at]!;
       const [own, other] = kind === 'video' ? [moving.video, moving.audio] : [moving.audio, moving.video];
       // What can't move holds back its sound or its picture, but no other shots that it is linked to.
-      const torn = clips.find(({ linkId, start }) => linkId && start < frames[at]! && (other.has(linkId) || (!isFixed[at] && own.has(linkId))));
+      const torn = clips.find((clip) => {
+        const bond = clip.start < frames[at]! ? bondOf(clip) : undefined;
+        return bond !== undefined && (other.has(bond) || (!isFixed[at] && own.has(bond)));
+      });
       if (!torn) continue;
       if (isFixed[at]) return undefined;
       frames[at] = torn.start;
