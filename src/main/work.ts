@@ -121,8 +121,16 @@ export async function createWork({
     updateRequests({ settings, updater, closeFlow, desktop }),
     services.handlers,
   ]);
+  const answersNow = async () => JSON.stringify({ 'i18n:load': await languages.load() });
+  // The first page finds them made.
+  let ready: Promise<string> | undefined = answersNow();
+  ready.catch(() => undefined);
   return {
-    firstAnswers: async () => JSON.stringify({ 'i18n:load': await languages.load() }),
+    firstAnswers: () => {
+      const answers = ready ?? answersNow();
+      ready = undefined;
+      return answers;
+    },
     answer: async (name, payload, from) => {
       // Only the editor can say whether its own work may be interrupted.
       if (name === 'update:safety') return windows.isEditor(from) ? updateSafety.answer(payload) : undefined;
