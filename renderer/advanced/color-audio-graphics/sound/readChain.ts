@@ -1,11 +1,12 @@
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectInstance } from '../../../../src/core/model/effects';
 import { evalParam } from '../../../../src/core/model/keyframes';
+import { isSame } from '../../../model/effects/effects';
 import { applyEdit } from '../../../model/store/edit';
 import type { AudioType, DialogueSound, EssentialSoundState } from '../../core/state/sound';
 import type { Params } from './chain';
 import { AMOUNT_EFFECTS, buildEssentialSoundChain, CLEAN_UP, eqPresetParams, isDescribed, reverbPresetParams } from './chain';
-import { duckingOf, isDucked } from './ducking';
+import { duckingOf } from './ducking';
 import { defaultSound, eqPresetNames, reverbPresetNames } from './settings';
 
 const ROUNDING = 1e-6;
@@ -94,5 +95,7 @@ export function currentSound(clip: Pick<Clip, 'effects' | 'movriSound'>, said?: 
   const { movriSound: type = null } = clip;
   if (said?.type !== type) return readSound(type, clip);
   const isHeard = written(clip.effects.filter(isDescribed)) === written(buildEssentialSoundChain(said));
-  return isHeard && (!said.music || said.music.ducking.enabled === isDucked(clip)) ? said : readSound(type, clip, said);
+  const ducking = said.music?.ducking;
+  const isDuckedSo = !ducking || isSame(ducking, duckingOf(clip) ?? { ...ducking, enabled: false });
+  return isHeard && isDuckedSo ? said : readSound(type, clip, said);
 }

@@ -106,11 +106,15 @@ test('music goes down under speech while that is wanted', async () => {
   await userEvent.keyboard('{Enter}');
   expect(levels()).toBe('0 -30 -30 0');
   const type = (name: string) => page.getByRole('group', { name: 'Duck against' }).getByRole('button', { name, exact: true });
+  // Else the two changes would be one step.
+  mutate('Name', (_, sequence) => { sequence!.name = 'Cut'; });
   await type('Dialogue').click();
   expect(levels()).toBeUndefined();
   await expect.element(box('Duck against')).toBeChecked();
-  await type('Dialogue').click();
+  undo();
+  selectClips(['song']);
   expect(levels()).toBe('0 -30 -30 0');
+  await expect.element(type('Dialogue')).toHaveAttribute('aria-pressed', 'true');
   await box('Duck against').click();
   expect([levels(), clip('song').effects[0]!.params.level]).toEqual([undefined, 0]);
 });
