@@ -83,7 +83,7 @@ export function AudioTab({ project, clip }: TabProps) {
   return (
     <>
       <VolumeGroup project={project} clip={clip} role={role} />
-      {role !== 'music' && role !== 'sound' && <VoiceGroup project={project} clip={clip} />}
+      {((role !== 'music' && role !== 'sound') || hasCleanup(sequence, clip)) && <VoiceGroup project={project} clip={clip} />}
       <FadeGroup clip={clip} longest={5} />
       {role === 'music' && (
         <Group title={t('Length')}>

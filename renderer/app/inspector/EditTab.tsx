@@ -5,6 +5,7 @@ import { seqOf } from '../../model/simple/lanes';
 import { Button, Group } from '../../ui';
 import { freezeAtPlayhead, putOnTop } from '../editing/commands';
 import { RemoveBackgroundBox } from '../tools/RemoveBackgroundBox';
+import { isStabilised } from '../tools/stabiliseClip';
 import { StabiliseBox } from '../tools/StabiliseBox';
 import { showsFile } from '../tools/toolClip';
 import type { TabProps } from './clipEdits';
@@ -31,7 +32,7 @@ export function EditTab({ project, clip }: TabProps) {
       <CropGroup project={project} clip={clip} />
       <TurnGroup clip={clip} />
       <PlaceGroup project={project} clip={clip} />
-      {role === 'video' && hasTools && <StabiliseBox clip={clip} />}
+      {(role === 'video' || isStabilised(clip)) && hasTools && <StabiliseBox clip={clip} />}
       {role === 'overlay' && <OverlayGroups clip={clip} ref={pictureInPicture} />}
       {role !== 'photo' && hasTools && <RemoveBackgroundBox clip={clip} />}
       {role === 'video' && (

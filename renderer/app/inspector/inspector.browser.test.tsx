@@ -3,11 +3,14 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../src/core/model/clip';
 import { pretendMain } from '../../bridge/testing';
+import { newEffect } from '../../model/effects/effects';
 import { addItem } from '../../model/simple/addItem';
 import { getAdjust } from '../../model/simple/adjust';
+import { setCleanup } from '../../model/simple/cleanup';
 import { clipById } from '../../model/simple/clips';
+import { placeEffect } from '../../model/simple/effects';
 import { getFrame } from '../../model/simple/frame';
-import { mainTrack, musicTrack, overlayTrack, seqOf, textTracks, voiceTrack } from '../../model/simple/lanes';
+import { mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { getLook } from '../../model/simple/look';
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
@@ -167,6 +170,25 @@ test('a sound that was muted before it was detached can be heard again', async (
   pick(sound);
   await page.getByRole('switch', { name: 'Mute this clip' }).click();
   expect(now(sound).enabled).toBe(true);
+});
+
+test('what is on can be switched off, also where it could not be switched on', async () => {
+  const clip = main(1);
+  simpleStore.commit('Set', (project) => {
+    const steady = clipById(seqOf(project), clip.id)!;
+    placeEffect(steady, newEffect('warp-stabilizer'));
+    setCleanup(seqOf(project), steady, true);
+    return toOverlay(project, clip.id);
+  });
+  pick(clip);
+  await page.getByRole('switch', { name: 'Stabilise shaky video' }).click();
+  expect(now(clip).effects).toEqual([]);
+  await radio('Audio').click();
+  await button('Detach audio').click();
+  const sound = soundTrack(sequence()).clips.find(({ itemId }) => itemId === clip.itemId)!;
+  pick(sound);
+  await page.getByRole('switch', { name: 'Clean up the voice' }).click();
+  expect(now(sound).effects).toEqual([]);
 });
 
 test('whoever puts a clip on top sees where to make it smaller', async () => {

@@ -10,7 +10,7 @@ import { ToolStatus } from './ToolStatus';
 
 const USUAL_STRENGTH = 50;
 
-/** For clips of the main lane. */
+/** For clips of the main lane, and those that were steadied there. */
 export function StabiliseBox({ clip }: { clip: Clip }) {
   const name = `stabilise ${clip.id}`;
   const run = useToolRun(name);
