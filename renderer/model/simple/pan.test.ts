@@ -5,7 +5,9 @@ import { addItem } from './addItem';
 import { split } from './cut';
 import { placeEffect } from './effects';
 import { setClipFit, setShape } from './fit';
-import { setFrame } from './frame';
+import { getFrame, setFrame } from './frame';
+import { freezeFrame } from './freeze';
+import { mainTrack, seqOf } from './lanes';
 import { isFollowingAction } from './pan';
 import { newProject } from './project';
 import { testItem } from './testFilm';
@@ -38,6 +40,20 @@ test('a pan comes back with the shape for which it was made, also in a clip that
   split(project, 30);
   setShape(project, 1080, 1920, '9:16');
   expect(places()).toEqual(before.reverse().map((place) => [expect.closeTo((place as number[])[0]!), 0.5]));
+});
+
+test('a frame that was frozen in a pan shows the same part in every shape, and nothing beyond', () => {
+  const { project, clip, places } = followed();
+  const [edge] = places() as [number[]];
+  const id = freezeFrame(project, clip.id, 0);
+  const still = mainTrack(seqOf(project)).clips.find((each) => each.id === id)!;
+  const place = () => getFrame(still).x;
+  expect(place()).toBeCloseTo(edge[0]!);
+  setShape(project, 1920, 1080, '16:9');
+  expect(place()).toBeCloseTo(0.5);
+  setFrame(still, { flipH: true });
+  setShape(project, 1080, 1920, '9:16');
+  expect(place()).toBeCloseTo(1 - edge[0]!);
 });
 
 test('a picture that is seen whole stands still', () => {

@@ -1,4 +1,4 @@
-import type { AnimatedParam } from '../../../src/core/model/animation';
+import type { ParamValue, StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
@@ -16,25 +16,31 @@ export const fillingWidth = (width: number, height: number, { frameWidth, frameH
 /** Whether a clip's picture moves so that what happens stays in sight. */
 export const isFollowingAction = (clip: Clip): boolean => findEffect(clip, 'motion', NAMES.follow) !== undefined;
 
-/** A pan whose picture's middle has moved by `change` of its way from the middle of the frame. */
-const movedPan = (pan: AnimatedParam, change: (way: number) => number): AnimatedParam => ({
-  ...pan,
-  keyframes: pan.keyframes.map((key) => {
-    const [x = 0.5, y = 0.5] = evalPointParam(key.value);
-    return { ...key, value: [0.5 + change(x - 0.5), y] };
-  }),
-});
+/** A pan, or the one place of a frame that was frozen in it, with the picture's middle moved by `change` of its way from the frame's. */
+function movedPan(pan: StoredParam, change: (way: number) => number): StoredParam {
+  const moved = (place: ParamValue) => {
+    const [x = 0.5, y = 0.5] = evalPointParam(place);
+    return [0.5 + change(x - 0.5), y];
+  };
+  if (!isAnimatedParam(pan)) return moved(pan);
+  return { ...pan, value: moved(pan.value), keyframes: pan.keyframes.map((key) => ({ ...key, value: moved(key.value) })) };
+}
+
+const placesOf = (pan: StoredParam): number[] =>
+  (isAnimatedParam(pan) ? [pan.value, ...pan.keyframes.map(({ value }) => value)] : [pan]).map((place) => evalPointParam(place)[0]!);
 
 /** Whether two pans lead the same way, but for what was lost in floating point. */
-const isSamePan = (a: AnimatedParam, b: AnimatedParam): boolean => a.keyframes.length === b.keyframes.length
-  && a.keyframes.every(({ value }, i) => Math.abs(evalPointParam(value)[0]! - evalPointParam(b.keyframes[i]!.value)[0]!) < 1e-6);
+function isSamePan(a: StoredParam, b: StoredParam): boolean {
+  const [places, others] = [placesOf(a), placesOf(b)];
+  return places.length === others.length && places.every((x, i) => Math.abs(x - others[i]!) < 1e-6);
+}
 
 /** Mirrors a pan with its picture, so that it still follows the action. */
 export function mirrorPan(clip: Clip): void {
   const { params = {} } = findEffect(clip, 'motion', NAMES.follow) ?? {};
   for (const id of ['position', FULL_PAN]) {
     const pan = params[id];
-    if (isAnimatedParam(pan)) params[id] = movedPan(pan, (way) => -way);
+    if (pan !== undefined) params[id] = movedPan(pan, (way) => -way);
   }
 }
 
@@ -45,13 +51,13 @@ export function mirrorPan(clip: Clip): void {
 export function reshapePan(clip: Clip, widthBefore: number, width: number): void {
   const motion = findEffect(clip, 'motion', NAMES.follow);
   const { position, [FULL_PAN]: noted } = motion?.params ?? {};
-  if (!motion || !isAnimatedParam(position)) return;
+  if (!motion || position === undefined) return;
   const zoom = paramNumber(motion, 'scale', 100) / 100;
-  const within = (full: AnimatedParam, frames: number) => {
+  const within = (full: StoredParam, frames: number) => {
     const most = Math.max(0, (frames * zoom - 1) / 2);
     return movedPan(full, (way) => clampNumber(way * frames, -most, most));
   };
-  const isNoted = isAnimatedParam(noted) && isSamePan(within(noted, widthBefore), position);
+  const isNoted = noted !== undefined && isSamePan(within(noted, widthBefore), position);
   const full = isNoted ? noted : movedPan(position, (way) => way / widthBefore);
   setParams(motion, { position: within(full, width), [FULL_PAN]: full });
 }
