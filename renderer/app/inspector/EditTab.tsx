@@ -4,6 +4,7 @@ import { isMain, roleOf } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { Button, Group } from '../../ui';
 import { freezeAtPlayhead, putOnTop } from '../editing/commands';
+import { hasRemovedBackground } from '../tools/removeBackground';
 import { RemoveBackgroundBox } from '../tools/RemoveBackgroundBox';
 import { isStabilised } from '../tools/stabiliseClip';
 import { StabiliseBox } from '../tools/StabiliseBox';
@@ -34,7 +35,7 @@ export function EditTab({ project, clip }: TabProps) {
       <PlaceGroup project={project} clip={clip} />
       {(role === 'video' || isStabilised(clip)) && hasTools && <StabiliseBox clip={clip} />}
       {role === 'overlay' && <OverlayGroups clip={clip} ref={pictureInPicture} />}
-      {role !== 'photo' && hasTools && <RemoveBackgroundBox clip={clip} />}
+      {(role !== 'photo' || hasRemovedBackground(clip)) && hasTools && <RemoveBackgroundBox clip={clip} />}
       {role === 'video' && (
         <Group>
           <Button variant="ghost" icon="layers" onClick={() => putOnTop(clip)}>{t('Put on top of the video')}</Button>

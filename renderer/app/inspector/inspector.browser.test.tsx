@@ -8,7 +8,7 @@ import { addItem } from '../../model/simple/addItem';
 import { getAdjust } from '../../model/simple/adjust';
 import { setCleanup } from '../../model/simple/cleanup';
 import { clipById } from '../../model/simple/clips';
-import { placeEffect } from '../../model/simple/effects';
+import { NAMES, placeEffect } from '../../model/simple/effects';
 import { getFrame } from '../../model/simple/frame';
 import { mainTrack, musicTrack, overlayTrack, seqOf, soundTrack, textTracks, voiceTrack } from '../../model/simple/lanes';
 import { getLook } from '../../model/simple/look';
@@ -189,6 +189,14 @@ test('what is on can be switched off, also where it could not be switched on', a
   pick(sound);
   await page.getByRole('switch', { name: 'Clean up the voice' }).click();
   expect(now(sound).effects).toEqual([]);
+  // As a photo that was on top of the video, and went into it.
+  const photo = main(1);
+  simpleStore.commit('Set', (project) => {
+    placeEffect(clipById(seqOf(project), photo.id)!, newEffect('alpha-adjust', NAMES.background, { opacity: 0 }));
+  });
+  pick(photo);
+  await page.getByRole('switch', { name: 'Remove the background' }).click();
+  expect(now(photo).effects).toEqual([]);
 });
 
 test('whoever puts a clip on top sees where to make it smaller', async () => {
