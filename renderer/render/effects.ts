@@ -49,9 +49,9 @@ function extrasOf(scene: Scene, instance: EffectInstance, subject: EffectSubject
     };
   }
   if (isTextEffect(instance)) {
-    const { graph: { frame }, project, fps } = scene;
+    const { graph: { frame, pixelAspect }, project, fps } = scene;
     const text = scene.texts.get(
-      instance, { project, ...subject, frame, rate: rational(Math.round(fps * 1000), 1000) }, shape,
+      instance, { project, ...subject, frame, rate: rational(Math.round(fps * 1000), 1000) }, shape, pixelAspect,
     );
     return { textures: { u_overlay: scene.pictures.get(text).texture } };
   }

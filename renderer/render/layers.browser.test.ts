@@ -449,9 +449,9 @@ test('the counting leader is round, counts its own frames and sweeps clockwise',
 });
 
 test('text effects write on the picture', () => {
-  const text = (effectId: string, params: EffectInstance['params']) => {
+  const text = (effectId: string, params: EffectInstance['params'], fields = {}) => {
     const at = drawn(
-      compositor, graph(160, 90, [layer('grey', { effects: [effect(effectId, params)] })]), options(pictures),
+      compositor, graph(160, 90, [layer('grey', { effects: [effect(effectId, params)] })], fields), options(pictures),
     );
     const reds = Array.from({ length: 160 * 90 }, (_, pixel) => at(pixel % 160, Math.floor(pixel / 160))[0] ?? 0);
     return reds.filter((value) => value > 220).length;
@@ -462,4 +462,7 @@ test('text effects write on the picture', () => {
   expect(text('timecode', look)).toBeGreaterThan(100);
   // Without settings it says "Text", on no box.
   expect(text('simple-text', {})).toBe(text('simple-text', { ...look, size: 8, text: 'Text' }));
+  // Where pixels are seen twice as wide, it takes half as many.
+  const boxed = { ...look, text: 'MM', showBox: true, boxColor: '#ffffff' };
+  expect(text('simple-text', boxed, { pixelAspect: 2 }) / text('simple-text', boxed)).toBeCloseTo(0.5, 1);
 });

@@ -8,8 +8,7 @@ import type { Sequence } from '../../src/core/model/sequence';
 import type { Rational } from '../../src/core/time/rational';
 import type { TimeDisplayFormat } from '../../src/core/time/timecode';
 import { formatFramesAs, parseTimecode } from '../../src/core/time/timecode';
-import { canvas2D } from './masks/rasterize';
-import { followText } from './overlay/canvas';
+import { drawSquare, followText } from './overlay/canvas';
 import type { Size } from './placement';
 
 const TEXT_EFFECTS = new Set(['timecode', 'clip-name', 'simple-text']);
@@ -113,27 +112,29 @@ function lookOf(stored: EffectInstance, subject: TextSubject): TextLook {
 }
 
 /** Draws the lines centred on the text's place, each with its own stretch of box. */
-function drawText({ text, x, y, size, opacity, color, box }: TextLook, { width, height }: Size): OffscreenCanvas {
-  const context = canvas2D(width, height);
-  const em = Math.max(1, size / 100 * height);
-  const lineHeight = em * 1.3;
-  context.font = `500 ${em}px "Inter Variable", sans-serif`;
-  context.textAlign = 'center';
-  context.textBaseline = 'middle';
-  context.globalAlpha = Math.min(1, Math.max(0, opacity));
-  const lines = text.split('\n');
-  lines.forEach((line, index) => {
-    const middle = y * height + (index - (lines.length - 1) / 2) * lineHeight;
-    const across = context.measureText(line).width + em * 0.6;
-    if (box && line) {
-      context.fillStyle = box;
-      context.fillRect(x * width - across / 2, middle - lineHeight / 2, across, lineHeight);
-    }
-    context.fillStyle = color;
-    followText(context, line);
-    context.fillText(line, x * width, middle);
+function drawText({ text, x, y, size, opacity, color, box }: TextLook, { width, height }: Size, pixelAspect: number): OffscreenCanvas {
+  const surface = new OffscreenCanvas(width, height);
+  drawSquare(surface, width, height, pixelAspect, (context, w, h) => {
+    const em = Math.max(1, size / 100 * h);
+    const lineHeight = em * 1.3;
+    context.font = `500 ${em}px "Inter Variable", sans-serif`;
+    context.textAlign = 'center';
+    context.textBaseline = 'middle';
+    context.globalAlpha = Math.min(1, Math.max(0, opacity));
+    const lines = text.split('\n');
+    lines.forEach((line, index) => {
+      const middle = y * h + (index - (lines.length - 1) / 2) * lineHeight;
+      const across = context.measureText(line).width + em * 0.6;
+      if (box && line) {
+        context.fillStyle = box;
+        context.fillRect(x * w - across / 2, middle - lineHeight / 2, across, lineHeight);
+      }
+      context.fillStyle = color;
+      followText(context, line);
+      context.fillText(line, x * w, middle);
+    });
   });
-  return context.canvas;
+  return surface;
 }
 
 const KEPT_TEXTS = 16;
@@ -142,13 +143,14 @@ const KEPT_TEXTS = 16;
 export class TextPictures {
   private readonly drawn = new Map<string, DecodedFrame>();
 
-  get(instance: EffectInstance, subject: TextSubject, size: Size): DecodedFrame {
+  /** `pixelAspect`: how many times as wide as high the picture's pixels are seen. */
+  get(instance: EffectInstance, subject: TextSubject, size: Size, pixelAspect = 1): DecodedFrame {
     const look = lookOf(instance, subject);
-    const key = JSON.stringify([look, size.width, size.height]);
+    const key = JSON.stringify([look, size.width, size.height, pixelAspect]);
     let picture = this.drawn.get(key);
     if (!picture) {
       const { width, height } = size;
-      picture = { data: new Uint8Array(0), image: drawText(look, size), width, height, at: performance.now() };
+      picture = { data: new Uint8Array(0), image: drawText(look, size, pixelAspect), width, height, at: performance.now() };
       const [oldest] = this.drawn.keys();
       if (oldest !== undefined && this.drawn.size >= KEPT_TEXTS) this.drawn.delete(oldest);
       this.drawn.set(key, picture);
