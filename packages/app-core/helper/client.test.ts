@@ -62,3 +62,7 @@ test('a helper that does not start says why', async () => {
     .rejects.toMatchObject({ code: -2, message: 'MOVRI-APP-1002: the helper could not start (ENOENT)' });
   await expect(startUserHelper('/bin/false', {})).rejects.toMatchObject({ code: -2, message: expect.stringContaining('exit code 1') as string });
 });
+
+test('a helper that says nothing is given up', async () => {
+  await expect(startUserHelper('yes', process.env, [], 50)).rejects.toEqual(new HelperError(-1, 'helper not reachable: it does not answer'));
+});

@@ -6,6 +6,8 @@ import { READY } from './messages';
 
 /** How long a helper may take to end its jobs before it is killed. */
 const PATIENCE_MS = 6000;
+/** How long it may take to say that it is ready. */
+const START_MS = 10_000;
 
 export interface StartedHelper {
   client: HelperClient;
@@ -23,7 +25,7 @@ export function helperCommand(program: string, args: readonly string[]): [comman
  * running.
  */
 export async function startUserHelper(
-  program: string, environment: NodeJS.ProcessEnv, extra: readonly string[] = [],
+  program: string, environment: NodeJS.ProcessEnv, extra: readonly string[] = [], startMs = START_MS,
 ): Promise<StartedHelper> {
   const child = spawn(...helperCommand(program, ['serve', ...extra]), {
     env: environment, stdio: ['ignore', 'ignore', 'ignore', 'pipe'], windowsHide: true,
@@ -55,11 +57,17 @@ export async function startUserHelper(
     await gone;
     clearTimeout(impatient);
   };
+  let timer: ReturnType<typeof setTimeout> | undefined;
+  const late = new Promise<never>((_, reject) => {
+    timer = setTimeout(() => reject(new HelperError(-1, t('helper not reachable: {reason}', { reason: t('it does not answer') }))), startMs);
+  });
   try {
-    await Promise.race([ready, failed]);
+    await Promise.race([ready, failed, late]);
     return { client, stop };
   } catch (error) {
     await stop();
     throw error;
+  } finally {
+    clearTimeout(timer);
   }
 }
