@@ -71,6 +71,14 @@ test.each([rational(25), rational(50), rational(30_000, 1001), rational(24_000, 
   }
 });
 
+test.each([50, 20])('marks from 50 to %i leave one frame at normal speed', (outPoint) => {
+  const context = testTimeline({});
+  addTestItem(context, film(rational(25), 2));
+  for (const clip of overwriteEdit(context, { ...whole, inPoint: 50, outPoint }).created) {
+    expect(clip).toMatchObject({ inPoint: 50, duration: 1, speed: { rate: 1 } });
+  }
+});
+
 test('a subclip’s clips begin at its start and can be made longer within its file, unless its boundaries are hard', () => {
   const context = testTimeline({});
   const subclip = { ...film(rational(50), 0), kind: 'subclip' as const, subclipIn: 50, subclipOut: 100, durationFrames: 50, frameRate: rational(50) };

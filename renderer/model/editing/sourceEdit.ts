@@ -60,7 +60,8 @@ export function clipSourceRange(context: EditContext, source: Pick<SourceRequest
   const toSource = (mark: number) => markToSource(mark, rate, timebase);
   const base = toSource((item.kind === 'subclip' && item.subclipIn) || 0);
   const from = source.inPoint == null ? base : toSource(source.inPoint);
-  const to = source.outPoint == null ? base + itemDurationFrames(project, item, timebase) : toSource(source.outPoint);
+  const end = source.outPoint == null ? base + itemDurationFrames(project, item, timebase) : toSource(source.outPoint);
+  const to = end > from ? end : from + 1;
   return { in: from, out: to, length: Math.max(1, Math.round(to - from)) };
 }
 
