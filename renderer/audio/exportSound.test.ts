@@ -46,6 +46,12 @@ test('a film measures as its sound does', async () => {
   expect(shares).toEqual([0.4, 0.8, 1]);
 });
 
+test('long silence can be cancelled while it is measured', async () => {
+  const cancel = new AbortController();
+  setTimeout(() => cancel.abort());
+  await expect(measureFilm(mixer, filmOf([[]]), 0, 90_000, { signal: cancel.signal })).rejects.toThrow('aborted');
+});
+
 test('a WAV file carries its samples, clipped where they are too loud', () => {
   const samples = wavSamples([Float32Array.of(0, 0.5, 2), Float32Array.of(-1, -3, 0.1)], 1);
   const header = new DataView(wavHeader(3, 44_100).buffer);

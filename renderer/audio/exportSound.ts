@@ -28,8 +28,11 @@ export async function* exportSound(
   const frames = Math.max(1, Math.round(pieceSeconds * timebase.num / timebase.den));
   const mix = async (from: number): Promise<ChannelBuffer> => {
     const to = Math.min(end, from + frames);
-    return await mixer.render(film, from, to - from, { strict: true, hardEdges })
-      ?? makeChannelBuffer(2, sampleAt(to, audioSampleRate, timebase) - sampleAt(from, audioSampleRate, timebase));
+    const sound = await mixer.render(film, from, to - from, { strict: true, hardEdges });
+    if (sound) return sound;
+    // Silence is there at once: an hour of it without a break would leave the window no time.
+    await new Promise((resolve) => { setTimeout(resolve); });
+    return makeChannelBuffer(2, sampleAt(to, audioSampleRate, timebase) - sampleAt(from, audioSampleRate, timebase));
   };
   const pieces: Promise<ChannelBuffer>[] = [];
   let next = start;
