@@ -4,9 +4,12 @@ const ZONE = 28;
 const SPEED = 1.2;
 const FASTEST = 3000;
 
-/** Signed speed, in pixels a second, for a pointer between two edges. */
-function speedAt(at: number, from: number, to: number): number {
-  const depth = at < from + ZONE ? at - from - ZONE : Math.max(0, at - to + ZONE);
+/**
+ * Signed speed, in pixels a second, for a pointer between two edges. It counts only as deep as it has moved towards the edge: a hand
+ * that pressed close to one and goes along it, or away, wants to see what it holds.
+ */
+function speedAt(at: number, from: number, to: number, moved = at < from + ZONE ? -Infinity : Infinity): number {
+  const depth = at < from + ZONE ? Math.min(0, Math.max(at - from - ZONE, moved)) : Math.max(0, Math.min(at - to + ZONE, moved));
   return Math.max(-FASTEST, Math.min(FASTEST, depth * Math.abs(depth) * SPEED));
 }
 
@@ -32,13 +35,13 @@ export class EdgeScroll {
     this.box = area.getBoundingClientRect();
   }
 
-  /** Told with every movement of the pointer. Without `down` the area scrolls only sideways. */
-  follow({ x, y }: Point, down = false): void {
+  /** Told with every movement of the pointer; `dx` and `dy` since a press in the area. Without `down` it scrolls only sideways. */
+  follow({ x, y, dx, dy }: Point & { dx?: number; dy?: number }, down = false): void {
     const { left, top } = this.box;
     const { clientWidth, clientHeight } = this.area;
     this.speed = {
-      x: speedAt(x, left + this.still.x, left + clientWidth),
-      y: down ? speedAt(y, top + this.still.y, top + clientHeight) : 0,
+      x: speedAt(x, left + this.still.x, left + clientWidth, dx),
+      y: down ? speedAt(y, top + this.still.y, top + clientHeight, dy) : 0,
     };
     const isMoving = this.speed.x !== 0 || this.speed.y !== 0;
     if (!isMoving) this.stop();

@@ -28,7 +28,7 @@ export function useScrub(): (event: PointerEvent<HTMLElement>) => void {
     follow(event, {
       onMove: (movement) => {
         point = movement;
-        edge.follow(point);
+        edge.follow(movement);
         scrub();
       },
       onEnd: () => edge.stop(),

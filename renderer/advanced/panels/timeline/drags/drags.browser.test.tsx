@@ -2,7 +2,7 @@ import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import type { Clip } from '../../../../../src/core/model/clip';
 import { testItem } from '../../../../model/simple/testFilm';
-import { allTracks } from '../../../../model/timeline/lookup';
+import { allTracks, clipEnd } from '../../../../model/timeline/lookup';
 import { applyTransition } from '../../../../model/timeline/transitions';
 import type { Point } from '../../../../ui/testing';
 import { clearPage, drag, HELD, mouse } from '../../../../ui/testing';
@@ -66,6 +66,20 @@ test('a clip at the film\'s beginning is slipped and gets frames back further th
   set({ tool: 'ripple-edit' });
   await drag(at(0, 'V1'), farLeft);
   expect(film().audioTracks[0]!.clips).toMatchObject([{ start: 0, duration: 130, inPoint: 30 }]);
+});
+
+test('the end of a film that fills the timeline is trimmed back, and the lanes stay where they are', async () => {
+  openTimeline(testCut(400, 400));
+  await expect.poll(() => stage.get().width).toBeGreaterThan(0);
+  const { width } = stage.get();
+  set(({ timelineView }) => ({ timelineView: { ...timelineView, scale: 800 / width, scroll: 0 } }));
+  const [end, back] = [{ ...at(0, 'V1'), x: lanes().left + width - 2 }, { ...at(0, 'V1'), x: lanes().left + width - 14 }];
+  await mouse('mousePressed', end);
+  await mouse('mouseMoved', back);
+  await new Promise((resolve) => { setTimeout(resolve, 200); });
+  await mouse('mouseReleased', back);
+  expect(getState().timelineView.scroll).toBe(0);
+  expect(clipEnd(film().videoTracks[0]!.clips[1]!)).toBeLessThan(800);
 });
 
 test('with Alt, the sound of a cut is trimmed alone: an edit is split by hand', async () => {
