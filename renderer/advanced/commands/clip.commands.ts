@@ -57,7 +57,7 @@ const editsLeading = (label: string, edit: (clip: Clip, context: EditContext) =>
 });
 
 /** `time`: where a speed keyframe at the playhead is stored. */
-const editsSpeeds = (label: string, edit: (clip: Clip, time: number) => void): CommandHandler => editsLeading(label, (clip, { sequence }) => {
+const editsSpeeds = (label: string, edit: (clip: Clip, time: number) => boolean | void): CommandHandler => editsLeading(label, (clip, { sequence }) => {
   bendTogether(sequence, clip, () => edit(clip, speedKeyTime(clip, Math.max(0, sequence.playhead - clip.start))));
 });
 

@@ -273,6 +273,19 @@ test('number keys switch the cameras of the clip that is seen, whichever was sel
   expect(activeSequence()!.videoTracks[0]!.clips.map(({ multicam }) => multicam!.switches.slice(1))).toEqual([[{ time: 30, angle: 1 }], [{ time: 10, angle: 1 }]]);
 });
 
+test('a speed is eased only at its keyframe; elsewhere there is no step, also for a clip with its sound', async () => {
+  const link = { linkId: 'take' };
+  open({ V1: [clip('a', 0, 100, link)], A1: [clip('sound', 0, 100, { ...link, kind: 'audio' })] });
+  selectClips(['a', 'sound']);
+  setPlayhead(40);
+  await dispatch('clip.video.addSpeedKeyframe');
+  for (const [frame, expected] of [[60, 1], [300, 1], [40, 2]] as const) {
+    setPlayhead(frame);
+    await dispatch('clip.video.easeSpeedKeyframe');
+    expect([frame, steps()]).toEqual([frame, expected]);
+  }
+});
+
 test.each(['timeline.trimNextEditToPlayhead', 'sequence.extendSelectedEditToPlayhead', 'sequence.addEdit'])('%s says when no targeted track has anything for it', async (command) => {
   open({ V1: [], V2: [clip('a', 0, 100)] });
   touchProject((_, sequence) => { for (const track of sequence!.videoTracks) track.targeted = track.name === 'V1'; });

@@ -71,12 +71,13 @@ export function keepSpeedBefore(clip: Clip): void {
   if (!hasSpeedRamp(clip)) setSpeedKeyframe(clip, 0, speedAt(clip, 0));
 }
 
-/** Eases the speed over so many frames around its keyframe at exactly that time. */
-export function smoothSpeedKeyframe(clip: Clip, time: number, frames: number): void {
+/** Eases the speed over so many frames around its keyframe at exactly that time. Answers whether there is one. */
+export function smoothSpeedKeyframe(clip: Clip, time: number, frames: number): boolean {
   const key = existingEffect(clip) && speedParamOf(clip).keyframes.find((other) => other.time === time);
-  if (!key) return;
+  if (!key) return false;
   const half = Math.max(1, Math.round(frames / 2));
   Object.assign(key, { interpolation: 'bezier', inHandle: [-half, 0], outHandle: [half, 0] });
+  return true;
 }
 
 /** Lets the clip run at one speed, in step with its sound. It ends early where its source does. */
@@ -97,11 +98,15 @@ function withSpeed(effects: readonly EffectInstance[], speed: AnimatedParam): Ef
   return own ? effects.map((effect) => (effect === own ? changed : effect)) : [...effects, changed];
 }
 
-/** Changes a clip's speed ramp. What is linked to it runs through the same speeds, in step with it wherever it begins and ends. */
+/**
+ * Changes a clip's speed ramp, unless `change` answers false. What is linked to it runs through the same speeds, in step with it
+ * wherever it begins and ends.
+ */
 export function bendTogether<Result>(sequence: Sequence, clip: Clip, change: () => Result): Result {
   const partners = linkedGroup(sequence, clip.id, true).slice(1).map((placed) =>
     ({ ...placed, distance: evenPosition(placed.clip, clip.start) - evenPosition(clip, clip.start) }));
   const result = change();
+  if (result === false) return result;
   for (const { clip: partner, track, distance } of partners) {
     if (hasSpeedRamp(clip)) {
       const along = { ...clip };
