@@ -8,6 +8,8 @@ import { createSequence, defaultSequenceSettings } from '../../../src/core/model
 import { convertFrames, rational } from '../../../src/core/time/rational';
 import { animated, newEffect } from '../effects/effects';
 import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
+import { freezeFrame } from '../simple/freeze';
+import { normalise } from '../simple/normalise';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
 import { addEditAllTracks } from '../timeline/addEdit';
 import { clearRange } from '../timeline/cutting';
@@ -157,4 +159,15 @@ test.each(Object.keys(KINDS).flatMap((kind) => Object.keys(EDITS).map((edit) => 
   const before = film(context);
   const from = EDITS[edit]!(context, id) ?? 0;
   expect(film(context, from)).toEqual(before.slice(from));
+});
+
+test.each(Object.keys(KINDS).filter((kind) => kind !== 'title'))('%s: stands still where the simple editor freezes it', (kind) => {
+  const { id, ...context } = timeline(kind);
+  const [before, frame, length] = [film(context), 58, 25];
+  Object.assign(context.project, { movri: { advancedEdited: true } });
+  normalise(context.project);
+  freezeFrame(context.project, id, frame, length / 25);
+  const pictures = (from: number, to: number) => Array.from({ length: to - from }, (_, i) => picture(buildFrameGraph(context.project, context.sequence, from + i)));
+  expect(pictures(frame, frame + length)).toEqual(Array.from({ length }, () => before[frame]!.picture));
+  expect(pictures(frame + length, 120)).toEqual(before.slice(frame, 120 - length).map((each) => each.picture));
 });

@@ -21,6 +21,8 @@ function heldClip(clip: Clip, frame: number, duration: number): Clip {
   const { linkId: _link, movriFades: _fades, movriPip: _pip, ...still } = pieceOf(clip, frame, frame + 1);
   return {
     ...still,
+    // The camera that is seen, and none that comes later.
+    ...still.multicam && { multicam: { ...still.multicam, switches: still.multicam.switches.slice(0, 1) } },
     duration,
     inPoint: Math.floor(held),
     effects: still.effects.map((effect) => ({ ...heldEffect(effect, frame - clip.start), name: nameOf(effect) })),
