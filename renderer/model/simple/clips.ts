@@ -3,11 +3,30 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { isStill } from '../media/media';
-import { allTracks, findClip, trackOfClip } from '../timeline/lookup';
+import { momentOf, SLACK } from '../time/moment';
+import { sourceMoment } from '../time/sourceMoment';
+import { allTracks, clipEnd, findClip, trackOfClip } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { LANES, mainTrack } from './lanes';
 
 export { clipEnd } from '../timeline/lookup';
+
+/** Whether a clip goes on where the one before stops, as halves of a cut clip do. */
+function continues(clip: Clip, before: Clip): boolean {
+  if (clip.itemId !== before.itemId || clip.start !== clipEnd(before) || clip.frameHold || before.frameHold) return false;
+  const [next, now] = [before, clip].map((each) => sourceMoment(each, momentOf(clip.start)).at) as [number, number];
+  return Math.abs(next - now) < SLACK && clip.speed.rate === before.speed.rate && clip.speed.reverse === before.speed.reverse;
+}
+
+/** A lane's clips; together those that go on from each other. */
+export function shotsOf(clips: readonly Clip[]): Clip[][] {
+  const shots: Clip[][] = [];
+  for (const [at, clip] of clips.entries()) {
+    if (at > 0 && continues(clip, clips[at - 1]!)) shots.at(-1)!.push(clip);
+    else shots.push([clip]);
+  }
+  return shots;
+}
 
 /** What a clip is to the panels. */
 export type SimpleRole = 'text' | 'sticker' | 'music' | 'voice' | 'sound' | 'photo' | 'video' | 'overlay';

@@ -6,7 +6,7 @@ import { animated, findEffect, isSame, newEffect, removeEffect } from '../effect
 import type { FrameRange } from '../timeline/gaps';
 import { mergedRanges } from '../timeline/gaps';
 import { clipEnd } from '../timeline/lookup';
-import { frames } from './clips';
+import { frames, shotsOf } from './clips';
 import { NAMES, placeEffect } from './effects';
 import { extraVoiceTracks, musicTrack, voiceTrack } from './lanes';
 
@@ -30,16 +30,21 @@ function speechRanges(sequence: Sequence): FrameRange[] {
   return mergedRanges(speech.map((clip) => [clip.start, clipEnd(clip) + pause])).map(([from, to]) => [from, to - pause]);
 }
 
-/** The levels of a song by the clip's frames; nothing while nobody talks. */
-function duckingCurve(sequence: Sequence, song: Clip, speech: readonly FrameRange[]) {
+/**
+ * The levels of a clip by its frames; nothing while nobody talks. `song` are the clips that play the same song right before and after,
+ * with the clip itself: it goes down and up across a cut as if there were none.
+ */
+function duckingCurve(sequence: Sequence, clip: Clip, speech: readonly FrameRange[], song: readonly Clip[]) {
   const slope = frames(sequence, SLOPE);
-  const within = (frame: number) => Math.max(0, Math.min(song.duration, frame));
+  const [first, last] = [song[0]!.start - clip.start, clipEnd(song.at(-1)!) - clip.start];
+  const within = (frame: number) => Math.max(first, Math.min(last, frame));
   const steps = speech
-    .map(([from, to]) => [from - song.start, to - song.start] as const)
-    .filter(([from, to]) => to > 0 && from < song.duration)
+    .map(([from, to]) => [from - clip.start, to - clip.start] as const)
+    // What was said right before the clip, or is said right after it, counts where the song goes on there.
+    .filter(([from, to]) => to > Math.max(first, 0 - slope) && from < Math.min(last, clip.duration + slope))
     .flatMap(([from, to]): [number, number][] =>
       [[within(from - slope), 0], [within(from), LOWERED], [within(to), LOWERED], [within(to + slope), 0]]);
-  return steps.length ? animated<number>([0, 0], ...steps) : undefined;
+  return steps.length ? animated<number>([first, 0], ...steps) : undefined;
 }
 
 /** Whether a song goes down and up as it does for speech, whenever that was, and not as somebody changed it by hand. */
@@ -57,9 +62,11 @@ export function isLowering(sequence: Sequence, { params: { level } }: EffectInst
 export function applyDucking(sequence: Sequence, now: Sequence): void {
   const music = musicTrack(now);
   const speech = music.clips.some(isDucking) ? speechRanges(now) : [];
+  const due = new Map(shotsOf(music.clips).flatMap((song) => song.map((clip) =>
+    [clip, isDucking(clip) ? duckingCurve(now, clip, speech, song) : undefined])));
   for (const [i, track] of now.audioTracks.entries()) {
     for (const [k, clip] of track.clips.entries()) {
-      const level = track === music && isDucking(clip) ? duckingCurve(now, clip, speech) : undefined;
+      const level = due.get(clip);
       const present = findEffect(clip, 'volume', NAMES.ducking);
       if (isSame(present?.params.level, level)) continue;
       const changed = sequence.audioTracks[i]!.clips[k]!;

@@ -4,10 +4,8 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { animated, findEffect, isSame, newEffect, removeEffect, setParams } from '../effects/effects';
-import { momentOf, SLACK } from '../time/moment';
-import { sourceMoment } from '../time/sourceMoment';
-import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
+import { shotsOf } from './clips';
 import { NAMES } from './effects';
 import { mainTrack } from './lanes';
 
@@ -53,13 +51,6 @@ export function setKenBurns(sequence: Sequence, clip: Clip, on: boolean): void {
   if (on) clip.effects.push(kenBurns(forReading(mainTrack(sequence).clips).findIndex(({ id }) => id === clip.id), clip.duration));
 }
 
-/** Whether a clip goes on where the one before stops, as halves of a cut clip do. */
-function continues(clip: Clip, before: Clip): boolean {
-  if (clip.itemId !== before.itemId || clip.start !== clipEnd(before) || clip.frameHold || before.frameHold) return false;
-  const [next, now] = [before, clip].map((each) => sourceMoment(each, momentOf(clip.start)).at) as [number, number];
-  return Math.abs(next - now) < SLACK && clip.speed.rate === before.speed.rate && clip.speed.reverse === before.speed.reverse;
-}
-
 /**
  * Fits every slow move to its shot's length and place, or to its length alone: then each goes on as it went. Pieces that go on from
  * each other move as one shot. `now` is the sequence as it reads.
@@ -67,13 +58,8 @@ function continues(clip: Clip, before: Clip): boolean {
 export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace = true): void {
   const { clips } = mainTrack(now);
   if (!clips.some(hasKenBurns)) return;
-  const shots: Clip[][] = [];
-  for (const [at, clip] of clips.entries()) {
-    if (at > 0 && continues(clip, clips[at - 1]!)) shots.at(-1)!.push(clip);
-    else shots.push([clip]);
-  }
   let at = 0;
-  for (const [place, shot] of shots.entries()) {
+  for (const [place, shot] of shotsOf(clips).entries()) {
     const index = byPlace ? place : placeOfMove(slowMoveOf(shot[0]!)) ?? place;
     const length = shot.reduce((sum, { duration }) => sum + duration, 0);
     let passed = 0;

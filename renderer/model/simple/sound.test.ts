@@ -1,10 +1,12 @@
 import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
-import { isAnimatedParam } from '../../../src/core/model/keyframes';
+import { evalNumberParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import { animated, findEffect, newEffect } from '../effects/effects';
 import { addVoiceOver, addItem } from './addItem';
 import { hasCleanup, setCleanup } from './cleanup';
+import { clipEnd } from './clips';
+import { split } from './cut';
 import { setDucking } from './ducking';
 import { getFades, setFades } from './fades';
 import { mainTrack, musicTrack, seqOf, soundTrack, voiceTrack } from './lanes';
@@ -96,6 +98,24 @@ test('a song goes down under speech, stays down in its pauses, and forgets it on
   moveFree(project, song!.id, 0, soundTrack(sequence).id);
   expect(ducked()).toBeUndefined();
   expect([musicTrack(sequence).clips, sound.effects]).toEqual([[], []]);
+});
+
+test('a song that was cut goes down and up for speech as if it were whole', () => {
+  const { project, sequence } = film(400);
+  const [song] = addItem(project, testItem(project, 'song', { length: 400, picture: false })) as [Clip];
+  setDucking(song, true);
+  addVoiceOver(project, testItem(project, 'talk', { length: 60, picture: false }), 100);
+  const levels = () => {
+    normalise(project);
+    return musicTrack(sequence).clips.flatMap((clip) => Array.from({ length: clip.duration }, (_, time) =>
+      Number(evalNumberParam(findEffect(clip, 'volume', 'Ducking')?.params.level, time, 0).toFixed(6))));
+  };
+  const whole = levels();
+  expect([whole[90], whole[100], whole[159], whole[169]]).toEqual([0, -12, -12, 0]);
+  for (const frame of [160, 95, 97, 165, 300]) {
+    split(project, frame, [musicTrack(sequence).clips.find((clip) => clip.start < frame && clipEnd(clip) > frame)!.id]);
+    expect(levels()).toEqual(whole);
+  }
 });
 
 test('settings of a clip that is on no lane are read as they are', () => {
