@@ -95,8 +95,12 @@ export function presentFades(sequence: Sequence, clip: Clip): ClipFades {
   const isLaid = (fades: ClipFades, duration: number) =>
     isSame(keys, keysOf(withFades(sequence, withoutFades(stored, fades, fadeable), duration, fades, fadeable)));
   const given = getFades(clip);
-  // The clip may have become longer or shorter since.
-  if (isLaid(given, clip.duration) || (last && isLaid(given, given.fadeOut > 0 ? last.time : Infinity))) return given;
+  if (isLaid(given, clip.duration)) return given;
+  // The clip has become longer or shorter since. What a cut left of a fade goes on in the next clip, and stays as it is.
+  if (last && isLaid(given, given.fadeOut > 0 ? last.time : Infinity)) {
+    const isWhole = [given.fadeIn, given.fadeOut].every((seconds) => fadeFrames(sequence, clip.duration, seconds) === frames(sequence, seconds));
+    return isWhole || (given.fadeIn > 0 && given.fadeOut > 0) ? given : { ...NONE };
+  }
   const { num, den } = sequence.settings.timebase;
   const seen = {
     fadeIn: first?.time === 0 && first.value === fadeable.quiet ? (keys[1]?.time ?? 0) * den / num : 0,

@@ -2,8 +2,11 @@ import { expect, test } from 'vitest';
 import type { AnimatedParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
+import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { removeEffects } from '../editing/attributes';
+import { addEditAllTracks } from '../timeline/addEdit';
+import { allTracks } from '../timeline/lookup';
 import { trimClip } from '../timeline/trim';
 import { addItem, addVoiceOver } from './addItem';
 import { setDucking } from './ducking';
@@ -81,6 +84,16 @@ test('slow moves keep their direction when another shot was put before them', ()
   b.start = 0;
   open(project);
   expect(keysOf(b, 'scale')).toBe(move);
+});
+
+test.each([12, 40, 80, 110])('a clip that the advanced editor cut at frame %i fades as if it were whole', (frame) => {
+  const { project, sequence, a } = handedFilm();
+  const faded = () => allTracks(sequence).flatMap((track) => track.clips.filter(({ itemId }) => itemId === a.itemId).flatMap((clip) =>
+    Array.from({ length: clip.duration }, (_, time) => [track.name, ...['opacity', 'level'].flatMap((id) => clip.effects.map(({ params }) => evalParam(params[id], time)))])));
+  const whole = faded();
+  addEditAllTracks({ project, sequence }, frame);
+  open(project);
+  expect(faded()).toEqual(whole);
 });
 
 test('what nobody changed by hand fits its clip again', () => {
