@@ -6,7 +6,10 @@ import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { removeEffects } from '../editing/attributes';
 import { addEditAllTracks } from '../timeline/addEdit';
-import { allTracks } from '../timeline/lookup';
+import type { EditContext } from '../timeline/edit';
+import { addFrameHold } from '../timeline/frameHold';
+import { allTracks, clipAt } from '../timeline/lookup';
+import { liftInOut } from '../timeline/removal';
 import { trimClip } from '../timeline/trim';
 import { addItem, addVoiceOver } from './addItem';
 import { setDucking } from './ducking';
@@ -86,14 +89,30 @@ test('slow moves keep their direction when another shot was put before them', ()
   expect(keysOf(b, 'scale')).toBe(move);
 });
 
-test.each([12, 40, 80, 110])('a clip that the advanced editor cut at frame %i fades as if it were whole', (frame) => {
-  const { project, sequence, a } = handedFilm();
-  const faded = () => allTracks(sequence).flatMap((track) => track.clips.filter(({ itemId }) => itemId === a.itemId).flatMap((clip) =>
-    Array.from({ length: clip.duration }, (_, time) => [track.name, ...['opacity', 'level'].flatMap((id) => clip.effects.map(({ params }) => evalParam(params[id], time)))])));
-  const whole = faded();
-  addEditAllTracks({ project, sequence }, frame);
-  open(project);
-  expect(faded()).toEqual(whole);
+const CUTS: Record<string, (context: EditContext, frame: number) => unknown> = {
+  cut: addEditAllTracks,
+  'lifted in part': (context, frame) => {
+    Object.assign(context.sequence, { inPoint: frame, outPoint: frame + 6 });
+    liftInOut(context);
+  },
+  held: (context, frame) => {
+    context.sequence.playhead = frame;
+    addFrameHold(context, clipAt(mainTrack(context.sequence), frame)!.id);
+  },
+};
+
+test.each(Object.keys(CUTS))('fades and slow moves go on as they did where the advanced editor left them %s', (how) => {
+  for (const frame of [12, 40, 80, 110, 125, 200]) {
+    const { project, sequence, b } = handedFilm();
+    // Like a photo.
+    delete b.sourceDuration;
+    CUTS[how]!({ project, sequence }, frame);
+    const seen = () => allTracks(sequence).flatMap((track) => track.clips.filter(({ kind, linkId }) => linkId || kind === 'video').flatMap((clip) =>
+      Array.from({ length: clip.duration }, (_, time) => [track.name, clip.start + time, ...clip.effects.flatMap(({ params }) => Object.values(params).map((param) => evalParam(param, time)))])));
+    const before = seen();
+    open(project);
+    for (const [i, values] of seen().entries()) expect(values).toEqual(before[i]!.map((value) => (typeof value === 'number' ? expect.closeTo(value, 6) as number : value)));
+  }
 });
 
 test('what nobody changed by hand fits its clip again', () => {

@@ -51,9 +51,18 @@ export function setKenBurns(sequence: Sequence, clip: Clip, on: boolean): void {
   if (on) clip.effects.push(kenBurns(forReading(mainTrack(sequence).clips).findIndex(({ id }) => id === clip.id), clip.duration));
 }
 
+type SlowMove = ReturnType<typeof slowMove>;
+const isMove = ({ params }: EffectInstance, due: SlowMove): boolean => isSame(params.scale, due.scale) && isSame(params.position, due.position);
+
+/** Whether a clip that was cut moves on as a part of its whole. */
+function movesInWhole({ whole }: Clip, move: EffectInstance): boolean {
+  const index = whole && placeOfMove(move);
+  return index !== undefined && isMove(move, slowMove(index, whole!.duration, whole!.before));
+}
+
 /**
- * Fits every slow move to its shot's length and place, or to its length alone: then each goes on as it went. Pieces that go on from
- * each other move as one shot. `now` is the sequence as it reads.
+ * Fits every slow move to its shot's length and place, or to its length alone: then each goes on as it went, also what was cut out
+ * of a shot. Pieces that go on from each other move as one shot. `now` is the sequence as it reads.
  */
 export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace = true): void {
   const { clips } = mainTrack(now);
@@ -64,9 +73,9 @@ export function fitKenBurns(sequence: Sequence, now: Sequence, byPlace = true): 
     const length = shot.reduce((sum, { duration }) => sum + duration, 0);
     let passed = 0;
     for (const clip of shot) {
-      const present = slowMoveOf(clip)?.params;
+      const present = slowMoveOf(clip);
       const due = slowMove(index, length, passed);
-      if (present && !(isSame(present.scale, due.scale) && isSame(present.position, due.position))) {
+      if (present && !isMove(present, due) && (byPlace || !movesInWhole(clip, present))) {
         setParams(slowMoveOf(mainTrack(sequence).clips[at]!)!, due);
       }
       passed += clip.duration;

@@ -106,6 +106,11 @@ export function continuedPiece(clip: Clip, start: number, end: number): Clip {
   return piece;
 }
 
+/** A fade-out that a part ends before isn't its own. */
+function endBeforeFade(clip: Clip): void {
+  if (clip.movriFades) clip.movriFades = { ...clip.movriFades, fadeOut: 0 };
+}
+
 /**
  * The clip, shortened, and a new one for what lies right of the frame; nothing where the clip has no inside there. Together they
  * look and sound as it did, unless the caller sees to that: then `goesOn` is false.
@@ -115,7 +120,7 @@ export function splitClipAt(track: Track, clip: Clip, frame: number, goesOn = tr
   const right = (goesOn ? continuedPiece : pieceOf)(clip, frame, clipEnd(clip));
   if (goesOn) {
     noteWhole(clip);
-    if (clip.movriFades) clip.movriFades = { ...clip.movriFades, fadeOut: 0 };
+    endBeforeFade(clip);
   }
   trimTo(clip, clip.start, frame);
   putClips(track, forReading(track.clips).findIndex((other) => other.id === clip.id) + 1, right);
@@ -143,6 +148,7 @@ export function clearRange(track: Track, from: number, to: number, ripple: boole
       }
       const right = end > to ? [continuedPiece(clip, to, end)] : [];
       noteWhole(clip);
+      endBeforeFade(clip);
       trimTo(clip, start, from);
       return [clip, ...right];
     });
