@@ -7,9 +7,12 @@ import type { ParamDef } from '../../../src/core/model/params';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { animated, newEffect } from '../effects/effects';
 import { NAMES } from '../simple/effects';
+import { createMask, maskOffsetAt } from '../../render/masks/mask';
+import { momentOf, sourceMoment } from '../time/sourceMoment';
 import { hasSpeedRamp } from '../time/speedRamp';
 import { clipEffects, definitionOf, resetEffect, storedFixedEffect, toggleAnimation, toggleKeyframe } from './clipEffects';
-import { bendTogether } from '../timeline/timeRemapping';
+import { testClip, testTimeline } from '../timeline/testTimeline';
+import { bendTogether, clearTimeRemap, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { neighbourKeyTime, writeParam } from './writeParam';
 
 /** Another value of a parameter's kind. */
@@ -87,4 +90,29 @@ test('the way from keyframe to keyframe stays inside the clip', () => {
   const from = (time: number, direction: 'next' | 'previous') => neighbourKeyTime(opacity, opacity.params.opacity as AnimatedParam, time, direction, 100);
   expect([from(0, 'next'), from(12, 'next'), from(99, 'next'), from(150, 'previous'), from(12, 'previous'), from(0, 'previous')])
     .toEqual([12, 99, undefined, 99, 0, undefined]);
+});
+
+test.each([false, true])('what was measured on the pictures stays with them through speed ramps that come, change and go; reversed: %s', (reverse) => {
+  const measured = () => animated(...Array.from({ length: 201 }, (_, k): [number, number] => [k, k]));
+  const clip = testClip(0, 100, { id: 'clip', inPoint: 50, sourceDuration: 400, reverse });
+  const mask = { ...createMask('ellipse'), tracked: true, keyframes: { offset: measured().keyframes.map((key) => ({ ...key, value: [Number(key.value), 0] })) } };
+  clip.effects.push(newEffect('warp-stabilizer', undefined, { offsetX: measured() }), { ...newEffect('gaussian-blur', undefined, { blurriness: measured() }), masks: [mask] });
+  const { sequence } = testTimeline({ V1: [clip] });
+  const first = sourceMoment(clip, momentOf(0)).at;
+  const follows = (name: string) => {
+    const [stabiliser, blur] = clip.effects;
+    for (const time of [0, 10, 30, 45, 60]) {
+      const passed = Math.abs(sourceMoment(clip, momentOf(time)).at - first);
+      expect(evalParam(stabiliser!.params.offsetX, time), `${name}, ${time}`).toBeCloseTo(passed, 4);
+      expect(maskOffsetAt(blur!.masks![0]!, time)[0], `${name}, ${time}`).toBeCloseTo(passed, 4);
+      expect(evalParam(blur!.params.blurriness, time)).toBe(time);
+    }
+  };
+  follows('even');
+  bendTogether(sequence, clip, () => { for (const [at, percent] of [[0, 100], [20, 50], [40, 200]] as const) setSpeedKeyframe(clip, at, percent); });
+  follows('bent');
+  bendTogether(sequence, clip, () => { setSpeedKeyframe(clip, 20, 25); });
+  follows('bent otherwise');
+  bendTogether(sequence, clip, () => { clearTimeRemap(clip); });
+  follows('even again');
 });

@@ -4,6 +4,7 @@ import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import { NAMES } from '../simple/effects';
+import { forReading } from '../timeline/reading';
 
 const STABILISER = 'warp-stabilizer';
 
@@ -15,10 +16,10 @@ export const hasMeasured = (effect: EffectInstance): boolean =>
   isMeasured(effect) || effect.masks?.some((mask) => isMeasured(effect, mask)) === true;
 
 /** Gives the measured keyframes of a clip other times. Replaces what it changes, so that plain copies of drafts will do. */
-function retime(clip: Clip, change: (time: number) => number): void {
+export function retime(clip: Clip, change: (time: number) => number): void {
   if (!clip.effects.some(hasMeasured)) return;
   const retimed = <Key extends Keyframe>(keyframes: readonly Key[] = []): Key[] =>
-    keyframes.map((key) => ({ ...key, time: change(key.time) })).sort((a, b) => a.time - b.time);
+    forReading(keyframes).map((key) => ({ ...key, time: change(key.time) })).sort((a, b) => a.time - b.time);
   const moved = ({ params }: EffectInstance) => Object.fromEntries(Object.entries(params).map(([id, stored]) => (
     [id, isAnimatedParam(stored) ? { ...stored, keyframes: retimed(stored.keyframes) } : stored])));
   clip.effects = clip.effects.map((effect) => (hasMeasured(effect) ? {

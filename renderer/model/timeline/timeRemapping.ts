@@ -8,8 +8,10 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { interpolateKeyframes, isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { hasMeasured, retime } from '../effects/measured';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
-import { evenPosition, hasSpeedRamp, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
+import { SLACK } from '../time/moment';
+import { evenPosition, hasSpeedRamp, playedSpan, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
 import { stretchCaptions } from './captionsInStep';
 import { shiftMarkers, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -98,6 +100,21 @@ function withSpeed(effects: readonly EffectInstance[], speed: AnimatedParam): Ef
   return own ? effects.map((effect) => (effect === own ? changed : effect)) : [...effects, changed];
 }
 
+/** How far the source is a number of frames from the clip's start, counted in the order in which it is played. */
+const playedFrom = (clip: Clip): number =>
+  (clip.speed.reverse ? -sourceStart(clip) - (hasSpeedRamp(clip) ? playedSpan(clip) : clip.duration * clip.speed.rate) : sourceStart(clip));
+
+/** Keeps what was measured on a clip's pictures with them, however its ramp changes. */
+function followRamp(clip: Clip): () => void {
+  if (!clip.effects.some(hasMeasured)) return () => undefined;
+  const before = { ...clip, effects: deepCopy(clip.effects.filter(({ effectId }) => effectId === TIME_REMAPPING)) };
+  return () => retime(clip, (time) => {
+    const passed = rampPosition(before, time) + playedFrom(before) - playedFrom(clip);
+    const now = hasSpeedRamp(clip) ? rampTime(clip, passed) : passed / clip.speed.rate;
+    return Math.abs(now - time) < SLACK ? time : now;
+  });
+}
+
 /**
  * Changes a clip's speed ramp, unless `change` answers false. What is linked to it runs through the same speeds, in step with it
  * wherever it begins and ends.
@@ -105,6 +122,7 @@ function withSpeed(effects: readonly EffectInstance[], speed: AnimatedParam): Ef
 export function bendTogether<Result>(sequence: Sequence, clip: Clip, change: () => Result): Result {
   const partners = linkedGroup(sequence, clip.id, true).slice(1).map((placed) =>
     ({ ...placed, distance: evenPosition(placed.clip, clip.start) - evenPosition(clip, clip.start) }));
+  const followers = [clip, ...partners.map((placed) => placed.clip)].map(followRamp);
   const result = change();
   if (result === false) return result;
   for (const { clip: partner, track, distance } of partners) {
@@ -120,6 +138,7 @@ export function bendTogether<Result>(sequence: Sequence, clip: Clip, change: () 
     }
     reconcileTransitions(track);
   }
+  for (const follow of followers) follow();
   return result;
 }
 
