@@ -134,7 +134,8 @@ type FixedChoices = Partial<Record<FixedName, boolean>>;
 
 function removeFrom({ sequence }: EditContext, clipIds: readonly string[], choices: FixedChoices, added: (track: Track) => boolean | undefined): void {
   for (const { clip, track } of openClips(sequence, clipIds)) {
-    if (choices.timeRemapping) clearTimeRemap(clip);
+    // Its sound runs at one speed again, too, wherever the selection ends.
+    if (choices.timeRemapping) bendTogether(sequence, clip, () => clearTimeRemap(clip));
     const fixed = FIXED_NAMES.filter((name) => choices[name]).map((name) => FIXED[name](clip));
     const leaving = new Set([...fixed, ...added(track) ? addedEffects(clip) : []].map((effect) => effect?.id));
     deleteEffects(clip, ({ id }) => leaving.has(id));

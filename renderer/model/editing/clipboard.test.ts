@@ -11,7 +11,7 @@ import type { TestClip } from '../timeline/testTimeline';
 import { addEditAllTracks } from '../timeline/addEdit';
 import { allTracks, clipAt, findClip } from '../timeline/lookup';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
-import { setSpeedKeyframe } from '../timeline/timeRemapping';
+import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
 import { clipboardFromSelection, contentAtRate, pasteIntoSequence } from './clipboard';
 import { replaceClips } from './replaceClips';
@@ -119,6 +119,15 @@ test('attributes go to clips of their kind, in place of what every clip has and 
   removeEffects(context, ['a', 'b'], { motion: true });
   removeAttributes(context, ['b']);
   expect(context.sequence.videoTracks[0]!.clips.map(({ effects }) => effects.map(({ effectId }) => effectId))).toEqual([['gaussian-blur'], []]);
+});
+
+test.each([removeAttributes, removeEffects])('a picture whose speed ramp is removed by itself stays in step with its sound', (remove) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { linkId: 'l', sourceDuration: 400 })], A1: [clip('s', 0, 100, { linkId: 'l', sourceDuration: 400, kind: 'audio' })] });
+  const picture = context.sequence.videoTracks[0]!.clips[0]!;
+  bendTogether(context.sequence, picture, () => setSpeedKeyframe(picture, 20, 200));
+  remove(context, ['a'], { timeRemapping: true });
+  const shown = allTracks(context.sequence).map(({ clips }) => [10, 60, 90].map((frame) => sourceMoment(clips[0]!, momentOf(frame)).at));
+  expect(shown).toEqual([[10, 60, 90], [10, 60, 90]]);
 });
 
 test('a picture and its sound are copied as one clip with one look and one sound; others have no attributes in common', () => {
