@@ -3,7 +3,7 @@ import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { rational } from '../../../src/core/time/rational';
-import { newEffect } from '../effects/effects';
+import { animated, newEffect } from '../effects/effects';
 import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
 import { seenSource } from '../frameGraph/frameSource';
 import { applyEdit } from '../store/edit';
@@ -17,6 +17,7 @@ import { deleteClips } from './removal';
 import type { TestClip } from './testTimeline';
 import { addTestItem, layout, testClip, testTimeline } from './testTimeline';
 import { clearTimeRemap, setSpeedKeyframe, smoothSpeedKeyframe } from './timeRemapping';
+import { addTracks, deleteTracks } from './tracks';
 import { applyTransition } from './transitions';
 import { trimClip } from './trim';
 
@@ -39,6 +40,25 @@ test('nested clips play in their place, picture and sound, with their dissolves'
   expect(result.created[0]!.linkId).toBe(result.created[1]!.linkId);
   expect(context.project.items[result.created[0]!.itemId!]).toMatchObject({ kind: 'sequence', name: 'Nested Sequence 2', durationFrames: 100 });
   expect(context.project.sequences[sequence.id]).toBe(sequence);
+});
+
+test.each<[name: string, edit: (context: EditContext) => unknown, expected: string | undefined]>([
+  ['tracks are added below', ({ sequence }) => addTracks(sequence, { video: 2, videoPlacement: 'before-first' }), 'words'],
+  ['tracks are added above', ({ sequence }) => addTracks(sequence, { video: 1 }), 'words'],
+  ['empty tracks below are deleted', ({ sequence }) => deleteTracks(sequence, [sequence.videoTracks[0]!.id, sequence.videoTracks[2]!.id]), 'words'],
+  ['its track is deleted', ({ sequence }) => deleteTracks(sequence, [sequence.videoTracks[3]!.id]), undefined],
+  ['both are nested', (context) => nestClips(context, ['film', 'words']), 'words'],
+])('a picture stays cut out by the same track when %s', (_, edit, expected) => {
+  for (const matte of [4, animated([0, 4])]) {
+    const { project, sequence: { id } } = testTimeline({
+      V1: [], V2: [clip('film', 0, 50, { effects: [newEffect('track-matte-key', undefined, { matte })] })], V3: [], V4: [clip('words', 0, 50)], V5: [clip('other', 0, 50)],
+    });
+    const edited = applyEdit(freeze(project, true), (draft) => { edit({ project: draft, sequence: draft.sequences[id]! }); })!;
+    const shown = Object.values(edited.sequences).find(({ videoTracks }) => videoTracks.some(({ clips }) => clips.some((one) => one.id === 'film')))!;
+    const { layers } = buildFrameGraph(edited, shown, 10);
+    const { matteTrackId } = layers.find(({ clipId }) => clipId === 'film')!;
+    expect(shown.videoTracks.find((track) => track.id === matteTrackId)?.clips[0]!.id).toBe(expected);
+  }
 });
 
 test('sound that begins and ends apart from its picture is nested with it, and its neighbours stay whole', () => {

@@ -15,6 +15,7 @@ import { expandSelection, relinkPieces } from './links';
 import { allTracks, clipEnd, isFree, sequenceDuration } from './lookup';
 import { trackEdit } from './plainTracks';
 import { forReading } from './reading';
+import { keepMattes } from './tracks';
 import { clipsAtCut } from './transitions';
 import { reconcileTransitions } from './transitionUpkeep';
 
@@ -82,6 +83,7 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
     Math.max(1, audio.length),
   );
   for (const [i, track] of video.entries()) moveToSequence(track, nested.videoTracks[i]!, chosen, from);
+  keepMattes(nested.videoTracks, sequence.videoTracks.map(({ id }) => id), video.map(({ id }) => id));
   for (const [i, track] of audio.entries()) moveToSequence(track, nested.audioTracks[i]!, chosen, from);
   const item = addSequence(context, nested, to - from);
 
