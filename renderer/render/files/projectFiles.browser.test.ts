@@ -4,11 +4,12 @@ import { createClip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { createProject } from '../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
+import { newEffect } from '../../model/effects/effects';
 import { createMask } from '../masks/mask';
 import { effect, graph, layer } from '../testing/graphs';
 import { lutFile, releaseLutFiles } from './lutFiles';
 import { forgetMattePictures, matteFrameAt, releaseMattes } from './mattes';
-import { graphMattesReady, openProjectFiles } from './projectFiles';
+import { graphMattesReady, openProjectFiles, otherFilesOf } from './projectFiles';
 
 afterEach(() => {
   releaseLutFiles();
@@ -64,4 +65,14 @@ test('a project brings its colour tables and mattes, and names what is missing',
   expect(matteFrameAt(matte, 0.25)).toBeUndefined();
   await graphMattesReady(frame);
   expect(matteFrameAt(matte, 0.25)).toBeDefined();
+});
+
+test('the files of a project hold the recorded rooms of its sounds, wherever they are heard', () => {
+  const project = projectWith([effect('ruzudod', { look: 'custom', lookFile: '/a.cube' } as never)]);
+  const { audioTracks: [track], master } = Object.values(project.sequences)[0]!;
+  const room = (impulse: string) => newEffect('convolution-reverb', undefined, { impulse });
+  track!.clips.push(createClip({ kind: 'audio', effects: [room('/clip.wav'), room('')] }));
+  track!.inserts = [null, room('/track.wav')];
+  master.inserts = [room('/master.wav')];
+  expect(otherFilesOf(project)).toEqual(['/a.cube', '/clip.wav', '/track.wav', '/master.wav']);
 });

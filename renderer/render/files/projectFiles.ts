@@ -38,13 +38,21 @@ export function lutPathsOf({ effectId, params }: EffectInstance): string[] {
   return [...chosen('inputLUT', 'inputLUTFile'), ...chosen('look', 'lookFile')];
 }
 
-/** Files besides media that are seen in a film: colour tables, mattes, pictures in titles, and copies by which alone a photo can be shown. */
+/** The recorded rooms that a project's sounds are put into: on clips, tracks, submixes and the master. */
+function impulsesOf({ sequences }: Project): string[] {
+  const effects = Object.values(sequences).flatMap(({ audioTracks, submixes, master }) => [
+    ...audioTracks.flatMap(({ clips }) => clips.flatMap((clip) => clip.effects)), ...[...audioTracks, ...submixes, master].flatMap(({ inserts = [] }) => inserts),
+  ]);
+  return effects.flatMap((effect) => (effect?.effectId === 'convolution-reverb' && evalStringParam(effect.params.impulse)) || []);
+}
+
+/** Files besides media that a film is made of: colour tables, mattes, pictures in titles, rooms, and copies by which alone a photo can be shown. */
 export function otherFilesOf(project: Project): string[] {
   const effects = [...videoEffectsOf(project)];
   const photos = Object.values(project.items).filter(({ media }) => media && isForeignPhoto(media.path));
   return [...new Set([
     ...effects.flatMap(lutPathsOf), ...effects.flatMap(({ masks = [] }) => masks.flatMap(({ matte }) => matte?.file || [])),
-    ...Object.values(project.graphics).flatMap(pictureFiles), ...photos.flatMap(({ proxyPath }) => proxyPath ?? []),
+    ...Object.values(project.graphics).flatMap(pictureFiles), ...impulsesOf(project), ...photos.flatMap(({ proxyPath }) => proxyPath ?? []),
   ])];
 }
 
