@@ -11,6 +11,7 @@ import { createMask, maskOffsetAt } from '../../render/masks/mask';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
 import { hasSpeedRamp } from '../time/speedRamp';
 import { clipEffects, definitionOf, resetEffect, storedFixedEffect, toggleAnimation, toggleKeyframe } from './clipEffects';
+import { multicamAngleAt } from '../timeline/multicamAngles';
 import { testClip, testTimeline } from '../timeline/testTimeline';
 import { bendTogether, clearTimeRemap, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { neighbourKeyTime, writeParam } from './writeParam';
@@ -92,12 +93,13 @@ test('the way from keyframe to keyframe stays inside the clip', () => {
     .toEqual([12, 99, undefined, 99, 0, undefined]);
 });
 
-test.each([false, true])('what was measured on the pictures stays with them through speed ramps that come, change and go; reversed: %s', (reverse) => {
+test.each([false, true])('camera switches and what was measured on the pictures stay with them through speed ramps that come, change and go; reversed: %s', (reverse) => {
   const measured = () => animated(...Array.from({ length: 201 }, (_, k): [number, number] => [k, k]));
   const clip = testClip(0, 100, { id: 'clip', inPoint: 50, sourceDuration: 400, reverse });
   const mask = { ...createMask('ellipse'), tracked: true, keyframes: { offset: measured().keyframes.map((key) => ({ ...key, value: [Number(key.value), 0] })) } };
   clip.effects.push(newEffect('warp-stabilizer', undefined, { offsetX: measured() }), { ...newEffect('gaussian-blur', undefined, { blurriness: measured() }), masks: [mask] });
   const { sequence } = testTimeline({ V1: [clip] });
+  clip.multicam = { angle: 0, angleCount: 3, switches: [{ time: 0, angle: 0 }, { time: 10, angle: 1 }, { time: 30, angle: 2 }] };
   const first = sourceMoment(clip, momentOf(0)).at;
   const follows = (name: string) => {
     const [stabiliser, blur] = clip.effects;
@@ -106,6 +108,7 @@ test.each([false, true])('what was measured on the pictures stays with them thro
       expect(evalParam(stabiliser!.params.offsetX, time), `${name}, ${time}`).toBeCloseTo(passed, 4);
       expect(maskOffsetAt(blur!.masks![0]!, time)[0], `${name}, ${time}`).toBeCloseTo(passed, 4);
       expect(evalParam(blur!.params.blurriness, time)).toBe(time);
+      expect(multicamAngleAt(clip, time), `${name}, ${time}`).toBe(passed < 10 ? 0 : passed < 30 ? 1 : 2);
     }
   };
   follows('even');

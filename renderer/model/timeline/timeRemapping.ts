@@ -18,6 +18,7 @@ import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { linkedGroup } from './links';
 import { allTracks, clipEnd, clipNeighbours } from './lookup';
+import { multicamFrom } from './multicamAngles';
 import { trackEdit } from './plainTracks';
 import { gapStays, rippleTracks, withSyncLocked } from './ripple';
 import { keepTransitions, reconcileTransitions } from './transitionUpkeep';
@@ -104,15 +105,22 @@ function withSpeed(effects: readonly EffectInstance[], speed: AnimatedParam): Ef
 const playedFrom = (clip: Clip): number =>
   (clip.speed.reverse ? -sourceStart(clip) - (hasSpeedRamp(clip) ? playedSpan(clip) : clip.duration * clip.speed.rate) : sourceStart(clip));
 
-/** Keeps what was measured on a clip's pictures with them, however its ramp changes. */
+/** Keeps the switches of its cameras and what was measured on a clip's pictures with them, however its ramp changes. */
 function followRamp(clip: Clip): () => void {
-  if (!clip.effects.some(hasMeasured)) return () => undefined;
+  if (!clip.multicam && !clip.effects.some(hasMeasured)) return () => undefined;
   const before = { ...clip, effects: deepCopy(clip.effects.filter(({ effectId }) => effectId === TIME_REMAPPING)) };
-  return () => retime(clip, (time) => {
-    const passed = rampPosition(before, time) + playedFrom(before) - playedFrom(clip);
-    const now = hasSpeedRamp(clip) ? rampTime(clip, passed) : passed / clip.speed.rate;
-    return Math.abs(now - time) < SLACK ? time : now;
-  });
+  return () => {
+    const seenAt = (time: number) => {
+      const passed = rampPosition(before, time) + playedFrom(before) - playedFrom(clip);
+      const now = hasSpeedRamp(clip) ? rampTime(clip, passed) : passed / clip.speed.rate;
+      return Math.abs(now - time) < SLACK ? time : now;
+    };
+    retime(clip, seenAt);
+    const { multicam } = clip;
+    if (!multicam) return;
+    const switches = multicam.switches.map(({ time, angle }) => ({ time: Math.round(seenAt(time)), angle }));
+    if (switches.some(({ time }, i) => time !== multicam.switches[i]!.time)) clip.multicam = multicamFrom({ ...multicam, switches }, 0);
+  };
 }
 
 /**
