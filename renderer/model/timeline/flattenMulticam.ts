@@ -88,6 +88,10 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
     speed: { ...multicam.speed, rate, reverse: path[0]!.backwards },
   };
   for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId', 'rampPart'] as const) delete clip[field];
+  // What was animated over all cameras goes on from one to the next; only the first fades in, and the last out.
+  continueEffects(clip.effects, start - multicam.start);
+  if (clip.movriFades && start > multicam.start) clip.movriFades.fadeIn = 0;
+  if (clip.movriFades && end < clipEnd(multicam)) clip.movriFades.fadeOut = 0;
   if (!isItself) {
     const own = deepCopy(camera.effects.filter(({ fixed }) => !fixed));
     continueEffects(own, shownFrame(shown.moment) - camera.start);

@@ -214,14 +214,16 @@ test('a flattened multi-camera clip shows what it showed', () => {
   const item = Object.values(project.items).find(({ sequenceId }) => sequenceId === source.id)!;
   const [track] = context.sequence.videoTracks;
   const show = (fields: TestClip) => {
-    const multi = clip('multi', 10, 60, { itemId: item.id, inPoint: 2, ...fields });
+    const effects = [newEffect('gaussian-blur', undefined, { blurriness: animated([0, 0], [49, 49]) })];
+    const multi = clip('multi', 10, 60, { itemId: item.id, inPoint: 2, effects, ...fields });
     enableMulticam(multi, 3);
     track!.clips = [multi];
     switchCameraAngle(context, 'multi', 50, 2);
     switchCameraAngle(context, 'multi', 30, 1);
   };
   const shown = () => Array.from({ length: 60 }, (_, frame) =>
-    buildFrameGraph(project, context.sequence, frame).layers.map((layer) => [layer.source.itemId, layer.source.sourceFrame]));
+    buildFrameGraph(project, context.sequence, frame).layers.map(({ source: { itemId, sourceFrame }, effects, clipTime }) =>
+      [itemId, sourceFrame, ...effects.map(({ params }) => params.blurriness && evalParam(params.blurriness, clipTime))].filter((value) => value !== undefined)));
   const cameraClip = source.videoTracks[1]!.clips[0]!;
   const ramps: [time: number, percent: number][][] = [[], [[0, 100], [15, 300], [27, 50]]];
   const kinds = [{}, { reverse: true }, { rate: 1.5 }, { rate: 0.5, reverse: true }];
