@@ -120,6 +120,28 @@ test('a subsequence copies a range and leaves the film as it is', () => {
   expect(Object.keys(context.project.sequences)).toEqual(known);
 });
 
+test('a subsequence looks and sounds as its part of the film: with what was hidden, muted, mixed and recorded on the tracks', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100)], V2: [clip('other take', 0, 100)], A1: [clip('talk', 0, 100)], A2: [clip('music', 0, 100)] });
+  const { videoTracks: [, hidden], audioTracks: [talk, music], master } = context.sequence;
+  hidden!.hidden = true;
+  talk!.muted = true;
+  addTracks(context.sequence, { submix: 1 });
+  const [submix] = context.sequence.submixes;
+  Object.assign(music!, { volumeDb: -20, pan: 30, outputId: submix!.id, inserts: [newEffect('studio-reverb')], keyframes: { volume: [{ time: 60, value: -6, interpolation: 'linear' }] } });
+  Object.assign(submix!, { volumeDb: -3 });
+  master.volumeDb = -2;
+  const before = JSON.stringify(context.sequence);
+  Object.assign(context.sequence, { inPoint: 50, outPoint: 90 });
+  const { sequence } = makeSubsequence({ ...context, sequence: freeze(context.sequence, true) });
+  expect(buildFrameGraph(context.project, sequence, 10).layers).toHaveLength(1);
+  expect(sequence).toMatchObject({
+    audioTracks: [{ muted: true }, { volumeDb: -20, pan: 30, outputId: submix!.id, inserts: [{ effectId: 'studio-reverb' }], keyframes: { volume: [{ time: 10, value: -6 }] } }],
+    submixes: [{ volumeDb: -3 }], master: { volumeDb: -2 },
+  });
+  expect(new Set([...sequence.videoTracks, ...sequence.audioTracks, ...context.sequence.videoTracks, ...context.sequence.audioTracks].map(({ id }) => id)).size).toBe(8);
+  expect(JSON.stringify({ ...context.sequence, inPoint: null, outPoint: null })).toBe(JSON.stringify({ ...JSON.parse(before) as object, inPoint: null, outPoint: null }));
+});
+
 test('a nested clip is known by the uppermost picture inside it, as it was seen before', () => {
   const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 5 })], V2: [clip('title', 0, 50), clip('b', 50, 80)] });
   const media = (path: string) => ({ media: { path, audio: [], video: { frameRate: rational(25) } } });

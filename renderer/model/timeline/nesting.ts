@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { createClip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
-import type { Sequence, Track } from '../../../src/core/model/sequence';
+import type { AutomationLanes, Sequence, Track } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { clearRange, continuedPiece, sortClips } from './cutting';
@@ -114,6 +114,23 @@ export const nestClips = trackEdit((context: EditContext, ids: readonly string[]
   return { sequence: nested, result: { ...editResult(t('Nest')), created } };
 });
 
+/** What was set on a track, a submix or the master, with recorded movements that count from `from` on. */
+function settingsFrom<Strip extends { keyframes?: AutomationLanes }>(strip: Strip, from: number): Strip {
+  const copy = deepCopy(strip);
+  for (const key of Object.values(copy.keyframes ?? {}).flat()) key.time -= from;
+  return copy;
+}
+
+/** Lets a copy of a sequence look and sound as that does from a frame on: with its switches, faders, inserts and sends. */
+function takeMix(copy: Sequence, { videoTracks, audioTracks, submixes, master }: Sequence, from: number): void {
+  const targets = allTracks(copy);
+  for (const [i, { id: _id, clips: _clips, transitions: _transitions, ...settings }] of [...videoTracks, ...audioTracks].entries()) {
+    Object.assign(targets[i]!, settingsFrom(settings, from), { locked: false });
+  }
+  copy.submixes = submixes.map((submix) => settingsFrom(submix, from));
+  copy.master = { ...settingsFrom(master, from), id: copy.master.id };
+}
+
 /** Copies a range to a new sequence: that of the clips, else the marked one, else all. Nothing when it is empty. */
 export function makeSubsequence(context: EditContext, ids: readonly string[] = []): NewSequenceResult {
   const { project } = context;
@@ -133,6 +150,7 @@ export function makeSubsequence(context: EditContext, ids: readonly string[] = [
     sequence.videoTracks.length,
     sequence.audioTracks.length,
   );
+  takeMix(copy, sequence, from);
   const targets = allTracks(copy);
   for (const [i, track] of allTracks(sequence).entries()) {
     const target = targets[i]!;
