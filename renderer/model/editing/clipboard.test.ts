@@ -145,13 +145,15 @@ test('a picture and its sound are copied as one clip with one look and one sound
 test('a stabiliser on other pictures than those it measured has to measure again', () => {
   const measured = { animated: true, value: 0, keyframes: [0, 1].map((time) => ({ time, value: 0.1, interpolation: 'linear' as const })) };
   const effects = [newEffect('warp-stabilizer', undefined, { smoothness: 70, offsetX: measured })];
-  const context = testTimeline({ V1: [clip('a', 0, 100, { effects }), clip('other', 100, 200, { inPoint: 30 })], V2: [clip('same', 0, 100)] });
-  for (const id of ['other', 'same']) pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, [id]);
+  const context = testTimeline({ V1: [clip('a', 0, 100, { effects }), clip('other', 100, 200, { inPoint: 30 })], V2: [clip('same', 0, 100)], V3: [clip('ramp', 0, 100)] });
+  const ramp = findClip(context.sequence, 'ramp')!;
+  setSpeedKeyframe(ramp, 0, 50);
+  for (const id of ['other', 'same', 'ramp']) pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, [id]);
   addTestItem(context, { id: 'new', kind: 'bars-tone' });
   replaceClips(context, ['a'], 'new', 0);
-  const keys = ['a', 'other', 'same'].map((id) => findClip(context.sequence, id)!.effects[0]!.params).map(({ smoothness, offsetX }) =>
+  const keys = ['a', 'other', 'same', 'ramp'].map((id) => findClip(context.sequence, id)!.effects.at(-1)!.params).map(({ smoothness, offsetX }) =>
     [evalParam(smoothness), isAnimatedParam(offsetX) ? offsetX.keyframes?.length ?? 0 : 0]);
-  expect(keys).toEqual([[70, 0], [70, 0], [70, 2]]);
+  expect(keys).toEqual([[70, 0], [70, 0], [70, 2], [70, 0]]);
 });
 
 test('pasted keyframes are stretched to the clip when that is asked for', () => {

@@ -4,6 +4,7 @@ import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import { NAMES } from '../simple/effects';
+import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
 
 const STABILISER = 'warp-stabilizer';
@@ -41,8 +42,11 @@ export function followSpeed(clip: Clip, { rate, reverse }: ClipSpeed): void {
 }
 
 /** The same for clips that show the same pictures at the same speed, wherever they lie. */
-export const picturesOf = ({ itemId, inPoint, inFraction = 0, duration, speed: { rate, reverse } }: Clip): string =>
-  [itemId, inPoint, inFraction, duration, rate, reverse].join();
+export function picturesOf(clip: Clip): string {
+  const { itemId, inPoint, inFraction = 0, duration, speed: { rate, reverse }, rampPart } = clip;
+  const ramp = hasSpeedRamp(clip) && [clip.effects.find(({ effectId }) => effectId === TIME_REMAPPING)!.params.speed, rampPart];
+  return [itemId, inPoint, inFraction, duration, rate, reverse, JSON.stringify(ramp)].join();
+}
 
 export const showsTheSame = (a: Clip, b: Clip): boolean => picturesOf(a) === picturesOf(b);
 
