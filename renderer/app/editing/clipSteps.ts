@@ -2,6 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { clipById, linked, trackOf } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
+import { underPan } from '../../model/simple/pan';
 import type { Edit } from '../../model/store/edit';
 import { openClips } from '../../model/timeline/lookup';
 import { commitOnLanes } from './addToTimeline';
@@ -12,7 +13,7 @@ export type ClipChange = (clip: Clip, project: Project) => unknown;
 /** The clip as it is by then; without it, and on a locked lane, there is no step. */
 export const onClip = (id: string, change: ClipChange): Edit<Project> => (project) => {
   const [present] = openClips(seqOf(project), [id]);
-  return present !== undefined && change(present.clip, project) !== false;
+  return present !== undefined && underPan(project, present.clip, () => change(present.clip, project)) !== false;
 };
 
 /** One step that changes a clip. When it does nothing since its lane or that of its sound is locked, a notice tells. */

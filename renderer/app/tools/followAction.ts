@@ -6,11 +6,13 @@ import { openMediaUrl } from '../../bridge/files';
 import { smoothPan } from '../../media/analysis/followAction';
 import { measure } from '../../media/analysis/measure';
 import { shownSize, shownTimes, smallSize } from '../../media/analysis/shownPictures';
-import { findEffect, newEffect, paramNumber, setParams } from '../../model/effects/effects';
+import { findEffect, newEffect, setParams } from '../../model/effects/effects';
+import { clampNumber } from '../../model/simple/clampNumber';
 import { NAMES, ownMotion, placeEffect } from '../../model/simple/effects';
 import { setClipFit } from '../../model/simple/fit';
-import { seqOf } from '../../model/simple/lanes';
-import { fillingWidth } from '../../model/simple/pan';
+import { getFrame } from '../../model/simple/frame';
+import type { PanRoom } from '../../model/simple/pan';
+import { panRoom, panTo } from '../../model/simple/pan';
 import { commitResult, toolClip } from './toolClip';
 
 const ANALYSIS_WIDTH = 240;
@@ -25,19 +27,21 @@ const AHEAD = 8;
 
 /** Whether a clip is wide enough for its frame to move over it. */
 export function canFollowAction(project: Project, clip: Clip): boolean {
-  const sequence = seqOf(project);
-  const size = shownSize(project, sequence, clip);
-  return size !== undefined && fillingWidth(size.width, size.height, sequence.settings) > LEAST_ROOM;
+  const room = panRoom(project, clip);
+  return room !== undefined && room.turn !== 0 && room.width * 100 / getFrame(clip).zoom > LEAST_ROOM;
 }
 
 /** A pan that keeps the action in sight, as positions of the clip's picture in the frame. */
-function panOf(centres: readonly number[], width: number, isMirrored: boolean): Keyframe<number[]>[] {
+function panOf(centres: readonly number[], room: PanRoom, isMirrored: boolean): Keyframe<number[]>[] {
+  const { width, from, share } = room;
   const last = centres.length - 1;
-  const coming = centres.map((_, i) => centres[Math.min(last, i + AHEAD)]!);
-  return smoothPan(coming, Math.min(1, 1 / width), CENTRES_PER_SECOND).map((middle, i) => {
-    const way = (0.5 - middle) * width;
-    return { time: i * STEP, value: [0.5 + (isMirrored ? -way : way), 0.5], interpolation: 'linear' };
+  // Where it is in what a crop left of the picture.
+  const coming = centres.map((_, i) => {
+    const centre = centres[Math.min(last, i + AHEAD)]!;
+    return clampNumber(((isMirrored ? 1 - centre : centre) - from) / share, 0, 1);
   });
+  return smoothPan(coming, Math.min(1, 1 / width), CENTRES_PER_SECOND).map((middle, i) => (
+    { time: i * STEP, value: [0.5 + panTo(from + share * middle, room), 0.5], interpolation: 'linear' }));
 }
 
 /**
@@ -49,21 +53,21 @@ export async function followAction(
 ): Promise<boolean> {
   const found = toolClip(clipId);
   const size = found && shownSize(found.project, found.sequence, found.clip);
-  if (!size || !canFollowAction(found.project, found.clip)) return false;
-  const frameWidths = fillingWidth(size.width, size.height, found.sequence.settings);
-  const widthOf = (clip: Clip) => frameWidths * paramNumber(ownMotion(clip), 'scale', 100) / 100;
+  const room = found && panRoom(found.project, found.clip);
+  if (!size || !room || !canFollowAction(found.project, found.clip)) return false;
   const centres = await measure('action', {
     url: await openMediaUrl(found.path),
     times: shownTimes(found, STEP),
-    visible: 1 / widthOf(found.clip),
+    visible: room.share / room.width,
     ...smallSize(size, ANALYSIS_WIDTH),
   }, { report, isStopped });
   if (!centres || centres.length < 2) return false;
 
-  return commitResult(found, t('Follow the action'), (clip) => {
+  return commitResult(found, t('Follow the action'), (clip, project) => {
+    const present = panRoom(project, clip) ?? room;
     setClipFit(clip, 'fill');
     const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
-    const keyframes = panOf(centres, widthOf(clip), findEffect(clip, 'horizontal-flip') !== undefined);
+    const keyframes = panOf(centres, present, findEffect(clip, 'horizontal-flip') !== undefined);
     setParams(motion, { position: { value: [0.5, 0.5], animated: true, keyframes } });
     motion.name = NAMES.follow;
   });

@@ -3,7 +3,7 @@ import type { Project, ProjectModeInfo } from '../../../src/core/model/project';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { forReading } from '../timeline/reading';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
-import { endPan, fillingWidth, isFollowingAction, reshapePan } from './pan';
+import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
 import { reshapeGraphic } from './titles/reshapeGraphic';
 
 /** How clips of another shape sit in the frame: with bars, over a blurred copy of themselves, or filling it. */
@@ -45,9 +45,7 @@ export function setShape(project: Project, width: number, height: number, shape:
   const before = { ...sequence.settings };
   Object.assign(sequence.settings, { frameWidth: width, frameHeight: height });
   for (const clip of [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips).filter(isFollowingAction)) {
-    const source = clipFrameSource(project, sequence, clip, clip.start);
-    if (!source?.width || !source.height) continue;
-    reshapePan(clip, fillingWidth(source.width, source.height, before), fillingWidth(source.width, source.height, sequence.settings));
+    reshapePan(clip, panRoom(project, clip, before), panRoom(project, clip));
   }
   for (const graphic of Object.values(project.graphics)) reshapeGraphic(graphic, width, height);
   project.movri = { mode: 'simple', ...project.movri, shape };

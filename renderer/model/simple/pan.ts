@@ -1,12 +1,16 @@
 import type { ParamValue, StoredParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalPointParam, isAnimatedParam } from '../../../src/core/model/keyframes';
+import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { effectDefinition, findEffect, isUntouched, paramNumber, removeEffects, setParams } from '../effects/effects';
+import { clipFrameSource } from '../frameGraph/frameSource';
 import { clampNumber } from './clampNumber';
-import { NAMES } from './effects';
+import { getCrop } from './crop';
+import { NAMES, ownMotion } from './effects';
+import { seqOf } from './lanes';
 
-/** Notes a pan in widths of its picture, for a frame that has room for more of it again. */
+/** Notes a pan in widths of its whole picture, for a frame that has room for more of it again. */
 const FULL_PAN = 'movriPan';
 
 /** The width of a picture that fills the frame, as a multiple of the frame's. */
@@ -44,22 +48,57 @@ export function mirrorPan(clip: Clip): void {
   }
 }
 
-/**
- * Keeps a pan at the same parts of its picture when the frame's shape changes, as far as there is room for it. Widths are
- * {@link fillingWidth}s.
- */
-export function reshapePan(clip: Clip, widthBefore: number, width: number): void {
+/** How a picture lies under the frame, as far as a pan depends on it. */
+export interface PanRoom {
+  /** Of what is left of the picture by a crop, in widths of the frame. */
+  width: number;
+  /** Where that begins in the picture, and how much of its width it is. */
+  from: number;
+  share: number;
+  /** -1 when the picture stands on its head, 0 when it lies on its side: a pan then has no way to go. */
+  turn: number;
+}
+
+/** The room of a clip that fills a frame. Nothing when its picture's size isn't known. */
+export function panRoom(project: Project, clip: Clip, settings = seqOf(project).settings): PanRoom | undefined {
+  const { width, height } = clipFrameSource(project, seqOf(project), clip, clip.start) ?? {};
+  if (!width || !height) return undefined;
+  const { left, right, top, bottom } = getCrop(clip);
+  const share = 1 - (left + right) / 100;
+  const motion = ownMotion(clip);
+  return {
+    width: fillingWidth(width * share, height * (1 - (top + bottom) / 100), settings) * paramNumber(motion, 'scale', 100) / 100,
+    from: (findEffect(clip, 'horizontal-flip') ? right : left) / 100,
+    share,
+    turn: Math.round(Math.cos(paramNumber(motion, 'rotation', 0) * Math.PI / 180)),
+  };
+}
+
+/** How far a picture is moved, in widths of the frame, to show a place of it in the frame's middle, and nothing beyond its edges. */
+export function panTo(place: number, { width, from, share, turn }: PanRoom): number {
+  const most = Math.max(0, (width - 1) / 2);
+  return turn * clampNumber((0.5 - (place - from) / share) * width, -most, most);
+}
+
+/** Keeps a pan at the same parts of its picture when that lies in the frame in another way, as far as there is room for it. */
+export function reshapePan(clip: Clip, before: PanRoom | undefined, room: PanRoom | undefined): void {
   const motion = findEffect(clip, 'motion', NAMES.follow);
   const { position, [FULL_PAN]: noted } = motion?.params ?? {};
-  if (!motion || position === undefined) return;
-  const zoom = paramNumber(motion, 'scale', 100) / 100;
-  const within = (full: StoredParam, frames: number) => {
-    const most = Math.max(0, (frames * zoom - 1) / 2);
-    return movedPan(full, (way) => clampNumber(way * frames, -most, most));
-  };
-  const isNoted = noted !== undefined && isSamePan(within(noted, widthBefore), position);
-  const full = isNoted ? noted : movedPan(position, (way) => way / widthBefore);
-  setParams(motion, { position: within(full, width), [FULL_PAN]: full });
+  if (!motion || position === undefined || !before || !room) return;
+  const within = (full: StoredParam, frame: PanRoom) => movedPan(full, (way) => panTo(0.5 - way, frame));
+  const isNoted = noted !== undefined && isSamePan(within(noted, before), position);
+  const full = isNoted ? noted : movedPan(position, (way) => 0.5 - before.from - before.share * (0.5 - before.turn * way / before.width));
+  setParams(motion, { position: within(full, room), [FULL_PAN]: full });
+}
+
+/** Changes a clip, and keeps a pan at the same parts of its picture if that is cropped, zoomed or turned. */
+export function underPan<Result>(project: Project, clip: Clip, change: () => Result): Result {
+  const before = isFollowingAction(clip) ? panRoom(project, clip) : undefined;
+  const result = change();
+  if (!before || !isFollowingAction(clip)) return result;
+  const room = panRoom(project, clip);
+  if (room && (Object.keys(room) as (keyof PanRoom)[]).some((key) => room[key] !== before[key])) reshapePan(clip, before, room);
+  return result;
 }
 
 /** Ends a pan, as for a picture that is seen whole. */
