@@ -17,7 +17,7 @@ import { fitClipEdit } from './fitClip';
 import { mergeClips } from './mergeClips';
 import { duplicateItems, moveItems, removeItems } from './projectItems';
 import { replaceClips, restoreUnrendered } from './replaceClips';
-import { setItemMedia } from './setItemMedia';
+import { setItemMedia, setItemRate } from './setItemMedia';
 import { overwriteEdit } from './sourceEdit';
 import type { SynchronizeOptions } from './synchronizeClips';
 import { synchronizeClips } from './synchronizeClips';
@@ -192,6 +192,20 @@ test('a new file gives its item and its clips their lengths; photos keep theirs,
   setItemMedia(project, 'photo', { ...media, path: '/photo.png', durationSeconds: 0 });
   expect(['film', 'photo'].map((id) => itemDurationFrames(project, project.items[id]!, sequence.settings.timebase))).toEqual([400, 125]);
   expect([sequence.videoTracks[0]!.clips.map(({ sourceDuration }) => sourceDuration), project.items.film!.offline]).toEqual([[400, undefined], undefined]);
+});
+
+test('clips that were cut before their item is read at another rate begin with the same picture', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 10, { itemId: 'film', inPoint: 50 })], A1: [clip('s', 0, 10, { itemId: 'film', inPoint: 50 })] });
+  addFilm(context, 'film', 400, 50);
+  const { project, sequence } = context;
+  const starts = () => [...sequence.videoTracks, ...sequence.audioTracks].flatMap(({ clips }) => clips.map(({ inPoint }) => inPoint));
+  // The picture after one of 50 frames a second is the hundredth.
+  setItemRate(project, 'film', rational(25));
+  expect(starts()).toEqual([100, 100]);
+  setItemRate(project, 'film', rational(100));
+  expect(starts()).toEqual([25, 25]);
+  setItemRate(project, 'film', undefined);
+  expect(starts()).toEqual([50, 50]);
 });
 
 test('items go with all that is in them, but what clips show stays, in its bin', () => {

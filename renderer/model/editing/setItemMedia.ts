@@ -1,11 +1,27 @@
+import type { Clip } from '../../../src/core/model/clip';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import type { Rational } from '../../../src/core/time/rational';
+import { followSpeed } from '../effects/measured';
 import { framesOf, isStill } from '../media/media';
-import { sourceRate } from '../time/itemTime';
+import { setSourceStart, sourceStart } from '../time/clipSpeed';
+import { fileSpeed, sourceRate } from '../time/itemTime';
 import { allTracks } from '../timeline/lookup';
 import { onPlainTracks } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { itemSourceFrames } from './sourceItem';
+
+/** Changes the clips of an item, wherever they lie. */
+function changeClips(project: Project, itemId: string, changeIn: (sequence: Sequence) => (clip: Clip) => void): void {
+  for (const sequence of Object.values(project.sequences)) {
+    if (!allTracks(forReading(sequence)).some(({ clips }) => clips.some((clip) => clip.itemId === itemId))) continue;
+    const change = changeIn(sequence);
+    onPlainTracks(sequence, (plain) => {
+      for (const clip of allTracks(plain).flatMap(({ clips }) => clips)) if (clip.itemId === itemId) change(clip);
+    });
+  }
+}
 
 /**
  * Gives an item the facts of a file: its length, and to its clips what they can take of it. A photo keeps its length, a
@@ -26,15 +42,29 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
       item.durationFrames = frames;
     }
   }
-  for (const sequence of Object.values(project.sequences)) {
-    if (!allTracks(forReading(sequence)).some(({ clips }) => clips.some((clip) => clip.itemId === itemId))) continue;
-    const sourceDuration = itemSourceFrames(project, item, sequence.settings.timebase);
-    onPlainTracks(sequence, (plain) => {
-      for (const clip of allTracks(plain).flatMap(({ clips }) => clips)) {
-        if (clip.itemId !== itemId) continue;
-        if (sourceDuration === undefined) delete clip.sourceDuration;
-        else clip.sourceDuration = sourceDuration;
-      }
+  changeClips(project, itemId, ({ settings: { timebase } }) => {
+    const sourceDuration = itemSourceFrames(project, item, timebase);
+    return (clip) => {
+      if (sourceDuration === undefined) delete clip.sourceDuration;
+      else clip.sourceDuration = sourceDuration;
+    };
+  });
+}
+
+/** Reads an item at another rate, without one at its file's. Clips that were cut already begin with the same picture as before. */
+export function setItemRate(project: Project, itemId: string, frameRate: Rational | undefined): void {
+  const item = project.items[itemId];
+  if (!item) return;
+  const before = fileSpeed(item);
+  const { frameRate: _before, ...interpret } = item.interpret ?? {};
+  item.interpret = frameRate ? { ...interpret, frameRate } : interpret;
+  if (frameRate) item.frameRate = frameRate;
+  const faster = fileSpeed(item) / before;
+  if (faster !== 1) {
+    changeClips(project, itemId, () => (clip) => {
+      followSpeed(clip, { ...clip.speed, rate: clip.speed.rate * faster });
+      setSourceStart(clip, sourceStart(clip) / faster);
     });
   }
+  if (item.media) setItemMedia(project, itemId, item.media);
 }

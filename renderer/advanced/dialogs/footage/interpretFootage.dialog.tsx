@@ -4,7 +4,7 @@ import type { ItemInterpretation, ProjectItem } from '../../../../src/core/model
 import type { Rational } from '../../../../src/core/time/rational';
 import { rational } from '../../../../src/core/time/rational';
 import { formatRatio } from '../../../../src/core/time/timecode';
-import { setItemMedia } from '../../../model/editing/setItemMedia';
+import { setItemRate } from '../../../model/editing/setItemMedia';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { sourceRate } from '../../../model/time/itemTime';
 import { formDialog } from '../../controls';
@@ -88,11 +88,8 @@ export default {
     edit(project, _, { item: { id }, takesFileRate, assumedRate, ...interpretation }) {
       const item = project.items[id];
       if (!item) return false;
-      const { frameRate: _before, ...interpret } = { ...item.interpret, ...interpretation };
-      const assumed = rational(Math.round(assumedRate * 1000), 1000);
-      item.interpret = takesFileRate ? interpret : { ...interpret, frameRate: assumed };
-      if (!takesFileRate) item.frameRate = assumed;
-      if (item.media) setItemMedia(project, id, item.media);
+      item.interpret = { ...item.interpret, ...interpretation };
+      setItemRate(project, id, takesFileRate ? undefined : rational(Math.round(assumedRate * 1000), 1000));
       return true;
     },
   }),
