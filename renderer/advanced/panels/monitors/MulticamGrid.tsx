@@ -1,6 +1,7 @@
 import { useEffect, useMemo, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import { SourceFrameCache } from '../../../media/frames/sourceFrameCache';
 import { clipFrameSource } from '../../../model/frameGraph/frameSource';
 import { multicamAngleAt } from '../../../model/timeline/multicamAngles';
@@ -22,6 +23,12 @@ function cameraSource(clip: Clip, angle: number, frame: number) {
   return sequence && clipFrameSource(project, sequence, chosen, frame);
 }
 
+/** What a camera filmed, also where it doesn't run. */
+function cameraItem({ items, sequences }: Project, clip: Clip, angle: number): ProjectItem | undefined {
+  const cameras = sequences[items[clip.itemId ?? '']?.sequenceId ?? ''];
+  return items[cameras?.videoTracks[angle]?.clips[0]?.itemId ?? ''];
+}
+
 interface MulticamTileProps {
   clip: Clip;
   /** From 0. */
@@ -32,7 +39,7 @@ interface MulticamTileProps {
 function MulticamTile({ clip, angle, isActive }: MulticamTileProps) {
   const canvas = useRef<HTMLCanvasElement>(null);
   const screen = useRef<CameraScreen>(null);
-  const item = useApp(({ project, playhead }) => project.items[cameraSource(clip, angle, playhead)?.itemId ?? '']);
+  const item = useApp(({ project, playhead }) => project.items[cameraSource(clip, angle, playhead)?.itemId ?? ''] ?? cameraItem(project, clip, angle));
   useEffect(() => {
     const own = screen.current = new CameraScreen(canvas.current!);
     return () => own.dispose();
@@ -43,6 +50,8 @@ function MulticamTile({ clip, angle, isActive }: MulticamTileProps) {
       const { project, playhead, playback: { playing: isPlaying } } = getState();
       const source = cameraSource(clip, angle, playhead);
       const media = project.items[source?.itemId ?? '']?.media;
+      // Before it was switched on, a camera has no picture.
+      canvas.current!.style.visibility = source ? '' : 'hidden';
       const wanted = `${source?.itemId} ${source?.sourceFrame} ${isPlaying}`;
       if (!source || !media || wanted === shown) return;
       shown = wanted;

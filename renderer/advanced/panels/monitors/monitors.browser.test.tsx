@@ -345,6 +345,11 @@ test('cameras run in step in their tiles, and a click cuts to one', async () => 
   expect(getState().selection.focusedClipId).toBe(created[0]!.id);
   setPlayhead(15);
   await shows(5);
+  // The first one isn't running yet.
+  setPlayhead(5);
+  const first = page.getByRole('group', { name: 'Cameras' }).getByRole('button').first();
+  await expect.poll(() => getComputedStyle(first.element().querySelector('canvas')!).visibility).toBe('hidden');
+  expect(first.element().textContent).toBe(`1. ${camera!.name}`);
 });
 
 test('scopes measure what the monitor shows', async () => {
