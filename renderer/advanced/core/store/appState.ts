@@ -106,6 +106,8 @@ export interface AppState {
   /** A copy of the main process's render queue. */
   exportJobs: ExportJob[];
   lastExportSettings: ExportSettings;
+  /** The sequence in whose frames their custom range was chosen. */
+  lastExportedId: string;
 
   /** The last one is on top. */
   dialogs: DialogEntry[];
@@ -171,6 +173,7 @@ export function initialAppState(): AppState {
     recents: [],
     exportJobs: [],
     lastExportSettings: defaultExportSettings(),
+    lastExportedId: '',
     dialogs: [],
     contextMenu: null,
     toasts: [],

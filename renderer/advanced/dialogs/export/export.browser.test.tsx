@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { ExportJob, ExportJobRequest } from '../../../../src/core/export/exportJob';
+import { deepCopy } from '../../../../src/core/model/copy';
 import type { HostRequest } from '../../../../src/core/host/renderRequest';
 import type { Bridge } from '../../../bridge/bridge';
 import { setHost } from '../../../bridge/host';
@@ -8,7 +9,7 @@ import { Questions } from '../../../ui';
 import { clearPage, show } from '../../../ui/testing';
 import { createHostAdapter } from '../../core/host/hostAdapter';
 import { dispatch } from '../../core/registry/commands';
-import { activeSequence } from '../../core/store/edits';
+import { activeSequence, addSequence, mutate } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import '../../found';
 import { followExports } from '../../media/export/frameServer';
@@ -221,6 +222,26 @@ test('captions go into the film or beside it, counted from its first frame', asy
     request({ kind: 'captions', requestId: 'r1', jobId: started[i]!.id, path: '/scratch/captions' });
     await expect.poll(() => written[i]).toContain('00:00:00,000 --> 00:00:01,200\nWe left before sunrise.');
   }
+});
+
+test('a custom range is that of its own sequence: another one begins with all of it', async () => {
+  await choose('Source range', 'Custom');
+  await type('Custom start', '00:00:02:00');
+  await type('Custom end', '00:00:50:00');
+  const { activeSequenceId: id } = getState().project;
+  const ranges = () => started.map(({ startFrame, endFrame }) => [startFrame, endFrame]);
+  await press('Export');
+  await expect.poll(() => getState().dialogs).toEqual([]);
+  await dispatch('file.export.media');
+  await press('Export');
+  await expect.poll(() => getState().dialogs).toEqual([]);
+  expect(ranges()).toEqual([[50, 1250], [50, 1250]]);
+
+  addSequence('Second cut');
+  mutate('Clip', ({ sequences }, sequence) => { sequence!.videoTracks[0]!.clips = deepCopy(sequences[id!]!.videoTracks[0]!.clips); });
+  await dispatch('file.export.media');
+  await press('Export');
+  await expect.poll(ranges).toEqual([[50, 1250], [50, 1250], [0, 300]]);
 });
 
 test('a film that gets none of the captions that it should is told of', async () => {

@@ -27,8 +27,11 @@ import { videoRows } from './videoRows';
 export const exportTabs = [markMessage('Video'), markMessage('Audio'), markMessage('Effects'), markMessage('Captions'), markMessage('Metadata')] as const;
 
 /** What the dialog begins with: the last export's choices, in the shape of the sequence. */
-function firstSettings({ name, settings }: Sequence): ExportSettings {
-  const last = getState().lastExportSettings;
+function firstSettings({ id, name, settings }: Sequence): ExportSettings {
+  const { lastExportSettings, lastExportedId } = getState();
+  const { customStartFrame: _start, customEndFrame: _end, ...others } = lastExportSettings;
+  // What was chosen of another film's frames says nothing of this one's.
+  const last = id === lastExportedId ? lastExportSettings : others;
   const { timebase: frameRate, pixelAspect, fieldOrder, audioSampleRate, workingColorSpace: colorSpace } = settings;
   return inSizeOf(settings, { ...last, frameRate, pixelAspect, fieldOrder, audioSampleRate, colorSpace, outputPath: last.outputPath || nameFor(name, last.format) });
 }

@@ -74,7 +74,7 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
       id: `exp_${Date.now().toString(36)}`, project, sequence: withTakenCaptions(sequence, settings), start, end, settings,
     });
     void followExport(settings, ended);
-    set({ lastExportSettings: chosen });
+    set({ lastExportSettings: chosen, lastExportedId: sequence.id });
     const isWithout = settings.captions.mode !== 'none' && captionsWithin(exportedCaptions({ sequence, settings }), start, end).length === 0;
     if (isWithout) toast('warning', t('The film gets no captions: its range has none.'));
     toast('info', queue ? t('Added to the render queue.') : t('Export started.'), settings.outputPath);
