@@ -194,6 +194,23 @@ test('marks follow the focus and make no step', async () => {
   expect([getState().source.playhead, getState().playhead]).toEqual([40, 7]);
 });
 
+test.each(['source-monitor', 'timeline'] as const)('a mark on the wrong side of the other begins a new range: %s', async (focusedPanel) => {
+  set({ source: { ...getState().source, itemId: 'take', inPoint: null, outPoint: null }, focusedPanel });
+  const mark = async (command: string, frame: number) => {
+    setPlayhead(frame);
+    set({ source: { ...getState().source, playhead: frame } });
+    await dispatch(command);
+    const { inPoint, outPoint } = focusedPanel === 'timeline' ? activeSequence()! : getState().source;
+    return [inPoint, outPoint];
+  };
+  await dispatch('markers.clearInAndOut');
+  await mark('markers.markIn', 100);
+  expect(await mark('markers.markOut', 200)).toEqual([100, 200]);
+  expect(await mark('markers.markOut', 50)).toEqual([null, 50]);
+  expect(await mark('markers.markIn', 20)).toEqual([20, 50]);
+  expect(await mark('markers.markIn', 60)).toEqual([60, null]);
+});
+
 test('markers are numbered as they come and stand in order; chapters stay where they were set', async () => {
   for (const [frame, command] of [[200, 'markers.addMarker'], [100, 'markers.addMarker'], [50, 'markers.addChapterMarker']] as const) {
     setPlayhead(frame);

@@ -36,10 +36,14 @@ function focusedMarks(): { marks: Marks; playhead: number; write(marks: Partial<
 
 const markSequence = (marks: Partial<Marks>): void => touchProject((_, sequence) => { Object.assign(sequence!, marks); });
 
+/** Sets a mark. One that would lie on the wrong side of it belongs to the range before, and goes. */
 const marks = (point: keyof Marks): CommandHandler => ({
   run() {
     const focused = focusedMarks();
-    focused?.write({ [point]: focused.playhead });
+    if (!focused) return;
+    const { marks: { inPoint, outPoint }, playhead, write } = focused;
+    if (point === 'inPoint') write({ inPoint: playhead, ...outPoint !== null && outPoint < playhead && { outPoint: null } });
+    else write({ outPoint: playhead, ...inPoint !== null && inPoint > playhead && { inPoint: null } });
   },
 });
 
