@@ -25,7 +25,7 @@ import { actionRegistry } from '../core/registry/actions';
 import type { Commands } from '../core/registry/commands';
 import { commandEnabled, commandRegistry, dispatch } from '../core/registry/commands';
 import { dialogRegistry } from '../core/registry/dialogs';
-import { activeSequence, addSequence, currentProject, mutate, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
+import { activeSequence, addSequence, adjustProject, currentProject, mutate, replaceProject, setPlayhead, touchProject } from '../core/store/edits';
 import { selectClips, setSelection } from '../core/store/selection';
 import { getState, set } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
@@ -473,6 +473,9 @@ test('a sequence made from that of several cameras has its settings, and can swi
   await dispatch('file.new.sequenceFromClip');
   const { settings, videoTracks } = activeSequence()!;
   expect([settings, videoTracks[0]!.clips]).toMatchObject([{ frameWidth: 1280 }, [{ itemId: cameras.item.id, multicam: { angle: 0, angleCount: 2 } }]]);
+  adjustProject((_, sequence) => { sequence!.videoTracks[0]!.locked = true; });
+  await dispatch('multicam.selectCamera2');
+  expect([activeSequence()!.videoTracks[0]!.clips, getState().statusText]).toEqual([videoTracks[0]!.clips, 'Nothing was changed.']);
 });
 
 test('a copy is written beside the project, which stays what it is', async () => {
