@@ -5,21 +5,22 @@ import type { Root } from 'react-dom/client';
 import { cdp } from 'vitest/browser';
 import type {} from '@vitest/browser-playwright';
 
-let root: Root | undefined;
+const roots: Root[] = [];
 
 /** Draws a component into the test's page, in the product's colours. */
 export function show(content: ReactNode): HTMLElement {
   const place = document.createElement('div');
   document.body.append(place);
   document.documentElement.dataset.product = 'editor';
-  root = createRoot(place);
-  flushSync(() => root?.render(content));
+  const root = createRoot(place);
+  roots.push(root);
+  flushSync(() => root.render(content));
   return place;
 }
 
-/** Takes away what {@link show} drew. */
+/** Takes away all that {@link show} drew. */
 export function clearPage(): void {
-  root?.unmount();
+  for (const root of roots.splice(0)) root.unmount();
   document.body.replaceChildren();
 }
 

@@ -105,6 +105,8 @@ test('of the ways to hold a frame, only the one that changes nothing says so', a
   await showDialog('clip.video.frameHoldOptions');
   const idle = [...document.querySelectorAll('.form__control')].filter(({ textContent }) => textContent!.includes('n/a'));
   expect(idle.map((control) => control.querySelector('input')?.labels?.[0]?.textContent)).toEqual(['Deinterlace']);
+  await userEvent.keyboard('{Escape}');
+  expect(getState().dialogs).toEqual([]);
 });
 
 test('field options and interpolation go to every selected clip, with the rest of their speed as it was', async () => {
