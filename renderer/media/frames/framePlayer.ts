@@ -236,13 +236,9 @@ export class FramePlayer {
       this.feed.dropOutside(first, frame + 1);
       await this.drawWhenReady(frame, coming);
       if (this.nextShot) this.wish ??= frame;
-      if (this.wish === undefined && this.shot && !this.isPlaying) this.wantNext(frame);
+      // Most often, the next wish is a step.
+      if (this.wish === undefined && this.shot && !this.isPlaying) this.feed.want(frame + 1);
     }
-  }
-
-  /** Most often, the next wish is a step, or to play: the first frame that isn't there yet brings its decoder to that place. */
-  private wantNext(frame: number): void {
-    for (let next = frame + 1; next <= frame + this.lookahead; next++) if (this.feed.want(next).pending() > 0) return;
   }
 
   private isStepBack(frame: number): boolean {
