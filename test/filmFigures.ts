@@ -76,6 +76,31 @@ export const call = <Name extends keyof Bench>(page: Page, name: Name, ...args: 
     return movriBench[operation as string]!(...given as unknown[]);
   }, [name, args] as const) as Promise<Awaited<ReturnType<Operation<Name>>>>;
 
+type Call = { [Name in keyof Bench]: Operation<Name> extends never ? never : readonly [Name, ...Parameters<Operation<Name>>] }[keyof Bench];
+
+/** Milliseconds until the window is left alone. */
+const BEGINS = 1000;
+
+/**
+ * Calls operations one after the other while nobody watches the window: the browser would copy every picture that comes,
+ * and whatever the page reads. They have to end within some milliseconds.
+ */
+export async function callAlone(program: Program, milliseconds: number, ...calls: readonly Call[]): Promise<unknown[]> {
+  await program.page.evaluate(([operations, begins]) => {
+    const page = globalThis as unknown as { movriBench: Record<string, (...values: unknown[]) => unknown>; measured: Promise<unknown[]> };
+    const measure = async () => {
+      const results: unknown[] = [];
+      for (const [name, ...given] of operations) results.push(await page.movriBench[name]!(...given));
+      return results;
+    };
+    page.measured = new Promise((resolve) => { setTimeout(resolve, begins); }).then(measure);
+  }, [calls as readonly (readonly [string, ...unknown[]])[], BEGINS] as const);
+  await program.detach();
+  await new Promise((resolve) => { setTimeout(resolve, BEGINS + milliseconds); });
+  await program.reattach();
+  return program.page.evaluate(() => (globalThis as unknown as { measured: Promise<unknown[]> }).measured);
+}
+
 /** The processes of the window and its graphics. */
 export async function processesOf(page: Page): Promise<number[]> {
   const session = await page.context().browser()!.newBrowserCDPSession();
@@ -90,39 +115,34 @@ export const memoryOf = (processes: readonly number[]): number => processes.redu
   return sum + Number(kilobytes) / 1024;
 }, 0);
 
-/** How much more memory a long export needs near its end than near its beginning. */
-async function growth(program: Program, clip: string): Promise<number> {
-  const { page } = program;
-  page.setDefaultTimeout(PATIENCE);
-  await call(page, 'buildLong', clip, LONG_MINUTES);
-  // What is thrown away stays for a while: the least of several moments is what is needed.
-  const leastAround = async (shares: readonly number[]) => {
-    const taken: number[] = [];
-    for (const share of shares) {
-      await page.waitForFunction((wanted) => (globalThis as unknown as { movriBench: Bench }).movriBench.exported >= wanted, share);
-      taken.push(memoryOf(await processesOf(page)));
-    }
-    return Math.min(...taken);
-  };
-  const exporting = call(page, 'exportTo', path.join(program.folder, 'long.mp4'), { audioCodec: 'aac' });
-  const early = await leastAround([0.2, 0.25, 0.3, 0.35, 0.4]);
-  const late = await leastAround([0.8, 0.85, 0.9, 0.95, 0.98]);
-  await exporting;
-  return late - early;
-}
-
-/** Seconds that the film's export takes while nobody watches the window: the browser would copy whatever the page writes. */
-async function exportAlone(program: Program, target: string, options: VideoExportOptions): Promise<number> {
+/**
+ * Exports the film while nobody watches the window: the browser would copy whatever the page writes. Answers the seconds
+ * that it takes, and how much memory the program holds at each of them.
+ */
+async function exportAlone(program: Program, target: string, options: VideoExportOptions): Promise<{ seconds: number; megabytes: number[] }> {
   await program.page.evaluate(([file, given]) => {
     const page = globalThis as unknown as { movriBench: Bench; exporting: ReturnType<Bench['exportTo']> };
     page.exporting = page.movriBench.exportTo(file, given);
   }, [target, options] as const);
   // Workers that start while nobody watches any more would wait for the one who did. Those for sound start after a second of film.
   await program.page.waitForFunction(() => (globalThis as unknown as { movriBench: Bench }).movriBench.exported > 0.05);
+  const processes = await processesOf(program.page);
   await program.detach();
-  await until(() => existsSync(target), 'the exported film', PATIENCE);
+  const megabytes: number[] = [];
+  const measuring = setInterval(() => { megabytes.push(memoryOf(processes)); }, 1000);
+  await until(() => existsSync(target), 'the exported film', PATIENCE).finally(() => clearInterval(measuring));
   await program.reattach();
-  return program.page.evaluate(async () => (await (globalThis as unknown as { exporting: ReturnType<Bench['exportTo']> }).exporting).seconds);
+  const { seconds } = await program.page.evaluate(() => (globalThis as unknown as { exporting: ReturnType<Bench['exportTo']> }).exporting);
+  return { seconds, megabytes };
+}
+
+/** How much more memory a long export needs near its end than near its beginning. */
+async function growth(program: Program, clip: string): Promise<number> {
+  await call(program.page, 'buildLong', clip, LONG_MINUTES);
+  const { megabytes } = await exportAlone(program, path.join(program.folder, 'long.mp4'), { audioCodec: 'aac' });
+  // What is thrown away stays for a while: the least of several moments is what is needed.
+  const leastOf = (from: number, to: number) => Math.min(...megabytes.slice(Math.floor(megabytes.length * from), Math.ceil(megabytes.length * to)));
+  return leastOf(0.8, 1) - leastOf(0.15, 0.4);
 }
 
 /** Playing, dragging through and exporting a minute of film, and what a long export does to the memory. */
@@ -137,17 +157,16 @@ export async function filmFigures(): Promise<Figure[]> {
     // As in a film that somebody has looked at before: its decoders and the page's code have run.
     await call(page, 'playback', 8);
     const { shown, dropped } = await call(page, 'playback', 10);
-    await call(page, 'scrubbing', 5);
-    const scrubbed = await call(page, 'scrubbing', 5);
+    const [, scrubbed] = await callAlone(program, 10_500, ['scrubbing', 5], ['scrubbing', 5]) as number[];
     const options = { audioCodec: 'aac', videoBitrate: BITRATE, loudness: -14 } as const;
-    const seconds = await exportAlone(program, path.join(program.folder, 'minute.mp4'), options);
+    const { seconds } = await exportAlone(program, path.join(program.folder, 'minute.mp4'), options);
     const others = await ffmpegMinute(media, path.join(program.folder, 'ffmpeg.mp4'));
     const small = path.join(program.folder, 'small.mp4');
     await ffmpeg('-i', media.clips[0]!, '-vf', 'scale=640:360', '-c:v', 'libx264', '-preset', 'veryfast', small);
     const gained = await growth(program, small);
     return [
       { name: 'play a film in 1080p', framesPerSecond: FPS * shown / Math.max(1, shown + dropped), target: FPS },
-      { name: 'drag through it: pictures that come', framesPerSecond: scrubbed, target: 10 },
+      { name: 'drag through it: pictures that come', framesPerSecond: scrubbed!, target: 10 },
       { name: 'export a minute of it', seconds, limit: others },
       { name: 'FFmpeg, making the same film with libx264 veryfast', seconds: others },
       { name: `memory that an export of ${LONG_MINUTES} minutes gains on its way`, megabytes: Math.max(0, gained), limit: 100 },

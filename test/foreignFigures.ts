@@ -2,8 +2,8 @@ import { execFileSync } from 'node:child_process';
 import { copyFileSync } from 'node:fs';
 import path from 'node:path';
 import type { PlayedFrames } from '../renderer/media/frames/framePlayer';
-import type { Bench, Spread } from '../renderer/bench/bench';
-import { call } from './filmFigures';
+import type { Spread } from '../renderer/bench/bench';
+import { call, callAlone } from './filmFigures';
 import { makeShot, SHOTS } from './footage';
 import type { Program } from './program';
 import { startProgram } from './program';
@@ -13,8 +13,7 @@ type Figure = { name: string; target?: number; limit?: number } & ({ seconds: nu
 const FPS = 30;
 const JUMPS = 20;
 const FILES = 100;
-/** Milliseconds until the window is left alone, and those that its work takes then. */
-const BEGINS = 1000;
+/** Milliseconds that jumping about and playing take. */
 const LASTS = 21_000;
 
 /** A picture with the grain of a good camera, at its bit rate. */
@@ -27,26 +26,14 @@ function filmMaster(folder: string): string {
   return file;
 }
 
-/** Jumps about in the film and plays it while nobody watches the window: the browser would copy every picture that comes. */
-async function playAlone(program: Program): Promise<[jumps: Spread, played: PlayedFrames]> {
-  await program.page.evaluate(([jumps, begins]) => {
-    const page = globalThis as unknown as { movriBench: Bench; measured: Promise<[Spread, PlayedFrames]> };
-    page.measured = new Promise((resolve) => { setTimeout(resolve, begins); })
-      .then(async () => [await page.movriBench.seeks(jumps), await page.movriBench.playback(10, 0, 0.5)]);
-  }, [JUMPS, BEGINS] as const);
-  await program.detach();
-  await new Promise((resolve) => { setTimeout(resolve, BEGINS + LASTS); });
-  await program.reattach();
-  return program.page.evaluate(() => (globalThis as unknown as { measured: Promise<[Spread, PlayedFrames]> }).measured);
-}
-
 async function playMaster(program: Program): Promise<Figure[]> {
   const { page, folder } = program;
   await page.waitForFunction(() => 'movriBench' in globalThis);
   await call(page, 'buildLong', filmMaster(folder), 1);
   // Workers that start while nobody watches any more would wait for the one who did.
   await call(page, 'playback', 1);
-  const [{ median, max }, { shown, dropped }] = await playAlone(program);
+  const [jumps, played] = await callAlone(program, LASTS, ['seeks', JUMPS], ['playback', 10, 0, 0.5]);
+  const [{ median, max }, { shown, dropped }] = [jumps as Spread, played as PlayedFrames];
   return [
     { name: 'play ProRes in 1080p at half size', framesPerSecond: FPS * shown / Math.max(1, shown + dropped), target: FPS },
     { name: 'a jump in it until it is drawn', ms: median, limit: 500 },

@@ -62,6 +62,8 @@ const MOST_DRAWING = 2;
 const NEAR_MS = 25;
 /** Milliseconds for which a decoder may work at a picture while newer ones are wished for. */
 const PATIENCE_MS = 150;
+/** Milliseconds for which a picture stands until somebody seems to look at it. */
+const REST_MS = 100;
 
 /** Milliseconds that a display frame takes at most; a hidden window has none. */
 const PAINT_MS = 100;
@@ -122,7 +124,10 @@ export class FramePlayer {
   show(frame: number): Promise<void> {
     if (!(this.shot ?? this.nextShot) || this.isPlaying || this.screen.isSeen === false) return Promise.resolve();
     this.wish = this.lastWish = frame;
-    this.showing ??= this.grantWishes().finally(() => { this.showing = undefined; });
+    this.showing ??= this.grantWishes().finally(() => {
+      this.showing = undefined;
+      setTimeout(() => this.makeReadyToPlay(), REST_MS);
+    });
     return this.showing;
   }
 
@@ -239,6 +244,12 @@ export class FramePlayer {
       // Most often, the next wish is a step.
       if (this.wish === undefined && this.shot && !this.isPlaying) this.feed.want(frame + 1);
     }
+  }
+
+  /** Who looks at a picture may play on from there: the first frame that isn't there yet brings its decoder to that place. */
+  private makeReadyToPlay(): void {
+    if (!this.shot || this.showing || this.isPlaying) return;
+    for (let next = this.lastShown + 1; next <= this.lastShown + this.lookahead; next++) if (this.feed.want(next).pending() > 0) return;
   }
 
   private isStepBack(frame: number): boolean {

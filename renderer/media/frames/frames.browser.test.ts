@@ -181,6 +181,13 @@ test('an edit that leaves the picture as it is draws nothing, but a lost picture
   expect(player.pictures).toBe(drawn + 2);
 });
 
+test('while a picture stands, the first one behind it that is not there yet is fetched: playing on misses none', async () => {
+  const { player, cache } = await openPlayer();
+  for (const frame of [20, 21, 22]) cache.put('numbered.mp4', frame, videoFrame());
+  await player.show(20);
+  await vi.waitFor(() => expect(cache.nearestTo(source('numbered.mp4', 23))).toMatchObject({ distance: 0 }));
+});
+
 test('once the cache was emptied, pictures are decoded anew', async () => {
   const { player, canvas, cache } = await openPlayer();
   await player.show(27);
