@@ -24,22 +24,25 @@ const countPictures = (page: Page): Promise<void> => page.evaluate(() => {
   };
 });
 
+/** Pictures a second, from their times. The first and the last may be a little early or late. */
+const rateOf = (times: readonly number[]): number => FPS * (times.length - 1) / Math.max(1, Math.round((times.at(-1)! - times[0]!) * FPS / 1000));
+
 /** Pictures a second while the film plays across its dissolve. */
 async function playedRate(page: Page, meanwhile?: () => Promise<unknown>): Promise<number> {
   await page.keyboard.press('Home');
   await page.waitForTimeout(1000);
   await page.keyboard.press('Space');
   await page.waitForTimeout(4000);
-  const taken = () => page.evaluate(() => [performance.now(), (globalThis as unknown as { pictureTimes: number[] }).pictureTimes.length] as const);
-  const [start, before] = await taken();
+  const taken = () => page.evaluate(() => (globalThis as unknown as { pictureTimes: number[] }).pictureTimes);
+  const before = (await taken()).length;
   const end = Date.now() + 8000;
   while (Date.now() < end) {
     await meanwhile?.();
     await page.waitForTimeout(50);
   }
-  const [now, after] = await taken();
+  const times = await taken();
   await page.keyboard.press('Space');
-  return (after - before) * 1000 / (now - start);
+  return rateOf(times.slice(before));
 }
 
 /** Milliseconds from a click until the next frame is shown: the middle one of several. */
