@@ -7,11 +7,11 @@ import { blankThemeEnvironment } from './blankTheme';
 
 const NAMES = ['chromium', 'chromium-browser', 'google-chrome-stable', 'google-chrome'];
 
-/** The browser that draws the window: the one that `CHROMIUM` names, else the first found on PATH. */
-function findChromium(environment: NodeJS.ProcessEnv = process.env): string {
-  if (environment.CHROMIUM) return environment.CHROMIUM;
-  const folders = (environment.PATH ?? '').split(path.delimiter);
-  for (const name of NAMES) {
+/** The browser that draws the window: the one that `CHROMIUM` names while it is there, else the first found on PATH. */
+export function findChromium({ CHROMIUM: wanted = '', PATH = '' }: NodeJS.ProcessEnv = process.env): string {
+  if (wanted.includes(path.sep) && existsSync(wanted)) return wanted;
+  const folders = PATH.split(path.delimiter);
+  for (const name of wanted ? [wanted, ...NAMES] : NAMES) {
     const folder = folders.find((candidate) => candidate && existsSync(path.join(candidate, name)));
     if (folder) return path.join(folder, name);
   }
