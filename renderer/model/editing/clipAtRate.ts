@@ -2,7 +2,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
-import { convertFrames } from '../../../src/core/time/rational';
+import { convertFrames, rateFactor } from '../../../src/core/time/rational';
 import { stretchKeyframes } from '../simple/keyframeTimes';
 import { momentAtSpeed, setSourceStart, sourceStart } from '../time/clipSpeed';
 import { itemFrameAt, sourceRate } from '../time/itemTime';
@@ -28,7 +28,7 @@ function keepFirstFrame(project: Project, [given, from]: readonly [Clip, Rationa
  * project, to the very frame.
  */
 export function clipAtRate(given: Clip, from: Rational, to: Rational, project?: Project): Clip {
-  const factor = (to.num * from.den) / (to.den * from.num);
+  const factor = rateFactor(from, to);
   if (factor === 1) return given;
   const count = (frames: number) => convertFrames(frames, from, to);
   const clip = deepCopy(given);

@@ -1,7 +1,8 @@
 import { expect, test } from 'vitest';
 import type { AnimatedParam } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
-import type { EffectPreset } from '../../../src/core/model/effects';
+import type { EffectInstance, EffectPreset } from '../../../src/core/model/effects';
+import { rational } from '../../../src/core/time/rational';
 import { animated, newEffect } from '../effects/effects';
 import { testClip, testTimeline } from '../timeline/testTimeline';
 import { applyEffectPreset, presetOf } from './effectPresets';
@@ -21,6 +22,17 @@ test.each<[EffectPreset['type'], number[]]>([
   expect([ids(picture), ids(sound)]).toEqual([['gaussian-blur'], ['delay']]);
   expect((picture.effects[0]!.params.blurriness as AnimatedParam).keyframes.map(({ time }) => time)).toEqual(times);
   expect(picture.effects[0]!.id).not.toBe(blur.id);
+});
+
+test.each<[EffectPreset['type'], number[]]>([
+  ['scale', [0, 40, 198]], ['anchor-in', [0, 40, 198]], ['anchor-out', [200, 240, 398]],
+])('a preset of the type %s runs as fast in a sequence with twice as many frames a second', (type, times) => {
+  const context = testTimeline({ V1: [testClip(0, type === 'scale' ? 200 : 400, { id: 'picture' })] });
+  const preset = presetOf(source, source.effects, { name: 'Soft', type, timebase: context.sequence.settings.timebase });
+  context.sequence.settings.timebase = rational(50);
+  applyEffectPreset(context, preset, ['picture']);
+  const [{ params }] = context.sequence.videoTracks[0]!.clips[0]!.effects as [EffectInstance];
+  expect((params.blurriness as AnimatedParam).keyframes.map(({ time }) => time)).toEqual(times);
 });
 
 test('a preset without effects for the clips says so', () => {

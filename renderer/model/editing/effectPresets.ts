@@ -3,6 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, EffectPreset } from '../../../src/core/model/effects';
 import { newId } from '../../../src/core/model/ids';
+import { rateFactor } from '../../../src/core/time/rational';
 import { unmeasured } from '../effects/measured';
 import { shiftKeyframes, stretchKeyframes } from '../simple/keyframeTimes';
 import type { EditContext, EditResult } from '../timeline/edit';
@@ -11,17 +12,21 @@ import { openClips } from '../timeline/lookup';
 import { copiesFor } from './attributes';
 
 /** Keeps effects of a clip, to be put on others. */
-export const presetOf = ({ duration }: Clip, effects: readonly EffectInstance[], { name, type }: Pick<EffectPreset, 'name' | 'type'>): EffectPreset =>
-  ({ id: newId('preset'), name, type, effects: deepCopy([...effects]), duration, createdAt: Date.now() });
+export const presetOf = (
+  { duration }: Clip, effects: readonly EffectInstance[], { name, type, timebase }: Pick<EffectPreset, 'name' | 'type' | 'timebase'>,
+): EffectPreset => ({ id: newId('preset'), name, type, effects: deepCopy([...effects]), duration, timebase, createdAt: Date.now() });
 
 /** Puts a preset's effects on the clips, each on those of its kind. Keyframes are fitted to each clip as the preset says. */
 export function applyEffectPreset({ sequence }: EditContext, preset: EffectPreset, clipIds: readonly string[]): EditResult {
   const { name, type, effects } = preset;
+  const { timebase } = sequence.settings;
+  const factor = rateFactor(preset.timebase ?? timebase, timebase);
   let count = 0;
   for (const placed of openClips(sequence, new Set(clipIds))) {
     const { clip } = placed;
     const copies = copiesFor(placed, unmeasured(effects));
-    const { duration = clip.duration } = preset;
+    stretchKeyframes({ ...clip, effects: copies }, factor, () => true);
+    const duration = preset.duration === undefined ? clip.duration : preset.duration * factor;
     if (type === 'scale') stretchKeyframes({ ...clip, effects: copies }, clip.duration / duration);
     if (type === 'anchor-out') shiftKeyframes({ ...clip, effects: copies }, duration - clip.duration);
     clip.effects.push(...copies);

@@ -1,3 +1,4 @@
+import type { Rational } from '../time/rational';
 import type { Keyframe, StoredParam } from './animation';
 import { newId } from './ids';
 import type { ParamDef } from './params';
@@ -69,6 +70,8 @@ export interface EffectPreset {
   effects: EffectInstance[];
   /** Frames of the clip that the effects come from. Absent: keyframes stay at their times. */
   duration?: number;
+  /** Frames a second of the sequence that the effects come from: times count them. Absent: as where the preset is applied. */
+  timebase?: Rational;
   createdAt: number;
 }
 

@@ -142,7 +142,7 @@ const project = record({ id: text, name: text, rootBinId: text, items: mapOf(ite
     ...each(text, 'name fontFamily fontStyle color edgeStyle edgeColor backgroundColor align verticalAlign'),
     ...each(number, 'fontSize edgeWidth backgroundOpacity safeMarginPercent'),
   })),
-  transcripts: mapOf(record({})), effectPresets: mapOf(record({ effects }, { name: text, duration: number })),
+  transcripts: mapOf(record({})), effectPresets: mapOf(record({ effects }, { name: text, duration: number, timebase })),
   movri: record({}, each(text, 'shape mode fit template')),
 });
 

@@ -33,6 +33,9 @@ export function convertFrames(frames: number, from: Rational, to: Rational): num
   return Math.round((frames * from.den * to.num) / (from.num * to.den));
 }
 
+/** How many frames of another rate last as long as one. */
+export const rateFactor = (from: Rational, to: Rational): number => (from.den * to.num) / (from.num * to.den);
+
 /** Whole frames that a second of timecode counts: 30 for 29.97. */
 export function nominalFps(rate: Rational): number {
   return Math.round(rate.num / rate.den);

@@ -67,8 +67,8 @@ export default {
     edit({ effectPresets }, sequence, { name, type, effectIds }, place) {
       const clip = clipIn(sequence, place);
       const effects = clip?.effects.filter(({ id }) => effectIds.includes(id)) ?? [];
-      if (!clip || effects.length === 0) return false;
-      const preset = presetOf(clip, effects, { name: name.trim(), type });
+      if (!sequence || !clip || effects.length === 0) return false;
+      const preset = presetOf(clip, effects, { name: name.trim(), type, timebase: sequence.settings.timebase });
       effectPresets[preset.id] = preset;
       return true;
     },
