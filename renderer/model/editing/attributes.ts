@@ -100,7 +100,7 @@ export function pasteAttributes(
     const { clip, track } = placed;
     const copiesOf = (effects: readonly EffectInstance[]) => {
       const copies = copiesFor(placed, effects);
-      if (options.scaleAttributeTimes) stretchKeyframes({ ...clip, effects: copies }, clip.duration / attributes.duration);
+      if (options.scaleAttributeTimes) stretchKeyframes({ ...clip, effects: copies }, clip.duration / attributes.duration, () => true);
       return copies;
     };
     const paste = (name: keyof PasteAttributeOptions & FixedName) => {

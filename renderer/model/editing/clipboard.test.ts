@@ -10,6 +10,7 @@ import { momentOf, sourceMoment } from '../time/sourceMoment';
 import type { TestClip } from '../timeline/testTimeline';
 import { addEditAllTracks } from '../timeline/addEdit';
 import { allTracks, clipAt, findClip } from '../timeline/lookup';
+import { NAMES } from '../simple/effects';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
@@ -156,8 +157,8 @@ test('a stabiliser on other pictures than those it measured has to measure again
   expect(keys).toEqual([[70, 0], [70, 0], [70, 2], [70, 0]]);
 });
 
-test('pasted keyframes are stretched to the clip when that is asked for', () => {
-  const blur = newEffect('gaussian-blur', undefined, { blurriness: { animated: true, value: 0, keyframes: [{ time: 50, value: 9, interpolation: 'linear' }] } });
+test.each([undefined, NAMES.kenBurns])('pasted keyframes are stretched to the clip when that is asked for, in an effect named %s', (name) => {
+  const blur = newEffect('gaussian-blur', name, { blurriness: { animated: true, value: 0, keyframes: [{ time: 50, value: 9, interpolation: 'linear' }] } });
   const context = testTimeline({ V1: [clip('a', 0, 100, { effects: [blur] }), clip('b', 100, 150)] });
   pasteAttributes(context, clipboardFromSelection(context, ['a']).attributes!, ['b'], { ...pasteAttributeOptions, scaleAttributeTimes: true });
   expect(context.sequence.videoTracks[0]!.clips[1]!.effects[0]!.params.blurriness).toMatchObject({ keyframes: [{ time: 25 }] });

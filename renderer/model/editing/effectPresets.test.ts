@@ -4,6 +4,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, EffectPreset } from '../../../src/core/model/effects';
 import { rational } from '../../../src/core/time/rational';
 import { animated, newEffect } from '../effects/effects';
+import { NAMES } from '../simple/effects';
 import { testClip, testTimeline } from '../timeline/testTimeline';
 import { applyEffectPreset, presetOf } from './effectPresets';
 
@@ -34,6 +35,16 @@ test.each<[EffectPreset['type'], number[]]>([
   const [{ params }] = context.sequence.videoTracks[0]!.clips[0]!.effects as [EffectInstance];
   expect((params.blurriness as AnimatedParam).keyframes.map(({ time }) => time)).toEqual(times);
 });
+
+test.each<[EffectPreset['type'], number[]]>([['scale', [0, 200]], ['anchor-in', [0, 100]], ['anchor-out', [100, 200]]])(
+  'a photo’s slow zoom is fitted to a clip twice as long by a preset of the type %s', (type, times) => {
+    const context = testTimeline({ V1: [testClip(0, 200, { id: 'picture' })] });
+    const zoom = newEffect('motion', NAMES.kenBurns, { scale: animated([0, 100], [100, 120]) });
+    applyEffectPreset(context, presetOf(source, [zoom], { name: 'Zoom', type }), ['picture']);
+    const [{ params }] = context.sequence.videoTracks[0]!.clips[0]!.effects as [EffectInstance];
+    expect((params.scale as AnimatedParam).keyframes.map(({ time }) => time)).toEqual(times);
+  },
+);
 
 test('a preset without effects for the clips says so', () => {
   const context = testTimeline({ V1: [testClip(0, 10, { id: 'picture' })] });

@@ -25,10 +25,12 @@ export function applyEffectPreset({ sequence }: EditContext, preset: EffectPrese
   for (const placed of openClips(sequence, new Set(clipIds))) {
     const { clip } = placed;
     const copies = copiesFor(placed, unmeasured(effects));
-    stretchKeyframes({ ...clip, effects: copies }, factor, () => true);
+    const given = { ...clip, effects: copies };
     const duration = preset.duration === undefined ? clip.duration : preset.duration * factor;
-    if (type === 'scale') stretchKeyframes({ ...clip, effects: copies }, clip.duration / duration);
-    if (type === 'anchor-out') shiftKeyframes({ ...clip, effects: copies }, duration - clip.duration);
+    // A photo's slow zoom, too: nothing fits that to the clip later.
+    const all = () => true;
+    stretchKeyframes(given, type === 'scale' ? factor * clip.duration / duration : factor, all);
+    if (type === 'anchor-out') shiftKeyframes(given, duration - clip.duration, all);
     clip.effects.push(...copies);
     count += copies.length;
   }

@@ -32,13 +32,13 @@ function changeKeyframes(clip: Clip, change: Change, which: (effect: EffectInsta
 const isOnPicture = ({ name }: EffectInstance): boolean =>
   name !== NAMES.pip && name !== NAMES.kenBurns && name !== NAMES.ducking;
 
-/** Keeps every keyframe at its picture when the clip begins `frames` later. */
-export function shiftKeyframes(clip: Clip, frames: number): void {
+/** Keeps every keyframe at its picture when the clip begins `frames` later. `which`: those on the picture, unless told. */
+export function shiftKeyframes(clip: Clip, frames: number, which: typeof isOnPicture = isOnPicture): void {
   if (frames === 0) return;
-  changeKeyframes(clip, (keys) => keys.map((key) => ({ ...key, time: key.time - frames })), isOnPicture);
+  changeKeyframes(clip, (keys) => keys.map((key) => ({ ...key, time: key.time - frames })), which);
 }
 
-/** Keeps every keyframe at its picture when that comes at `factor` times its time. `which`: those on the picture, unless told. */
+/** The same when its picture comes at `factor` times its time. */
 export function stretchKeyframes(clip: Clip, factor: number, which: typeof isOnPicture = isOnPicture): void {
   if (factor === 1) return;
   const stretched = (handle: [number, number]): [number, number] => [handle[0] * factor, handle[1]];
