@@ -217,6 +217,7 @@ test('captions go into the film or beside it, counted from its first frame', asy
   await choose('Source range', 'Sequence In/Out');
   for (const [i, where] of ['Embed in Output File', 'Create Sidecar File'].entries()) {
     await choose('Caption export', where);
+    expect((field('Caption file format').element() as HTMLSelectElement).selectedOptions[0]!.label).toBe('SubRip (.srt)');
     await press('Queue');
     await expect.poll(() => started.length).toBe(i + 1);
     request({ kind: 'captions', requestId: 'r1', jobId: started[i]!.id, path: '/scratch/captions' });

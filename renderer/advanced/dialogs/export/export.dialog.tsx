@@ -8,6 +8,7 @@ import type { DialogView, DialogViews } from '../../core/registry/dialogs';
 import { currentProject } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
 import { useSequence } from '../../core/store/useApp';
+import { captionFormat } from '../../interchange/captions/captionFormats';
 import { exportedCaptions } from '../../media/export/captionFile';
 import { expectExport } from '../../media/export/queueExport';
 import { captionRows } from './captionRows';
@@ -89,7 +90,10 @@ function ExportMediaForm({ sequence, onClose }: { sequence: Sequence; onClose: (
             )}
             {tab === 'Effects' && <EffectsTab effects={settings.effects} sequenceName={sequence.name} onChange={changeEffects} />}
             {tab === 'Captions' && (
-              <Form rows={captionRows(sequence.captionTracks)} values={{ ...settings.captions, trackId }} onChange={(captions) => change({ captions })} />
+              <Form
+                rows={captionRows(sequence.captionTracks)} values={{ ...settings.captions, trackId, format: captionFormat(settings.captions.format).id }}
+                onChange={(captions) => change({ captions })}
+              />
             )}
             {tab === 'Metadata' && <MetadataTab settings={settings} onChange={change} />}
           </div>
