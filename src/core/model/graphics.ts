@@ -35,7 +35,7 @@ export interface LayerAppearance {
   shadowDistance: number;
   shadowSize: number;
   shadowBlur: number;
-  /** The layer is shown only through the text above it. */
+  /** What lies below the layer is shown only within its shape; inverted, only around it. */
   maskWithText: boolean;
   maskInvert: boolean;
 }
