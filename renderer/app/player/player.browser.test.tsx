@@ -80,6 +80,29 @@ test('the picture follows the playhead, steps, and plays to the end', async () =
   expect([simpleStore.get().playing, simpleStore.get().playhead]).toEqual([false, 0]);
 });
 
+test('a film that is made longer or shorter while it plays ends where it ends now', async () => {
+  const setLength = (frames: number) => simpleStore.commit('Trim', (film) => {
+    const { videoTracks, audioTracks } = seqOf(film);
+    for (const clip of [...videoTracks, ...audioTracks].flatMap(({ clips }) => clips)) [clip.start, clip.duration] = [0, frames];
+  });
+  const seen: number[] = [];
+  const forget = simpleStore.subscribe(() => { seen.push(simpleStore.get().playhead); });
+  const ended = () => expect.poll(() => simpleStore.get().playing, { timeout: 10_000 }).toBe(false);
+  seek(30);
+  togglePlay();
+  setLength(120);
+  await ended();
+  expect(seen.filter((frame) => frame > 60 && frame < 119)).not.toEqual([]);
+  seek(0);
+  seen.length = 0;
+  togglePlay();
+  await expect.poll(() => simpleStore.get().playhead).toBeGreaterThan(5);
+  setLength(60);
+  await ended();
+  forget();
+  expect(Math.max(...seen)).toBe(59);
+});
+
 test('an edit shows at once, also one that is only tried', async () => {
   const start = (inPoint: number) => (film: ReturnType<typeof project>) => {
     seqOf(film).videoTracks[0]!.clips[0]!.inPoint = inPoint;

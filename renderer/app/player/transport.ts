@@ -22,7 +22,9 @@ export function togglePlay(): void {
   if (length === 0) return;
   const { playhead } = simpleStore.get();
   simpleStore.set({ playing: true });
-  const playing = preview.play({ start: playhead >= length - 1 ? 0 : playhead, end: length }, (frame) => simpleStore.set({ playhead: frame }));
+  // An edit may make the film longer or shorter while it plays.
+  const course = { start: playhead >= length - 1 ? 0 : playhead, get end() { return filmFrames(); } };
+  const playing = preview.play(course, (frame) => simpleStore.set({ playhead: frame }));
   // Nobody has stopped it: it is over, also where a busy computer dropped its last frames.
   const atEnd = () => { if (!preview.isPlaying && simpleStore.get().playing) simpleStore.set({ playhead: Math.max(0, filmFrames() - 1) }); };
   // Another playback may have begun when this one ends.
