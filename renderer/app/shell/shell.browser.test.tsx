@@ -49,9 +49,9 @@ test('a screen that fails leaves the project alone and a way out', async () => {
   await expect.element(page.getByText('Home')).toBeVisible();
 });
 
-test('a damaged recovery copy stands in no other\'s way', async () => {
+test('a damaged recovery copy stands in no other\'s way, and a film that got another name since keeps that', async () => {
   const at = Date.now();
-  const text = JSON.stringify({ name: 'Holiday', path: null, project: toText(newProject('Holiday', '16:9'), '1') });
+  const text = JSON.stringify({ name: 'Rome', path: null, project: toText(newProject('Holiday', '16:9'), '1') });
   pretendMain({
     'app:info': () => ({ name: 'Movri Video Editor', version: '1.0.0', copyright: '', theme: 'light', platform: 'linux' }),
     'settings:get': () => SETTINGS,
@@ -60,7 +60,7 @@ test('a damaged recovery copy stands in no other\'s way', async () => {
   });
   show(<AppShell />);
   await page.getByRole('button', { name: 'Recover' }).click();
-  await expect.poll(() => simpleStore.get()).toMatchObject({ key: 'whole', dirty: true, project: { name: 'Holiday' } });
+  await expect.poll(() => simpleStore.get()).toMatchObject({ key: 'whole', dirty: true, project: { name: 'Rome' } });
 });
 
 test('a recording that ends comes into the editor that is in front, and what that tells is seen elsewhere too', async () => {

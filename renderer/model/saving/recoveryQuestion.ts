@@ -28,11 +28,12 @@ export function nameOfCopy({ key, text }: RecoveryCopy): string {
   }
 }
 
-/** The unsaved work in a recovery copy, under its own key and with the file that it belongs to. */
+/** The unsaved work in a recovery copy, under its own key and with the file that it belongs to. That may have another name since. */
 export function projectInCopy({ key, text }: RecoveryCopy): HandedProject {
   try {
-    const { path, project } = readJournalEntry(text);
-    return { project: fromText(project), path, key, dirty: true };
+    const { name, path, project: saved } = readJournalEntry(text);
+    const project = fromText(saved);
+    return { project: { ...project, name: name || project.name }, path, key, dirty: true };
   } catch (error) {
     throw new Error(t('The recovery copy could not be read.'), { cause: error });
   }

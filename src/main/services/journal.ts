@@ -1,7 +1,7 @@
 import { mkdir, readdir, readFile, rename, rm, stat } from 'node:fs/promises';
 import path from 'node:path';
 import { atomicWrite } from '../../../packages/app-core/files/atomicWrite';
-import { SIMPLE_EXTENSION } from '../../core/project/endings';
+import { projectNameOf, SIMPLE_EXTENSION } from '../../core/project/endings';
 import { journalKey, shortJournalKey } from '../../core/project/journalKey';
 
 export interface RecoveryCopy {
@@ -44,11 +44,11 @@ export class Journal {
     if (key !== own) await rename(this.fileOf(own), this.fileOf(`${own}-${Date.now()}`)).catch(() => undefined);
   }
 
-  /** The copies of a project go with it when it gets another file. */
+  /** The copies of a project go with it when it gets another file, and are called by that. */
   async move(from: string, to: string): Promise<void> {
     for (const { key, text } of (await this.list(from)).reverse()) {
       await this.settle(to, '');
-      await this.write(journalKey(to), JSON.stringify({ ...JSON.parse(text) as object, path: to }));
+      await this.write(journalKey(to), JSON.stringify({ ...JSON.parse(text) as object, name: projectNameOf(to), path: to }));
       await this.discard(key);
     }
   }

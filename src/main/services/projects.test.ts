@@ -124,7 +124,7 @@ test('versions, unsaved work and the recent entry go with a renamed project', as
   expect(readFileSync(String(renamed), 'utf8')).toBe('{"magic":"x","project":{"name":"Trip_ Rome"}}');
   expect([existsSync(file), context.settings.get().recent[0]]).toMatchObject([false, { path: renamed, name: 'Trip_ Rome' }]);
   expect([await versionTexts(String(renamed)), await versionTexts(file)]).toEqual([[text('Old')], []]);
-  expect(await ask('project:recoverable', renamed)).toMatchObject([{ text: JSON.stringify({ name: 'Old', path: renamed }) }]);
+  expect(await ask('project:recoverable', renamed)).toMatchObject([{ text: JSON.stringify({ name: 'Trip_ Rome', path: renamed }) }]);
   await ask('project:rename', { path: renamed, name: 'Trip_ Rome' });
   expect(existsSync(String(renamed))).toBe(true);
   await ask('project:save', { path: file, text: text('Old') });
@@ -151,7 +151,7 @@ test('a project gets other capitals where the disk takes both names for one', as
   await ask('project:autosave', { key: journalKey(file), text: JSON.stringify({ name: 'trip', path: file }) });
   linkSync(file, other);
   expect(await ask('project:rename', { path: file, name: 'Trip' })).toBe(other);
-  expect([await versionTexts(other), await ask('project:recoverable')]).toMatchObject([[text('trip')], [{ text: JSON.stringify({ name: 'trip', path: other }) }]]);
+  expect([await versionTexts(other), await ask('project:recoverable')]).toMatchObject([[text('trip')], [{ text: JSON.stringify({ name: 'Trip', path: other }) }]]);
 });
 
 test('a project of the advanced editor is opened and saved alike, and keeps its ending', async () => {
