@@ -138,6 +138,19 @@ test('a first save names the project by its file and moves its recovery copies t
   expect(named('project:save')).toHaveLength(1);
 });
 
+test.each([['a pause', 0], ['steady work', 15]])('a film that gets another file just as it is to be kept in %s stays with that, and leaves no copy', async (_, worked) => {
+  answers['project:save'] = () => new Promise((done) => { setTimeout(() => done({}), 2000); });
+  change();
+  await seconds(worked);
+  if (worked > 0) change();
+  await seconds(29 - worked);
+  chosen = '/v/Trip.movrivid';
+  const saved = saver.save(true);
+  await seconds(60);
+  expect([await saved, open]).toMatchObject([true, { path: chosen, dirty: false }]);
+  expect([named('project:save').length, named('project:autosave')]).toEqual([1, []]);
+});
+
 test('when somebody else has saved the film, the work is copied and the person decides', async () => {
   const theirs = ({ replace, path }: { replace?: boolean; path?: string }) =>
     (path === '/v/Film.movrivid' && !replace ? { changedElsewhere: true } : {});

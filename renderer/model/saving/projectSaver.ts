@@ -10,7 +10,7 @@ import type { HandedProject } from './editor';
 import { journalEntryText, projectFileText } from './projectFileText';
 import { projectMeta } from './projectMeta';
 import { toText } from './projectText';
-import { inOrder } from './writes';
+import { inOrder, writesEnded } from './writes';
 
 const LEAST_DELAY_SECONDS = 10;
 
@@ -194,6 +194,8 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
   }
 
   private async keep(): Promise<void> {
+    // A save under way may put the work away, or give it another file.
+    await writesEnded();
     const open = this.editor.takeProject();
     if (!open?.dirty) return;
     const { savesInPauses } = this.editor;
