@@ -1,6 +1,6 @@
 import { spawn } from 'node:child_process';
 import type { ChildProcess } from 'node:child_process';
-import { existsSync, mkdirSync, readFileSync, readlinkSync, unlinkSync, writeFileSync } from 'node:fs';
+import { existsSync, mkdirSync, readlinkSync, unlinkSync, writeFileSync } from 'node:fs';
 import { hostname } from 'node:os';
 import path from 'node:path';
 import { blankThemeEnvironment } from './blankTheme';
@@ -66,25 +66,12 @@ function launchArguments({ profile, className, host, port, size, startPage, devt
   ];
 }
 
-/**
- * What has no switch that every version heeds: the desktop's own window frame, and no offers to fill in, keep or translate what
- * people type and read.
- */
+/** What has no switch: the desktop's own window frame, and no offers to fill in or keep what people type. */
 const PREFERENCES = {
   browser: { custom_chrome_frame: false },
   autofill: { profile_enabled: false, credit_card_enabled: false },
   credentials_enable_service: false,
-  translate: { enabled: false },
 };
-
-/** What a profile's file of preferences holds. Nothing where there is none yet, or a damaged one. */
-function preferencesIn(file: string): object {
-  try {
-    return JSON.parse(readFileSync(file, 'utf8')) as object;
-  } catch {
-    return {};
-  }
-}
 
 /**
  * A browser that did not end by itself leaves its lock, "computer-process". Once the computer has another name, the next
@@ -102,11 +89,9 @@ function removeForeignLock(profile: string): void {
 function prepareProfile(profile: string): void {
   removeForeignLock(profile);
   const preferences = path.join(profile, 'Default', 'Preferences');
-  const before = preferencesIn(preferences);
-  // Profiles that earlier versions of the program made lack some.
-  if (Object.keys(PREFERENCES).every((name) => name in before)) return;
+  if (existsSync(preferences)) return;
   mkdirSync(path.dirname(preferences), { recursive: true, mode: 0o700 });
-  writeFileSync(preferences, JSON.stringify({ ...PREFERENCES, ...before }));
+  writeFileSync(preferences, JSON.stringify(PREFERENCES));
 }
 
 /** Starts the browser with its debugging pipe as the streams 3 and 4. */
