@@ -51,10 +51,11 @@ test('the end of a clip that is pressed is stretched, with its sound', async () 
   const shown = (clips: readonly Clip[]) => clips.map(({ start, duration, speed }) => [start, start + duration, Number(speed.rate.toFixed(3))]);
   const expected = [[0, 80, 1.25], [90, 200, 0.909]];
   expect([film().videoTracks[0]!, film().audioTracks[0]!].map(({ clips }) => shown(clips))).toEqual([expected, expected]);
-  // Where there is no room, there is no step.
+  // Where there is no room, there is no step, and one is told.
   const { project } = getState();
   await drag(at(3, 'V1'), { ...at(0, 'V1'), x: lanes().left - 60 });
   expect(getState().project).toBe(project);
+  expect(getState().statusText).toBe('Nothing was changed.');
 });
 
 test('a clip at the film\'s beginning is slipped and gets frames back further than the film goes', async () => {

@@ -4,7 +4,7 @@ import { expandSelection } from '../../../../model/timeline/links';
 import { asWholeStep } from '../../../../model/timeline/plainTracks';
 import type { Movement } from '../../../../ui';
 import { EdgeScroll, useDrag } from '../../../../ui';
-import { editSequence } from '../../../core/commands/editSequence';
+import { editOrTell } from '../../../core/commands/editSequence';
 import { getState } from '../../../core/store/store';
 import { RULER_HEIGHT, TRACK_HEADER_WIDTH } from '../geometry';
 import type { Scene } from '../scene';
@@ -81,7 +81,7 @@ export function useClipDrag() {
         }
         const scene = presentScene();
         const plan = scene && read(scene, lanes, movement);
-        if (plan) editSequence(plan.label, asWholeStep(plan.edit));
+        if (plan) editOrTell(plan.label, asWholeStep(plan.edit));
       },
     });
   };
