@@ -31,7 +31,8 @@ const toRoot = (): string => expect.getState().testPath!.split('/renderer/').at(
 export async function expectUsable(panel: PanelId, picture: string = panel): Promise<void> {
   for (const theme of ['dark', 'light'] as const) {
     setTheme(theme);
-    await Promise.all(document.getAnimations().map((animation) => animation.finished));
+    // Those of what goes meanwhile end as failures.
+    await Promise.allSettled(document.getAnimations().map((animation) => animation.finished));
     await page.screenshot({ path: `${toRoot()}/dist/panels/${picture}-${theme}.png` });
     const { violations } = await axe.run('.advanced-workspace', { rules: { region: { enabled: false } } });
     expect(violations.flatMap(({ id, nodes }) => nodes.map(({ html, failureSummary }) => `${id}: ${html} ${failureSummary}`))).toEqual([]);

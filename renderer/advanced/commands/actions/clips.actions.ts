@@ -44,7 +44,7 @@ function revealInProject(subject: ActionSubject): void {
   const item = items[clip?.itemId ?? ''];
   if (!clip || !item) return;
   setSelection({ itemIds: [item.id] });
-  set({ currentBinId: item.parentId ?? rootBinId });
+  set({ currentBinId: item.parentId ?? rootBinId, projectSearch: '' });
   revealPanel('project');
   toast('info', t('Revealed {name} in the Project panel.', { name: clip.name }));
 }

@@ -99,6 +99,17 @@ test('rows are selected with the mouse and the keyboard, and opened where they b
   });
 });
 
+test('Delete takes nothing that is out of sight', async () => {
+  const all = Object.keys(getState().project.items);
+  await userEvent.dblClick(nameOf('Days'));
+  await userEvent.keyboard('{Delete}');
+  await page.getByRole('navigation').getByRole('button').first().click();
+  await userEvent.click(nameOf('Night.mov'));
+  await userEvent.type(page.getByRole('searchbox'), 'Rough');
+  await expect.poll(names).toEqual(['Rough cut']);
+  expect([ids(), Object.keys(getState().project.items)]).toEqual([[], all]);
+});
+
 test('a film that was saved under another name is called so above its bins, too', async () => {
   set({ project: { ...getState().project, name: 'Second version' } });
   await expect.element(page.getByRole('navigation', { name: t('Bins') })).toHaveTextContent('Second version');

@@ -9,7 +9,8 @@ import { dispatch } from '../../../core/registry/commands';
 import type { PanelViews } from '../../../core/registry/panels';
 import type { AppState } from '../../../core/store/appState';
 import { activeOf } from '../../../core/store/edits';
-import { set } from '../../../core/store/store';
+import { setSelection } from '../../../core/store/selection';
+import { getState, set } from '../../../core/store/store';
 import { useApp } from '../../../core/store/useApp';
 import { openContextMenu } from '../../../core/store/windows';
 import { bringIn } from '../../../media/ingest/importFiles';
@@ -53,6 +54,12 @@ function ProjectPanel() {
     return sortItems(byName, (item) => text(item, facts), ascending);
   }, [byName, facts, column, ascending]);
   const items = useMemo(() => foundItems(sorted, search), [sorted, search]);
+  // Delete and dialogs mean what one sees: not the bin that was just opened, nor what went into another.
+  useEffect(() => {
+    const listed = new Set(items.map(({ id }) => id));
+    const { itemIds } = getState().selection;
+    if (itemIds.some((id) => !listed.has(id))) setSelection({ itemIds: itemIds.filter((id) => listed.has(id)) });
+  }, [items]);
   const itemId = selected.length === 1 && project.items[selected[0]!] ? selected[0] : undefined;
 
   const importButton = <Button variant="primary" onClick={() => void dispatch('file.import')}>{t('Import…')}</Button>;
