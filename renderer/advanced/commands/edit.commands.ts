@@ -1,9 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { clipboardFromSelection, pasteIntoSequence } from '../../model/editing/clipboard';
 import { findClips } from '../../model/editing/findClips';
-import { duplicateItems, moveItems, removeItems } from '../../model/editing/projectItems';
+import { duplicateItems, moveItems, removeItems, removeUnusedItems } from '../../model/editing/projectItems';
 import { listedItems } from '../../model/housekeeping/listedItems';
-import { removeUnusedItems } from '../../model/housekeeping/usedItems';
 import { allTracks, clipEnd } from '../../model/timeline/lookup';
 import { deleteClips } from '../../model/timeline/removal';
 import { removeTransition } from '../../model/timeline/transitions';

@@ -45,6 +45,15 @@ export function removeItems(project: Project, itemIds: readonly string[]): { rem
   return { removed: [...removed], kept: [...kept].map((id) => now.items[id]!.name) };
 }
 
+/**
+ * Removes every item but bins, sequences and what clips use, and answers their ids. What a clip showed before it was
+ * rendered and replaced stays, so that it can be brought back.
+ */
+export function removeUnusedItems(project: Project): string[] {
+  const items = Object.values(project.items).filter(({ kind }) => kind !== 'bin' && kind !== 'sequence');
+  return removeItems(project, items.map(({ id }) => id)).removed;
+}
+
 /** Moves items into a bin, behind what is there. A bin doesn't go into itself or into what lies in it. Answers what moved. */
 export function moveItems(project: Project, itemIds: readonly string[], binId: string): string[] {
   const now = forReading(project);

@@ -9,6 +9,7 @@ import { createSequence, defaultSequenceSettings } from '../../../src/core/model
 import { mergePreferences } from '../../../src/core/project/preferences';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
+import { removeUnusedItems } from '../editing/projectItems';
 import { applyTransition } from '../timeline/transitions';
 import { collectedProject } from './collectedProject';
 import { itemProperties } from './itemProperties';
@@ -17,7 +18,7 @@ import type { ProjectManagerOptions } from './projectManager';
 import { defaultProjectManagerOptions, planProjectManager, writtenPath } from './projectManager';
 import { prependRecent } from './recentProjects';
 import { effectiveRenderer } from './renderer';
-import { removeUnusedItems, withClipsBetween, withOnlyShown } from './usedItems';
+import { withClipsBetween, withOnlyShown } from './usedItems';
 
 function mediaAt(path: string, fields: Partial<MediaInfo> = {}): MediaInfo {
   const stream = { index: 0, codec: 'h264', pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8 } as const;
@@ -133,9 +134,13 @@ test('only what nothing uses is removed', () => {
   const project = projectWith([
     { id: 'source' }, { id: 'sound' }, { id: 'subclip', kind: 'subclip', sourceItemId: 'source' },
     { id: 'merged', kind: 'merged', mergedFrom: ['sound'] }, { id: 'original' }, { id: 'unused' },
-    { id: 'saved', kind: 'search-bin' }, { id: 'bin', kind: 'bin', children: ['unused'] }, { id: 'nested', kind: 'sequence' },
-  ], [PAL, [{ itemId: 'subclip' }, { itemId: 'merged', renderedFrom: 'original' }]]);
-  expect(removeUnusedItems(project)).toEqual(['unused', 'saved']);
+    { id: 'saved', kind: 'search-bin' }, { id: 'bin', kind: 'bin', children: ['unused'] }, { id: 'nested', kind: 'sequence' }, { id: 'recording' },
+  ], [PAL, [{ itemId: 'subclip' }, { itemId: 'merged', renderedFrom: 'original' }]], [PAL, [{ itemId: 'recording' }]]);
+  // A merged clip that nobody took has a sequence of its own, which shows its parts.
+  const [film, parts] = Object.keys(project.sequences);
+  project.items['never taken'] = { id: 'never taken', kind: 'merged', name: '', parentId: null, createdAt: 0, mergedFrom: ['recording'], sequenceId: parts };
+  expect(removeUnusedItems(project)).toEqual(['unused', 'saved', 'recording', 'never taken']);
+  expect(Object.keys(project.sequences)).toEqual([film]);
   expect(project.items.bin!.children).toEqual([]);
   expect(project.items[project.rootBinId]!.children).toEqual(Object.keys(project.items).slice(1));
 });

@@ -48,17 +48,3 @@ export function deleteItems(project: Project, itemIds: readonly string[]): void 
     if (item.children?.some((id) => !project.items[id])) item.children = item.children.filter((id) => project.items[id]);
   }
 }
-
-/**
- * Deletes every item but bins, sequences and what clips use, and answers their ids. What a clip showed before it was
- * rendered and replaced stays, so that it can be brought back.
- */
-export function removeUnusedItems(project: Project): string[] {
-  const clips = Object.values(project.sequences).flatMap(clipsOf);
-  const used = withSources(project, clips.flatMap((clip) => [clip.itemId, clip.renderedFrom]));
-  const removed = Object.values(project.items)
-    .filter((item) => item.kind !== 'bin' && item.kind !== 'sequence' && !used.has(item.id))
-    .map((item) => item.id);
-  deleteItems(project, removed);
-  return removed;
-}
