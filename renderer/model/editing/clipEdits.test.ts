@@ -184,8 +184,11 @@ test('a new file gives its item and its clips their lengths; photos keep theirs,
   const context = testTimeline({ V1: [clip('a', 0, 10, { itemId: 'film', sourceDuration: 5 }), clip('p', 20, 30, { itemId: 'photo', sourceDuration: 5 })] });
   addFilm(context, 'film', 100, 50, { interpret: { frameRate: rational(25) }, offline: true });
   addFilm(context, 'photo', 125);
+  addFilm(context, 'song', 10);
   const { project, sequence } = context;
   const { media: old } = project.items.film!;
+  setItemMedia(project, 'song', { ...old!, durationSeconds: 8, video: undefined });
+  expect(project.items.song).toMatchObject({ durationFrames: 200, frameRate: rational(25) });
   // Its sound is a little longer.
   const media = { ...old!, durationSeconds: 8.3, video: { ...old!.video!, durationSeconds: 8 } };
   setItemMedia(project, 'film', media);

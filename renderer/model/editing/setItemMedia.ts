@@ -3,6 +3,7 @@ import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
+import { secondsToFrames } from '../../../src/core/time/rational';
 import { followSpeed } from '../effects/measured';
 import { framesOf, isStill } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
@@ -35,7 +36,9 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
   if (!isStill(item) && item.kind !== 'subclip') {
     const frames = framesOf(media);
     if (frames === undefined) {
-      delete item.durationFrames;
+      // Sounds go on counting by the rate that they came in with.
+      if (item.frameRate) item.durationFrames = Math.max(1, secondsToFrames(media.durationSeconds, item.frameRate));
+      else delete item.durationFrames;
     } else {
       // Read at another rate, it has as many frames and another length.
       item.frameRate = sourceRate(item, media.video!.frameRate);
