@@ -39,7 +39,8 @@ export function collectedProject(project: Project, files: readonly CollectedFile
         continue;
       }
       const { trimStartSeconds, trimDurationSeconds } = file.job;
-      if (trimStartSeconds !== undefined) {
+      // A merged clip has its length by the sequence that it shows.
+      if (trimStartSeconds !== undefined && item.sequenceId === undefined) {
         const trim = { start: trimStartSeconds, length: trimDurationSeconds ?? 0, speed: fileSpeed(item) };
         trimmed.set(item.id, trim);
         trimItem(item, trim);

@@ -130,6 +130,19 @@ test('the collected project shows the same pictures from its own files', () => {
   expect([Object.keys(copy.items).includes('unused'), copy.items[copy.rootBinId]!.children]).toEqual([false, ['a', 'part', 'failed']]);
 });
 
+test('a merged clip shows the same once the files of its parts are cut', () => {
+  const media = mediaAt('/a.mov');
+  const project = projectWith([{ id: 'a', media }, { id: 'merged', kind: 'merged', media, mergedFrom: ['a'], frameRate: PAL, durationFrames: 100 }],
+    [PAL, [{ itemId: 'merged', inPoint: 50, duration: 25 }]], [PAL, [{ itemId: 'a', inPoint: 250, duration: 100 }]]);
+  const [outer, inner] = Object.keys(project.sequences) as [string, string];
+  project.items.merged!.sequenceId = inner;
+  const { jobs } = planProjectManager(project, consolidate({ includeHandles: false }));
+  expect(jobs).toMatchObject([{ trimStartSeconds: 10, trimDurationSeconds: 4 }]);
+  const { sequences, items } = collectedProject(project, jobs.map((job) => ({ job })));
+  expect([outer, inner].map((id) => sequences[id]!.videoTracks[0]!.clips[0]!.inPoint)).toEqual([50, 0]);
+  expect(items.merged!.durationFrames).toBe(100);
+});
+
 test('only what nothing uses is removed', () => {
   const project = projectWith([
     { id: 'source' }, { id: 'sound' }, { id: 'subclip', kind: 'subclip', sourceItemId: 'source' },

@@ -162,7 +162,8 @@ function usedRanges(project: Project, sequences: Sequence[], handles: number): M
   for (const sequence of sequences) {
     for (const clip of clipsOf(sequence)) {
       const item = clip.itemId ? project.items[clip.itemId] : undefined;
-      if (!item?.media) continue;
+      // Merged clips count the frames of a sequence, which shows the files.
+      if (!item?.media || item.sequenceId !== undefined) continue;
       const { timebase } = sequence.settings;
       const frames = sourceFrames(clip);
       const [first, last] = frames;
