@@ -6,8 +6,9 @@ import { defaultPreferences } from '../../../../src/core/project/preferences';
 import { rational } from '../../../../src/core/time/rational';
 import type { Answers, PretendedMain } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
+import { createSubclip } from '../../../model/editing/subclips';
 import refreshCommands from '../../commands/refresh.commands';
-import { mutate, replaceProject } from '../../core/store/edits';
+import { mutate, replaceProject, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { followPhotos } from './copyPhotos';
@@ -178,6 +179,22 @@ test('whoever finds one lost file finds the others in its folder', async () => {
   await relinkItem(items[0]!.id);
   expect(items.map(({ id }) => getState().project.items[id]!.media!.path)).toEqual(['/b/film.mp4', '/b/song.wav', '/a/kept.wav', '/a/gone.wav']);
   expect(getState().history.undoLabel).toBe('Link Media');
+});
+
+test('a file that got another name is found for its subclips, too', async () => {
+  const [film] = await importMedia(['/a/film.mp4']);
+  let part = '';
+  mutate('Part', (project) => { part = createSubclip(project, film!.id, 'Part', { subclipIn: 10, subclipOut: 20, subclipHardBoundaries: false })!.id; });
+  const paths = () => [film!.id, part].map((id) => getState().project.items[id]!.media!.path);
+  openForTest(getState().project, { ...answers, 'sx:dialog.open': () => ['/b/renamed.mp4'] });
+  // While it is there, another file is meant for the one item.
+  await relinkItem(part);
+  expect(paths()).toEqual(['/a/film.mp4', '/b/renamed.mp4']);
+  undo();
+  set({ lostFiles: new Set(['/a/film.mp4']) });
+  await relinkItem(film!.id);
+  expect(paths()).toEqual(['/b/renamed.mp4', '/b/renamed.mp4']);
+  expect(getState().project.items[part]).toMatchObject({ subclipIn: 10, subclipOut: 20, durationFrames: 10 });
 });
 
 test('a refresh finds what has changed, gone and come back', async () => {

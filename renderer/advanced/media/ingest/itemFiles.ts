@@ -3,6 +3,7 @@ import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
 import { setItemMedia } from '../../../model/editing/setItemMedia';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
+import { isMissing } from '../../../model/housekeeping/offlineItems';
 import { filesBeside } from '../../../model/saving/filesBeside';
 import { forReading } from '../../../model/timeline/reading';
 import { workOn } from '../../core/commands/laterWork';
@@ -32,6 +33,14 @@ export function linkFile(project: Project, itemId: string, { media, proxyPath }:
   return true;
 }
 
+/** The other items that lost the same file as this one: its subclips and copies. */
+function othersOfLostFile(itemId: string): string[] {
+  const { project: { items }, lostFiles } = getState();
+  const path = items[itemId]?.media?.path;
+  const isLost = (item: ProjectItem | undefined) => item?.media?.path === path && isMissing(item, lostFiles);
+  return path && isLost(items[itemId]) ? Object.keys(items).filter((id) => id !== itemId && isLost(items[id])) : [];
+}
+
 /** Asks for the file that an item is to play, and reads what it holds. Whatever else was lost and lies beside it is found with it. */
 export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem', async (place) => {
   const value = getState().project.items[itemId]?.name ?? t('media');
@@ -45,8 +54,10 @@ export const relinkItem = (itemId: string): Promise<void> => workOn('relinkItem'
     return;
   }
   const beside = await filesBeside(getState().project, path);
+  const others = othersOfLostFile(itemId);
   const link = (project: Project) => {
     if (beside.size > 0) Object.assign(project, withOtherFiles(forReading(project), beside));
+    for (const id of others) linkFile(project, id, file);
     return linkFile(project, itemId, file);
   };
   if (place.mutate(t('Link Media'), link)) toast('success', t('Media relinked.'));
