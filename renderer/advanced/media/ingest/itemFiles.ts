@@ -37,8 +37,8 @@ export function linkFile(project: Project, itemId: string, { media, proxyPath }:
 function othersOfLostFile(itemId: string): string[] {
   const { project: { items }, lostFiles } = getState();
   const path = items[itemId]?.media?.path;
-  const isLost = (item: ProjectItem | undefined) => item?.media?.path === path && isMissing(item, lostFiles);
-  return path && isLost(items[itemId]) ? Object.keys(items).filter((id) => id !== itemId && isLost(items[id])) : [];
+  const lost = path ? Object.values(items).filter((item) => item.media?.path === path && isMissing(item, lostFiles)).map(({ id }) => id) : [];
+  return lost.includes(itemId) ? lost.filter((id) => id !== itemId) : [];
 }
 
 /** Asks for the file that an item is to play, and reads what it holds. Whatever else was lost and lies beside it is found with it. */
