@@ -6,6 +6,7 @@ import { defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { overwriteEdit } from '../../model/editing/sourceEdit';
 import { addItemToBin } from '../../model/timeline/items';
 import { editSequence } from '../core/commands/editSequence';
+import { meantItem } from '../core/commands/subjects';
 import { startNewProject } from '../core/project/projectFiles';
 import { DEFAULT_SEQUENCE_PRESET, sequenceSettingsFor } from '../core/project/sequencePresets';
 import { targetBin } from '../core/project/targetBin';
@@ -30,9 +31,9 @@ function settingsLike({ media, interpret, sequenceId }: ProjectItem): SequenceSe
 }
 
 /** A sequence of the clip's own size and rate, with the clip in it. */
-function sequenceFromClip(): void {
-  const { project: { items }, selection: { itemIds: [selected] }, source } = getState();
-  const item = items[selected ?? source.itemId ?? ''];
+function sequenceFromClip(clicked: unknown): void {
+  const { project: { items }, source } = getState();
+  const item = meantItem(typeof clicked === 'object' ? { ...clicked } : {}) ?? items[source.itemId ?? ''];
   const settings = item && settingsLike(item);
   if (!settings) {
     toast('warning', t('Select a clip with video first.'));

@@ -74,6 +74,12 @@ export function selectedItems(): ProjectItem[] {
   return selection.itemIds.flatMap((id) => items[id] ?? []);
 }
 
+/** The selected item that is meant where only one can be: that whose menu was opened, else the first. */
+export function meantItem({ itemId: clicked }: Readonly<Record<string, unknown>> = {}): ProjectItem | undefined {
+  const items = selectedItems();
+  return items.find(({ id }) => id === clicked) ?? items[0];
+}
+
 /** The selected items while the Project panel has the focus; nothing while a command is for clips. */
 export const focusedItems = (): string[] | undefined => (getState().focusedPanel === 'project' ? getState().selection.itemIds : undefined);
 

@@ -52,6 +52,11 @@ test.each(['clip.modify.interpretFootage', 'clip.modify.timecode'])('what no fil
   await expect.element(page.getByText('Select clips backed by media files.')).toBeVisible();
 });
 
+test.each(['clip.modify.interpretFootage', 'clip.modify.timecode', 'clip.replaceFootage'])('the menu of one of several selected items is about that one: %s', async (command) => {
+  await showDialog(() => void dispatch(command, { itemId: 'second take' }), ({ items }) => { Object.assign(items['second take']!, { name: 'Second take', media: items.take!.media }); });
+  await expect.element(page.getByRole('dialog')).toHaveTextContent('Second take');
+});
+
 test('a timecode that can\'t be read isn\'t taken, and the reason is said while it is typed', async () => {
   await open('clip.modify.timecode');
   await type('Start at', 'ten past one');

@@ -8,7 +8,7 @@ import { setItemRate } from '../../../model/editing/setItemMedia';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { sourceRate } from '../../../model/time/itemTime';
 import { formDialog } from '../../controls';
-import { selectedItems } from '../../core/commands/subjects';
+import { meantItem } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 
 interface Reading extends Required<Pick<ItemInterpretation, 'pixelAspect' | 'alpha' | 'vrProjection'>> {
@@ -31,8 +31,8 @@ export default {
   'interpret-footage': formDialog<Reading>({
     title: ({ item: { name } }) => t('Interpret Footage — {name}', { name }),
     emptyTitle: t('Interpret Footage'),
-    values() {
-      const [item] = selectedItems();
+    values(clicked) {
+      const item = meantItem(clicked);
       if (!item) return t('Select a project item first.');
       if (!showsFile(item)) return t('Select clips backed by media files.');
       const { interpret = {}, media } = item;

@@ -4,7 +4,7 @@ import { hostErrorMessage } from '../../../bridge/host';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
-import { selectedItems } from '../../core/commands/subjects';
+import { meantItem } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { toast } from '../../core/store/notices';
 import { linkFile } from '../../media/ingest/itemFiles';
@@ -44,8 +44,8 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
 export default {
   'replace-footage': formDialog<Replacement>({
     title: t('Replace Footage'),
-    values() {
-      const [item] = selectedItems();
+    values(clicked) {
+      const item = meantItem(clicked);
       if (!item) return t('Select a clip first.');
       if (!showsFile(item)) return t('{name} shows no file that could be replaced.', { name: item.name });
       return { item, path: '', keepsFileTimecode: true, takesFileName: false };

@@ -3,7 +3,7 @@ import { newId } from '../../../../src/core/model/ids';
 import { evalNumberParam, evalStringParam } from '../../../../src/core/model/keyframes';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import { formDialog } from '../../controls';
-import { selectedItems } from '../../core/commands/subjects';
+import { meantItem } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 
 interface Development {
@@ -24,8 +24,8 @@ function whyNot(item: ProjectItem | undefined): string {
 export default {
   'source-settings': formDialog<Development>({
     title: t('Source Settings'),
-    values() {
-      const [item] = selectedItems();
+    values(clicked) {
+      const item = meantItem(clicked);
       if (!item || !CAMERA_RAW.test(item.media?.path ?? '')) return whyNot(item);
       const { exposure, inputLUT } = gradeOf(item)?.params ?? {};
       return { item, exposure: evalNumberParam(exposure), inputLUT: evalStringParam(inputLUT, 0, 'none') };

@@ -5,7 +5,7 @@ import { isTimecode } from '../../../../src/core/time/timecode';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { startText } from '../../../model/timeline/multicamSequence';
 import { formDialog } from '../../controls';
-import { selectedItems } from '../../core/commands/subjects';
+import { meantItem } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 
 interface Start {
@@ -23,8 +23,8 @@ const isUnreadable = ({ item, from, startAt }: Start): boolean => from === 'set'
 export default {
   'modify-timecode': formDialog<Start>({
     title: t('Timecode'),
-    values() {
-      const [item] = selectedItems();
+    values(clicked) {
+      const item = meantItem(clicked);
       if (!item) return t('Select a clip.');
       // Cameras that are sequences are lined up by their timecode too.
       if (!showsFile(item) && item.sequenceId === undefined) return t('Select clips backed by media files.');

@@ -6,7 +6,7 @@ import type { SubclipRange } from '../../../model/editing/subclips';
 import { changeSubclip, convertToMasterClip, createSubclip, fileFrames } from '../../../model/editing/subclips';
 import { itemDurationFrames } from '../../../model/timeline/items';
 import { formDialog } from '../../controls';
-import { selectedItems } from '../../core/commands/subjects';
+import { meantItem } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
 import { getState } from '../../core/store/store';
 
@@ -42,8 +42,8 @@ function markedSource({ itemId }: Readonly<Record<string, unknown>>): NewSubclip
   };
 }
 
-function selectedSubclip(): EditedSubclip | string {
-  const [item] = selectedItems();
+function selectedSubclip(clicked: Readonly<Record<string, unknown>>): EditedSubclip | string {
+  const item = meantItem(clicked);
   if (!item) return t('Select a subclip in the Project panel.');
   if (item.kind !== 'subclip') return t('{name} is not a subclip.', { name: item.name });
   const { subclipIn = 0, subclipOut = fileFrames(getState().project, item), subclipHardBoundaries = false } = item;

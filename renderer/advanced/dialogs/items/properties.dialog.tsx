@@ -9,10 +9,10 @@ import './items.css';
 
 const valueText = (value: string | number | undefined): string => (typeof value === 'number' ? value.toLocaleString() : value ?? '—');
 
-/** `clipId`: the clip whose item is shown. Without it the first selected item is. */
-const PropertiesDialog: DialogView = ({ props: { clipId }, onClose }) => {
+/** `clipId`: the clip whose item is shown. Without it the selected item is whose menu was opened (`itemId`), or the first. */
+const PropertiesDialog: DialogView = ({ props: { clipId, itemId }, onClose }) => {
   const project = useApp((state) => state.project);
-  const selectedId = useApp(({ selection }) => selection.itemIds.find((id) => project.items[id]));
+  const selectedId = useApp(({ selection: { itemIds } }) => itemIds.find((id) => id === itemId && project.items[id]) ?? itemIds.find((id) => project.items[id]));
   const sequence = activeOf(project);
   const clip = typeof clipId === 'string' && sequence ? findClip(sequence, clipId) : undefined;
   const facts = itemProperties(project, (clip ? clip.itemId : selectedId) ?? '');
