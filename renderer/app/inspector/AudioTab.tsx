@@ -1,12 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../src/core/model/clip';
-import type { Project } from '../../../src/core/model/project';
 import { hasCleanup, setCleanup } from '../../model/simple/cleanup';
 import type { SimpleRole } from '../../model/simple/clips';
-import { clipEnd, isMain, roleOf } from '../../model/simple/clips';
+import { isMain, roleOf } from '../../model/simple/clips';
 import { isDucking, setDucking } from '../../model/simple/ducking';
-import { mainTrack, seqOf } from '../../model/simple/lanes';
-import { trim } from '../../model/simple/length';
+import { seqOf } from '../../model/simple/lanes';
+import { stepToVideoEnd, trim } from '../../model/simple/length';
 import { audioOf, detachAudio, getVolume, isMuted, setMuted, setVolume } from '../../model/simple/volume';
 import { Button, Group, SliderRow, ToggleRow } from '../../ui';
 import { RemoveSilencesButton } from '../tools/RemoveSilencesButton';
@@ -18,12 +16,6 @@ import { percent } from './values';
 
 interface SoundProps extends TabProps {
   role: SimpleRole;
-}
-
-/** Lets a song end with the last main clip, where it begins before that. */
-function endWithVideo(song: Clip, project: Project): boolean {
-  const end = Math.max(0, ...mainTrack(seqOf(project)).clips.map(clipEnd));
-  return end > song.start && trim(project, song.id, 'end', end - clipEnd(song));
 }
 
 function VolumeGroup({ project, clip, role }: SoundProps) {
@@ -90,7 +82,10 @@ export function AudioTab({ project, clip }: TabProps) {
           <p className="mv-hint">
             {t('Music stops where you trim it. Drag its end in the timeline to the end of the video, or add a fade out.')}
           </p>
-          <Button variant="ghost" onClick={() => editClip(clip, t('Fit music to the video'), endWithVideo)}>
+          <Button
+            variant="ghost" disabled={stepToVideoEnd(project, clip) === 0}
+            onClick={() => editClip(clip, t('Fit music to the video'), (song, all) => trim(all, song.id, 'end', stepToVideoEnd(all, song)))}
+          >
             {t('End with the video')}
           </Button>
         </Group>

@@ -71,6 +71,16 @@ export function trim(project: Project, id: string, side: Side, delta: number): b
   return true;
 }
 
+/** Frames by which a song's end can go towards that of the video. None where it only begins after that. */
+export function stepToVideoEnd(project: Project, song: Clip): number {
+  const sequence = seqOf(project);
+  const placed = placedClip(sequence, song.id);
+  const end = Math.max(0, ...mainTrack(sequence).clips.map(clipEnd));
+  if (!placed || end <= song.start) return 0;
+  const [least, most] = trimRange([song], 'end', clipNeighbours(placed.track, placed.clip));
+  return Math.round(clampNumber(end - clipEnd(song), least, Math.max(least, most)));
+}
+
 /** Shows every photo of the main lane for so many frames. False when that is locked. */
 export function setPhotoLengths(project: Project, duration: number): boolean {
   const { items } = forReading(project);

@@ -10,7 +10,7 @@ import { split } from './cut';
 import { setDucking } from './ducking';
 import { getFades, setFades } from './fades';
 import { mainTrack, musicTrack, seqOf, soundTrack, voiceTrack } from './lanes';
-import { trim } from './length';
+import { stepToVideoEnd, trim } from './length';
 import { moveFree } from './move';
 import { normalise } from './normalise';
 import { testFilm, testItem } from './testFilm';
@@ -116,6 +116,18 @@ test('a song that was cut goes down and up for speech as if it were whole', () =
     split(project, frame, [musicTrack(sequence).clips.find((clip) => clip.start < frame && clipEnd(clip) > frame)!.id]);
     expect(levels()).toEqual(whole);
   }
+});
+
+test.each([
+  ['longer than the video', 600, 0, -300],
+  ['cut short before', 600, 0, 200, 100],
+  ['too short to reach it', 90, 0, 0],
+  ['beginning where the video ends', 600, 300, 0],
+])('a song %s goes to the video\'s end as far as it can', (_, length, start, step, shownLength = length) => {
+  const { project, sequence } = film(300);
+  const [song] = addItem(project, testItem(project, 'song', { length, picture: false }), { frame: start });
+  trim(project, song!.id, 'end', shownLength - length);
+  expect(stepToVideoEnd(project, musicTrack(sequence).clips[0]!)).toBe(step);
 });
 
 test('settings of a clip that is on no lane are read as they are', () => {
