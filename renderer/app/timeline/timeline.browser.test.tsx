@@ -87,6 +87,8 @@ test('a clip is carried between others, which make room, and lands once', async 
   // "a" would go behind "b": that one lies at the beginning already, while the film is still as it was.
   await expect.poll(() => box('b')?.offsetLeft).toBe(0);
   expect(document.querySelector('.is-ghost')).toBeTruthy();
+  // Gliding there, the place would stay behind a hand that the timeline scrolls under.
+  expect(getComputedStyle(document.querySelector('.is-landing')!).transitionProperty).not.toContain('left');
   expect(main()).toBe('a 0-100, b 100-160, c 160-200');
   await mouse('mouseReleased', by(from, 190));
   expect([main(), steps()]).toEqual(['b 0-60, a 60-160, c 160-200', 'Move clip']);
