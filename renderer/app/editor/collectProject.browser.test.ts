@@ -9,7 +9,7 @@ import { collectProject } from './collectProject';
 
 afterEach(() => simpleStore.close());
 
-test('a collected project finds all that it shows among its copies, says what has to be prepared again, and has its picture in the list', async () => {
+test('a collected project finds all that it shows among its copies, and says what has to be prepared again', async () => {
   const main = pretendMain({
     'media:url': addressOf, 'dialog:folder': () => '/usb', 'shell:show': () => null, 'project:save': () => ({ path: '/usb/Film.movrivid' }),
     'project:collect': ({ files }: { files: string[] }) => Object.fromEntries(files.map((file) => [file, `/usb/Media/${file.split('/').at(-1)}`])),
@@ -24,11 +24,9 @@ test('a collected project finds all that it shows among its copies, says what ha
   const mask = { id: 'm', name: '', kind: 'matte', points: [], feather: 0, opacity: 100, expansion: 0, inverted: false, matte } as const;
   mainTrack(seqOf(project)).clips[0]!.effects.push({ id: 'e', effectId: 'opacity', name: '', enabled: true, params: {}, masks: [{ ...mask, points: [] }] });
   simpleStore.open(project, '/film.movrivid');
-  simpleStore.setThumbSource(async () => 'data:picture');
   await collectProject(() => undefined);
 
-  const [{ text, meta }] = main.payloads('project:save') as [{ text: string; meta: { thumb: unknown } }];
-  expect(meta.thumb).toBe('data:picture');
+  const [{ text }] = main.payloads('project:save') as [{ text: string }];
   const copy = fromText(text);
   const shown = ['numbered.mp4', 'old.mpg', 'phone.heic'].map((id) => copy.items[id]!).map(({ media, proxyPath }) => [media!.path, media!.decodable, proxyPath]);
   expect(shown).toEqual([

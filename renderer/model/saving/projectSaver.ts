@@ -169,13 +169,13 @@ export class ProjectSaver<Taken extends OpenProject = OpenProject> {
     void invokeMain('project:autosave', { key, text }).catch(faultIn('project:autosave'));
   }
 
-  /** Writes a copy of the open project into a folder, beside a file of its name that is there. Answers the path. */
+  /** Writes a project that isn't the open one into a folder, beside a file of its name that is there. Answers the path. */
   async saveBeside(project: Project, folder: string): Promise<string> {
     const name = project.name.replace(/[<>:/\\|?*"]/g, '_');
     const { path } = await invokeMain<{ path: string }>('project:save', {
       path: `${folder}${folder.includes('\\') ? '\\' : '/'}${name}${SIMPLE_EXTENSION}`,
       text: await this.texts.projectFileText(project, ProjectSaver.version),
-      meta: projectMeta(project, await this.thumbnail()),
+      meta: projectMeta(project, null),
       beside: true,
     });
     return path;
