@@ -35,3 +35,15 @@ test('a collected project finds all that it shows among its copies, and says wha
   expect(mainTrack(seqOf(copy)).clips[0]!.effects.flatMap(({ masks = [] }) => masks.map(({ matte }) => matte?.file))).toEqual(['/usb/Media/a.matte']);
   expect(simpleStore.get().project!.items['old.mpg']!.proxyPath).toBe('/copies/old.mpg.webm');
 });
+
+test('files that are gone are named, since the collected folder lacks them', async () => {
+  pretendMain({
+    'media:url': addressOf, 'dialog:folder': () => '/usb', 'shell:show': () => null, 'project:save': () => ({ path: '/usb/Film.movrivid' }),
+    'project:collect': () => ({ '/media/a.mp4': '/usb/Media/a.mp4' }),
+  });
+  simpleStore.open(testFilm(100, 100), '/film.movrivid');
+  await collectProject(() => undefined);
+  expect(simpleStore.get().toast).toMatchObject({
+    kind: 'error', text: 'Collected 1 file and the project into /usb. 1 file could not be read: b.mp4',
+  });
+});

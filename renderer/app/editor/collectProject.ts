@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Project } from '../../../src/core/model/project';
+import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain } from '../../bridge/invoke';
 import { withOtherFiles } from '../../model/housekeeping/namedFiles';
@@ -26,6 +27,17 @@ async function besideCopies(project: Project, copies: ReadonlyMap<string, string
   return withOtherFiles(copy, copies);
 }
 
+/** Whoever carries the folder away, or tidies up after it, has to know what isn't in it. */
+function tellCollected(n: number, folder: string, lost: readonly string[]): void {
+  const collected = t('{n, plural, one {Collected # file} other {Collected # files}} and the project into {folder}.', { n, folder });
+  if (lost.length === 0) simpleStore.toast('info', collected);
+  else {
+    simpleStore.toast('error', `${collected} ${t('{n, plural, one {# file could not be read} other {# files could not be read}}: {names}', {
+      n: lost.length, names: lost.map(baseName).join(', '),
+    })}`);
+  }
+}
+
 /** Copies the project with all its media into a folder. The open project stays where it is. */
 export async function collectProject(report: (progress: CollectProgress | null) => void): Promise<void> {
   simpleStore.applyPendingEdits();
@@ -39,7 +51,7 @@ export async function collectProject(report: (progress: CollectProgress | null) 
     report({ done: 0, total: files.length });
     const copies = new Map(Object.entries(await invokeMain<Record<string, string>>('project:collect', { folder, files })));
     const path = await simpleStore.saveBeside(await besideCopies(project, copies), folder);
-    simpleStore.toast('info', t('{n, plural, one {Collected # file} other {Collected # files}} and the project into {folder}.', { n: copies.size, folder }));
+    tellCollected(copies.size, folder, files.filter((file) => !copies.has(file)));
     // Without a file manager the files are there all the same.
     void invokeMain('shell:show', path).catch(() => undefined);
   } catch (error) {
