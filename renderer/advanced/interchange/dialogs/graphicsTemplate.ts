@@ -1,10 +1,10 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic, SavedTextStyle } from '../../../../src/core/model/graphics';
 import { newId } from '../../../../src/core/model/ids';
-import type { Project } from '../../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../../src/core/model/project';
 import { completeGraphic } from '../../../../src/core/project/completeGraphic';
-import { appearance, graphic, textStyle } from '../../../../src/core/project/damage';
-import { isRecord, isTooDeep, mapOf, record, text } from '../../../../src/core/project/shape';
+import { appearance, graphic, textStyle, timebase } from '../../../../src/core/project/damage';
+import { isRecord, isTooDeep, mapOf, positive, record, text } from '../../../../src/core/project/shape';
 import { addItemToBin } from '../../../model/timeline/items';
 
 /** Ending of the files, without its point. */
@@ -12,8 +12,11 @@ export const graphicTemplateExtension = 'corvelgraphic';
 
 const KIND = 'corvel-graphics-template';
 
+/** How long a title was when its keyframes were made, and at which rate they count. */
+type TitleTime = Pick<ProjectItem, 'durationFrames' | 'frameRate'>;
+
 /** A title that can be put into any project. */
-export interface GraphicsTemplateFile {
+export interface GraphicsTemplateFile extends TitleTime {
   kind: typeof KIND;
   version: 1;
   name: string;
@@ -22,12 +25,16 @@ export interface GraphicsTemplateFile {
   textStyles: Record<string, SavedTextStyle>;
 }
 
-export function graphicsTemplateText(name: string, document: Graphic, styles: Project['textStyles']): string {
-  const file: GraphicsTemplateFile = { kind: KIND, version: 1, name, document, textStyles: styles };
+/** What is written for a title of the project. */
+export function graphicsTemplateText({ items, graphics }: Project, graphicId: string, name: string, styles: Project['textStyles']): string {
+  const { durationFrames, frameRate }: TitleTime = Object.values(items).find((item) => item.graphicId === graphicId) ?? {};
+  const file: GraphicsTemplateFile = { kind: KIND, version: 1, name, document: graphics[graphicId]!, textStyles: styles, durationFrames, frameRate };
   return JSON.stringify(file, null, 2);
 }
 
-const template = record({ document: graphic }, { name: text, textStyles: mapOf(record({ textStyle, appearance }, { name: text })) });
+const template = record({ document: graphic }, {
+  name: text, textStyles: mapOf(record({ textStyle, appearance }, { name: text })), durationFrames: positive, frameRate: timebase,
+});
 
 /** A template as files have it, of whatever version. */
 export type StoredTemplate = Pick<GraphicsTemplateFile, 'document'> & Partial<GraphicsTemplateFile>;
@@ -45,7 +52,10 @@ export function parseGraphicsTemplate(contents: string): StoredTemplate | undefi
 export function installGraphicsTemplate(project: Project, file: StoredTemplate, binId: string): void {
   const document: Graphic = { ...completeGraphic(file.document), id: newId('graphic') };
   project.graphics[document.id] = document;
-  const name = file.name || document.name;
-  addItemToBin({ project }, { id: newId('item'), kind: 'graphic', name, parentId: binId, graphicId: document.id, createdAt: Date.now() }, binId);
+  const { name = '', durationFrames, frameRate } = file;
+  addItemToBin({ project }, {
+    id: newId('item'), kind: 'graphic', name: name || document.name, parentId: binId, graphicId: document.id, createdAt: Date.now(),
+    ...durationFrames && frameRate && { durationFrames, frameRate },
+  }, binId);
   project.textStyles = { ...project.textStyles, ...file.textStyles };
 }

@@ -22,12 +22,12 @@ const graphicOf = () => getState().project.graphics[editedTitle()];
 const NotAvailable = ({ children }: { children: ReactNode }) => <p className="mv-hint">{children} <span className="mv-kbd">{t('n/a')}</span></p>;
 
 const exportTemplate = ({ name, withStyles }: TemplateChoices): Promise<void> => workOn('export-graphics-template', async () => {
-  const [graphic, { textStyles }] = [graphicOf()!, getState().project];
+  const [{ id }, { project }] = [graphicOf()!, getState()];
   const path = await host.dialog.save({
     title: t('Export Motion Graphics Template'), defaultPath: `${name}.${graphicTemplateExtension}`, filters: filterFor(graphicTemplateExtension),
   });
   if (!path) return;
-  await host.media.writeFile(path, graphicsTemplateText(name, graphic, withStyles ? textStyles : {}));
+  await host.media.writeFile(path, graphicsTemplateText(project, id, name, withStyles ? project.textStyles : {}));
   toast('success', t('Template written to {path}', { path }));
 });
 
