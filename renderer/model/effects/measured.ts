@@ -16,8 +16,9 @@ export const isMeasured = ({ effectId, name }: EffectInstance, mask?: Mask): boo
 export const hasMeasured = (effect: EffectInstance): boolean =>
   isMeasured(effect) || effect.masks?.some((mask) => isMeasured(effect, mask)) === true;
 
-/** Gives the measured keyframes of a clip other times. Replaces what it changes, so that plain copies of drafts will do. */
+/** Gives the markers and the measured keyframes of a clip other times. Replaces what it changes, so that plain copies of drafts will do. */
 export function retime(clip: Clip, change: (time: number) => number): void {
+  if (clip.markers) clip.markers = forReading(clip.markers).map((marker) => ({ ...marker, start: Math.round(change(marker.start)) }));
   if (!clip.effects.some(hasMeasured)) return;
   const retimed = <Key extends Keyframe>(keyframes: readonly Key[] = []): Key[] =>
     forReading(keyframes).map((key) => ({ ...key, time: change(key.time) })).sort((a, b) => a.time - b.time);
@@ -29,7 +30,7 @@ export function retime(clip: Clip, change: (time: number) => number): void {
   } : effect));
 }
 
-/** Keeps what was measured on a clip's pictures with them when they come so many frames earlier in the clip. */
+/** Keeps what was marked and measured on a clip's pictures with them when they come so many frames earlier in the clip. */
 export function followPictures(clip: Clip, frames: number): void {
   if (frames !== 0) retime(clip, (time) => time - frames);
 }

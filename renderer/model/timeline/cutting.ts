@@ -92,7 +92,7 @@ export function continueEffects(effects: readonly EffectInstance[], passed: numb
 }
 
 /**
- * The same for a part that goes on as the clip did: with what was animated, measured or tracked on its pictures. A fade-in that
+ * The same for a part that goes on as the clip did: with what was animated, measured, tracked or marked on its pictures. A fade-in that
  * it begins behind isn't its own.
  */
 export function continuedPiece(clip: Clip, start: number, end: number): Clip {
@@ -102,6 +102,7 @@ export function continuedPiece(clip: Clip, start: number, end: number): Clip {
   const passed = start - clip.start;
   if (passed === 0) return piece;
   continueEffects(piece.effects, passed);
+  for (const marker of piece.markers ?? []) marker.start -= passed;
   if (piece.movriFades) piece.movriFades.fadeIn = 0;
   return piece;
 }

@@ -1,10 +1,13 @@
 import { countUpTo } from '../../../src/core/model/bisect';
-import type { Clip } from '../../../src/core/model/clip';
+import type { Clip, Marker } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { forReading } from './reading';
 
 /** The first frame after the clip. */
 export const clipEnd = (clip: Clip): number => clip.start + clip.duration;
+
+/** The markers on what a clip shows. It keeps those on frames that were trimmed off for when they come back. */
+export const shownMarkers = ({ markers = [], duration }: Clip): Marker[] => markers.filter(({ start }) => start >= 0 && start < duration);
 
 /** Video tracks, then audio tracks. */
 export const allTracks = (sequence: Sequence): Track[] => [...sequence.videoTracks, ...sequence.audioTracks];

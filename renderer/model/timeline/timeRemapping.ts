@@ -105,9 +105,9 @@ function withSpeed(effects: readonly EffectInstance[], speed: AnimatedParam): Ef
 const playedFrom = (clip: Clip): number =>
   (clip.speed.reverse ? -sourceStart(clip) - (hasSpeedRamp(clip) ? playedSpan(clip) : clip.duration * clip.speed.rate) : sourceStart(clip));
 
-/** Keeps the switches of its cameras and what was measured on a clip's pictures with them, however its ramp changes. */
+/** Keeps the switches of its cameras and what was marked and measured on a clip's pictures with them, however its ramp changes. */
 function followRamp(clip: Clip): () => void {
-  if (!clip.multicam && !clip.effects.some(hasMeasured)) return () => undefined;
+  if (!clip.multicam && !clip.markers && !clip.effects.some(hasMeasured)) return () => undefined;
   const before = { ...clip, effects: deepCopy(clip.effects.filter(({ effectId }) => effectId === TIME_REMAPPING)) };
   return () => {
     const seenAt = (time: number) => {

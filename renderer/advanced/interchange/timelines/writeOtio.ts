@@ -5,7 +5,7 @@ import type { Transition } from '../../../../src/core/model/transitions';
 import type { Rational } from '../../../../src/core/time/rational';
 import { interpretedSpeed } from '../../../audio/mix/sourcePath';
 import { sourceStart } from '../../../model/time/clipSpeed';
-import { allTracks, clipEnd } from '../../../model/timeline/lookup';
+import { allTracks, clipEnd, shownMarkers } from '../../../model/timeline/lookup';
 import { startTimecode } from '../../../model/timeline/multicamSequence';
 import { clipsInARow } from '../shared/clipsInARow';
 import { itemSequenceFrames } from '../shared/fileLength';
@@ -125,7 +125,7 @@ class TimelineWriter {
       media_references: { DEFAULT_MEDIA: this.reference(clip, item, first, start + span) },
       active_media_reference_key: 'DEFAULT_MEDIA',
       effects: isRetimed ? [warp] : [],
-      markers: (clip.markers ?? []).map((marker) => this.marker(marker)),
+      markers: shownMarkers(clip).map((marker) => this.marker(marker)),
       metadata: { movri: { itemId: clip.itemId ?? null, linkId: clip.linkId ?? null, effects: clip.effects, ...furtherFields(clip) } },
     };
   }

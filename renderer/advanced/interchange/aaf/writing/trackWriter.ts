@@ -8,7 +8,7 @@ import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
 import { interpretedSpeed, sourceSpeed } from '../../../../audio/mix/sourcePath';
 import { pieceStart } from '../../../../model/time/clipSpeed';
 import { hasSpeedRamp } from '../../../../model/time/speedRamp';
-import { clipEnd } from '../../../../model/timeline/lookup';
+import { clipEnd, shownMarkers } from '../../../../model/timeline/lookup';
 import { effectsLeftBehind, steadyGainDb, volumeFades } from '../../shared/clipLevel';
 import type { FittedTransitions, Segment, TransitionFit } from '../../shared/fitTransitions';
 import { fitTransitions, segmentsOf } from '../../shared/fitTransitions';
@@ -52,7 +52,7 @@ export class TrackWriter {
         ...joint ? [this.buildAafTransition(joint.transition, data, joint.fit)] : [],
         this.segmentOf(segment, track, data, slotId),
       ];
-      for (const marker of clip.markers ?? []) {
+      for (const marker of shownMarkers(clip)) {
         this.file.mark({ ...marker, start: clip.start + marker.start }, markerText(marker), slotId);
       }
       return played;
