@@ -1,4 +1,5 @@
 import type { CaptionCue, CaptionTrack } from '../../../src/core/model/captions';
+import { newId } from '../../../src/core/model/ids';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { byStart } from './cutting';
 
@@ -25,6 +26,12 @@ function placeCaptions(sequence: Sequence, place: Place, keepsLength = false): v
   const tracks = sequence.captionTracks.map(onTrack);
   if (tracks.some((track, i) => track !== sequence.captionTracks[i])) sequence.captionTracks = tracks;
 }
+
+/** Copies of the caption tracks for a sequence that shows the frames [from, to) of this one. */
+export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: number): CaptionTrack[] => captionTracks.map((track) => ({
+  ...track, id: newId('cap'), locked: false,
+  cues: track.cues.map((cue) => ({ ...placed(cue, (at) => Math.min(Math.max(at, from), to) - from, false), id: newId('cue') })).filter(({ duration }) => duration > 0),
+}));
 
 /**
  * Lets captions stay with what is said under them when the film from a frame on moves: later, because something came in

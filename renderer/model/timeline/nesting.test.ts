@@ -1,5 +1,6 @@
 import { freeze } from 'immer';
 import { expect, test } from 'vitest';
+import type { CaptionTrack } from '../../../src/core/model/captions';
 import type { Clip } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { rational } from '../../../src/core/time/rational';
@@ -130,6 +131,9 @@ test('a subsequence looks and sounds as its part of the film: with what was hidd
   Object.assign(music!, { volumeDb: -20, pan: 30, outputId: submix!.id, inserts: [newEffect('studio-reverb')], keyframes: { volume: [{ time: 60, value: -6, interpolation: 'linear' }] } });
   Object.assign(submix!, { volumeDb: -3 });
   master.volumeDb = -2;
+  const cue = (start: number, duration: number, fields = {}) => ({ id: `cue ${start}`, start, duration, text: `From ${start}`, ...fields });
+  const words = [{ start: 80, duration: 10, text: 'Two' }, { start: 90, duration: 10, text: 'words' }];
+  context.sequence.captionTracks = [{ id: 'captions', cues: [cue(0, 50), cue(50, 10), cue(80, 20, { words })] } as unknown as CaptionTrack];
   const before = JSON.stringify(context.sequence);
   Object.assign(context.sequence, { inPoint: 50, outPoint: 90 });
   const { sequence } = makeSubsequence({ ...context, sequence: freeze(context.sequence, true) });
@@ -137,6 +141,7 @@ test('a subsequence looks and sounds as its part of the film: with what was hidd
   expect(sequence).toMatchObject({
     audioTracks: [{ muted: true }, { volumeDb: -20, pan: 30, outputId: submix!.id, inserts: [{ effectId: 'studio-reverb' }], keyframes: { volume: [{ time: 10, value: -6 }] } }],
     submixes: [{ volumeDb: -3 }], master: { volumeDb: -2 },
+    captionTracks: [{ cues: [{ text: 'From 50', start: 0, duration: 10 }, { text: 'From 80', start: 30, duration: 10, words: [{ start: 30, duration: 10, text: 'Two' }] }] }],
   });
   expect(new Set([...sequence.videoTracks, ...sequence.audioTracks, ...context.sequence.videoTracks, ...context.sequence.audioTracks].map(({ id }) => id)).size).toBe(8);
   expect(JSON.stringify({ ...context.sequence, inPoint: null, outPoint: null })).toBe(JSON.stringify({ ...JSON.parse(before) as object, inPoint: null, outPoint: null }));

@@ -6,6 +6,7 @@ import { newId } from '../../../src/core/model/ids';
 import type { AutomationLanes, Sequence, Track } from '../../../src/core/model/sequence';
 import { createSequence } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
+import { captionsBetween } from './captionsInStep';
 import { clearRange, continuedPiece, sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -163,6 +164,7 @@ export function makeSubsequence(context: EditContext, ids: readonly string[] = [
     sortClips(target);
     reconcileTransitions(target);
   }
+  copy.captionTracks = deepCopy(captionsBetween(sequence, from, to));
   addSequence(context, copy, to - from);
   return { sequence: copy, result: editResult(t('Make Subsequence')) };
 }
