@@ -1,8 +1,11 @@
 import type { Clip } from '../../../src/core/model/clip';
+import type { Graphic } from '../../../src/core/model/graphics';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Rational } from '../../../src/core/time/rational';
+import { itemOf } from '../time/shownClip';
 import { heldTime } from '../time/sourceMoment';
 import { itemDurationFrames } from '../timeline/items';
+import { flattenLayers } from './layerTree';
 
 /** A title's own time, in frames of its own that may have fractions. */
 export interface TitleMoment {
@@ -37,4 +40,17 @@ export function titleMoment(project: Project, item: ProjectItem, clip: Clip, fra
     duration: titleLength(item, clip, timebase),
     madeFor: itemDurationFrames(project, item, titleRate(item, timebase)),
   };
+}
+
+/**
+ * To be called before a title gets an intro or an outro, which let its keyframes count by the length that it was made with. Where
+ * some lie behind that, its clip was extended first, and they were made for as long as it is now.
+ */
+export function noteLength(project: Project, { layers, responsiveTime: { introDuration, outroDuration } }: Graphic, clip: Clip, timebase: Rational): void {
+  const item = itemOf(project, clip.itemId);
+  if (!item || introDuration + outroDuration > 0) return;
+  const rate = titleRate(item, timebase);
+  const madeFor = itemDurationFrames(project, item, rate);
+  const keyframes = flattenLayers(layers).flatMap((layer) => Object.values(layer.keyframes ?? {}).flat());
+  if (keyframes.some(({ time }) => time >= madeFor)) Object.assign(item, { durationFrames: Math.round(titleLength(item, clip, timebase)), frameRate: { ...rate } });
 }

@@ -1,9 +1,12 @@
 import { memo } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Graphic, GraphicLayer, Responsive, RollSettings } from '../../../../src/core/model/graphics';
+import type { Project } from '../../../../src/core/model/project';
 import { applyTextStyle, saveTextStyle } from '../../../model/titles/textStyles';
+import { noteLength } from '../../../model/titles/titleMoment';
 import { Button, Checkbox, Section, SelectField, SliderRow } from '../../../ui';
-import { followed, mutate } from '../../core/store/edits';
+import { editedTitleClip } from '../../core/commands/subjects';
+import { activeSequence, followed, mutate } from '../../core/store/edits';
 import { useApp } from '../../core/store/useApp';
 import { Row } from './controls';
 import type { LayerPlace } from './layerEdits';
@@ -73,7 +76,7 @@ interface FramesProps {
   label: string;
   value: number;
   max: number;
-  edit: (graphic: Graphic, frames: number) => void;
+  edit: (graphic: Graphic, frames: number, project: Project) => void;
   graphicId: string;
 }
 
@@ -81,10 +84,16 @@ const Frames = ({ label, value, max, edit, graphicId }: FramesProps) => (
   <Row label={label}>
     <SliderRow
       hideLabel label={label} min={0} max={max} reset={0} field={{ precision: 0, unit: t(' fr'), width: 60 }} value={value}
-      {...followed(label, (frames: number) => titleEdit(graphicId, (graphic) => { edit(graphic, Math.round(frames)); }))}
+      {...followed(label, (frames: number) => titleEdit(graphicId, (graphic, project) => { edit(graphic, Math.round(frames), project); }))}
     />
   </Row>
 );
+
+function changeTime(project: Project, graphic: Graphic, change: Partial<Graphic['responsiveTime']>): void {
+  const clip = editedTitleClip();
+  if (clip) noteLength(project, graphic, clip, activeSequence()!.settings.timebase);
+  Object.assign(graphic.responsiveTime, change);
+}
 
 /** How long a title takes to come and go, however long its clip is. */
 export const TimeSection = memo(({ graphicId, responsiveTime }: { graphicId: string } & Pick<Graphic, 'responsiveTime'>) => {
@@ -92,11 +101,11 @@ export const TimeSection = memo(({ graphicId, responsiveTime }: { graphicId: str
     <Section title={t('Responsive Design — Time')} defaultOpen={false}>
       <Frames
         graphicId={graphicId} label={t('Intro duration')} max={200} value={responsiveTime.introDuration}
-        edit={(graphic, frames) => { graphic.responsiveTime.introDuration = frames; }}
+        edit={(graphic, introDuration, project) => changeTime(project, graphic, { introDuration })}
       />
       <Frames
         graphicId={graphicId} label={t('Outro duration')} max={200} value={responsiveTime.outroDuration}
-        edit={(graphic, frames) => { graphic.responsiveTime.outroDuration = frames; }}
+        edit={(graphic, outroDuration, project) => changeTime(project, graphic, { outroDuration })}
       />
     </Section>
   );
