@@ -34,11 +34,24 @@ function pinnedAxis(start: number, length: number, share: number, atStart: boole
   return atEnd ? [far - own, own] : [start, length];
 }
 
-/** Where a layer stands in a frame of another shape: a side that is pinned keeps its distance from the frame's edge. */
-export function pinnedBox(box: LayerBox, { pinTo, pinLeft, pinRight, pinTop, pinBottom }: Responsive, title: Size, frame: Size, isText: boolean): LayerBox {
-  if (pinTo !== 'frame' || title.width * frame.height === title.height * frame.width) return box;
+/** The lengths of a title over those of a frame of another shape, both in pixels of a 1080-line frame; nothing for a layer that isn't pinned there. */
+function sharesOf({ pinTo }: Responsive, title: Size, frame: Size): [across: number, down: number] | undefined {
+  if (pinTo !== 'frame' || title.width * frame.height === title.height * frame.width) return undefined;
   const unit = titleScale(frame.width, frame.height) / titleScale(title.width, title.height);
-  const [x, width] = pinnedAxis(box.x, box.width, title.width * unit / frame.width, pinLeft, pinRight, isText);
-  const [y, height] = pinnedAxis(box.y, box.height, title.height * unit / frame.height, pinTop, pinBottom, isText);
+  return [title.width * unit / frame.width, title.height * unit / frame.height];
+}
+
+/** Where a layer stands in a frame of another shape: a side that is pinned keeps its distance from the frame's edge. */
+export function pinnedBox(box: LayerBox, responsive: Responsive, title: Size, frame: Size, isText: boolean): LayerBox {
+  const shares = sharesOf(responsive, title, frame);
+  if (!shares) return box;
+  const [x, width] = pinnedAxis(box.x, box.width, shares[0], responsive.pinLeft, responsive.pinRight, isText);
+  const [y, height] = pinnedAxis(box.y, box.height, shares[1], responsive.pinTop, responsive.pinBottom, isText);
   return { x, y, width, height };
+}
+
+/** How far a layer goes in such a frame, in fractions of it, for each fraction of the title that it is moved by. */
+export function pinnedPace(responsive: Responsive, title: Size, frame: Size): [across: number, down: number] {
+  const [across, down] = sharesOf(responsive, title, frame) ?? [1, 1];
+  return [responsive.pinLeft || responsive.pinRight ? across : 1, responsive.pinTop || responsive.pinBottom ? down : 1];
 }

@@ -1,9 +1,12 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { GraphicLayer } from '../../../../src/core/model/graphics';
+import { frameShape } from '../../../model/frameGraph/frameShape';
 import { placedClip } from '../../../model/timeline/lookup';
+import type { TitleInFrame } from '../../../model/titles/layersInFrame';
+import { moveInFrame, scaleInFrame } from '../../../model/titles/layersInFrame';
 import { findLayer } from '../../../model/titles/layerTree';
-import { layerValueAt, moveLayer, setLayerValue } from '../../../model/titles/layerValues';
+import { layerValueAt } from '../../../model/titles/layerValues';
 import type { Movement } from '../../../ui';
 import { arrowMovement, useDrag } from '../../../ui';
 import { editTitle } from '../../core/commands/addTitle';
@@ -30,8 +33,10 @@ const SCALES = { least: 1, most: 1000 };
 /** What is edited, as it lies at the playhead. */
 function edited() {
   const { project, playhead } = getState();
-  const [clip, sequence] = [editedTitleClip()!, activeSequence()!];
-  return { graphicId: editedTitle(), time: titleTime(), lying: pictureLying({ project, sequence, clip }, playhead - clip.start) };
+  const [clip, sequence, graphicId] = [editedTitleClip()!, activeSequence()!, editedTitle()];
+  const { settings, settings: { frameHeight: height } } = sequence;
+  const shown: TitleInFrame = { title: project.graphics[graphicId]!, frame: { width: height * frameShape(settings), height }, time: titleTime() };
+  return { graphicId, shown, lying: pictureLying({ project, sequence, clip }, playhead - clip.start) };
 }
 
 /** A step on layers of the edited title, by their ids. */
@@ -44,24 +49,18 @@ const layerEdit = (graphicId: string, ids: readonly string[], edit: (layer: Grap
 
 /** Moves the selected layers by a part of the frame. */
 function movement(): ReturnType<typeof followed<Point>> {
-  const { graphicId, time, lying } = edited();
+  const { graphicId, shown, lying } = edited();
   const { layerIds } = getState().selection;
-  return followed(t('Position'), (by: Point) => {
-    const [dx, dy] = movedBy(lying, by);
-    return layerEdit(graphicId, layerIds, (layer) => moveLayer(layer, dx, dy, time));
-  });
+  return followed(t('Position'), (by: Point) => layerEdit(graphicId, layerIds, (layer) => moveInFrame(layer, movedBy(lying, by), shown)));
 }
 
 /** Scales a layer from one of its corners, while the one across stays where it is. */
 function scaling(id: string, fixed: Point): ReturnType<typeof followed<number>> {
-  const { graphicId, time, lying } = edited();
-  const [fx, fy] = lying.fromFrame(fixed);
+  const { graphicId, shown, lying } = edited();
   return followed(t('Scale'), (wanted: number) => layerEdit(graphicId, [id], (layer) => {
-    const [sx, sy] = layerValueAt(layer, 'scale', time);
-    const [x, y] = layerValueAt(layer, 'position', time);
+    const [sx, sy] = layerValueAt(layer, 'scale', shown.time);
     const factor = Math.min(SCALES.most / Math.max(sx, sy), Math.max(SCALES.least / Math.min(sx, sy), wanted));
-    setLayerValue(layer, 'scale', [sx * factor, sy * factor], time);
-    setLayerValue(layer, 'position', [fx + (x - fx) * factor, fy + (y - fy) * factor], time);
+    scaleInFrame(layer, factor, lying.fromFrame(fixed), shown);
   }));
 }
 
