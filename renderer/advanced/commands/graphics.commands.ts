@@ -6,7 +6,7 @@ import { alignLayers, distributeLayers } from '../../model/titles/alignment';
 import type { Arrangement } from '../../model/titles/layerTree';
 import { adjacentLayerId, arrangeLayer } from '../../model/titles/layerTree';
 import { seenTitle } from '../../render/overlay/itemBox';
-import { editedTitle, isTitleLocked, titleTime } from '../core/commands/subjects';
+import { editedTitle, isTitleLocked, titleFrame, titleTime } from '../core/commands/subjects';
 import type { CommandHandler, Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
 import { mutate } from '../core/store/edits';
@@ -21,7 +21,7 @@ const edits = (label: string, edit: (graphic: Graphic, layerIds: readonly string
     const id = editedTitle();
     const shown = project.graphics[id];
     if (!shown || layerIds.length === 0 || isTitleLocked()) return;
-    const seen = seenTitle(shown, titleTime());
+    const seen = seenTitle(shown, titleTime(), titleFrame());
     mutate(label, ({ graphics }) => {
       edit(graphics[id]!, layerIds, seen);
       return !isSame(graphics[id], shown);

@@ -1,16 +1,15 @@
 import type { Graphic, GraphicLayer } from '../../../src/core/model/graphics';
 import type { LayerBox } from './layerBounds';
 import { unionOf } from './layerBounds';
+import type { TitleInFrame } from './layersInFrame';
+import { moveInFrame } from './layersInFrame';
 import { findLayer } from './layerTree';
-import { moveLayer } from './layerValues';
 
 export type LayerEdge = 'left' | 'center-h' | 'right' | 'top' | 'center-v' | 'bottom';
 
 /** A title as it is seen at a moment. */
-export interface SeenTitle {
-  /** By which its keyframes are read. */
-  time: number;
-  /** Where a layer is drawn, in fractions of the title. */
+export interface SeenTitle extends TitleInFrame {
+  /** Where a layer is drawn, in fractions of the frame. */
   boxOf: (layer: GraphicLayer) => LayerBox;
 }
 
@@ -29,9 +28,8 @@ const PLACES: Record<LayerEdge, [axis: 'x' | 'y', place: number]> = {
 
 const lengthOf = (box: LayerBox, axis: 'x' | 'y'): number => (axis === 'x' ? box.width : box.height);
 
-function move({ layer }: SeenLayer, axis: 'x' | 'y', by: number, { time }: SeenTitle): void {
-  moveLayer(layer, axis === 'x' ? by : 0, axis === 'y' ? by : 0, time);
-}
+const move = ({ layer }: SeenLayer, axis: 'x' | 'y', by: number, seen: SeenTitle): void =>
+  moveInFrame(layer, axis === 'x' ? [by, 0] : [0, by], seen);
 
 export function alignLayers(
   graphic: Graphic, ids: readonly string[], edge: LayerEdge, seen: SeenTitle, relativeTo: 'frame' | 'selection' = 'frame',

@@ -53,7 +53,8 @@ test.each([null, undefined])('a stored title that lacks what files may lack (%s)
   }
 });
 
-const seen: SeenTitle = { time: 0, boxOf: (layer) => layerBounds(layer, { width: 1920, height: 1080 }) };
+const HD = { width: 1920, height: 1080 };
+const seen: SeenTitle = { time: 0, title: HD, frame: HD, boxOf: (layer) => layerBounds(layer, HD) };
 
 test('layers line up with the frame or with each other', () => {
   const graphic = withLayers({ id: 'a', position: [0.5, 0.5] }, { id: 'b', position: [0.7, 0.2], size: [0.1, 0.1] });

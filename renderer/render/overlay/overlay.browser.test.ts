@@ -125,18 +125,21 @@ test('each style of a font has a weight of its own, and its own place when it is
   expect(new Set(widths).size).toBe(widths.length);
 });
 
-test.each(['left', 'center', 'right'] as const)('a text set %s goes to the edge it is sent to', (align) => {
-  const graphic = graphicOf({ kind: 'text', text: 'Above the fjord', textStyle: { align } });
-  const [{ id }] = graphic.layers as [GraphicLayer];
-  const boxAfter = (edge: LayerEdge) => {
-    alignLayers(graphic, [id], edge, seenTitle(graphic, 0));
-    const { x, w } = itemBox(layoutGraphic(graphic, 0, 100)[0]!, 1920, 1080);
-    return [x, x + w / 2, x + w];
-  };
-  expect(boxAfter('left')[0]).toBeCloseTo(0);
-  expect(boxAfter('center-h')[1]).toBeCloseTo(960);
-  expect(boxAfter('right')[2]).toBeCloseTo(1920);
-});
+test.each([['left', 1920, 1080], ['center', 1920, 1080], ['right', 1920, 1080], ['left', 1080, 1920]] as const)(
+  'a text set %s goes to the edge it is sent to, in a frame of %i x %i, where it is pinned', (align, width, height) => {
+    const graphic = graphicOf({ kind: 'text', text: 'Above the fjord', textStyle: { align } });
+    const [{ id, responsive }] = graphic.layers as [GraphicLayer];
+    Object.assign(responsive, { pinTo: 'frame', pinLeft: true });
+    const frameSize = { width, height };
+    const boxAfter = (edge: LayerEdge) => {
+      alignLayers(graphic, [id], edge, seenTitle(graphic, 0, frameSize));
+      const { x, w } = itemBox(layoutGraphic(graphic, 0, 100, { frameSize })[0]!, width, height);
+      return [x, x + w / 2, x + w];
+    };
+    expect(boxAfter('left')[0]).toBeCloseTo(0);
+    expect(boxAfter('center-h')[1]).toBeCloseTo(width / 2);
+    expect(boxAfter('right')[2]).toBeCloseTo(width);
+  });
 
 test('texts run as their own letters do, whatever the language of the window', () => {
   const styles = { look: { ...createCaptionStyle(), id: 'look' } };

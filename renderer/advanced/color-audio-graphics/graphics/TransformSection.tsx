@@ -8,7 +8,7 @@ import { animateLayer, isLayerAnimated, layerValueAt, setLayerValue, stopLayerAn
 import { seenTitle } from '../../../render/overlay/itemBox';
 import type { EditorIconName } from '../../../ui';
 import { Checkbox, EditorIcon, NumberField, Section, SliderRow } from '../../../ui';
-import { titleTime } from '../../core/commands/subjects';
+import { titleFrame, titleTime } from '../../core/commands/subjects';
 import type { ProjectEdit } from '../../core/store/edits';
 import { followed, mutate } from '../../core/store/edits';
 import { getState } from '../../core/store/store';
@@ -142,7 +142,7 @@ const AlignTools = memo(({ graphicId, layerId }: LayerPlace) => {
   const edit = (label: string, change: (graphic: Graphic, seen: SeenTitle) => void) => {
     const shown = getState().project.graphics[graphicId];
     if (!shown) return;
-    const seen = seenTitle(shown, titleTime());
+    const seen = seenTitle(shown, titleTime(), titleFrame());
     mutate(label, titleEdit(graphicId, (graphic) => change(graphic, seen)));
   };
   const distribute = (along: 'horizontal' | 'vertical') => edit(t('Distribute'), (graphic, seen) => distributeLayers(graphic, layerIds, along, seen));

@@ -1,7 +1,6 @@
 import type { KeyboardEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { GraphicLayer } from '../../../../src/core/model/graphics';
-import { frameShape } from '../../../model/frameGraph/frameShape';
 import { placedClip } from '../../../model/timeline/lookup';
 import type { TitleInFrame } from '../../../model/titles/layersInFrame';
 import { moveInFrame, scaleInFrame } from '../../../model/titles/layersInFrame';
@@ -11,7 +10,7 @@ import type { Movement } from '../../../ui';
 import { arrowMovement, useDrag } from '../../../ui';
 import { editTitle } from '../../core/commands/addTitle';
 import { useDeleteLayers } from '../../core/commands/deleteLayers';
-import { editedTitle, editedTitleClip, titleTime } from '../../core/commands/subjects';
+import { editedTitle, editedTitleClip, titleFrame, titleTime } from '../../core/commands/subjects';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeOf, activeSequence, followed, shownProject } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
@@ -34,8 +33,7 @@ const SCALES = { least: 1, most: 1000 };
 function edited() {
   const { project, playhead } = getState();
   const [clip, sequence, graphicId] = [editedTitleClip()!, activeSequence()!, editedTitle()];
-  const { settings, settings: { frameHeight: height } } = sequence;
-  const shown: TitleInFrame = { title: project.graphics[graphicId]!, frame: { width: height * frameShape(settings), height }, time: titleTime() };
+  const shown: TitleInFrame = { title: project.graphics[graphicId]!, frame: titleFrame()!, time: titleTime() };
   return { graphicId, shown, lying: pictureLying({ project, sequence, clip }, playhead - clip.start) };
 }
 
