@@ -3,7 +3,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { SourceRequest } from '../../../model/editing/sourceEdit';
-import { frameShape } from '../../../model/frameGraph/frameShape';
+import { squareSize } from '../../../model/frameGraph/frameShape';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, openClips } from '../../../model/timeline/lookup';
 import { keyframeTime } from '../../../model/titles/responsive';
 import { titleMoment } from '../../../model/titles/titleMoment';
@@ -107,11 +107,9 @@ export function editedTitleClip(state = getState()): Clip | undefined {
   return [focusedClip(state), clipOf(state, graphicsTarget?.clipId ?? '')].find((clip) => clip && items[clip.itemId ?? '']?.graphicId === graphicId);
 }
 
-/** The size, in square pixels, of the frame in which that clip shows the title; nothing for one that no clip shows. */
-export function titleFrame(): { width: number; height: number } | undefined {
-  const settings = editedTitleClip() && activeSequence()?.settings;
-  return settings && { width: settings.frameHeight * frameShape(settings), height: settings.frameHeight };
-}
+/** The size of the frame in which that clip shows the title; nothing for one that no clip shows. */
+export const titleFrame = (): { width: number; height: number } | undefined =>
+  (editedTitleClip() ? squareSize(activeSequence()!.settings) : undefined);
 
 /** Whether that clip lies on a locked track: the title stays as it is. */
 export function isTitleLocked(): boolean {

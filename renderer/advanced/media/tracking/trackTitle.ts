@@ -4,9 +4,12 @@ import type { Keyframe } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { showsTheSame } from '../../../model/effects/measured';
+import { squareSize } from '../../../model/frameGraph/frameShape';
 import { clipAt, clipEnd, findClip, trackOfClip } from '../../../model/timeline/lookup';
 import { layerValueAt } from '../../../model/titles/layerValues';
 import { layoutGraphic } from '../../../model/titles/layout';
+import { keyframeTime, pinnedPace } from '../../../model/titles/responsive';
+import type { TitleMoment } from '../../../model/titles/titleMoment';
 import { titleMoment } from '../../../model/titles/titleMoment';
 import { placeInFrame, placeInPicture } from '../../../render/placement';
 import { activeOf, currentProject } from '../../core/store/edits';
@@ -43,7 +46,9 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
   const time = frame - clip.start;
   const momentAt = (clipTime: number) => titleMoment(project, item, clip, clip.start + clipTime, sequence.settings.timebase);
   const now = momentAt(time);
-  const [box] = layoutGraphic(graphic, now.frame, now.duration);
+  const keyTime = ({ frame: own, duration, madeFor }: TitleMoment) => keyframeTime(graphic, own, duration, madeFor);
+  const frameSize = squareSize(sequence.settings);
+  const [box] = layoutGraphic(graphic, now.frame, now.duration, { ...now, frameSize });
   if (!box) return;
   const title = { project, sequence, clip };
   const start = frame - below.start;
@@ -65,10 +70,11 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
       const layers = graphics[graphic.id]?.layers;
       if (!owner || !under || !layers || !showsTheSame(under, below)) return false;
       for (const layer of layers) {
-        const from = layerValueAt(layer, 'position', now.frame);
-        const position = way.map((by, i): Keyframe => (
-          { time: momentAt(frameOf(time, direction, i)).frame, value: from.map((value, axis) => value + by[axis]!), interpolation: 'linear' }
-        ));
+        const from = layerValueAt(layer, 'position', keyTime(now));
+        const pace = pinnedPace(layer.responsive, graphic, frameSize);
+        const position = way.map((by, i): Keyframe => ({
+          time: keyTime(momentAt(frameOf(time, direction, i))), value: from.map((value, axis) => value + by[axis]! / pace[axis]!), interpolation: 'linear',
+        }));
         layer.keyframes = { ...layer.keyframes, position: freeze(position.sort((a, b) => a.time - b.time), true) };
       }
       return true;

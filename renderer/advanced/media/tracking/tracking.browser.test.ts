@@ -1,6 +1,7 @@
 import { afterEach, expect, test } from 'vitest';
 import type { Clip } from '../../../../src/core/model/clip';
 import { createClip } from '../../../../src/core/model/clip';
+import type { Graphic } from '../../../../src/core/model/graphics';
 import { filmedFrames } from '../../../media/export/filmedFrames';
 import { addressOf, filmOf, testCache } from '../../../media/testing/files';
 import { newEffect } from '../../../model/effects/effects';
@@ -116,10 +117,11 @@ test('among several cameras, a mask follows the one that is seen, until another 
   expect(toasts()).toEqual(['Tracked 15 frames.']);
 });
 
-test.each<[name: string, start: number, change: (title: Clip, film: Clip) => void]>([
+test.each<[name: string, start: number, change: (title: Clip, film: Clip, graphic: Graphic) => void]>([
   ['that begins with it', 0, () => undefined],
   ['that begins later, over a turned picture', 10, (_, film) => turned(film)],
   ['that is itself scaled and turned', 5, ({ effects }) => effects.push(newEffect('motion', undefined, { scale: 90, rotation: -10 }))],
+  ['that is shorter than it was, with an intro', 0, (_title, _film, { responsiveTime }) => { responsiveTime.introDuration = 10; }],
 ])('a title %s follows the film below it', async (_, start, change) => {
   await open('target25.mp4');
   const plainFilm = clip().id;
@@ -127,7 +129,7 @@ test.each<[name: string, start: number, change: (title: Clip, film: Clip) => voi
   mutate('Title', (project, sequence) => {
     const below = findClip(sequence!, plainFilm)!;
     const title = createClip({ id: 'title', kind: 'video', start, duration: 50 - start, itemId: 'label' });
-    change(title, below);
+    change(title, below, graphic);
     project.graphics[graphic.id] = graphic;
     project.items.label = { id: 'label', kind: 'graphic', name: 'Label', parentId: project.rootBinId, graphicId: graphic.id, createdAt: 0 };
     sequence!.videoTracks[1]!.clips.push(title);

@@ -2,7 +2,7 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { Graphic } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
-import { frameShape } from '../../../model/frameGraph/frameShape';
+import { squareSize } from '../../../model/frameGraph/frameShape';
 import { flattenLayers } from '../../../model/titles/layerTree';
 import { layoutGraphic } from '../../../model/titles/layout';
 import { titleMoment } from '../../../model/titles/titleMoment';
@@ -24,14 +24,15 @@ const REACH = 8;
 
 /** The layers of the title that a clip shows at a frame of the sequence, the front one first. */
 export function seenLayers(project: Project, sequence: Sequence, clip: Clip, graphic: Graphic, frame: number): SeenLayer[] {
-  const { settings, settings: { frameHeight: height, timebase } } = sequence;
-  const width = height * frameShape(settings);
+  const { settings, settings: { timebase } } = sequence;
+  const frameSize = squareSize(settings);
+  const { width, height } = frameSize;
   const item = project.items[clip.itemId ?? ''];
   const time = frame - clip.start;
   const lying = pictureLying({ project, sequence, clip }, time);
   const topOf = new Map(graphic.layers.flatMap((top) => flattenLayers([top]).map(({ id }) => [id, top.id])));
   const title = item ? titleMoment(project, item, clip, frame, timebase) : { frame: time, duration: clip.duration };
-  return layoutGraphic(graphic, title.frame, title.duration, { ...title, frameSize: { width, height } }).reverse().map((drawn) => {
+  return layoutGraphic(graphic, title.frame, title.duration, { ...title, frameSize }).reverse().map((drawn) => {
     const { x, y, w, h } = itemBox(drawn, width, height);
     const angle = (drawn.rotation * Math.PI) / 180;
     const [cos, sin] = [Math.cos(angle), Math.sin(angle)];
