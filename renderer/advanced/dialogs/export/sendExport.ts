@@ -13,18 +13,11 @@ import { workOn } from '../../core/commands/laterWork';
 import { currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
-import { captionsWithin, exportedCaptions } from '../../media/export/captionFile';
+import { captionsWithin, exportedCaptions, withTakenCaptions } from '../../media/export/captionFile';
 import { queueExport } from '../../media/export/queueExport';
 import { importFiles } from '../../media/ingest/importFiles';
 import { exportSourceRange, rangeFacts } from './exportRange';
 import { fullPath, named, writtenFiles } from './outputPath';
-
-/** The sequence with the captions that the film takes along, if any. They are seen only where they are burnt in. */
-function withTakenCaptions(sequence: Sequence, settings: ExportSettings): Sequence {
-  const { mode } = settings.captions;
-  const track = mode === 'none' ? undefined : exportedCaptions({ sequence, settings });
-  return { ...sequence, captionTracks: track ? [{ ...track, hidden: mode !== 'burn-in' }] : [] };
-}
 
 /** Tells how an export ended. A finished film comes into the project that it was made of, where that is wanted and still open. */
 const followExport = ({ outputPath, format, importIntoProject }: ExportSettings, ended: Promise<ExportJob>): Promise<void> =>
@@ -71,7 +64,7 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
     if (!await mayReplace(settings, agreedPath)) return false;
     const [start, end] = exportSourceRange(settings, rangeFacts(sequence));
     const { ended } = await queueExport({
-      id: `exp_${Date.now().toString(36)}`, project, sequence: withTakenCaptions(sequence, settings), start, end, settings,
+      id: `exp_${Date.now().toString(36)}`, ...withTakenCaptions({ project, sequence }, settings), start, end, settings,
     });
     void followExport(settings, ended);
     set({ lastExportSettings: chosen, lastExportedId: sequence.id });

@@ -1,4 +1,7 @@
+import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
+import type { Sequence } from '../../../../src/core/model/sequence';
+import type { Film } from '../../../audio/soundMixer';
 import { trackStyle } from '../../../model/captions/captionStyle';
 import { host } from '../../core/host/hostAdapter';
 import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
@@ -9,6 +12,21 @@ export function exportedCaptions({ sequence, settings: { captions } }: Pick<Expo
   const { captionTracks } = sequence;
   const filled = captionTracks.filter(({ cues }) => cues.length > 0);
   return captionTracks.find(({ id }) => id === captions.trackId) ?? filled.find(({ hidden }) => !hidden) ?? filled[0];
+}
+
+/**
+ * A film with the captions that an export takes along, if any. They are seen only where they are burnt in, and so are those of
+ * nested sequences, which lie in their pictures.
+ */
+export function withTakenCaptions({ project, sequence }: Film, settings: ExportSettings): Film {
+  const { mode } = settings.captions;
+  const track = mode === 'none' ? undefined : exportedCaptions({ sequence, settings });
+  const without = (nested: Sequence): Sequence => (nested.captionTracks.length > 0 ? { ...nested, captionTracks: [] } : nested);
+  return {
+    project: mode === 'burn-in' ? project
+      : { ...project, sequences: Object.fromEntries(Object.entries(project.sequences).map(([id, nested]) => [id, without(nested)])) },
+    sequence: { ...sequence, captionTracks: track ? [{ ...track, hidden: mode !== 'burn-in' }] : [] },
+  };
 }
 
 /** The captions of a range, counted from its first frame and cut to it. */
