@@ -51,8 +51,12 @@ export function picturesOf(clip: Clip): string {
 
 export const showsTheSame = (a: Clip, b: Clip): boolean => picturesOf(a) === picturesOf(b);
 
-/** Effects for other pictures than those on which they were measured: a stabiliser has to measure again. */
-export const unmeasured = (effects: readonly EffectInstance[]): EffectInstance[] => effects.map((effect) => (effect.effectId !== STABILISER ? effect : {
-  ...effect,
-  params: Object.fromEntries(Object.entries(effect.params).map(([id, stored]) => [id, isAnimatedParam(stored) ? staticParam(stored.value) : stored])),
-}));
+/**
+ * Effects for other pictures than those on which they were measured: a stabiliser has to measure again. One with a matte that
+ * doesn't serve these pictures goes, since it would show somebody else's outline.
+ */
+export const unmeasured = (effects: readonly EffectInstance[], serves: (matte: Mask['matte']) => boolean = () => false): EffectInstance[] =>
+  effects.filter(({ masks }) => !masks?.some(({ kind, matte }) => kind === 'matte' && !serves(matte))).map((effect) => (effect.effectId !== STABILISER ? effect : {
+    ...effect,
+    params: Object.fromEntries(Object.entries(effect.params).map(([id, stored]) => [id, isAnimatedParam(stored) ? staticParam(stored.value) : stored])),
+  }));
