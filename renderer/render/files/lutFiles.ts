@@ -6,7 +6,7 @@ import type { LutNews } from './lut.worker';
 const tables = new Map<string, CubeLut>();
 const listeners = new Set<() => void>();
 
-/** Tells when a table that is in use has changed. Answers how to listen no longer. */
+/** Tells when a table has come, perhaps for what was drawn without it, or has changed. Answers how to listen no longer. */
 export function onLutFileChange(listener: () => void): () => void {
   listeners.add(listener);
   return () => void listeners.delete(listener);
@@ -31,10 +31,8 @@ async function tableIn(file: Blob): Promise<CubeLut> {
 
 /** Reads a colour table or look file; fails with what is wrong with it. */
 export async function registerLutFile(path: string, file: Blob): Promise<void> {
-  const table = await tableIn(file);
-  const isKnown = tables.has(path);
-  tables.set(path, table);
-  if (isKnown) for (const listener of listeners) listener();
+  tables.set(path, await tableIn(file));
+  for (const listener of listeners) listener();
 }
 
 export const lutFile = (path: string): CubeLut | undefined => tables.get(path);

@@ -206,6 +206,13 @@ test('a colour table is taken when it can be read, and named when it is gone', a
   await expect.poll(() => seen()[0]).toBeCloseTo(128, -0.5);
   mutate('Another computer', (_, sequence) => { findClip(sequence!, 'card')!.effects[0]!.params.inputLUTFile = '/luts/gone.cube'; });
   await expect.element(page.getByText('gone.cube can’t be read')).toBeVisible();
+  await expect.poll(() => seen()[0]).toBeCloseTo(128, -0.5);
+  // Its disk is connected again, and the clip is looked at once more.
+  files['/luts/gone.cube'] = 'LUT_1D_SIZE 2\n0 0 0\n0.5 0.5 0.5\n';
+  clearSelection();
+  await expect.element(page.getByText('gone.cube can’t be read')).not.toBeInTheDocument();
+  selectClips(['card']);
+  await expect.poll(() => seen()[0]).toBeCloseTo(64, -0.5);
 });
 
 test('everybody can use it, in both themes', async () => {
