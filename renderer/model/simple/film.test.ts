@@ -4,6 +4,7 @@ import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { findEffect } from '../effects/effects';
 import { sourceSpan } from '../time/clipSpeed';
+import { applyTransition } from '../timeline/transitions';
 import { addItem } from './addItem';
 import { youtubeChapters } from './chapters';
 import { frames } from './clips';
@@ -54,6 +55,18 @@ test('transitions are where clips meet, one at a cut, and are known again', () =
   mainTrack(seqOf(project)).locked = false;
   expect([removeTransitionAt(project, 100), removeTransitionAt(project, 100)]).toEqual([true, false]);
   expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.length)).toEqual([2, 0]);
+});
+
+test('a clip that fades in after a gap does so in another way, as long as one wants, and no other begins to', () => {
+  const project = testFilm(100, 100, 100);
+  const track = mainTrack(seqOf(project));
+  track.clips[1]!.start = 150;
+  track.clips[2]!.start = 300;
+  applyTransition(seqOf(project), { effectId: 'iris-round', trackId: track.id, cutAt: 150, durationFrames: 12 });
+  expect(setTransition(project, 150, 'push', 1)).toMatchObject({ effectId: 'push', side: 'incoming', start: 150, duration: 30 });
+  setTransitionLength(project, 150, 2);
+  applyToAllCuts(project, 'black', 2);
+  expect(track.transitions).toMatchObject([{ effectId: 'dip-to-black', side: 'incoming', start: 150, duration: 60 }]);
 });
 
 test('a slow move never bares the frame\'s edge, and goes on over a cut', () => {

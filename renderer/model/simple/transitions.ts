@@ -62,13 +62,13 @@ const rowOf = ({ effectId, params }: Transition): SimpleTransition | undefined =
 export const transitionName = (given: Transition): string => rowOf(given)?.name ?? markMessage('Transition');
 export const transitionIdOf = (given: Transition): string => rowOf(given)?.id ?? 'dissolve';
 
-/** A transition between two clips that meet, made on a copy of their track that holds nothing else. */
-function joined(now: Sequence, track: Track, [outgoing, incoming]: [Clip, Clip], effectId: string, durationFrames: number): Transition[] {
-  const apart: Track = { ...track, clips: [outgoing, incoming], transitions: [] };
+/** A transition between two clips that meet, or into one alone, made on a copy of their track that holds nothing else. */
+function joined(now: Sequence, track: Track, [outgoing, incoming]: [Clip | undefined, Clip], effectId: string, durationFrames: number): Transition[] {
+  const apart: Track = { ...track, clips: outgoing ? [outgoing, incoming] : [incoming], transitions: [] };
   const made = applyTransition({ ...now, videoTracks: [apart], audioTracks: [] }, {
-    effectId, trackId: track.id, cutAt: incoming.start, durationFrames, alignment: 'center-at-cut',
+    effectId, trackId: track.id, cutAt: incoming.start, durationFrames, alignment: outgoing ? 'center-at-cut' : 'start-at-cut',
   });
-  return made ? [{ ...made, movriOut: outgoing.id }] : [];
+  return made ? [{ ...made, ...outgoing && { movriOut: outgoing.id } }] : [];
 }
 
 function replaceAt(track: Track, at: ReadonlySet<number>, made: readonly Transition[]): void {
@@ -77,7 +77,10 @@ function replaceAt(track: Track, at: ReadonlySet<number>, made: readonly Transit
   sortTransitions(track);
 }
 
-/** Joins the main clips at each of the cuts, and their sounds where they meet there too. False when their lane is locked. */
+/**
+ * Joins the main clips at each of the cuts, and their sounds where they meet there too. After a gap a clip only fades in if it did so
+ * already. False when their lane is locked.
+ */
 function joinAll(project: Project, at: readonly number[], id: string, seconds: number): boolean {
   const row = TRANSITIONS.find((each) => each.id === id);
   const sequence = seqOf(project);
@@ -87,20 +90,24 @@ function joinAll(project: Project, at: readonly number[], id: string, seconds: n
   const wished = frames(now, clampNumber(seconds, 0.2, 3));
   const sounds = new Map(voice.clips.map((clip) => [clip.linkId, clip]));
   const chosen = new Set(at);
+  const met = new Set<number>();
   const [pictures, crossfades]: [Transition[], Transition[]] = [[], []];
   for (const [i, incoming] of lane.clips.entries()) {
-    const outgoing = lane.clips[i - 1];
-    if (!outgoing || !chosen.has(incoming.start) || clipEnd(outgoing) !== incoming.start) continue;
-    const duration = Math.max(2, Math.min(wished, outgoing.duration, incoming.duration));
+    const before = lane.clips[i - 1];
+    const outgoing = before && clipEnd(before) === incoming.start ? before : undefined;
+    if (!chosen.has(incoming.start) || !(outgoing ?? transitionAtCut(now, incoming.start))) continue;
+    const duration = Math.max(2, Math.min(wished, outgoing?.duration ?? wished, incoming.duration));
     for (const made of joined(now, lane, [outgoing, incoming], row.effectId, duration)) {
       pictures.push({ ...made, params: { ...made.params, ...row.params } });
     }
+    if (!outgoing) continue;
+    met.add(incoming.start);
     const [leaving, coming] = [outgoing, incoming].map(({ linkId }) => (linkId ? sounds.get(linkId) : undefined));
     if (!leaving || !coming || clipEnd(leaving) !== incoming.start || coming.start !== incoming.start) continue;
     crossfades.push(...joined(now, voice, [leaving, coming], 'constant-power', duration));
   }
   replaceAt(mainTrack(sequence), chosen, pictures);
-  if (!voice.locked) replaceAt(voiceTrack(sequence), chosen, crossfades);
+  if (!voice.locked) replaceAt(voiceTrack(sequence), met, crossfades);
   return true;
 }
 
