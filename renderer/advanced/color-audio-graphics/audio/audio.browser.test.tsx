@@ -1,18 +1,19 @@
 import { flushSync } from 'react-dom';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
+import type { AnimatedParam } from '../../../../src/core/model/animation';
 import type { AutomationMode, Sequence, Track } from '../../../../src/core/model/sequence';
 import { animated, newEffect } from '../../../model/effects/effects';
 import { setOwnFades } from '../../../model/simple/fades';
 import { addTestItem, testClip, testTimeline } from '../../../model/timeline/testTimeline';
 import { addTracks } from '../../../model/timeline/tracks';
 import { clearPage, drag } from '../../../ui/testing';
-import { activeSequence, adjustProject, mutate, setPlayhead, undo } from '../../core/store/edits';
+import { activeSequence, adjustProject, setPlayhead, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
 import { audioEngine } from '../../media/playback/audioEngine';
 import { expectUsable, showPanel } from '../../showPanel';
-import { balanceEdit } from './clipEdits';
+import { ClipRide, RIDDEN } from './clipEdits';
 
 function open(change?: (sequence: Sequence) => void): void {
   const sound = (start: number) => testClip(start, start + 100, { kind: 'audio', id: `talk ${start}`, name: 'talk.wav' });
@@ -156,6 +157,23 @@ test('a clip’s pan is its balance', async () => {
   expect(field.scrollWidth, 'the longest number fits').toBeLessThanOrEqual(field.clientWidth);
 });
 
+test('a clip’s pan is recorded as the film plays, in one step', async () => {
+  open(({ audioTracks: [first] }) => { first!.clips[0]!.effects.push({ ...newEffect('panner', undefined, { balance: animated<number>([0, 0], [11, -50], [40, 0]) }), fixed: true }); });
+  await showPanel('audio-clip-mixer', 500, 500);
+  await page.getByRole('button', { name: 'Record clip keyframes' }).click();
+  (page.getByRole('group', { name: 'A1' }).getByRole('slider', { name: 'Pan' }).element() as HTMLElement).focus();
+  set({ playback: { playing: true, rate: 1 } });
+  for (const [frame, keys] of [[10, '{ArrowRight>}'], [12, '{ArrowUp>}'], [14, '']] as const) {
+    flushSync(() => setPlayhead(frame));
+    if (keys) await userEvent.keyboard(keys);
+    await new Promise(requestAnimationFrame);
+    await new Promise(requestAnimationFrame);
+  }
+  await userEvent.keyboard('{/ArrowUp}{/ArrowRight}');
+  const { balance } = activeSequence()!.audioTracks[0]!.clips[0]!.effects[0]!.params as Record<string, AnimatedParam>;
+  expect([steps(), balance!.keyframes.map(({ time, value }) => [time, value])]).toEqual([1, [[0, 0], [10, 1], [12, 2], [14, 2], [40, 0]]]);
+});
+
 test('the meters’ switches show what is so', async () => {
   audioEngine.monitorMono = true;
   open();
@@ -221,5 +239,8 @@ test('a clip on a locked track keeps its level and its balance', async () => {
   const clipStrip = page.getByRole('group', { name: 'A1' });
   for (const name of ['A1 clip volume', 'Pan']) await expect.element(clipStrip.getByRole('slider', { name, exact: true })).toBeDisabled();
   await ride('A1 clip volume', 0, -6);
-  expect([steps(), mutate('Clip Pan', balanceEdit(track().id, false)(40))]).toEqual([0, false]);
+  const balance = new ClipRide(track().id, RIDDEN.balance);
+  balance.move(40, false);
+  balance.end(true);
+  expect(steps()).toBe(0);
 });

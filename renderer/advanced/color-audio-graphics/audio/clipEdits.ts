@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { AnimatedParam, StoredParam } from '../../../../src/core/model/animation';
+import { staticParam } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import { isAnimatedParam } from '../../../../src/core/model/keyframes';
 import type { Sequence } from '../../../../src/core/model/sequence';
@@ -36,53 +37,56 @@ const clipEdit = (clipId: string, edit: (clip: Clip, sequence: Sequence) => void
   return true;
 };
 
-/** What a hand does with a clip's fader, from the press until it lets go: one step, of which the film is heard on the way. */
-export class LevelRide {
-  private ridden: { clipId: string; began: number; time: number; value: number; level: StoredParam } | undefined;
+/** A setting of a clip's sound that a hand can ride. */
+interface RiddenSetting {
+  undo: string;
+  of(clip: Clip): StoredParam;
+  write(clip: Clip, value: StoredParam, sequence: Sequence): void;
+}
 
-  constructor(private readonly trackId: string) {}
+export const RIDDEN = {
+  level: { undo: t('Clip Volume'), of: clipLevel, write: (clip, level, sequence) => setClipLevel(sequence, clip, level) },
+  balance: {
+    undo: t('Clip Pan'),
+    of: (clip) => fixedEffectOf(clip, 'panner')?.params.balance ?? staticParam(0),
+    write: (clip, balance) => { storedFixedEffect(clip, 'panner').params.balance = balance; },
+  },
+} satisfies Record<string, RiddenSetting>;
 
-  /** Moves the level of the clip under the playhead, which may be another one by now. */
+/** What a hand does with a clip's fader or its pan, from the press until it lets go: one step, of which the film is heard on the way. */
+export class ClipRide {
+  private ridden: { clipId: string; began: number; time: number; value: number; stored: StoredParam } | undefined;
+
+  constructor(private readonly trackId: string, private readonly setting: RiddenSetting) {}
+
+  /** Moves the setting of the clip under the playhead, which may be another one by now. */
   move(value: number, isRecording: boolean): void {
     const here = clipHere(this.trackId);
     if (this.ridden && this.ridden.clipId !== here?.clip.id) this.end(true);
     if (!here) return;
     const { clip, time } = here;
     const before = this.ridden;
-    const level = before?.level ?? clipLevel(clip);
-    const records = isRecording && isMoving(level);
-    if (value === (before?.value ?? stillValue(level)) && !(records && time !== before?.time)) return;
+    const stored = before?.stored ?? this.setting.of(clip);
+    const records = isRecording && isMoving(stored);
+    if (value === (before?.value ?? stillValue(stored)) && !(records && time !== before?.time)) return;
     const since = getState().playback.playing && before && before.time < time ? before.time : undefined;
-    this.ridden = { clipId: clip.id, began: before?.began ?? time, time, value, level: moved(level, value, records ? time : undefined, since) };
+    this.ridden = { clipId: clip.id, began: before?.began ?? time, time, value, stored: moved(stored, value, records ? time : undefined, since) };
     previewEdit(this.edit());
   }
 
   /** Keeps what was moved, or drops it. */
   end(isKept: boolean): void {
-    if (this.ridden && isMoving(this.ridden.level) && getState().prefs.audio.linearKeyframeThinning) {
-      const { began, time, level } = this.ridden;
-      this.ridden.level = { ...level, keyframes: thinnedPoints(level.keyframes ?? [], began, time) };
+    if (this.ridden && isMoving(this.ridden.stored) && getState().prefs.audio.linearKeyframeThinning) {
+      const { began, time, stored } = this.ridden;
+      this.ridden.stored = { ...stored, keyframes: thinnedPoints(stored.keyframes ?? [], began, time) };
     }
     const edit = this.edit();
     this.ridden = undefined;
-    if (!edit || !isKept || !mutate(t('Clip Volume'), edit)) previewEdit(null);
+    if (!edit || !isKept || !mutate(this.setting.undo, edit)) previewEdit(null);
   }
 
   private edit(): ProjectEdit | null {
-    const { ridden } = this;
-    return ridden ? clipEdit(ridden.clipId, (clip, sequence) => setClipLevel(sequence, clip, ridden.level)) : null;
+    const { ridden, setting } = this;
+    return ridden ? clipEdit(ridden.clipId, (clip, sequence) => setting.write(clip, ridden.stored, sequence)) : null;
   }
-}
-
-export const clipBalance = (clip: Clip | undefined): StoredParam | undefined => clip && fixedEffectOf(clip, 'panner')?.params.balance;
-
-/** Moves the balance of the clip under the playhead. */
-export function balanceEdit(trackId: string, isRecording: boolean): (value: number) => ProjectEdit {
-  const here = clipHere(trackId);
-  return (value) => (here
-    ? clipEdit(here.clip.id, (clip) => {
-        const { params } = storedFixedEffect(clip, 'panner');
-        params.balance = moved(params.balance, value, isRecording ? here.time : undefined);
-      })
-    : () => false);
 }

@@ -1,15 +1,17 @@
 import { memo, useMemo, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import type { Clip } from '../../../../src/core/model/clip';
 import type { Track } from '../../../../src/core/model/sequence';
-import { clipLevel, stillValue } from '../../../model/editing/clipLevel';
+import { stillValue } from '../../../model/editing/clipLevel';
 import { clipAt } from '../../../model/timeline/lookup';
 import { Button, EmptyState } from '../../../ui';
 import type { PanelViews } from '../../core/registry/panels';
-import { followed } from '../../core/store/edits';
 import { useApp, useSequence } from '../../core/store/useApp';
-import { balanceEdit, clipBalance, LevelRide } from './clipEdits';
+import { ClipRide, RIDDEN } from './clipEdits';
 import './mixer.css';
 import { Pan, RowNames, Strip, StripMeter, TrackSwitches } from './Strip';
+import type { HeldValueProps } from './useHeld';
+import { useHeld } from './useHeld';
 import { VerticalFader } from './VerticalFader';
 
 interface ClipStripProps {
@@ -18,19 +20,30 @@ interface ClipStripProps {
   isRecording: boolean;
 }
 
+/** What a control needs to ride a setting of the clip under the playhead. */
+function useRide(trackId: string, clip: Clip | undefined, setting: keyof typeof RIDDEN, isRecording: boolean): HeldValueProps {
+  const ride = useMemo(() => new ClipRide(trackId, RIDDEN[setting]), [trackId, setting]);
+  return {
+    value: clip ? stillValue(RIDDEN[setting].of(clip)) : 0,
+    onChange: (value) => ride.move(value, isRecording),
+    onRelease: (isKept) => ride.end(isKept),
+  };
+}
+
 const ClipStrip = memo(({ track, isLive, isRecording }: ClipStripProps) => {
   const { id, name, locked } = track;
   const clip = useApp(({ playhead }) => clipAt(track, playhead));
-  const ride = useMemo(() => new LevelRide(id), [id]);
+  const level = useRide(id, clip, 'level', isRecording);
+  const balance = useHeld(useRide(id, clip, 'balance', isRecording));
   return (
     <Strip name={name} kind="clip">
       <span className="mixer-clip mv-cut" dir="auto" data-tip={locked ? t('This track is locked. Unlock it first.') : undefined}>{clip?.name ?? '—'}</span>
-      <VerticalFader
-        label={t('{name} clip volume', { name })} value={clip ? stillValue(clipLevel(clip)) : 0}
-        disabled={locked} onChange={(level) => ride.move(level, isRecording)} onRelease={(isKept) => ride.end(isKept)}
-      />
+      <VerticalFader label={t('{name} clip volume', { name })} disabled={locked} {...level} />
       <StripMeter isLive={isLive} />
-      <Pan disabled={locked} value={stillValue(clipBalance(clip))} {...followed(t('Clip Pan'), (value: number) => balanceEdit(id, isRecording)(value))} />
+      <Pan
+        disabled={locked} value={balance.shown}
+        onPreview={(next) => (next === null ? balance.drop() : balance.hold(next))} onCommit={balance.set}
+      />
       <TrackSwitches track={track} />
     </Strip>
   );
