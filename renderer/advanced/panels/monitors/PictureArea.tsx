@@ -98,7 +98,7 @@ function Picture({ kind, width, height }: { kind: MonitorKind; width: number; he
     >
       <canvas ref={canvas} className="monitor-picture" role="img" aria-label={t('{kind} monitor picture', { kind: KINDS[kind] })} />
       {kind === 'source' && <SoundPicture width={width} />}
-      {isSplit && <ComparisonView width={width} height={height} />}
+      {isSplit && !isPicking && <ComparisonView width={width} height={height} />}
       {kind === 'program' && !isPicking && <PictureTools width={width} height={height} />}
     </div>
   );

@@ -16,7 +16,7 @@ import { activeSequence, setPlayhead, touchProject } from '../../core/store/edit
 import { selectClips } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { stop } from '../../media/transport';
-import { startPicker } from '../../core/store/windows';
+import { cancelPicker, startPicker } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
 import '../../found';
 import { monitorDrawer } from '../../media/playback/drawer';
@@ -264,6 +264,12 @@ test('a frame is compared with another, and equal ones look alike', async () => 
   await expect.poll(() => numberOn(reference()!)).toBe(12);
   const pixels = (canvas: HTMLCanvasElement) => canvas.getContext('2d')!.getImageData(0, 0, canvas.width, canvas.height).data.join();
   expect(pixels(reference()!) === pixels(pictureOf('program')!)).toBe(true);
+
+  // Nobody picks a colour that they don't see.
+  startPicker({ id: 'wb', hint: '', target: { projectId: '', sequenceId: '', clipId: '', itemId: '', scope: 'clip', effectId: null }, onPick: () => undefined });
+  await expect.poll(reference).toBeNull();
+  cancelPicker();
+  await expect.poll(reference).not.toBeNull();
 
   // Also where pixels are seen wider than high.
   touchProject((_, sequence) => { sequence!.settings.pixelAspect = { num: 4, den: 3 }; });
