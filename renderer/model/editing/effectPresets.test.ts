@@ -46,9 +46,13 @@ test.each<[EffectPreset['type'], number[]]>([['scale', [0, 200]], ['anchor-in', 
   },
 );
 
-test('a preset without effects for the clips says so', () => {
+test.each([
+  ['of another kind', [echo], false, 'Nothing in Mine is for the selected clips.'],
+  ['locked', [blur], true, 'This track is locked. Unlock it first.'],
+  ['of another kind, and locked', [echo], true, 'Nothing in Mine is for the selected clips.'],
+])('a preset that changes nothing, since the clips are %s, says so', (_, effects, isLocked, warning) => {
   const context = testTimeline({ V1: [testClip(0, 10, { id: 'picture' })] });
-  const preset = presetOf(source, [echo], { name: 'Echo', type: 'scale' });
-  expect(applyEffectPreset(context, preset, ['picture']).warnings).toHaveLength(1);
+  context.sequence.videoTracks[0]!.locked = isLocked;
+  expect(applyEffectPreset(context, presetOf(source, effects, { name: 'Mine', type: 'scale' }), ['picture']).warnings).toEqual([warning]);
   expect(context.sequence.videoTracks[0]!.clips[0]!.effects).toEqual([]);
 });

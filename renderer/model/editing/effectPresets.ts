@@ -8,7 +8,7 @@ import { unmeasured } from '../effects/measured';
 import { shiftKeyframes, stretchKeyframes } from '../simple/keyframeTimes';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
-import { openClips } from '../timeline/lookup';
+import { openClips, placedClip } from '../timeline/lookup';
 import { copiesFor } from './attributes';
 
 /** Keeps effects of a clip, to be put on others. */
@@ -35,5 +35,8 @@ export function applyEffectPreset({ sequence }: EditContext, preset: EffectPrese
     count += copies.length;
   }
   const result = editResult(t('Apply {name}', { name }));
-  return count ? result : { ...result, warnings: [t('Nothing in {name} is for the selected clips.', { name })] };
+  if (count) return result;
+  const isLocked = clipIds.flatMap((id) => placedClip(sequence, id) ?? []).some((placed) => placed.track.locked && copiesFor(placed, effects).length > 0);
+  const reason = isLocked ? t('This track is locked. Unlock it first.') : t('Nothing in {name} is for the selected clips.', { name });
+  return { ...result, warnings: [reason] };
 }
