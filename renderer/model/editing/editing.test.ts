@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { newEffect } from '../effects/effects';
 import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
+import { defaultTransitionSettings } from '../timeline/transitions';
 import { applyEffect } from './applyEffect';
 import { findClips } from './findClips';
+import { placeTransition } from './placeTransition';
 import { writeParam } from './writeParam';
 
 test('a parameter that is animated gets a keyframe, any other its value', () => {
@@ -39,6 +41,17 @@ test('an effect goes to the clips of its kind, and says so when there is none', 
   context.sequence.videoTracks[0]!.locked = true;
   expect(applyEffect(context, 'mosaic', ['v'])).toMatchObject({ warnings: ['This track is locked. Unlock it first.'] });
   expect(context.sequence.videoTracks[0]!.clips[0]!.effects).toHaveLength(1);
+});
+
+test('a transition goes to the nearer end of a clip of its kind, and says why when it can’t', () => {
+  const context = testTimeline({ V1: [testClip(0, 50, { id: 'v' })], A1: [testClip(0, 50, { id: 'a' })] });
+  const place = (...ids: string[]) => placeTransition(context, 'wipe', ids, defaultTransitionSettings()).warnings;
+  context.sequence.playhead = 40;
+  expect([place('v', 'a'), place('a')]).toEqual([undefined, ['No edit point to apply that transition to.']]);
+  const [track] = context.sequence.videoTracks;
+  expect(track!.transitions).toMatchObject([{ effectId: 'wipe', cutAt: 50, start: 25 }]);
+  track!.locked = true;
+  expect([place('v'), place('a')]).toEqual([['This track is locked. Unlock it first.'], ['No edit point to apply that transition to.']]);
 });
 
 test('clips are found by their texts', () => {

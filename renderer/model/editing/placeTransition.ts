@@ -27,5 +27,7 @@ export function placeTransition(
       return applyTransition(sequence, { effectId, trackId: track.id, cutAt, durationFrames: usualLength(usual, kind, fps) }) ?? [];
     });
   const result = editResult(t('Apply {name}', { name }));
-  return placed.length ? result : { ...result, warnings: [t('No edit point to apply that transition to.')] };
+  if (placed.length) return result;
+  const isLocked = clipIds.flatMap((id) => placedClip(sequence, id)?.track ?? []).some((track) => track.kind === kind && track.locked);
+  return { ...result, warnings: [isLocked ? t('This track is locked. Unlock it first.') : t('No edit point to apply that transition to.')] };
 }
