@@ -16,14 +16,14 @@ import { getState } from './core/store/store';
 import './found';
 import { followExports } from './media/export/frameServer';
 import { followPreferences } from './media/followPreferences';
-import { followPhotos } from './media/ingest/copyPhotos';
+import { followCopies } from './media/ingest/editingCopies';
 import { importFiles } from './media/ingest/importFiles';
 import { ToastStack } from './shell/ToastStack';
 
 setHost(createHostAdapter());
 followExports();
 followPreferences();
-followPhotos();
+followCopies();
 
 /** How the open project came in. */
 let arrived: { movri?: ProjectModeInfo; at: ProjectCheckpoint } | undefined;

@@ -4,11 +4,11 @@ import type { Project } from '../../../src/core/model/project';
 import { baseName } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { invokeMain, listenMain } from '../../bridge/invoke';
+import { canPlay } from '../../media/reading/lostCopies';
 import { withOtherFiles } from '../../model/housekeeping/namedFiles';
 import { isForeignPhoto } from '../../model/media/media';
 import { otherFilesOf } from '../../render/files/projectFiles';
 import { simpleStore } from '../store/simpleStore';
-import { canPlay } from './lostCopies';
 
 export interface CollectProgress {
   done: number;

@@ -11,7 +11,7 @@ import refreshCommands from '../../commands/refresh.commands';
 import { mutate, replaceProject, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openForTest } from '../../core/testing';
-import { followPhotos } from './copyPhotos';
+import { followCopies } from './editingCopies';
 import { importMedia } from './importMedia';
 import { relinkItem } from './itemFiles';
 import { copySettings, makeProxies } from './makeProxies';
@@ -216,11 +216,24 @@ test('photos that the simple editor left to be prepared are seen once their film
   openForTest(createProject('Other', '/scratch'), {
     ...answers, 'project:proxyDir': () => '/copies', helper: ({ method }: { method: string }) => jobs[method] ?? {},
   });
-  followPhotos();
+  followCopies();
   const project = createProject('Film', '/scratch');
   const media = infoOf('/a/photo.heic', { still: true, decodable: false, audio: [] });
   project.items.photo = { id: 'photo', kind: 'media', name: 'photo', parentId: project.rootBinId, createdAt: 0, media };
   replaceProject(project);
   await expect.poll(() => getState().project.items.photo).toMatchObject({ proxyPath: '/copies/photo.jpg', media: { path: '/a/photo.heic', decodable: true } });
+  expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
+});
+
+test('footage whose copy for editing is gone is seen from its own file once its film is opened', async () => {
+  openForTest(createProject('Other', '/scratch'), { ...answers, 'media:missing': (paths: string[]) => paths.filter((path) => path.startsWith('/gone')) });
+  followCopies();
+  const project = createProject('Film', '/scratch');
+  for (const folder of ['/gone', '/here']) {
+    const item = { id: folder, kind: 'media', name: folder, parentId: project.rootBinId, createdAt: 0, media: infoOf('/a/film.mp4'), proxyPath: `${folder}/film.webm` } as const;
+    project.items[folder] = item;
+  }
+  replaceProject(project);
+  await expect.poll(() => Object.values(getState().project.items).flatMap(({ proxyPath }) => proxyPath ?? [])).toEqual(['/here/film.webm']);
   expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
 });
