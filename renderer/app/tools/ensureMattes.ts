@@ -1,9 +1,7 @@
-import { t } from '../../../packages/app-core/i18n/translator';
-import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { faultIn } from '../../bridge/faults';
 import { openMediaUrl } from '../../bridge/files';
-import { invokeMain } from '../../bridge/invoke';
+import { lostBackgrounds } from '../../model/saving/lostBackgrounds';
 import { allClips } from '../../model/simple/clips';
 import { seqOf } from '../../model/simple/lanes';
 import { forgetMattePictures, onMatteArrival } from '../../render/files/mattes';
@@ -19,19 +17,10 @@ export async function ensureMattes(project: Project): Promise<void> {
   raiseVersion();
 }
 
-const mattesOf = ({ effects }: Clip): string[] => effects.flatMap(({ masks = [] }) => masks.flatMap(({ matte }) => matte?.file ?? []));
-
-/** Mattes stay on the computer that made them, but for those of collected projects. */
 async function tellLost(project: Project): Promise<void> {
   const { opening } = simpleStore;
-  const clips = allClips(seqOf(project));
-  const files = clips.flatMap(mattesOf);
-  const lost = files.length > 0 ? await invokeMain<string[]>('media:missing', files) : [];
-  const names = new Set(clips.filter((clip) => mattesOf(clip).some((file) => lost.includes(file))).map(({ name }) => name));
-  if (names.size === 0 || simpleStore.opening !== opening) return;
-  simpleStore.toast('error', t('The background of {names} is back. Remove it again: what told it apart is not on this computer.', {
-    names: [...names].join(', '),
-  }));
+  const text = await lostBackgrounds(allClips(seqOf(project)));
+  if (text !== undefined && simpleStore.opening === opening) simpleStore.toast('error', text);
 }
 
 // Their pictures are read when they are first drawn, and are there a little later.

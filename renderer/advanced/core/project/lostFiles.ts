@@ -1,6 +1,8 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
+import { clipsOf } from '../../../model/housekeeping/usedItems';
+import { lostBackgrounds } from '../../../model/saving/lostBackgrounds';
 import { projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
 import { getState, set } from '../store/store';
@@ -19,8 +21,15 @@ async function lookForFiles(): Promise<number> {
 /** Looks again: a disk may have been connected, or gone. */
 export const lookForFilesAgain = (): void => void lookForFiles().catch(faultIn('Looking for missing files'));
 
+async function tellLostBackgrounds(): Promise<void> {
+  const { session } = projectCheckpoint();
+  const text = await lostBackgrounds(Object.values(getState().project.sequences).flatMap(clipsOf));
+  if (text !== undefined && projectCheckpoint().session === session) toast('warning', text);
+}
+
 /** Tells the person what a project that was just opened lacks. */
 export function tellLostFiles(): void {
+  void tellLostBackgrounds().catch(faultIn('Looking for lost backgrounds'));
   void lookForFiles().then((n) => {
     if (n === 0) return;
     const text = t(

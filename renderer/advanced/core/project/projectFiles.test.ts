@@ -1,16 +1,19 @@
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { Mask } from '../../../../src/core/model/effects';
 import type { Project } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { journalKey } from '../../../../src/core/project/journalKey';
 import { defaultPreferences } from '../../../../src/core/project/preferences';
 import type { PretendedMain } from '../../../bridge/testing';
+import { newEffect } from '../../../model/effects/effects';
 import { toText } from '../../../model/saving/projectText';
+import { testClip } from '../../../model/timeline/testTimeline';
 import { activeSequence, mutate, replaceProject } from '../store/edits';
 import { getState, set } from '../store/store';
 import { openForTest } from '../testing';
 import { actionGuard } from './actionGuard';
-import { autoSaveProject, confirmSaveChanges, openProjectChecked, saveProject, saveProjectAs, startNewProject } from './projectFiles';
+import { autoSaveProject, confirmSaveChanges, installProject, openProjectChecked, saveProject, saveProjectAs, startNewProject } from './projectFiles';
 import { storeLeftProject } from './saver';
 
 // Workers make the texts of projects, and Node has none.
@@ -216,4 +219,16 @@ test('backups are written beside the project where the person wants them: with e
   await saveProject();
   expect(backups()).toEqual([['/films/Film.corvel', 3, '{\n  "magic": "corvel-v'], ['/films/Film.corvel', 3, undefined]]);
   set({ prefs });
+});
+
+test('a film from another computer tells whose removed background is seen again', async () => {
+  const project = film('Walk');
+  const sequence = createSequence('Walk', defaultSequenceSettings());
+  const matte = { file: '/mattes/gone.mvmt', width: 1, height: 1, rate: 6, start: 0, count: 1 };
+  const mask: Mask = { id: 'm', name: '', kind: 'matte', points: [], feather: 0, opacity: 100, expansion: 0, inverted: true, matte };
+  sequence.videoTracks[0]!.clips.push(testClip(0, 50, { name: 'Anna', effects: [{ ...newEffect('alpha-adjust'), masks: [mask] }] }));
+  project.sequences[sequence.id] = sequence;
+  openForTest(film('Other'), { 'media:missing': (paths: string[]) => paths });
+  installProject({ project, path: null, key: 'walk', dirty: false });
+  await expect.poll(toasts).toContainEqual(expect.stringContaining('The background of Anna is back.'));
 });
