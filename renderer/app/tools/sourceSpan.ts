@@ -4,11 +4,10 @@ import { seqOf } from '../../model/simple/lanes';
 import { sourceStart } from '../../model/time/clipSpeed';
 import { fileSpeed } from '../../model/time/itemTime';
 import { itemOf } from '../../model/time/shownClip';
-import { hasSpeedRamp, playedSpan, rampTime } from '../../model/time/speedRamp';
+import { hasSpeedRamp, playedSpan, rampTime, remapTime } from '../../model/time/speedRamp';
 
 /** Source frames of a clip, counted like its in-point, that pass in a second of its file. */
-export function framesASecond(project: Project, clip: Clip): number {
-  const { num, den } = seqOf(project).settings.timebase;
+export function framesASecond(project: Project, clip: Clip, { settings: { timebase: { num, den } } } = seqOf(project)): number {
   const item = itemOf(project, clip.itemId);
   return num / den / (item ? fileSpeed(item) : 1);
 }
@@ -20,6 +19,14 @@ const playedFramesOf = (clip: Clip): number => (hasSpeedRamp(clip) ? playedSpan(
 export function usedSpan(clip: Clip, perSecond: number): { start: number; seconds: number } {
   const held = clip.kind === 'audio' ? undefined : clip.frameHold;
   return { start: (held?.frame ?? sourceStart(clip)) / perSecond, seconds: (held ? 1 : playedFramesOf(clip)) / perSecond };
+}
+
+/** The part of its file that a sound plays between two frames from its start, in seconds. */
+export function heardSpan(clip: Clip, perSecond: number, from: number, to: number): { start: number; seconds: number } {
+  const passed = (frame: number) => (hasSpeedRamp(clip) ? remapTime(clip, frame) : frame * clip.speed.rate);
+  const [first, last] = [passed(from), passed(to)];
+  const skipped = clip.speed.reverse ? playedFramesOf(clip) - last : first;
+  return { start: (sourceStart(clip) + skipped) / perSecond, seconds: (last - first) / perSecond };
 }
 
 /**

@@ -1,12 +1,16 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
+import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
+import { nestedSequenceOf } from '../../model/frameGraph/revisions';
 import { clipById, frames } from '../../model/simple/clips';
 import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { addText } from '../../model/simple/titles/simpleText';
+import { itemOf } from '../../model/time/shownClip';
 import { simpleStore } from '../store/simpleStore';
 import { runHelperJob } from './helperJob';
-import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
+import { framesASecond, heardSpan, playedFrames } from './sourceSpan';
 
 /** Characters of a caption's line. */
 const LONGEST_LINE = 42;
@@ -51,21 +55,57 @@ export function mergeCaptionSegments(cues: readonly CaptionCue[], shortest: numb
   });
 }
 
-/** Clips with speech, lane by lane. */
-function speakingClips(project: Project): Clip[] {
-  const sequence = seqOf(project);
-  return [voiceTrack(sequence), ...extraVoiceTracks(sequence)].flatMap(({ clips }) => clips).filter((clip) => {
-    const media = project.items[clip.itemId ?? '']?.media;
-    return clip.enabled && media !== undefined && media.audio.length > 0;
-  });
+/** A part of a file that is heard in the film. */
+interface Voice {
+  /** Ids of the film's own clip and, where that plays a sequence, of the clips within, down to the one that plays the file. */
+  clips: readonly string[];
+  name: string;
+  path: string;
+  /** Seconds of the file. */
+  start: number;
+  seconds: number;
 }
 
-/** Where a clip's words are heard in the film as it is now. */
-function cuesOf(project: Project, clipId: string, segments: readonly Segment[]): CaptionCue[] {
-  const clip = clipById(seqOf(project), clipId);
+const nestedIn = (project: Project, clip: Clip): Sequence | undefined => project.sequences[nestedSequenceOf(project, clip) ?? ''];
+
+/** What a sequence lets be heard where it plays in another. */
+function heardClips({ audioTracks }: Sequence): Clip[] {
+  const soloed = audioTracks.some(({ solo }) => solo);
+  return audioTracks.filter(({ muted, solo }) => !muted && (solo || !soloed)).flatMap(({ clips }) => clips);
+}
+
+/** Who may be heard in a clip between two frames from its start, also in the sequence that it plays. */
+function voicesIn(project: Project, sequence: Sequence, clip: Clip, from = 0, to = clip.duration): Voice[] {
+  if (!clip.enabled || to <= from) return [];
+  const { start, seconds } = heardSpan(clip, framesASecond(project, clip, sequence), from, to);
+  const nested = nestedIn(project, clip);
+  if (!nested) {
+    const media = itemOf(project, clip.itemId)?.media;
+    return media?.audio.length ? [{ clips: [clip.id], name: clip.name, path: media.path, start, seconds }] : [];
+  }
+  const { timebase } = nested.settings;
+  const [first, last] = [secondsToFrames(start, timebase), secondsToFrames(start + seconds, timebase)];
+  return heardClips(nested)
+    .flatMap((inner) => voicesIn(project, nested, inner, Math.max(0, first - inner.start), Math.min(inner.duration, last - inner.start)))
+    .map((voice) => ({ ...voice, clips: [clip.id, ...voice.clips] }));
+}
+
+/** Who may be heard in the film, lane by lane. */
+function voicesOf(project: Project): Voice[] {
+  const sequence = seqOf(project);
+  return [voiceTrack(sequence), ...extraVoiceTracks(sequence)].flatMap(({ clips }) => clips).flatMap((clip) => voicesIn(project, sequence, clip));
+}
+
+/** Where a voice's words are heard in a sequence as it is now. */
+function cuesOf(project: Project, sequence: Sequence, [id, ...within]: readonly string[], segments: readonly Segment[]): CaptionCue[] {
+  const clip = clipById(sequence, id!);
   if (!clip) return [];
-  const perSecond = framesASecond(project, clip);
-  return segments.flatMap(({ start, end, text }) => {
+  const nested = within.length > 0 ? nestedIn(project, clip) : undefined;
+  if (within.length > 0 && !nested) return [];
+  const said = nested ? cuesOf(project, nested, within, segments).map(({ at, end, text }) => (
+    { start: framesToSeconds(at, nested.settings.timebase), end: framesToSeconds(end, nested.settings.timebase), text })) : segments;
+  const perSecond = framesASecond(project, clip, sequence);
+  return said.flatMap(({ start, end, text }) => {
     const [from, to] = playedFrames(clip, perSecond, start, end);
     const cue = { at: clip.start + Math.max(0, from), end: clip.start + Math.min(clip.duration, to), text };
     return to > 0 && from < clip.duration ? cue : [];
@@ -83,24 +123,23 @@ export async function captionsFromSpeech(
   const { project } = simpleStore.get();
   if (!project) return 0;
   const { opening } = simpleStore;
-  const clips = speakingClips(project);
-  const heard = new Map<string, Segment[]>();
-  for (const [k, clip] of clips.entries()) {
+  const voices = voicesOf(project);
+  const heard = new Map<Voice, Segment[]>();
+  for (const [k, voice] of voices.entries()) {
     if (isStopped()) break;
-    const { start, seconds } = usedSpan(clip, framesASecond(project, clip));
-    const path = project.items[clip.itemId ?? '']?.media?.path;
-    report(k / clips.length, clip.name);
+    const { name, path, start, seconds } = voice;
+    report(k / voices.length, name);
     const { result } = await runHelperJob<{ segments?: Segment[] }>(
       'cap', { path, start, seconds, language, maxChars: LONGEST_LINE },
-      (percent) => report((k + percent / 100) / clips.length, clip.name), isStopped,
+      (percent) => report((k + percent / 100) / voices.length, name), isStopped,
     );
-    heard.set(clip.id, result?.segments ?? []);
+    heard.set(voice, result?.segments ?? []);
   }
 
   let count = 0;
   if (simpleStore.opening !== opening) return 0;
   simpleStore.commit(t('Add captions'), (draft) => {
-    const cues = mergeCaptionSegments([...heard].flatMap(([id, segments]) => cuesOf(draft, id, segments)), frames(seqOf(draft), SHORTEST));
+    const cues = mergeCaptionSegments([...heard].flatMap(([{ clips }, segments]) => cuesOf(draft, seqOf(draft), clips, segments)), frames(seqOf(draft), SHORTEST));
     count = cues.length;
     if (!count) return false;
     const lane = newTextLane(seqOf(draft), t('Captions')).id;

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createClip } from '../../../src/core/model/clip';
+import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import { NAMES } from '../../model/simple/effects';
 import { mainTrack, seqOf, voiceTrack } from '../../model/simple/lanes';
@@ -142,6 +143,24 @@ test('captions lie where the words are heard when they are found, on a lane of t
   const { videoTracks } = seqOf(film());
   expect([videoTracks.length, videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])])
     .toEqual([lanes + 1, [['One', 15, 24], ['Two', 90, 30]]]);
+});
+
+test('what is said in a scene of its own is heard as far as the film plays it, and written where it is heard', async () => {
+  simpleStore.commit('Nest', (project) => {
+    const scene = createSequence('Scene', defaultSequenceSettings({ timebase: rational(25) }));
+    const { itemId } = clipAt(1);
+    const [heard, muted] = scene.audioTracks;
+    heard!.clips.push(createClip({ kind: 'audio', itemId, start: 25, inPoint: 50, duration: 100 }));
+    Object.assign(muted!, { muted: true, clips: [createClip({ kind: 'audio', itemId, duration: 100 })] });
+    project.sequences[scene.id] = scene;
+    const [, voice] = voiceTrack(seqOf(project)).clips;
+    Object.assign(voice!, { itemId: undefined, nestedSequenceId: scene.id, inPoint: 60 });
+  });
+  statuses.push({ state: 'done' }, { state: 'done', result: { segments: [{ start: 4, end: 5, text: 'There' }] } });
+  expect(await ended(captionsFromSpeech('cap-clean', 'en', () => undefined, () => false))).toBe(1);
+  expect(asked.filter(({ method }) => method === 'cap.start').map(({ params: { path, start, seconds } }) => [path, start, seconds]))
+    .toEqual([['/media/a.mp4', 0, 4], ['/media/b.mp4', 3, 3]]);
+  expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])).toEqual([['There', 150, 30]]);
 });
 
 test('pauses are looked for in vain in a file that is gone, which is said in words for people', async () => {
