@@ -4,7 +4,7 @@ import { addressOf } from '../../media/testing/files';
 import { testFilm, testItem } from '../../model/simple/testFilm';
 import { simpleStore } from '../store/simpleStore';
 import { forgetLostCopies } from './lostCopies';
-import { filesToPrepare } from './prepareProxy';
+import { filesToPrepare, prepareProxy } from './prepareProxy';
 
 afterEach(() => simpleStore.close());
 
@@ -21,5 +21,20 @@ test('a lost editing copy gives way to the original, or is offered anew', async 
   const { items } = simpleStore.get().project!;
   expect(Object.values(items).flatMap(({ proxyPath }) => proxyPath ?? [])).toEqual(['/copies/turned.mp4.webm']);
   expect(filesToPrepare(items).map(({ path }) => path)).toEqual(['foreign.mp4', 'old.mpg']);
+  expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
+});
+
+test('a copy that becomes ready while its film is with the other editor is there when that comes back', async () => {
+  let state = 'running';
+  const answers: Record<string, () => unknown> = { 'media.job.start': () => ({ job: 1 }), 'media.job.status': () => ({ state }) };
+  pretendMain({ 'project:proxyDir': () => '/copies', helper: ({ method }: { method: string }) => answers[method]?.() ?? {} });
+  const project = testFilm(100, 100);
+  simpleStore.open(project, '/film.movrivid');
+  const ready = prepareProxy({ path: '/media/a.mp4', name: 'a', reason: 'codec' });
+  simpleStore.close();
+  state = 'done';
+  await ready;
+  simpleStore.open(project, '/film.movrivid');
+  expect(Object.values(simpleStore.get().project!.items).map(({ proxyPath }) => proxyPath)).toEqual(expect.arrayContaining(['/copies/a.movri-proxy.webm', undefined]));
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
 });
