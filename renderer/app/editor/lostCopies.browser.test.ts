@@ -25,12 +25,13 @@ test('a lost editing copy gives way to the original, or is offered anew', async 
 });
 
 test('a copy that becomes ready while its film is with the other editor is there when that comes back', async () => {
-  let state = 'running';
-  const answers: Record<string, () => unknown> = { 'media.job.start': () => ({ job: 1 }), 'media.job.status': () => ({ state }) };
+  let state = '';
+  const answers: Record<string, () => unknown> = { 'media.job.start': () => ({ job: 1 }), 'media.job.status': () => ({ state: state ||= 'running' }) };
   pretendMain({ 'project:proxyDir': () => '/copies', helper: ({ method }: { method: string }) => answers[method]?.() ?? {} });
   const project = testFilm(100, 100);
   simpleStore.open(project, '/film.movrivid');
   const ready = prepareProxy({ path: '/media/a.mp4', name: 'a', reason: 'codec' });
+  await expect.poll(() => state).toBe('running');
   simpleStore.close();
   state = 'done';
   await ready;
