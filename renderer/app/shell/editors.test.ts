@@ -6,6 +6,7 @@ import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { testFilm } from '../../model/simple/testFilm';
 import { simpleStore } from '../store/simpleStore';
+import { runTool } from '../tools/toolRuns';
 import type { AdvancedEditor } from './editors';
 import { editorInFront, goHome, openInEditor, setAdvancedEditor, setMode, unfinishedWork } from './editors';
 
@@ -58,6 +59,23 @@ test('a film goes over with its file and its recovery copy, and comes back with 
   has = { ...handed('B'), dirty: false };
   await setMode('simple');
   expect([simpleStore.get(), has]).toMatchObject([{ path: '/B.movrivid', key: 'key of B', dirty: false, project: { movri: { mode: 'simple' } } }, null]);
+});
+
+test('whoever changes the editor while a tool works on the film is told that it stopped', async () => {
+  const told = () => simpleStore.get().toast?.text;
+  await openInEditor(handed('Quiet'));
+  await setMode('advanced');
+  expect(told()).toBeUndefined();
+  await setMode('simple');
+  let isEnded = false;
+  const work = runTool('captions', async ({ isStopped }) => {
+    while (!isStopped()) await new Promise((wait) => { setTimeout(wait); });
+    isEnded = true;
+  });
+  await setMode('advanced');
+  expect(told()).toContain('A tool was still at work on this film');
+  await work;
+  expect(isEnded).toBe(true);
 });
 
 test('the advanced editor goes on where the person was in the film, and where it was itself after a look at the simple one', async () => {

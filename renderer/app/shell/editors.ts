@@ -8,6 +8,7 @@ import { addToTimeline } from '../editing/addToTimeline';
 import { sendEditorEvent } from '../editing/events';
 import { itemsOfFiles } from '../editing/importPaths';
 import { simpleStore } from '../store/simpleStore';
+import { isToolAtWork } from '../tools/toolRuns';
 
 /** The advanced editor, which the page's first file brings. */
 export interface AdvancedEditor extends Editor {
@@ -112,14 +113,16 @@ async function show(mode: EditingMode, take: () => HandedProject | null): Promis
 /** Opens a project in the editor that it remembers. */
 export const openInEditor = (handed: HandedProject): Promise<void> => show(handed.project.movri?.mode ?? 'simple', () => handed);
 
-/** Hands the open project to the other editor. */
+/** Hands the open project to the other editor. Tools that work on it here end by that. */
 export async function setMode(mode: EditingMode): Promise<void> {
   if (isAdvancedInFront() === (mode === 'advanced')) return;
   try {
+    const endsTool = isToolAtWork();
     await show(mode, () => {
       const handed = editorInFront().takeProject();
       return handed && { ...handed, project: { ...handed.project, movri: { ...handed.project.movri, mode } } };
     });
+    if (endsTool && isAdvancedInFront()) simpleStore.toast('info', t('A tool was still at work on this film, and has stopped. Start it again in Simple mode.'));
   } catch (error) {
     simpleStore.toast('error', t('The other editor could not be opened: {reason}', { reason: hostErrorMessage(error) }));
   }

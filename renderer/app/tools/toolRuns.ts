@@ -25,6 +25,8 @@ const runs = createStore<{ [key: string]: ToolRun | undefined }>({});
 export const useToolRun = (key: string): ToolRun | undefined =>
   useSyncExternalStore(runs.subscribe, () => runs.get()[key]);
 
+export const isToolAtWork = (): boolean => Object.values(runs.get()).some((run) => run !== undefined);
+
 export function stopTool(key: string): void {
   const run = runs.get()[key];
   if (run) runs.set({ [key]: { ...run, isStopping: true } });
