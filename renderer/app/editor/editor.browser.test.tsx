@@ -15,6 +15,7 @@ import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
 import { AppAround, SETTINGS } from '../home/testing';
 import { unreadFiles } from '../player/preview';
+import { unfinishedWork } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import { SimpleEditor } from './SimpleEditor';
 import { damagedFiles } from './useMissingFiles';
@@ -281,6 +282,21 @@ test('the voice-over bar says what to do without a microphone, and notices one t
   found.push({ kind: 'audioinput', deviceId: 'usb', label: 'USB microphone' } as MediaDeviceInfo);
   devices.dispatchEvent(new Event('devicechange'));
   await expect.element(page.getByRole('button', { name: 'Record', exact: true })).toBeEnabled();
+  vi.restoreAllMocks();
+});
+
+test('whoever closes the window in the middle of a sentence is asked first, and what was said is kept', async () => {
+  const devices = navigator.mediaDevices;
+  const { stream } = new AudioContext().createMediaStreamDestination();
+  vi.spyOn(devices, 'enumerateDevices').mockResolvedValue([{ kind: 'audioinput', deviceId: 'usb', label: 'USB microphone' } as MediaDeviceInfo]);
+  vi.spyOn(devices, 'getUserMedia').mockResolvedValue(stream);
+  open(testFilm(3000));
+  await page.getByRole('button', { name: 'Voice-over' }).click();
+  expect(unfinishedWork()).toBeNull();
+  await page.getByRole('button', { name: 'Record', exact: true }).click();
+  await expect.poll(unfinishedWork).toMatchObject({ unsaved: true });
+  window.dispatchEvent(new Event('beforeunload'));
+  await expect.poll(() => main.payloads('voice:save')).toHaveLength(1);
   vi.restoreAllMocks();
 });
 

@@ -14,6 +14,15 @@ export interface VoiceRecording {
   lead: number;
 }
 
+let isUnkept = false;
+
+/** Whether something is or was said that hasn't come into the film yet. */
+export const hasUnkeptVoice = (): boolean => isUnkept;
+
+export function setVoiceUnkept(is: boolean): void {
+  isUnkept = is;
+}
+
 /** Records a microphone from now on. `stop` answers the recording. */
 export function recordVoice(stream: MediaStream): { stop(): Promise<VoiceRecording> } {
   const recorder = new MediaRecorder(stream, { mimeType: TYPE, audioBitsPerSecond: 128_000 });

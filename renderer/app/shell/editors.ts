@@ -7,6 +7,7 @@ import { newProject } from '../../model/simple/project';
 import { addToTimeline } from '../editing/addToTimeline';
 import { sendEditorEvent } from '../editing/events';
 import { itemsOfFiles } from '../editing/importPaths';
+import { hasUnkeptVoice } from '../editor/voiceRecorder';
 import { simpleStore } from '../store/simpleStore';
 import { isToolAtWork } from '../tools/toolRuns';
 
@@ -44,7 +45,7 @@ const simpleEditor: Editor = {
   },
   unfinishedWork: () => {
     simpleStore.applyPendingEdits();
-    return { unsaved: simpleStore.get().dirty, exports: 0 };
+    return { unsaved: simpleStore.get().dirty || hasUnkeptVoice(), exports: 0 };
   },
   mayLeave: async () => {
     simpleStore.applyPendingEdits();

@@ -14,7 +14,7 @@ import { stopPlayback, togglePlay } from '../../player/transport';
 import { simpleStore } from '../../store/simpleStore';
 import { release, useMicrophones } from '../useMicrophones';
 import type { VoiceRecording } from '../voiceRecorder';
-import { recordVoice } from '../voiceRecorder';
+import { recordVoice, setVoiceUnkept } from '../voiceRecorder';
 
 const LOUD = 0.9;
 
@@ -97,6 +97,7 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
     stopPlayback();
     silencePreview(true);
     recording.current = recordVoice(stream);
+    setVoiceUnkept(true);
     togglePlay();
     setElapsed(0);
     setStarted(performance.now());
@@ -113,6 +114,8 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
       await addRecording(await finished);
     } catch (error) {
       simpleStore.toast('error', t('The recording could not be saved: {reason}', { reason: hostErrorMessage(error) }));
+    } finally {
+      setVoiceUnkept(false);
     }
   };
   const stopAtLast = useEffectEvent(() => void stop());
@@ -120,6 +123,14 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
   useEffect(() => () => stopAtLast(), []);
 
   const busy = started !== null;
+  // Whoever closes the window meanwhile is asked first, and finds what was said in the recovery copy.
+  const keepAtLast = useEffectEvent(() => void stop().then(() => simpleStore.journalNow()));
+  useEffect(() => {
+    if (!busy) return undefined;
+    const keep = () => keepAtLast();
+    window.addEventListener('beforeunload', keep);
+    return () => window.removeEventListener('beforeunload', keep);
+  }, [busy]);
   // A film that was paused or wound is no longer in step with what is said. Behind its end one may go on speaking.
   useEffect(() => (busy ? simpleStore.subscribe(() => { if (hasHalted()) stopAtLast(); }) : undefined), [busy]);
   const close = <IconButton icon="close" label={t('Close voice-over')} onClick={() => { void stop(); onClose(); }} />;
