@@ -14,6 +14,8 @@ import { Button, EmptyState, SelectField } from '../../ui';
 import { useApp } from '../shell/appInfo';
 import { openRecoveryCopy } from '../shell/recovery';
 import { simpleStore } from '../store/simpleStore';
+import type { NamedProject } from './distinction';
+import { distinction } from './distinction';
 import { tryToOpen } from './openProject';
 import { PageHeader } from './PageHeader';
 
@@ -92,8 +94,12 @@ export function BackupsPage() {
     void invokeMain<string[]>('project:backups').catch(faultIn('project:backups', [])).then(setKept);
   }, []);
   // Moved to the trash, or taken off the list.
-  const others = kept.filter((path) => !recent.some((row) => row.path === path));
-  const project = chosen ?? recent[0]?.path ?? others[0];
+  const others = kept.filter((path) => !recent.some((row) => row.path === path)).map((path) => ({ path, name: projectNameOf(path) }));
+  const project = chosen ?? recent[0]?.path ?? others[0]?.path;
+  const choiceOf = (row: NamedProject) => {
+    const place = distinction(row, [...recent, ...others]);
+    return { value: row.path, label: place === undefined ? row.name : `${row.name} (${place})` };
+  };
   return (
     <>
       <PageHeader title={t('Backups')} text={t('Every save keeps a version. Open an older one to go back; your current project stays as it is.')} />
@@ -105,8 +111,8 @@ export function BackupsPage() {
             <SelectField
               label={t('Project')}
               options={[
-                ...recent.map(({ path, name }) => ({ value: path, label: name })),
-                ...others.map((path) => ({ value: path, label: projectNameOf(path), group: t('No longer in the list') })),
+                ...recent.map(choiceOf),
+                ...others.map((row) => ({ ...choiceOf(row), group: t('No longer in the list') })),
               ]}
               value={project} onChange={(event) => setChosen(event.target.value)}
             />

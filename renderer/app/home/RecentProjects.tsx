@@ -3,7 +3,6 @@ import type { KeyboardEvent, MouseEvent } from 'react';
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { RecentProject } from '../../../src/core/model/settings';
 import { editedLabel } from '../../bridge/dates';
-import { baseName } from '../../bridge/files';
 import { formatTime } from '../../bridge/formatTime';
 import type { MenuEntries } from '../../ui';
 import { EmptyState, Icon, IconButton, PopupMenu } from '../../ui';
@@ -11,6 +10,7 @@ import { askDesktop } from '../editing/askDesktop';
 import { useApp } from '../shell/appInfo';
 import { editorInFront } from '../shell/editors';
 import { DeleteProjectDialog } from './DeleteProjectDialog';
+import { distinction } from './distinction';
 import { duplicateProject } from './duplicateProject';
 import { openProject } from './openProject';
 import { RenameProjectDialog } from './RenameProjectDialog';
@@ -29,15 +29,6 @@ type SortKey = keyof typeof ORDERS;
 /** Pixels that a thumbnail 36 high is wide, by the beginning of the stored shape. */
 const THUMB_WIDTHS: readonly [shape: string, width: number][] = [['9:16', 20], ['1:1', 36], ['4:5', 29]];
 const thumbWidth = (shape: string) => THUMB_WIDTHS.find(([start]) => shape.startsWith(start))?.[1] ?? 64;
-
-const folderOf = (path: string): string => path.slice(0, -baseName(path).length - 1);
-
-/** What tells a project from others of its name, as copies have it: its folder, or its file where they share that too. */
-function distinction({ name, path }: RecentProject, all: readonly RecentProject[]): string | undefined {
-  const namesakes = all.filter((other) => other.name === name && other.path !== path);
-  if (namesakes.length === 0) return undefined;
-  return baseName(namesakes.some((other) => folderOf(other.path) === folderOf(path)) ? path : folderOf(path));
-}
 
 async function exportAgain(path: string): Promise<void> {
   if (await openProject(path)) setTimeout(() => editorInFront().askForExport(), EDITOR_READY_MS);

@@ -191,9 +191,9 @@ test('exports show how far they are, how they ended, and each file once', async 
   expect(document.querySelector('[role="progressbar"]')!.ariaValueNow).toBe('50');
 });
 
-test('projects that are gone from the list still have their versions', async () => {
-  open({ page: 'backups' }, {}, []);
-  await expect.poll(() => Array.from(document.querySelectorAll('option'), ({ label }) => label)).toEqual(['Boat', 'Old trip']);
+test('projects that are gone from the list still have their versions, and are told apart', async () => {
+  open({ page: 'backups' }, { 'project:backups': () => ['/v/Boat.movrivid', '/v/Old trip.movrivid', '/w/Boat.movrivid'] }, []);
+  await expect.poll(() => Array.from(document.querySelectorAll('option'), ({ label }) => label)).toEqual(['Boat (v)', 'Old trip', 'Boat (w)']);
   await expect.element(button('Open this version').first()).toBeVisible();
 });
 
