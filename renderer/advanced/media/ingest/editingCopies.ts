@@ -7,11 +7,14 @@ import { getState, subscribe } from '../../core/store/store';
 import { setProxy } from './itemFiles';
 import { copyForeignPhoto } from './readMediaFile';
 
+/** The program's own, which it can make again. Proxies that somebody attached may be on a disk that comes back. */
+const OWN_COPY = /\.movri-proxy\b/;
+
 /** Lets originals be seen again whose copies are gone, as after a move to another computer. False when all were there. */
 async function forgetLostCopies(): Promise<boolean> {
   const { session } = projectCheckpoint();
   const { project } = getState();
-  const copies = new Set(Object.values(project.items).flatMap(({ proxyPath }) => proxyPath ?? []));
+  const copies = new Set(Object.values(project.items).flatMap(({ proxyPath }) => (proxyPath && OWN_COPY.test(proxyPath) ? proxyPath : [])));
   if (copies.size === 0) return false;
   const letGo = await lettingGoOfCopies(project, new Set(await invokeMain<string[]>('media:missing', [...copies])));
   if (!letGo || projectCheckpoint().session !== session) return false;

@@ -225,15 +225,15 @@ test('photos that the simple editor left to be prepared are seen once their film
   expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
 });
 
-test('footage whose copy for editing is gone is seen from its own file once its film is opened', async () => {
+test('footage whose copy for editing is gone is seen from its own file once its film is opened; attached proxies stay', async () => {
   openForTest(createProject('Other', '/scratch'), { ...answers, 'media:missing': (paths: string[]) => paths.filter((path) => path.startsWith('/gone')) });
   followCopies();
   const project = createProject('Film', '/scratch');
-  for (const folder of ['/gone', '/here']) {
-    const item = { id: folder, kind: 'media', name: folder, parentId: project.rootBinId, createdAt: 0, media: infoOf('/a/film.mp4'), proxyPath: `${folder}/film.webm` } as const;
-    project.items[folder] = item;
+  const proxies = ['/gone/film.movri-proxy.webm', '/gone/film_proxy.mp4', '/here/film.movri-proxy.webm'];
+  for (const proxyPath of proxies) {
+    project.items[proxyPath] = { id: proxyPath, kind: 'media', name: 'film', parentId: project.rootBinId, createdAt: 0, media: infoOf('/a/film.mp4'), proxyPath };
   }
   replaceProject(project);
-  await expect.poll(() => Object.values(getState().project.items).flatMap(({ proxyPath }) => proxyPath ?? [])).toEqual(['/here/film.webm']);
+  await expect.poll(() => Object.values(getState().project.items).flatMap(({ proxyPath }) => proxyPath ?? [])).toEqual(proxies.slice(1));
   expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
 });
