@@ -133,6 +133,12 @@ test('automation moves a track unless it is off', () => {
   expect(buildMixGraph(project, sequence, 2, 3).strips[0]).toMatchObject({ volumeDb: -3, volumeEnvelope: undefined });
 });
 
+test.each(['pan', 'balance'])('keyframes for a track’s %s lead its sound from side to side', (lane) => {
+  const { project, sequence } = filmOf([[]]);
+  sequence.audioTracks[0]!.keyframes = { [lane]: keys([0, -100], [4, 100]) };
+  expect([...buildMixGraph(project, sequence, 0, 4).strips[0]!.panEnvelope!]).toEqual([-100, -50, 0, 50, 100]);
+});
+
 test('channels are those that the clip plays, or all of a surround sound', () => {
   const { project, sequence } = filmOf([[{ duration: 10, channelMap: [3, 3] }, { start: 10, duration: 10 }]]);
   const channels = () => buildMixGraph(project, sequence, 0, 20).sources.map((source) => source.channels);

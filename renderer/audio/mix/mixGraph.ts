@@ -155,7 +155,8 @@ function mixStrips(sequence: Sequence, { start, end }: MixRange): MixStrip[] {
         : []),
       outputId: track.outputId ?? undefined,
       volumeEnvelope: envelope('volume', volumeDb),
-      panEnvelope: centred && track.solo ? undefined : envelope('pan', pan),
+      // On two channels both names of the panner's keyframes mean the same.
+      panEnvelope: centred && track.solo ? undefined : envelope('pan', pan) ?? envelope('balance', pan),
       muteEnvelope: silenced ? undefined : envelope('mute', muted ? 1 : 0),
     };
   });
