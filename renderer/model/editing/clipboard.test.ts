@@ -10,6 +10,7 @@ import { clipFrameSource } from '../frameGraph/frameSource';
 import { momentOf, sourceMoment } from '../time/sourceMoment';
 import type { TestClip } from '../timeline/testTimeline';
 import { addEditAllTracks } from '../timeline/addEdit';
+import { expandSelection } from '../timeline/links';
 import { allTracks, clipAt, findClip } from '../timeline/lookup';
 import { NAMES } from '../simple/effects';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
@@ -89,6 +90,13 @@ test('pasted between, a pair opens all that is in step; each paste is linked to 
   ]);
   const links = pastes.map(({ created }) => created.map(({ linkId }) => linkId));
   expect(new Set([...links.flat(), 'l']).size).toBe(3);
+});
+
+test('copies of a group are a group of their own: who deletes them keeps the first', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50, { groupId: 'g' }), clip('b', 50, 80, { groupId: 'g' })] });
+  const { created } = pasteIntoSequence(context, clipboardFromSelection(context, ['a']), 100);
+  expect(expandSelection(context.sequence, [created[0]!.id])).toEqual(created.map(({ id }) => id));
+  expect(expandSelection(context.sequence, ['a'])).toEqual(['a', 'b']);
 });
 
 test('a copied title is one of its own once the first is still there', () => {

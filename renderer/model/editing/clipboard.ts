@@ -74,7 +74,7 @@ export function canShow(project: Project, sequenceId: string, { itemId, nestedSe
 const shownTitles = (project: Project): Set<string> => new Set(Object.values(forReading(project.sequences))
   .flatMap(allTracks).flatMap(({ clips }) => clips).flatMap(({ itemId }) => (itemOf(project, itemId)?.graphicId ? itemId! : [])));
 
-/** Puts copied clips down at a frame, over what is there or in between. Copies that were linked are linked to each other. */
+/** Puts copied clips down at a frame, over what is there or in between. Copies are linked and grouped with each other alone. */
 export const pasteIntoSequence = trackEdit((
   { project, sequence }: EditContext,
   copied: ClipboardContent,
@@ -98,6 +98,7 @@ export const pasteIntoSequence = trackEdit((
 
   const titles = shownTitles(project);
   const links = new Map(placed.map(({ clip: { linkId } }) => [linkId, linkId && newId('link')]));
+  const groups = new Map(placed.map(({ clip: { groupId } }) => [groupId, groupId && newId('group')]));
   const used = placed.map(({ track }) => track);
   const opened = mode === 'insert' ? [...new Set([...syncLockedTracks(sequence), ...used])] : [];
   const length = Math.max(...content.clips.map(({ clip }) => clipEnd(clip))) - content.baseFrame;
@@ -105,8 +106,9 @@ export const pasteIntoSequence = trackEdit((
     if (mode === 'insert') openRoom(sequence, opened, at, length);
     for (const { clip, track } of placed) {
       const copy: Clip = { ...deepCopy(clip), id: newId('clip'), start: at + clip.start - content.baseFrame };
-      const linkId = links.get(clip.linkId);
+      const [linkId, groupId] = [links.get(clip.linkId), groups.get(clip.groupId)];
       if (linkId) copy.linkId = linkId;
+      if (groupId) copy.groupId = groupId;
       if (titles.has(clip.itemId ?? '')) forkGraphic(project, copy);
       result.removed.push(...clearRange(track, copy.start, clipEnd(copy), false));
       track.clips.push(copy);

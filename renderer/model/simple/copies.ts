@@ -64,9 +64,9 @@ function chosenClips(sequence: Sequence, ids: readonly string[]) {
   return found.filter(({ clip }) => !carried.has(clip.id)).map((placed) => ({ ...placed, sounds: soundsOf(placed.clip) }));
 }
 
-/** A copy of a clip at another place, linked to nothing. */
+/** A copy of a clip at another place, linked to nothing and in no group. */
 function copyAt(clip: Clip, start: number): Clip {
-  const { linkId: _link, ...copy } = deepCopy(clip);
+  const { linkId: _link, groupId: _group, ...copy } = deepCopy(clip);
   return { ...copy, id: newId('clip'), start };
 }
 
