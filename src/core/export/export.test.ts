@@ -20,6 +20,11 @@ test('every preset chooses what its format offers', () => {
   expect(presetGroups().map(({ presets }) => presets.length)).toEqual([6, 2, 4, 2, 1, 1, 2, 3, 1, 1]);
 });
 
+test('the preset for 48 kHz makes that of any sequence', () => {
+  const settings = applyPreset(defaultExportSettings({ audioSampleRate: 44_100 }), 'wav-48-24');
+  expect(settings).toMatchObject({ audioSampleRate: 48_000, audioCodec: 'pcm_s24le' });
+});
+
 test.each([
   ['hevc', { pixelFormat: 'yuv422p' }, { pixelFormat: 'yuv420p', profile: 'main', level: '4.2', muxer: 'mp4' }],
   ['wav', { audioBitDepth: 32 }, { audioCodec: 'pcm_f32le', exportVideo: false, muxer: 'mp4', pixelFormat: 'yuv420p' }],

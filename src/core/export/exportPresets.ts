@@ -60,7 +60,9 @@ export const EXPORT_PRESETS = lazyTable((): ExportPreset[] => {
     makePreset('dpx-sequence-10bit', images, t('DPX 10-bit'), t('Film/VFX hand-off frames'), {
       format: 'dpx-sequence', pixelFormat: 'gbrp10le', exportAudio: false,
     }),
-    makePreset('wav-48-24', sound, t('WAV 48 kHz 24-bit'), t('Audio master'), { format: 'wav', exportVideo: false, audioBitDepth: 24 }),
+    makePreset('wav-48-24', sound, t('WAV 48 kHz 24-bit'), t('Audio master'), {
+      format: 'wav', exportVideo: false, audioSampleRate: 48_000, audioBitDepth: 24,
+    }),
     makePreset('aac-320', sound, t('AAC 320 kb/s'), t('Compressed audio'), { format: 'aac', exportVideo: false, audioBitrateKbps: 320 }),
     makePreset('mp3-320', sound, t('MP3 320 kb/s'), t('Compressed audio'), { format: 'mp3', exportVideo: false, audioBitrateKbps: 320 }),
     makePreset('webm-1080p', t('WebM'), t('WebM VP9 1080p'), t('Web delivery with Opus audio'), {
