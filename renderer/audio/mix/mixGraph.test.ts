@@ -139,6 +139,12 @@ test.each(['pan', 'balance'])('keyframes for a track’s %s lead its sound from 
   expect([...buildMixGraph(project, sequence, 0, 4).strips[0]!.panEnvelope!]).toEqual([-100, -50, 0, 50, 100]);
 });
 
+test('keyframes mute a track or don’t, however near to either end a hand has put them', () => {
+  const { project, sequence } = filmOf([[]]);
+  sequence.audioTracks[0]!.keyframes = { mute: keys([0, 0.1], [4, 0.9]) };
+  expect([...buildMixGraph(project, sequence, 0, 4).strips[0]!.muteEnvelope!]).toEqual([0, 0, 1, 1, 1]);
+});
+
 test('channels are those that the clip plays, or all of a surround sound', () => {
   const { project, sequence } = filmOf([[{ duration: 10, channelMap: [3, 3] }, { start: 10, duration: 10 }]]);
   const channels = () => buildMixGraph(project, sequence, 0, 20).sources.map((source) => source.channels);

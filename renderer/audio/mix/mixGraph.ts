@@ -157,7 +157,8 @@ function mixStrips(sequence: Sequence, { start, end }: MixRange): MixStrip[] {
       volumeEnvelope: envelope('volume', volumeDb),
       // On two channels both names of the panner's keyframes mean the same.
       panEnvelope: centred && track.solo ? undefined : envelope('pan', pan) ?? envelope('balance', pan),
-      muteEnvelope: silenced ? undefined : envelope('mute', muted ? 1 : 0),
+      // A switch, though its keyframes lie anywhere between off and on.
+      muteEnvelope: silenced ? undefined : envelope('mute', muted ? 1 : 0)?.map(Math.round),
     };
   });
 }
