@@ -109,6 +109,19 @@ test('Delete takes the caption that was pressed last, and no clip that was selec
   expect([film().captionTracks[0]!.cues.map(({ id }) => id), film().videoTracks[0]!.clips.length]).toEqual([['said 50'], 1]);
 });
 
+test('Shift gathers captions, which then can be merged, and lets go of one that was gathered', async () => {
+  const opened = testCut(100);
+  opened.sequence.captionTracks.push(createCaptionTrack({ name: 'Said', cues: [0, 50].map((start) => ({ id: `said ${start}`, start, duration: 20, text: 'Hello' })) }));
+  openTimeline(opened, 1000);
+  await drag(at(10, 'Said'));
+  const gathered = async (frame: number) => {
+    for (const type of ['mouseMoved', 'mousePressed', 'mouseReleased'] as const) await mouse(type, at(frame, 'Said'), HELD.shift);
+    return getState().selection.cueIds;
+  };
+  expect(await gathered(60)).toEqual(['said 0', 'said 50']);
+  expect(await gathered(10)).toEqual(['said 50']);
+});
+
 test('captions are left out of the picture by the switch of their track', async () => {
   const film = testCut(100);
   film.sequence.captionTracks.push(createCaptionTrack({ name: 'Deutsch' }));

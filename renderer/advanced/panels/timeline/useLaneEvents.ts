@@ -77,9 +77,8 @@ function choose(event: { target: EventTarget }): void {
   setSelection({ ...ids, layerIds: layersOf(id), transitionIds: kind === 'transition' ? [id] : [], cueIds: kind === 'cue' ? [id] : [] });
 }
 
-/** Adds what a button on the lanes stands for to what is selected, or takes it away. Answers the selection. */
-function gather(event: { target: EventTarget }): Selection {
-  const { thing: id = '', kind } = around(event, '[data-thing]')?.dataset ?? {};
+/** Adds a clip or a cue to what is selected, or takes it away. Answers the selection. */
+function gather(id: string, kind?: string): Selection {
   const { clipIds, cueIds } = getState().selection;
   const flip = (selected: readonly string[], ids: readonly string[]) => (
     selected.includes(id) ? selected.filter((other) => !ids.includes(other)) : [...selected, ...ids]
@@ -161,8 +160,10 @@ export function useLaneEvents() {
       else if (thing?.kind === 'transition') {
         setSelection({ clipIds: [], focusedClipId: null, layerIds: [], cueIds: [], transitionIds: [thing.transition.id] });
         dragClip(event, dragAlong(planTransitionLength(thing.transition), new Lanes(event.currentTarget).frame(event.clientX)));
-      } else if (thing?.kind === 'cue') selectCue(thing.cue.id);
-      else {
+      } else if (thing?.kind === 'cue') {
+        if (event.shiftKey) gather(thing.cue.id, 'cue');
+        else selectCue(thing.cue.id);
+      } else {
         setSelection({ clipIds: [], focusedClipId: null, layerIds: [], transitionIds: [], cueIds: [] });
         drawMarquee(event);
       }
@@ -226,8 +227,9 @@ export function useLaneEvents() {
     onClick(event: MouseEvent<HTMLElement>) {
       if (event.detail !== 0) return;
       const markerId = around(event, '[data-marker]')?.dataset.marker;
+      const { thing = '', kind } = around(event, '[data-thing]')?.dataset ?? {};
       if (markerId !== undefined) void dispatch('markers.editMarker', { markerId });
-      else if (event.shiftKey) gathered.current = gather(event);
+      else if (event.shiftKey) gathered.current = gather(thing, kind);
       else choose(event);
     },
 
