@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
+import type { AnimatedParam } from '../../../src/core/model/animation';
 import { createMarker } from '../../../src/core/model/clip';
+import type { EffectInstance } from '../../../src/core/model/effects';
 import { rational } from '../../../src/core/time/rational';
+import { newEffect } from '../effects/effects';
 import { clipFrameSource } from '../frameGraph/frameSource';
+import { NAMES } from '../simple/effects';
 import { momentOf, remappedSourceFrame, sourceMoment } from '../time/sourceMoment';
 import { splitClipAt, trimTo } from './cutting';
 import type { EditContext } from './edit';
@@ -32,6 +36,21 @@ test.each<[string, ClipSpeedRequest, number, string[]]>([
   setClipSpeed(context, ['a'], request);
   expect(layout(context, 'V1')).toEqual(clips);
   expect(context.sequence.videoTracks[0]!.clips[0]!.speed).toMatchObject({ rate, reverse: !!request.reverse, maintainAudioPitch: true });
+});
+
+test.each<[string, ClipSpeedRequest | number, number[]]>([
+  ['slower', { speed: 0.5 }, [160, 200]], ['faster', { speed: 2 }, [40, 50]], ['stretched', 50, [40, 50]],
+  ['at another speed and its old length', { speed: 2, keepsLength: true }, [80, 100]], ['backwards', { reverse: true }, [80, 100]],
+])('a fade-out still ends with its clip: %s', (_name, change, times) => {
+  const fade = [[80, 100], [100, 0]].map(([time, value]) => ({ time: time!, value: value!, interpolation: 'linear' as const }));
+  const levels = (name: string) => ({ ...newEffect('opacity', name), params: { opacity: { animated: true, value: 100, keyframes: fade } } });
+  const context = testTimeline({ V1: [clip('a', 0, 100, { sourceDuration: 400, effects: [levels('Opacity'), levels(NAMES.ducking)] })] });
+  if (typeof change === 'number') rateStretch(context, 'a', change);
+  else setClipSpeed(context, ['a'], change);
+  const timesOf = ({ params: { opacity } }: EffectInstance) => (opacity as AnimatedParam).keyframes.map(({ time }) => time);
+  // What makes room for speech does so whenever that is heard.
+  expect(context.sequence.videoTracks[0]!.clips[0]!.effects.map(timesOf)).toEqual([times, [80, 100]]);
+  expect(fade.map(({ time }) => time)).toEqual([80, 100]);
 });
 
 test('linked clips change speed together, once, unless told otherwise or locked', () => {
