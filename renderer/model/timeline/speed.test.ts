@@ -123,6 +123,14 @@ test.each<[string, (context: EditContext) => unknown, number]>([
   expect(context.sequence.markers.map(({ start }) => start)).toEqual([10, after]);
 });
 
+test('neighbours that are slowed down together each keep their beginning or their end', () => {
+  const pairs = (kind: string) => [1, 2, 3].map((i) => clip(`${kind} ${i}`, 100 * i, 100 * i + 100, { linkId: `${i}` }));
+  const context = testTimeline({ V1: pairs('picture'), A1: pairs('sound') });
+  setClipSpeed(context, ['sound 1', 'picture 1', 'picture 2', 'sound 2', 'sound 3', 'picture 3'], { speed: 0.5 });
+  const slowed = ['100-300@0', '300-400@50', '400-500@50'];
+  expect([layout(context, 'V1'), layout(context, 'A1')]).toEqual([slowed, slowed]);
+});
+
 test('linked clips that follow each other on a track make room for each other, and a gap that stays is told', () => {
   const row = testTimeline({ V1: [clip('a', 0, 40, { linkId: 'l' }), clip('b', 40, 80, { linkId: 'l' }), clip('c', 80, 200)] });
   expect(setClipSpeed(row, ['a'], { speed: 0.5 }).warnings).toBeUndefined();

@@ -174,6 +174,21 @@ function followersOf(sequence: Sequence, ids: readonly string[]): Map<string, Tr
   }));
 }
 
+/**
+ * The last clips first, and linked ones together, so that a clip that grows over the next one leaves that one's end, which has
+ * grown before. In the order of the film it would cover all of it.
+ */
+function lastFirst(sequence: Sequence, ids: readonly string[]): string[] {
+  const starts = new Map<string, number>();
+  const startOf = (id: string) => {
+    const clip = placedClip(sequence, id)?.clip;
+    const group = clip?.linkId || id;
+    if (!starts.has(group)) starts.set(group, clip?.start ?? 0);
+    return starts.get(group)!;
+  };
+  return ids.map((id) => ({ id, start: startOf(id) })).sort((a, b) => b.start - a.start).map(({ id }) => id);
+}
+
 /** Gives clips another speed, length or direction. */
 export const setClipSpeed = trackEdit((
   { sequence }: EditContext,
@@ -188,7 +203,7 @@ export const setClipSpeed = trackEdit((
     return placed && !placed.track.locked && !handled.has(id) ? placed : undefined;
   };
   relinkPieces(sequence, () => keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
-    for (const id of ids) {
+    for (const id of request.rippleTrailing ? ids : lastFirst(sequence, ids)) {
       const first = toChange(id);
       if (!first) continue;
       const isMeant = (clip: Clip) => clip.id !== id && (request.linkedChange !== false || ids.includes(clip.id));
