@@ -1,13 +1,11 @@
 import type { VideoStreamInfo } from '../../../src/core/model/media';
+import { HD_LINES } from '../../../src/core/model/media';
 import { isHdr } from './hdr';
 import type { PictureSource } from './pictureSource';
 
 /** Camcorders film odd and even lines at different moments, which shows as combs where something moves. */
 export const lineFilters = ({ fieldOrder }: VideoStreamInfo): string[] =>
   (fieldOrder === 'progressive' ? [] : ['bwdif=mode=send_frame:deint=interlaced']);
-
-/** Lines from which on a picture counts as HD, whose colours are stored in another way. */
-const HD_LINES = 720;
 
 /** How a picture's colours are stored, for `scale`: as on the screen, as in films, or as in photos. */
 const STORED = { rgb: '', film: 'out_color_matrix=bt709:out_range=tv', photo: 'out_color_matrix=bt601:out_range=pc' } as const;

@@ -48,6 +48,16 @@ test.each([
   else expect(found).toMatchObject(expected);
 });
 
+test('a small film that doesn\'t tell how its colours are stored has those of its time, as in exports', async () => {
+  const matrixOf = async (name: string) => {
+    const frame = (await (await open(name)).frameAt(0)) as VideoFrame;
+    const { matrix } = frame.colorSpace;
+    frame.close();
+    return matrix;
+  };
+  expect([await matrixOf('target25.mp4'), await matrixOf('numbered.mp4')]).toEqual(['smpte170m', 'bt709']);
+});
+
 test('the frame on screen is found at any time, forwards and backwards', async () => {
   const reader = await open('numbered.mp4');
   const times = [0.5, 0.54, 0.579, 0.581, 1.9, 0, -1, 0.98, 99, 1.2];

@@ -2,6 +2,7 @@ import type { EncodedPacket, InputVideoTrack, VideoSample } from 'mediabunny';
 import {
   BufferSource, BufferTarget, EncodedPacketSink, EncodedVideoPacketSource, Input, MATROSKA, MkvOutputFormat, Output, VideoSampleSink,
 } from 'mediabunny';
+import { HD_LINES } from '../../../src/core/model/media';
 import { isDamage } from './damage';
 
 /** Seconds by which containers round the time of a frame. */
@@ -19,6 +20,15 @@ async function decoderOptions(track: InputVideoTrack): Promise<{ hardwareAcceler
   const config = isHardwareWanted ? null : await track.getDecoderConfig();
   const options = { hardwareAcceleration: 'prefer-software' } as const;
   return config && (await VideoDecoder.isConfigSupported({ ...config, ...options })).supported ? options : {};
+}
+
+/** Of a small film that doesn't tell how its colours are stored. The browser would take them for those of HD. */
+const SMALL_FILM_COLORS: VideoColorSpaceInit = { matrix: 'smpte170m', primaries: 'bt709', transfer: 'bt709', fullRange: false };
+
+/** Decoders of a track go by its one configuration. */
+async function completeColors(track: InputVideoTrack): Promise<void> {
+  const config = await track.getDecoderConfig();
+  if (config && !config.colorSpace?.matrix && (config.codedHeight ?? 0) < HD_LINES) config.colorSpace = SMALL_FILM_COLORS;
 }
 
 /** Packets from a key frame up to the next one, in the order in which they are decoded. */
@@ -101,6 +111,7 @@ async function knownPackets(track: InputVideoTrack, packets: readonly EncodedPac
  * left out, and the film goes on behind them. Fails when nothing can be decoded for a while.
  */
 export async function* videoSamples(track: InputVideoTrack, time: number): AsyncGenerator<VideoSample, void, unknown> {
+  await completeColors(track);
   let position = time;
   let last = -Infinity;
   for (let lostGroups = 0; ;) {

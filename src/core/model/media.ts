@@ -28,6 +28,9 @@ export interface AudioStreamInfo {
   durationSeconds: number;
 }
 
+/** Lines from which on a film counts as HD. One that doesn't tell how its colours are stored has those of BT.709 then, else of BT.601. */
+export const HD_LINES = 720;
+
 /** What is known of a media file. */
 export interface MediaInfo {
   path: string;
