@@ -48,14 +48,14 @@ test.each([
   else expect(found).toMatchObject(expected);
 });
 
-test('a small film that doesn\'t tell how its colours are stored has those of its time, as in exports', async () => {
+test('a film that doesn\'t tell how its colours are stored has those of its size or its codec, as in exports', async () => {
   const matrixOf = async (name: string) => {
     const frame = (await (await open(name)).frameAt(0)) as VideoFrame;
     const { matrix } = frame.colorSpace;
     frame.close();
     return matrix;
   };
-  expect([await matrixOf('target25.mp4'), await matrixOf('numbered.mp4')]).toEqual(['smpte170m', 'bt709']);
+  expect([await matrixOf('target25.mp4'), await matrixOf('vp8.webm'), await matrixOf('numbered.mp4')]).toEqual(['smpte170m', 'smpte170m', 'bt709']);
 });
 
 test('the frame on screen is found at any time, forwards and backwards', async () => {

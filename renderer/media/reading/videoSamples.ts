@@ -22,13 +22,14 @@ async function decoderOptions(track: InputVideoTrack): Promise<{ hardwareAcceler
   return config && (await VideoDecoder.isConfigSupported({ ...config, ...options })).supported ? options : {};
 }
 
-/** Of a small film that doesn't tell how its colours are stored. The browser would take them for those of HD. */
+/** Of a film below HD that doesn't tell how its colours are stored, and of any in VP8. The browser would take them for those of HD. */
 const SMALL_FILM_COLORS: VideoColorSpaceInit = { matrix: 'smpte170m', primaries: 'bt709', transfer: 'bt709', fullRange: false };
 
 /** Decoders of a track go by its one configuration. */
 async function completeColors(track: InputVideoTrack): Promise<void> {
   const config = await track.getDecoderConfig();
-  if (config && !config.colorSpace?.matrix && (config.codedHeight ?? 0) < HD_LINES) config.colorSpace = SMALL_FILM_COLORS;
+  if (!config || config.colorSpace?.matrix) return;
+  if ((config.codedHeight ?? 0) < HD_LINES || config.codec === 'vp8') config.colorSpace = SMALL_FILM_COLORS;
 }
 
 /** Packets from a key frame up to the next one, in the order in which they are decoded. */
