@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import { hasCleanup, setCleanup } from '../../model/simple/cleanup';
 import type { SimpleRole } from '../../model/simple/clips';
 import { isMain, roleOf } from '../../model/simple/clips';
-import { isDucking, setDucking } from '../../model/simple/ducking';
+import { isDucking, isLowered, setDucking } from '../../model/simple/ducking';
 import { seqOf } from '../../model/simple/lanes';
 import { stepToVideoEnd, trim } from '../../model/simple/length';
 import { audioOf, detachAudio, getVolume, isMuted, setMuted, setVolume } from '../../model/simple/volume';
@@ -32,6 +32,10 @@ function VolumeGroup({ project, clip, role }: SoundProps) {
           label={t('Lower music while someone talks')} checked={isDucking(clip)}
           onChange={(on) => editClip(clip, t('Lower music'), (draft) => setDucking(draft, on))}
         />
+      )}
+      {/* Whoever talks in the video itself is no reason: without a word, the switch would seem broken. */}
+      {role === 'music' && isDucking(clip) && !isLowered(clip) && (
+        <p className="mv-hint">{t('Music goes down for voice-overs and detached audio, not for the sound of the video clips.')}</p>
       )}
       {/* A sound may have been muted with its picture, before it was detached. */}
       {(clip.kind !== 'audio' || isMuted(sequence, clip)) && (

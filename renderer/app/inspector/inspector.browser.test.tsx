@@ -18,6 +18,7 @@ import { testItem } from '../../model/simple/testFilm';
 import { addSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { setTransition, transitionAtCut, transitionIdOf } from '../../model/simple/transitions';
+import { detachAudio } from '../../model/simple/volume';
 import { middleOf } from '../../media/testing/files';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
 import { sendEditorEvent } from '../editing/events';
@@ -170,6 +171,18 @@ test('a sound that was muted before it was detached can be heard again', async (
   pick(sound);
   await page.getByRole('switch', { name: 'Mute this clip' }).click();
   expect(now(sound).enabled).toBe(true);
+});
+
+test('a song that should go down for speech tells when nothing does that', async () => {
+  const { clips: [song] } = musicTrack(sequence());
+  const hint = page.getByText(/^Music goes down for voice-overs and detached audio/);
+  pick(song);
+  await radio('Audio').click();
+  await expect.element(hint).not.toBeInTheDocument();
+  await page.getByRole('switch', { name: 'Lower music while someone talks' }).click();
+  await expect.element(hint).toBeVisible();
+  simpleStore.commit('Detach audio', (project) => detachAudio(seqOf(project), mainTrack(seqOf(project)).clips[0]!));
+  await expect.element(hint).not.toBeInTheDocument();
 });
 
 test('what is on can be switched off, also where it could not be switched on', async () => {

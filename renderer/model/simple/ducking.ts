@@ -22,6 +22,9 @@ export function setDucking(clip: Clip, on: boolean): void {
 
 export const isDucking = (clip: Clip): boolean => clip.movriDuck === true;
 
+/** Whether somebody talks while a song plays that goes down for it. */
+export const isLowered = (clip: Clip): boolean => findEffect(clip, 'volume', NAMES.ducking) !== undefined;
+
 /** When someone talks: voice-overs and detached sound. Between sentences the music doesn't come back. */
 function speechRanges(sequence: Sequence): FrameRange[] {
   const pause = 2 * frames(sequence, SLOPE) - 1;
