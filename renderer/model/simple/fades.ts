@@ -134,10 +134,29 @@ export function setOwnFades(sequence: Sequence, clip: Clip, fades: ClipFades): v
   writeCurve(clip, dueCurve(sequence, forReading(clip), before));
 }
 
+/** Takes off what a cut left of the fades that are set: of such a fade one end lies beyond the clip. */
+function dropCutFades(clip: Clip, set: Partial<ClipFades>): void {
+  const { find, param, quiet } = fadeableOf(clip);
+  const instance = find(clip);
+  const stored = instance?.params[param];
+  const keys = keysOf(stored);
+  if (!instance || !isAnimatedParam(stored) || keys.length < 2) return;
+  const [first, second, beforeLast, last] = [keys[0]!, keys[1]!, keys.at(-2)!, keys.at(-1)!];
+  const isCutIn = set.fadeIn !== undefined && first.value === quiet
+    && (first.time < 0 || (first.time === 0 && second.time > clip.duration));
+  const isCutOut = set.fadeOut !== undefined && last.value === quiet
+    && (last.time > clip.duration || (last.time === clip.duration && beforeLast.time < 0));
+  if (!isCutIn && !isCutOut) return;
+  setParams(instance, { [param]: { ...stored, keyframes: keys.slice(isCutIn ? 1 : 0, isCutOut ? -1 : undefined) } });
+}
+
 /** Sets the fades of a clip and of those linked to it. Seconds. */
 export function setFades(sequence: Sequence, clip: Clip, part: Partial<ClipFades>): void {
   const fades = { ...getFades(clip), ...part };
-  for (const each of [clip, ...linked(sequence, clip)]) setOwnFades(sequence, each, fades);
+  for (const each of [clip, ...linked(sequence, clip)]) {
+    dropCutFades(each, part);
+    setOwnFades(sequence, each, fades);
+  }
 }
 
 /** Fits a clip's fades to its present length. `now` is the clip as it reads, `clip` answers the one to change. */
