@@ -8,9 +8,10 @@ import { pieceOf, putClips } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
-import { frames } from './clips';
+import { clipById, frames } from './clips';
 import { split } from './cut';
 import { NAMES } from './effects';
+import { getFades, setOwnFades } from './fades';
 import { mainTrack, seqOf } from './lanes';
 
 /** A slow zoom would begin anew. */
@@ -36,7 +37,12 @@ export function freezeFrame(project: Project, id: string, frame: number, seconds
   const { clips, locked } = forReading(mainTrack(sequence));
   const clip = clips.find((each) => each.id === id);
   if (!clip || locked || frame < clip.start || frame >= clipEnd(clip)) return null;
-  const still = heldClip(clip, frame, Math.max(1, frames(sequence, seconds)));
+  // A shot that begins with its still fades in there: the first frame by itself would be black.
+  const { fadeIn, fadeOut } = getFades(clip);
+  const entrance = frame === clip.start ? fadeIn : 0;
+  if (entrance > 0) setOwnFades(sequence, clipById(sequence, id)!, { fadeIn: 0, fadeOut });
+  const still = heldClip(forReading(clipById(sequence, id)!), frame, Math.max(1, frames(sequence, seconds)));
+  if (entrance > 0) setOwnFades(sequence, still, { fadeIn: entrance, fadeOut: 0 });
   split(project, frame, [id]);
   return arrange(project, () => {
     const lane = mainTrack(sequence);
