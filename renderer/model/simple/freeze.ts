@@ -11,7 +11,7 @@ import { arrange } from './arrange';
 import { clipById, frames } from './clips';
 import { split } from './cut';
 import { NAMES } from './effects';
-import { getFades, setOwnFades } from './fades';
+import { getFades, isFaded, setOwnFades } from './fades';
 import { mainTrack, seqOf } from './lanes';
 
 /** A slow zoom would begin anew. */
@@ -37,13 +37,17 @@ export function freezeFrame(project: Project, id: string, frame: number, seconds
   const { clips, locked } = forReading(mainTrack(sequence));
   const clip = clips.find((each) => each.id === id);
   if (!clip || locked || frame < clip.start || frame >= clipEnd(clip)) return null;
-  // A shot that begins with its still fades in there: the first frame by itself would be black.
-  const { fadeIn, fadeOut } = getFades(clip);
-  const entrance = frame === clip.start ? fadeIn : 0;
-  if (entrance > 0) setOwnFades(sequence, clipById(sequence, id)!, { fadeIn: 0, fadeOut });
-  const still = heldClip(forReading(clipById(sequence, id)!), frame, Math.max(1, frames(sequence, seconds)));
-  if (entrance > 0) setOwnFades(sequence, still, { fadeIn: entrance, fadeOut: 0 });
+  // Fades stay at the ends of the shot. A frame out of one would stand there dark, the first and the last one black.
+  const fades = isFaded(clip) && getFades(clip);
+  const shot = clipById(sequence, id)!;
+  if (fades) setOwnFades(sequence, shot, { fadeIn: 0, fadeOut: 0 });
+  const still = heldClip(forReading(shot), frame, Math.max(1, frames(sequence, seconds)));
   split(project, frame, [id]);
+  if (fades) {
+    const rest = forReading(mainTrack(sequence).clips).find(({ start }) => start === frame)!.id;
+    setOwnFades(sequence, rest === id ? still : shot, { ...fades, fadeOut: 0 });
+    setOwnFades(sequence, clipById(sequence, rest)!, { ...fades, fadeIn: 0 });
+  }
   return arrange(project, () => {
     const lane = mainTrack(sequence);
     const before = forReading(lane.clips).findIndex(({ start }) => start >= frame);

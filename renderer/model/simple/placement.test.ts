@@ -14,7 +14,7 @@ import { TIME_REMAPPING } from '../time/speedRamp';
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { addItem, addVoiceOver } from './addItem';
 import { compact } from './arrange';
-import { linked, roleOf } from './clips';
+import { clipEnd, linked, roleOf } from './clips';
 import { copyClips, duplicate, pasteClips } from './copies';
 import { remove, removeRanges, split } from './cut';
 import { getFades, setFades } from './fades';
@@ -342,14 +342,26 @@ test('a still looks like the frame that it holds, of a clip that runs backwards 
   expect(still!.effects[0]!.params.blurriness).toBe(20);
 });
 
-test('a shot fades in with the still of its first frame, which would be black otherwise', () => {
+test.each([
+  ['its first frame', 0, '0-90 fades in 30, 90-190 fades out 15'],
+  ['a frame while it fades in', 20, '0-20 fades in 10, 20-110, 110-190 fades out 15'],
+  ['a frame between its fades', 50, '0-50 fades in 25, 50-140, 140-190 fades out 15'],
+  ['a frame while it fades out', 90, '0-90 fades in 30, 90-180, 180-190 fades out 5'],
+])('a shot with a still of %s fades in and out at its ends, and the still is as bright as the shot', (_what, frame, expected) => {
   const project = testFilm(100);
   setFades(seqOf(project), main(project, 0), { fadeIn: 1, fadeOut: 0.5 });
-  freezeFrame(project, main(project, 0).id, 0);
-  const [still, after] = mainTrack(seqOf(project)).clips;
-  expect([still, after].map((clip) => getFades(clip!))).toEqual([{ fadeIn: 1, fadeOut: 0 }, { fadeIn: 0, fadeOut: 0.5 }]);
-  const opacity = (clip: Clip, frame: number) => evalNumberParam(findEffect(clip, 'opacity')!.params.opacity, frame);
-  expect([opacity(still!, 0), opacity(still!, 30), opacity(still!, 89), opacity(after!, 0)]).toEqual([0, 100, 100, 100]);
+  freezeFrame(project, main(project, 0).id, frame);
+  const seen = mainTrack(seqOf(project)).clips.map((clip) => {
+    const at = (time: number) => evalNumberParam(findEffect(clip, 'opacity')?.params.opacity, time, 100);
+    const dark = (from: number, step: number) => {
+      let length = 0;
+      while (at(from + length * step) < 100) length++;
+      return length;
+    };
+    const [fadeIn, fadeOut] = [dark(0, 1), dark(clip.duration, -1)];
+    return `${clip.start}-${clipEnd(clip)}${fadeIn ? ` fades in ${fadeIn}` : ''}${fadeOut ? ` fades out ${fadeOut}` : ''}`;
+  });
+  expect(seen.join(', ')).toBe(expected);
 });
 
 test('a still of a video\'s last frame can be as long as one likes', () => {
