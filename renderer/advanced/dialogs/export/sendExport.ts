@@ -13,7 +13,7 @@ import { workOn } from '../../core/commands/laterWork';
 import { currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
-import { captionsWithin, exportedCaptions, withTakenCaptions } from '../../media/export/captionFile';
+import { getsCaptions, withTakenCaptions } from '../../media/export/captionFile';
 import { queueExport } from '../../media/export/queueExport';
 import { importFiles } from '../../media/ingest/importFiles';
 import { exportSourceRange, rangeFacts } from './exportRange';
@@ -68,7 +68,7 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
     });
     void followExport(settings, ended);
     set({ lastExportSettings: chosen, lastExportedId: sequence.id });
-    const isWithout = settings.captions.mode !== 'none' && captionsWithin(exportedCaptions({ sequence, settings }), start, end).length === 0;
+    const isWithout = settings.captions.mode !== 'none' && !getsCaptions({ project, sequence, settings, start, end });
     if (isWithout) toast('warning', t('The film gets no captions: its range has none.'));
     toast('info', queue ? t('Added to the render queue.') : t('Export started.'), settings.outputPath);
     return true;

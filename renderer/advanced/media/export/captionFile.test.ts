@@ -1,9 +1,11 @@
 import { expect, test } from 'vitest';
 import { defaultExportSettings } from '../../../../src/core/export/exportSettings';
+import { createClip } from '../../../../src/core/model/clip';
 import { createProject } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { createCaptionTrack } from '../../interchange/captions/captionTrack';
-import { exportedCaptions, withTakenCaptions } from './captionFile';
+import { exportedCaptions, getsCaptions, withTakenCaptions } from './captionFile';
 
 test('a film takes the captions along that are seen, unless others were chosen', () => {
   const sequence = createSequence('Film', defaultSequenceSettings());
@@ -25,3 +27,13 @@ test.each([['none', []], ['sidecar', []], ['embed', []], ['burn-in', ['film', 'n
     const seen = [taken.sequence, taken.project.sequences.nested!].filter(({ captionTracks }) => captionTracks.some(({ hidden }) => !hidden));
     expect(seen.map(({ name }) => name)).toEqual(expected);
   });
+
+test('a film gets captions by those of a nested sequence only where they are burnt in, and where it is seen', () => {
+  const [film, nested] = ['film', 'nested'].map((name) => createSequence(name, defaultSequenceSettings())) as [Sequence, Sequence];
+  nested.captionTracks = [createCaptionTrack({ cues: [{ id: 'said', start: 0, duration: 10, text: 'Hello' }] })];
+  film.videoTracks[0]!.clips = [createClip({ kind: 'video', nestedSequenceId: 'nested', start: 0, duration: 100 })];
+  const project = { ...createProject('Film'), sequences: { film, nested } };
+  const gets = (mode: 'burn-in' | 'embed', start: number) =>
+    getsCaptions({ project, sequence: film, settings: { ...defaultExportSettings(), captions: { mode } }, start, end: 200 });
+  expect([gets('burn-in', 0), gets('embed', 0), gets('burn-in', 100)]).toEqual([true, false, false]);
+});

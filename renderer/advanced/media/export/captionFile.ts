@@ -3,6 +3,9 @@ import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captio
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Film } from '../../../audio/soundMixer';
 import { trackStyle } from '../../../model/captions/captionStyle';
+import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
+import { shownSequences } from '../../../model/timeline/items';
+import { clipEnd } from '../../../model/timeline/lookup';
 import { host } from '../../core/host/hostAdapter';
 import { captionFormat, writeCaptions } from '../../interchange/captions/captionFormats';
 import type { ExportedRange } from './exportedFilm';
@@ -34,6 +37,20 @@ export const captionsWithin = (track: CaptionTrack | undefined, start: number, e
   .map((cue) => ({ ...cue, from: Math.max(start, cue.start), to: Math.min(end, cue.start + cue.duration) }))
   .filter(({ from, to }) => to > from)
   .map(({ from, to, ...cue }) => ({ ...cue, start: from - start, duration: to - from }));
+
+/**
+ * Whether a film that is made of a range gets captions. Where they are burnt in, those of sequences that it shows lie in their
+ * pictures.
+ */
+export function getsCaptions(range: Pick<ExportedRange, 'project' | 'sequence' | 'settings' | 'start' | 'end'>): boolean {
+  const { project, sequence, settings: { captions }, start, end } = range;
+  if (captionsWithin(exportedCaptions(range), start, end).length > 0) return true;
+  const shown = captions.mode !== 'burn-in' ? [] : sequence.videoTracks.flatMap((track) => track.clips)
+    .filter((clip) => clip.start < end && clipEnd(clip) > start)
+    .flatMap((clip) => nestedSequenceOf(project, clip) ?? [])
+    .flatMap((id) => [...shownSequences(project, id)]);
+  return shown.some((id) => project.sequences[id]?.captionTracks.some(({ hidden, cues }) => !hidden && cues.length > 0));
+}
 
 /**
  * Writes the captions of an export, counted from its first frame, and answers where: the path with the ending of their format.
