@@ -3,6 +3,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { seqOf } from '../../model/simple/lanes';
+import { paceOf } from '../../model/simple/titles/placeLayer';
 import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
 import { getText, setText } from '../../model/simple/titles/simpleText';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
@@ -47,7 +48,8 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
     preview(null);
     if (change) commitOnClip(clip.id, label, change);
   };
-  const moved = ({ dx, dy }: { dx: number; dy: number }) => place({ x: props.x + dx / width, y: props.y + dy / height });
+  const [across, down] = paceOf(project, clip, { width, height });
+  const moved = ({ dx, dy }: { dx: number; dy: number }) => place({ x: props.x + dx / width / across, y: props.y + dy / height / down });
   const move = (event: PointerEvent<HTMLElement>) => {
     const isMove = ({ dx, dy }: { dx: number; dy: number }) => Math.abs(dx / width) + Math.abs(dy / height) > LEAST_MOVE;
     startDrag(event, {

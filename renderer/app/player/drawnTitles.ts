@@ -1,8 +1,11 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { seqOf } from '../../model/simple/lanes';
-import { textDoc } from '../../model/simple/titles/simpleGraphic';
+import { primaryLayerOf, textDoc } from '../../model/simple/titles/simpleGraphic';
 import { clipAt } from '../../model/timeline/lookup';
+import { unionOf } from '../../model/titles/layerBounds';
+import { flattenLayers } from '../../model/titles/layerTree';
+import type { GraphicDrawItem } from '../../model/titles/layout';
 import { layoutGraphic } from '../../model/titles/layout';
 import { titleMoment } from '../../model/titles/titleMoment';
 import type { Box } from '../../render/overlay/canvas';
@@ -11,23 +14,35 @@ import { itemBox } from '../../render/overlay/itemBox';
 /** Pixels around a title within which a press still means it. */
 const REACH = 6;
 
-/** Where a title or sticker stands at a frame of the film. Nothing when it has no picture there. */
+/** What a title or sticker draws at a frame of the film, back to front. */
+function drawnItems(project: Project, clip: Clip, frame: number, width: number, height: number): GraphicDrawItem[] {
+  const graphic = textDoc(project, clip);
+  if (!graphic) return [];
+  const title = titleMoment(project, project.items[clip.itemId!]!, clip, frame, seqOf(project).settings.timebase);
+  return layoutGraphic(graphic, title.frame, title.duration, { ...title, frameSize: { width, height } });
+}
+
+/**
+ * Where the text of a title, or a sticker, stands at a frame of the film: what the simple editor changes of it. Nothing when it
+ * has no picture there.
+ */
 export function titleBox(project: Project, clip: Clip, frame: number, width: number, height: number): Box | undefined {
   const graphic = textDoc(project, clip);
-  if (!graphic) return undefined;
-  const title = titleMoment(project, project.items[clip.itemId!]!, clip, frame, seqOf(project).settings.timebase);
-  const [drawn] = layoutGraphic(graphic, title.frame, title.duration, { ...title, frameSize: { width, height } });
-  return drawn && itemBox(drawn, width, height);
+  const layer = graphic && primaryLayerOf(graphic);
+  const ids = new Set(flattenLayers(layer ? [layer] : []).map(({ id }) => id));
+  const boxes = drawnItems(project, clip, frame, width, height).filter(({ layerId }) => ids.has(layerId)).map((item) => itemBox(item, width, height));
+  if (boxes.length === 0) return undefined;
+  const all = unionOf(boxes.map(({ x, y, w, h }) => ({ x, y, width: w, height: h })));
+  return { x: all.x, y: all.y, w: all.width, h: all.height };
 }
 
 /** The topmost title or sticker at a place of the picture. */
 export function titleAt(project: Project, frame: number, at: { x: number; y: number }, width: number, height: number): Clip | undefined {
   for (const track of seqOf(project).videoTracks.toReversed()) {
     const clip = track.hidden ? undefined : clipAt(track, frame);
-    const box = clip?.enabled ? titleBox(project, clip, frame, width, height) : undefined;
-    if (!box) continue;
-    const isOn = at.x >= box.x - REACH && at.x <= box.x + box.w + REACH && at.y >= box.y - REACH && at.y <= box.y + box.h + REACH;
-    if (isOn) return clip;
+    const boxes = clip?.enabled ? drawnItems(project, clip, frame, width, height).map((item) => itemBox(item, width, height)) : [];
+    const isOn = ({ x, y, w, h }: Box) => at.x >= x - REACH && at.x <= x + w + REACH && at.y >= y - REACH && at.y <= y + h + REACH;
+    if (boxes.some(isOn)) return clip;
   }
   return undefined;
 }

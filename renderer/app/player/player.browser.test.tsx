@@ -11,6 +11,7 @@ import { getCrop } from '../../model/simple/crop';
 import { seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { addText, getText } from '../../model/simple/titles/simpleText';
+import { createLayer } from '../../model/titles/graphic';
 import { findClip } from '../../model/timeline/lookup';
 import { takeKeys, walkTo } from '../../ui';
 import type { Point } from '../../ui/testing';
@@ -205,6 +206,28 @@ test('a title is picked on the picture, moved and resized', async () => {
   await userEvent.keyboard('{Shift>}{ArrowRight}{/Shift}');
   stopListening();
   expect(text().x).toBeCloseTo(x + 20 / width, 3);
+});
+
+test('a text that is pinned, animated or lies on a shape follows the hand, in a frame of another shape too', async () => {
+  simpleStore.commit('By hand', (film) => {
+    const [graphic] = Object.values(film.graphics);
+    const [layer] = graphic!.layers;
+    Object.assign(graphic!, { width: 1080, height: 1920 });
+    Object.assign(layer!.responsive, { pinTo: 'frame', pinLeft: true, pinBottom: true });
+    layer!.keyframes = { position: [{ time: 0, value: [0.6, 0.5], interpolation: 'linear' }] };
+    graphic!.layers.push(createLayer('rectangle', { size: [1, 1] }));
+  });
+  seek(45);
+  simpleStore.set({ selection: [title.id] });
+  const frame = () => document.querySelector('.player-handles')!.getBoundingClientRect();
+  await expect.poll(() => corner(0)).not.toBeNull();
+  // Letters are measured anew once their font is there.
+  await document.fonts.ready;
+  await new Promise((wait) => { setTimeout(wait, 500); });
+  const before = frame();
+  const middle = { x: before.x + before.width / 2, y: before.y + before.height / 2 };
+  await drag(middle, by(middle, 40, -30));
+  await expect.poll(() => [frame().x - before.x, frame().y - before.y].map(Math.round)).toEqual([40, -30]);
 });
 
 test('the crop box cuts off edges, over the whole picture', async () => {

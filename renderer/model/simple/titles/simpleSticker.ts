@@ -9,6 +9,7 @@ import { insertLayer } from '../../titles/layerTree';
 import { clampNumber } from '../clampNumber';
 import { seqOf } from '../lanes';
 import { editAnimated, writeAnimation } from './animateText';
+import { placeLayer, resizeLayer, turnLayer } from './placeLayer';
 import { addGraphicClip, textDoc } from './simpleGraphic';
 import type { StickerDef } from './stickers';
 import { STICKERS } from './stickers';
@@ -99,12 +100,9 @@ export function setSticker(project: Project, clip: Clip, part: Partial<StickerPr
       if (layer.appearance.fillEnabled) layer.appearance.fillColor = color;
       for (const stroke of layer.appearance.strokes) stroke.color = color;
     }
-    if (scale !== undefined) {
-      const percent = clampNumber(scale, 10, 800);
-      layer.scale = [percent, percent];
-    }
-    if (x !== undefined) layer.position[0] = clampNumber(x, -0.2, 1.2);
-    if (y !== undefined) layer.position[1] = clampNumber(y, -0.2, 1.2);
-    if (rotation !== undefined) layer.rotation = rotation;
+    if (scale !== undefined) resizeLayer(layer, clampNumber(scale, 10, 800));
+    const [atX, atY] = layer.position;
+    placeLayer(layer, [x === undefined ? atX : clampNumber(x, -0.2, 1.2), y === undefined ? atY : clampNumber(y, -0.2, 1.2)]);
+    if (rotation !== undefined) turnLayer(layer, rotation);
   });
 }

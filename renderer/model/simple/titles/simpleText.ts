@@ -9,6 +9,7 @@ import { insertLayer } from '../../titles/layerTree';
 import { clampNumber } from '../clampNumber';
 import { seqOf } from '../lanes';
 import { editAnimated } from './animateText';
+import { placeLayer, resizeLayer } from './placeLayer';
 import { addGraphicClip, textDoc, textLayerOf } from './simpleGraphic';
 import type { SimpleTextProps, TextPreset } from './textPresets';
 import { TEXT_DEFAULTS, TEXT_STYLES } from './textPresets';
@@ -64,12 +65,10 @@ export function setText(project: Project, clip: Clip, part: Partial<SimpleTextPr
   editAnimated(project, clip, graphic, part, () => {
     setType(layer, part);
     setAppearance(layer.appearance, part);
-    if (part.x !== undefined) layer.position[0] = clampNumber(part.x, 0, 1);
-    if (part.y !== undefined) layer.position[1] = clampNumber(part.y, 0, 1);
-    if (part.scale !== undefined) {
-      const percent = clampNumber(part.scale, 10, 500);
-      layer.scale = [percent, percent];
-    }
+    const { x, y, scale } = part;
+    const [atX, atY] = layer.position;
+    placeLayer(layer, [x === undefined ? atX : clampNumber(x, 0, 1), y === undefined ? atY : clampNumber(y, 0, 1)]);
+    if (scale !== undefined) resizeLayer(layer, clampNumber(scale, 10, 500));
   });
 }
 

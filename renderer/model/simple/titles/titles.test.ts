@@ -10,6 +10,7 @@ import { rational } from '../../../../src/core/time/rational';
 import { clipFrameSource } from '../../frameGraph/frameSource';
 import { addEdit } from '../../timeline/addEdit';
 import { clipAt } from '../../timeline/lookup';
+import { groupLayers } from '../../titles/layerTree';
 import { layoutGraphic } from '../../titles/layout';
 import { roughTextWidth } from '../../titles/textWidth';
 import { split } from '../cut';
@@ -210,6 +211,25 @@ test('subtitles keep one size in a frame of another shape, and back in the first
   expect([yes, large! * 2 * roughTextWidth('Our summer', 'Inter') < 1080]).toEqual([long, true]);
   reshape(1920, 1080);
   expect(sizes()).toEqual(before);
+});
+
+test('what was animated by hand is moved, resized and turned as a whole, and a group with all that it holds', () => {
+  const project = film();
+  const keys = (...values: (number | [number, number])[]) => values.map((value, i) => ({ time: 10 * i, value, interpolation: 'linear' as const }));
+  const title = addText(project, 'title-clean', 0);
+  layerOf(project, title).keyframes = { position: keys([0.25, 0.5], [0.5, 0.5]), scale: keys([50, 100], [100, 100]) };
+  setText(project, title, { x: getText(project, title)!.x + 0.25, scale: 200 });
+  expect(keysOf(project, title)).toEqual({ position: '0:0.5,0.5 10:0.75,0.5', scale: '0:100,200 10:200,200' });
+
+  const sticker = addSticker(project, 'star', 0);
+  const star = layerOf(project, sticker);
+  star.keyframes = { rotation: keys(0, 90) };
+  setSticker(project, sticker, { rotation: 30 });
+  expect(keysOf(project, sticker)).toEqual({ rotation: '0:30 10:120' });
+  const graphic = textDoc(project, sticker)!;
+  groupLayers(graphic, [star.id]);
+  setSticker(project, sticker, { y: 0.75 });
+  expect(layoutGraphic(graphic, 0, 100)[0]!.ay).toBe(0.75);
 });
 
 test('the tables are complete and their star has five points', () => {
