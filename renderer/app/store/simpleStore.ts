@@ -13,7 +13,7 @@ import { discardRecoveryCopy } from '../../model/saving/recoveryCopies';
 import { keepHandwork } from '../../model/simple/handwork';
 import { filmLength, seqOf } from '../../model/simple/lanes';
 import { normalise } from '../../model/simple/normalise';
-import { ensureFilm } from '../../model/simple/project';
+import { ensureFilm, nameShape } from '../../model/simple/project';
 import type { Edit } from '../../model/store/edit';
 import { applyEdit } from '../../model/store/edit';
 import { applyHeldEdits, holdEdit } from '../../model/store/heldEdits';
@@ -100,7 +100,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.history = new UndoHistory(200);
     reserveIds(given);
     // Frozen now, so that the first edit needn't.
-    const project = freeze(applyEdit(given, ensureFilm, keepHandwork, normalise)!, true);
+    const project = freeze(applyEdit(given, ensureFilm, nameShape, keepHandwork, normalise)!, true);
     this.history.prepareOpened(project);
     this.set({
       screen: 'editor',

@@ -6,7 +6,7 @@ import { addMedia, importMedia, isStill, kindOf, readMedia } from '../media/medi
 import { projectMeta } from '../saving/projectMeta';
 import { fromText, toText } from '../saving/projectText';
 import { filmLength, seqOf } from './lanes';
-import { ensureFilm, newProject, shapeOf } from './project';
+import { ensureFilm, nameShape, newProject, shapeOf } from './project';
 
 const video: MediaFacts = {
   duration: 10, hasVideo: true, hasAudio: true, width: 1920, height: 1080, frameRate: 29.97003,
@@ -32,6 +32,14 @@ test('a new project has the shape\'s frame, 30 frames a second and named lanes, 
   expect(fromText(toText({ ...project, activeSequenceId: null }, '1.0.0'))).toEqual(project);
   expect(shapeOf({ ...project, movri: undefined })).toBe('16:9');
 });
+
+test.each([[1920, 1080, '16:9'], [720, 1280, '9:16'], [2160, 2160, '1:1'], [4096, 2160, 'custom']] as const)(
+  'a film that the advanced editor made %i x %i is called "%s"', (frameWidth, frameHeight, shape) => {
+    const project = newProject('Trip', '4:5');
+    Object.assign(seqOf(project).settings, { frameWidth, frameHeight });
+    nameShape(project);
+    expect(shapeOf(project)).toBe(shape);
+  });
 
 test('a project without a film to show gets its first sequence, or an empty one', () => {
   const project = newProject('Trip', '1:1');

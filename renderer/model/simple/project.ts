@@ -1,8 +1,10 @@
 import type { Project, ProjectModeInfo, ShapeId } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
+import type { SequenceSettings } from '../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
-import { laneNames } from './lanes';
+import { frameShape } from '../frameGraph/frameShape';
+import { laneNames, seqOf } from './lanes';
 
 /** Frames per second of the films that start here. One from the advanced editor may have another rate. */
 export const FPS = 30;
@@ -40,6 +42,18 @@ export function ensureFilm(project: Project): void {
 }
 
 export const shapeOf = (project: Project): NonNullable<ProjectModeInfo['shape']> => project.movri?.shape ?? '16:9';
+
+/** The shape that a frame is seen in, whatever its size. */
+export function shapeOfFrame(settings: SequenceSettings): ShapeId | 'custom' {
+  const ids = Object.keys(SHAPES) as ShapeId[];
+  return ids.find((id) => Math.abs(SHAPES[id].frameWidth / SHAPES[id].frameHeight - frameShape(settings)) < 0.01) ?? 'custom';
+}
+
+/** The shape of a film that has got another frame in the advanced editor. One that the person chose by its size stays so. */
+export function nameShape(project: Project): void {
+  const [shape, named] = [shapeOfFrame(seqOf(project).settings), shapeOf(project)];
+  if (shape !== named && named !== 'custom') project.movri = { mode: 'simple', ...project.movri, shape };
+}
 
 /** Whether the advanced editor has had the project. The clips of its main lane then keep their places. */
 export const advancedEdited = (project: Project): boolean => project.movri?.advancedEdited === true;
