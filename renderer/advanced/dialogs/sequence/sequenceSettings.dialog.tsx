@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { reshapeTitles } from '../../../model/simple/titles/reshapeGraphic';
 import { allTracks } from '../../../model/timeline/lookup';
 import { EditorDialog, Form, useFormValues } from '../../controls';
 import type { DialogView, DialogViews } from '../../core/registry/dialogs';
@@ -14,11 +15,13 @@ const fixedTimebase = (sequence: Sequence) => (
 
 function SequenceSettings({ sequence, onClose }: { sequence: Sequence; onClose: () => void }) {
   const form = useFormValues(sequence.settings);
-  const confirm = () => mutate(t('Sequence Settings'), ({ sequences, items }) => {
+  const confirm = () => mutate(t('Sequence Settings'), (project) => {
+    const { sequences, items } = project;
     const edited = sequences[sequence.id];
     if (!edited) return false;
     edited.settings = { ...form.values };
     for (const item of Object.values(items)) if (item.sequenceId === sequence.id) item.frameRate = form.values.timebase;
+    reshapeTitles(project, edited);
   });
   return (
     <EditorDialog title={t('Sequence Settings')} width={620} onClose={onClose} onConfirm={confirm}>

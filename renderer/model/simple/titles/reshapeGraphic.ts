@@ -1,7 +1,11 @@
 import type { Graphic } from '../../../../src/core/model/graphics';
+import type { Project } from '../../../../src/core/model/project';
+import type { Sequence } from '../../../../src/core/model/sequence';
 import { titleScale } from '../../../../src/core/model/titleScale';
+import { squareSize } from '../../frameGraph/frameShape';
 import { isTextKind } from '../../titles/graphic';
-import { textLayerOf } from './simpleGraphic';
+import { flattenLayers } from '../../titles/layerTree';
+import { textDoc, textLayerOf } from './simpleGraphic';
 import { textPropsOf } from './textProps';
 import { TEXT_STYLES } from './textPresets';
 import { fittingTextSize } from './textSize';
@@ -17,6 +21,19 @@ export function reshapeGraphic(graphic: Graphic, width: number, height: number):
   }
   graphic.width = width;
   graphic.height = height;
+}
+
+/**
+ * Fits the simple editor's titles and stickers to a sequence that has got a frame of another shape. Those that are pinned to the
+ * frame do so by themselves.
+ */
+export function reshapeTitles(project: Project, { videoTracks, settings }: Sequence): void {
+  const { width, height } = squareSize(settings);
+  for (const clip of videoTracks.flatMap((track) => track.clips)) {
+    const graphic = textDoc(project, clip);
+    if (!graphic?.movri || graphic.width * height === graphic.height * width) continue;
+    if (!flattenLayers(graphic.layers).some(({ responsive }) => responsive.pinTo === 'frame')) reshapeGraphic(graphic, width, height);
+  }
 }
 
 function reshapeSticker(graphic: Graphic, width: number, height: number): void {

@@ -17,7 +17,7 @@ import { split } from '../cut';
 import { seqOf } from '../lanes';
 import { normalise } from '../normalise';
 import { animateTitles } from './animateText';
-import { reshapeGraphic } from './reshapeGraphic';
+import { reshapeGraphic, reshapeTitles } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 import { addText, getText, setText } from './simpleText';
@@ -196,6 +196,17 @@ test('in a frame of another shape stickers keep their proportions, and texts get
   const [width, height] = layerOf(project, star).size;
   expect([width * 1080, height * 1920]).toEqual([expect.closeTo(237.6), expect.closeTo(237.6)]);
   expect([before, getText(project, long)!.size < 80]).toEqual([expect.any(Number), true]);
+});
+
+test('stickers keep their proportions when the advanced editor changes the frame, unless they are pinned to it', () => {
+  const project = film();
+  const [star, pinned] = [addSticker(project, 'star', 0), addSticker(project, 'star', 0)];
+  layerOf(project, pinned).responsive.pinTo = 'frame';
+  Object.assign(seqOf(project).settings, { frameWidth: 1080, frameHeight: 1920 });
+  const before = layerOf(project, pinned).size;
+  reshapeTitles(project, seqOf(project));
+  const [width, height] = layerOf(project, star).size;
+  expect([width * 1080 / (height * 1920), layerOf(project, pinned).size]).toEqual([expect.closeTo(1), before]);
 });
 
 test('subtitles keep one size in a frame of another shape, and back in the first one texts are as large as they were', () => {
