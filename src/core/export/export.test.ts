@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import { rational } from '../time/rational';
+import { filmLanguage } from './captionLanguage';
 import { applyFormat, EXPORT_FORMATS, formatById } from './exportFormats';
 import { applyPreset, EXPORT_PRESETS, presetGroups } from './exportPresets';
 import { defaultExportSettings } from './exportSettings';
@@ -59,3 +60,6 @@ test('an unknown profile counts as the usual one', () => {
 test.each([
   ['Film.MOV', 'Film'], ['a.tar.mp4', 'a.tar'], ['a.mov.mp4', 'a.mov'], ['Day 1.2', 'Day 1.2'], ['notes.txt', 'notes.txt'], ['a.mpegts', 'a.mpegts'],
 ])('%s without its ending', (name, stripped) => expect(stripExtension(name)).toBe(stripped));
+
+test.each([['de', 'deu'], ['pt-BR', 'por'], ['DEU', 'deu'], ['en', undefined], ['', undefined], ['xx', undefined], ['German', undefined]])(
+  'captions whose track is in "%s" are "%s" in a film', (language, expected) => { expect(filmLanguage(language)).toBe(expected); });

@@ -61,7 +61,8 @@ export interface ExportSettings {
   colorSpace?: WorkingColorSpace;
   effects: ExportEffects;
   /** `format`: a caption file format; "srt" without one. */
-  captions: { mode: 'none' | 'burn-in' | 'sidecar' | 'embed'; format?: string; trackId?: string };
+  /** `language`: of embedded captions, as films name it. */
+  captions: { mode: 'none' | 'burn-in' | 'sidecar' | 'embed'; format?: string; trackId?: string; language?: string };
   metadata: Record<string, string>;
   setStartTimecode?: string;
   useProxies: boolean;

@@ -2,6 +2,7 @@ import { t } from '../../../../packages/app-core/i18n/translator';
 import { formatById } from '../../../../src/core/export/exportFormats';
 import type { ExportJob } from '../../../../src/core/export/exportJob';
 import { isUnfinished } from '../../../../src/core/export/exportJob';
+import { filmLanguage } from '../../../../src/core/export/captionLanguage';
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
 import { stripExtension } from '../../../../src/core/export/mediaExtensions';
 import type { Sequence } from '../../../../src/core/model/sequence';
@@ -13,7 +14,7 @@ import { workOn } from '../../core/commands/laterWork';
 import { currentProject } from '../../core/store/edits';
 import { toast } from '../../core/store/notices';
 import { getState, set } from '../../core/store/store';
-import { getsCaptions, withTakenCaptions } from '../../media/export/captionFile';
+import { exportedCaptions, getsCaptions, withTakenCaptions } from '../../media/export/captionFile';
 import { queueExport } from '../../media/export/queueExport';
 import { importFiles } from '../../media/ingest/importFiles';
 import { exportSourceRange, rangeFacts } from './exportRange';
@@ -60,7 +61,8 @@ export async function sendExport(sequence: Sequence, chosen: ExportSettings, { q
   }
   const project = currentProject();
   try {
-    const settings = { ...chosen, outputPath: await fullPath(named(chosen), project.path) };
+    const language = filmLanguage(exportedCaptions({ sequence, settings: chosen })?.language ?? '');
+    const settings = { ...chosen, captions: { ...chosen.captions, language }, outputPath: await fullPath(named(chosen), project.path) };
     if (!await mayReplace(settings, agreedPath)) return false;
     const [start, end] = exportSourceRange(settings, rangeFacts(sequence));
     const { ended } = await queueExport({

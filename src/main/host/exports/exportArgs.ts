@@ -118,6 +118,7 @@ export function buildFfmpegArgs(settings: ExportSettings, inputs: ExportInputs):
     ...isHeard ? buildSoundArgs(settings, format) : settings.exportAudio ? [] : ['-an'],
     ...usesStdin ? [] : ['-vn'],
     ...captionCodec ? ['-c:s', captionCodec] : [],
+    ...captionCodec && settings.captions.language ? ['-metadata:s:s:0', `language=${settings.captions.language}`] : [],
     ...metadataArgs(settings.metadata, containerOf(settings)),
     ...settings.setStartTimecode ? ['-timecode', settings.setStartTimecode] : [],
     ...settings.muxer && format.kind === 'video' ? ['-f', settings.muxer] : [],

@@ -597,10 +597,11 @@ test('captions lie in the film or beside it', async (running) => {
   };
   const embedded: [string, string | undefined, string][] = [['h264', 'mp4', 'mov_text'], ['prores', undefined, 'mov_text'], ['webm', undefined, 'webvtt']];
   for (const [format, muxer, codec] of embedded) {
-    await studio.exported({ ...applyFormat(defaultExportSettings(), format), width: 256, height: 144, muxer, captions: { mode: 'embed' } }, { answer });
+    await studio.exported({ ...applyFormat(defaultExportSettings(), format), width: 256, height: 144, muxer, captions: { mode: 'embed', language: 'fra' } }, { answer });
     const film = studio.at(`film${formatById(format).extension}`);
-    expect([(await probed(film)).subtitle?.codec_name, (await ffmpeg('-i', film, '-map', '0:s', '-f', 'srt')).toString()])
-      .toEqual([codec, expect.stringMatching(/00:00:00,1\d\d --> 00:00:00,3\d\d\r?\nBefore sunrise/)]);
+    const { codec_name: name, tags } = (await probed(film)).subtitle!;
+    expect([name, (tags as unknown as { language: string }).language, (await ffmpeg('-i', film, '-map', '0:s', '-f', 'srt')).toString()])
+      .toEqual([codec, 'fra', expect.stringMatching(/00:00:00,1\d\d --> 00:00:00,3\d\d\r?\nBefore sunrise/)]);
   }
   await studio.exported({ outputPath: studio.at('Take 1.2.mp4'), captions: { mode: 'sidecar' } }, { answer });
   expect(studio.files).toContain('Take 1.2.srt');
