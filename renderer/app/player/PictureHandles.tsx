@@ -3,7 +3,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { seqOf } from '../../model/simple/lanes';
-import { paceOf } from '../../model/simple/titles/placeLayer';
+import { paceOf, placeWhole } from '../../model/simple/titles/placeLayer';
 import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
 import { getText, setText } from '../../model/simple/titles/simpleText';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
@@ -27,12 +27,6 @@ interface HandlesProps {
   height: number;
 }
 
-/** Changes a title's or a sticker's place or size. */
-const place = (part: { x?: number; y?: number; scale?: number }): ClipChange => (clip, project) => {
-  if (getText(project, clip)) setText(project, clip, part);
-  else setSticker(project, clip, part);
-};
-
 /** A frame around the selected title or sticker, by which it is moved and resized on the picture. */
 export function PictureHandles({ project, clip, frame, width, height }: HandlesProps) {
   const startDrag = useDrag();
@@ -48,6 +42,11 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
     preview(null);
     if (change) commitOnClip(clip.id, label, change);
   };
+  /** Changes a title's or a sticker's place or size. */
+  const place = (part: { x?: number; y?: number; scale?: number }): ClipChange => (changed, film) => placeWhole(film, changed, { width, height }, () => {
+    if (getText(film, changed)) setText(film, changed, part);
+    else setSticker(film, changed, part);
+  });
   const [across, down] = paceOf(project, clip, { width, height });
   const moved = ({ dx, dy }: { dx: number; dy: number }) => place({ x: props.x + dx / width / across, y: props.y + dy / height / down });
   const move = (event: PointerEvent<HTMLElement>) => {

@@ -2,6 +2,7 @@ import type { Keyframe } from '../../../../src/core/model/animation';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
+import { flattenLayers } from '../../titles/layerTree';
 import { pinnedPace } from '../../titles/responsive';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 
@@ -40,4 +41,27 @@ export function paceOf(project: Project, clip: Clip, frame: Pick<Graphic, 'width
   const graphic = textDoc(project, clip);
   const layer = graphic && primaryLayerOf(graphic);
   return layer ? pinnedPace(layer.responsive, graphic, frame) : [1, 1];
+}
+
+/**
+ * Moves or resizes a title by its text, or a sticker: the other layers go along and grow around its place, so that nothing is torn
+ * apart. `edit` changes the text alone.
+ */
+export function placeWhole(project: Project, clip: Clip, frame: Pick<Graphic, 'width' | 'height'>, edit: () => void): void {
+  const graphic = textDoc(project, clip);
+  const main = graphic && primaryLayerOf(graphic);
+  if (!main) return;
+  const own = new Set(flattenLayers([main]).map(({ id }) => id));
+  const [[fromX, fromY], [size]] = [[...main.position], [...main.scale]] as [number[], number[]];
+  edit();
+  const grown = main.scale[0] / size! - 1;
+  const pace = pinnedPace(main.responsive, graphic, frame);
+  const by = [main.position[0] - fromX!, main.position[1] - fromY!].map((way, axis) => way * pace[axis]!);
+  for (const layer of flattenLayers(graphic.layers).filter(({ id, children }) => !children && !own.has(id))) {
+    const [across, down] = pinnedPace(layer.responsive, graphic, frame);
+    const [x, y] = layer.position;
+    placeLayer(layer, [x + by[0]! / across + (x - fromX!) * grown, y + by[1]! / down + (y - fromY!) * grown]);
+    layer.scale = [layer.scale[0] * (1 + grown), layer.scale[1] * (1 + grown)];
+    carry(layer.keyframes?.scale, (value) => value * (1 + grown));
+  }
 }

@@ -11,12 +11,14 @@ import { clipFrameSource } from '../../frameGraph/frameSource';
 import { addEdit } from '../../timeline/addEdit';
 import { clipAt } from '../../timeline/lookup';
 import { groupLayers } from '../../titles/layerTree';
+import { createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
 import { roughTextWidth } from '../../titles/textWidth';
 import { split } from '../cut';
 import { seqOf } from '../lanes';
 import { normalise } from '../normalise';
 import { animateTitles } from './animateText';
+import { placeWhole } from './placeLayer';
 import { reshapeGraphic, reshapeTitles } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
@@ -241,6 +243,19 @@ test('what was animated by hand is moved, resized and turned as a whole, and a g
   groupLayers(graphic, [star.id]);
   setSticker(project, sticker, { y: 0.75 });
   expect(layoutGraphic(graphic, 0, 100)[0]!.ay).toBe(0.75);
+});
+
+test('a name that is moved or resized takes the bar behind it along', () => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0);
+  const bar = createLayer('rectangle', { position: [0.5, 0.6], scale: [100, 50] });
+  textDoc(project, clip)!.layers.push(bar);
+  const placed = (part: { x?: number; scale?: number }) => {
+    placeWhole(project, clip, { width: 1920, height: 1080 }, () => setText(project, clip, part));
+    return [...bar.position, ...bar.scale];
+  };
+  expect(placed({ x: 0.25 })).toEqual([0.25, 0.6, 100, 50]);
+  expect(placed({ scale: 200 })).toEqual([0.25, expect.closeTo(0.7), 200, 100]);
 });
 
 test('the tables are complete and their star has five points', () => {
