@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { frameShape } from '../../../model/frameGraph/frameShape';
 import { reshapeTitles } from '../../../model/simple/titles/reshapeGraphic';
 import { allTracks } from '../../../model/timeline/lookup';
 import { EditorDialog, Form, useFormValues } from '../../controls';
@@ -21,7 +22,7 @@ function SequenceSettings({ sequence, onClose }: { sequence: Sequence; onClose: 
     if (!edited) return false;
     edited.settings = { ...form.values };
     for (const item of Object.values(items)) if (item.sequenceId === sequence.id) item.frameRate = form.values.timebase;
-    reshapeTitles(project, edited);
+    if (frameShape(edited.settings) !== frameShape(sequence.settings)) reshapeTitles(project, edited);
   });
   return (
     <EditorDialog title={t('Sequence Settings')} width={620} onClose={onClose} onConfirm={confirm}>
