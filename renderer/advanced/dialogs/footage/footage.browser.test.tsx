@@ -29,7 +29,12 @@ const type = async (label: string, text: string) => {
 
 test('what isn\'t touched of an interpretation stays, and clips follow another rate', async () => {
   const interpret = { pixelAspect: rational(4, 3), startTimecode: '01:00:00:00' };
-  await open('clip.modify.interpretFootage', (item) => { item.interpret = interpret; });
+  await open('clip.modify.interpretFootage', (item) => { Object.assign(item, { interpret, durationFrames: undefined }); });
+  const { project } = getState();
+  await userEvent.click(button('OK'));
+  expect(getState().project).toBe(project);
+
+  await dispatch('clip.modify.interpretFootage');
   await userEvent.selectOptions(page.getByLabelText('Alpha Channel'), 'Ignore Alpha Channel');
   await userEvent.click(button('OK'));
   expect(take().interpret).toEqual({ ...interpret, alpha: 'ignore', fieldOrder: 'progressive', vrProjection: 'none' });

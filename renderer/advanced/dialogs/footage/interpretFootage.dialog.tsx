@@ -4,6 +4,7 @@ import type { ItemInterpretation, ProjectItem } from '../../../../src/core/model
 import type { Rational } from '../../../../src/core/time/rational';
 import { rational } from '../../../../src/core/time/rational';
 import { formatRatio } from '../../../../src/core/time/timecode';
+import { isSame } from '../../../model/effects/effects';
 import { setItemRate } from '../../../model/editing/setItemMedia';
 import { showsFile } from '../../../model/editing/sourceItem';
 import { sourceRate } from '../../../model/time/itemTime';
@@ -27,6 +28,19 @@ const perSecond = ({ num, den }: Rational): number => num / den;
 const fileRateText = ({ media }: ProjectItem): string =>
   (media?.video ? t('Use frame rate from file ({rate} fps)', { rate: fixed(perSecond(media.video.frameRate), 3) }) : t('Use frame rate from file'));
 
+function readingOf(item: ProjectItem): Reading {
+  const { interpret = {}, media } = item;
+  return {
+    item,
+    takesFileRate: interpret.frameRate === undefined,
+    assumedRate: perSecond(sourceRate(item, OTHER_RATE)),
+    pixelAspect: interpret.pixelAspect ?? media?.video?.pixelAspect ?? rational(1),
+    fieldOrder: interpret.fieldOrder ?? media?.video?.fieldOrder ?? 'progressive',
+    alpha: interpret.alpha ?? 'straight',
+    vrProjection: interpret.vrProjection ?? 'none',
+  };
+}
+
 export default {
   'interpret-footage': formDialog<Reading>({
     title: ({ item: { name } }) => t('Interpret Footage — {name}', { name }),
@@ -35,16 +49,7 @@ export default {
       const item = meantItem(clicked);
       if (!item) return t('Select a project item first.');
       if (!showsFile(item)) return t('Select clips backed by media files.');
-      const { interpret = {}, media } = item;
-      return {
-        item,
-        takesFileRate: interpret.frameRate === undefined,
-        assumedRate: perSecond(sourceRate(item, OTHER_RATE)),
-        pixelAspect: interpret.pixelAspect ?? media?.video?.pixelAspect ?? rational(1),
-        fieldOrder: interpret.fieldOrder ?? media?.video?.fieldOrder ?? 'progressive',
-        alpha: interpret.alpha ?? 'straight',
-        vrProjection: interpret.vrProjection ?? 'none',
-      };
+      return readingOf(item);
     },
     rows: ({ item }) => [
       { label: t('Frame Rate'), line: [{ control: 'checkbox', field: 'takesFileRate', label: fileRateText(item) }] },
@@ -85,9 +90,11 @@ export default {
       },
     ],
     undo: t('Interpret Footage'),
-    edit(project, _, { item: { id }, takesFileRate, assumedRate, ...interpretation }) {
+    edit(project, _, reading) {
+      const { item: { id }, takesFileRate, assumedRate, ...interpretation } = reading;
       const item = project.items[id];
-      if (!item) return false;
+      // What is only assumed so far isn't stored by an OK that changes nothing.
+      if (!item || isSame(reading, readingOf(reading.item))) return false;
       item.interpret = { ...item.interpret, ...interpretation };
       setItemRate(project, id, takesFileRate ? undefined : rational(Math.round(assumedRate * 1000), 1000));
       return true;
