@@ -91,11 +91,17 @@ export function openSource(): SourceRequest | undefined {
   return { itemId, inPoint, outPoint, takeVideo, takeAudio, frameScaling: usualScaling(itemId) };
 }
 
-/** The id of the title that Essential Graphics edits: the focused clip's, else the one picked last. */
+/** The id of the title picked last. One whose clip the open sequence doesn't have is let go: what is done to it would be seen nowhere. */
+function pickedTitle(state: AppState): string {
+  const { clipId, documentId } = state.graphicsTarget ?? { clipId: '', documentId: '' };
+  return documentId in state.project.graphics && (clipId === '' || clipOf(state, clipId)) ? documentId : '';
+}
+
+/** The id of the title that Essential Graphics edits: the focused clip's, else the one picked last. Empty without one. */
 export function editedTitle(state = getState()): string {
   const { project: { items, graphics }, graphicsTarget, selection } = state;
-  const picked = graphicsTarget?.documentId ?? '';
-  if (graphicsTarget?.overClips === selection.clipIds && picked in graphics) return picked;
+  const picked = pickedTitle(state);
+  if (graphicsTarget?.overClips === selection.clipIds && picked) return picked;
   const focused = items[focusedClip(state)?.itemId ?? '']?.graphicId ?? '';
   return focused in graphics ? focused : picked;
 }

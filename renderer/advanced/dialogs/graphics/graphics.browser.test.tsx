@@ -1,10 +1,11 @@
 import { afterEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import { defaultTextStyle } from '../../../../src/core/model/graphics';
+import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { createLayer } from '../../../model/titles/graphic';
 import { clearPage } from '../../../ui/testing';
 import { dispatch } from '../../core/registry/commands';
-import { activeOf, activeSequence, undo } from '../../core/store/edits';
+import { activeOf, activeSequence, mutate, undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
@@ -29,6 +30,20 @@ test('a layer joins the title that is edited, in front; without one it begins a 
   expect(title!.layers).toMatchObject([{ kind: 'vertical-text', text: 'Above the clouds' }]);
   expect(activeSequence()!.videoTracks.map(({ clips }) => clips.map(({ start, duration }) => `${start}+${duration}`))).toEqual([['0+100', '100+100', '200+100'], ['40+125']]);
   expect(getState().graphicsTarget!.documentId).toBe(title!.id);
+});
+
+test('a layer begins a title of its own where the one that was edited last isn\'t shown any more', async () => {
+  await showDialog('graphics.newLayer.rectangle');
+  await userEvent.keyboard('{Escape}');
+  const [before] = titles();
+  mutate('Another film', (project) => {
+    const other = createSequence('Other', defaultSequenceSettings());
+    project.sequences[other.id] = other;
+    project.activeSequenceId = other.id;
+  });
+  await dispatch('graphics.newLayer.rectangle');
+  await userEvent.keyboard('{Enter}');
+  expect([titles()[0], activeSequence()!.videoTracks.flatMap(({ clips }) => clips).length]).toEqual([before, 1]);
 });
 
 test('a sequence without video tracks keeps a new title in its bin, where it is edited', async () => {
