@@ -46,3 +46,11 @@ test('rearranging closes the hole, makes room at the new place, and every transi
   moveClips(context, { clipIds: ['d', 'e'], deltaFrames: 7, deltaTracks: 1 });
   expect(sequence.videoTracks[1]!.transitions).toMatchObject([{ cutAt: 507, start: 502, trackId: sequence.videoTracks[1]!.id }]);
 });
+
+test('one dissolve is left at the cut from which a clip with one at each end was rearranged', () => {
+  const context = testTimeline({ V1: [clip('first', 0, 100), clip('a', 100, 200), clip('moved', 200, 300), clip('b', 300, 400)] });
+  const [track] = context.sequence.videoTracks;
+  for (const cutAt of [200, 300]) applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt, durationFrames: 10 });
+  moveClips(context, { clipIds: ['moved'], deltaFrames: -200, mode: 'rearrange' });
+  expect(track!.transitions).toMatchObject([{ cutAt: 300, start: 295, duration: 10 }]);
+});

@@ -1,5 +1,6 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Track } from '../../../src/core/model/sequence';
+import type { Transition } from '../../../src/core/model/transitions';
 import { sortTransitions } from './cutting';
 import { clipEnd } from './lookup';
 import { forReading } from './reading';
@@ -63,22 +64,27 @@ export function keepTransitions<T>(tracks: readonly Track[], edit: () => T): T {
   return result;
 }
 
+/** Whether another transition of the same cut lies over it, as once the clip between two of them has gone: only the first is seen. */
+const isHidden = ({ cutAt, start, duration }: Transition, others: readonly Transition[]): boolean =>
+  others.some((other) => other.cutAt === cutAt && other.start < start + duration && start < other.start + other.duration);
+
 /**
- * Drops the transitions whose cut is gone, and keeps the others touching their cut and inside their clips: shortened
- * to the room there, and moved only as far as needed.
+ * Drops the transitions whose cut is gone or has another one, and keeps the others touching their cut and inside their
+ * clips: shortened to the room there, and moved only as far as needed.
  */
 export function reconcileTransitions(track: Track): void {
   if (!track.transitions.length) return;
   const clipsAt = cutsOf(track);
-  const kept = track.transitions.filter((transition) => {
+  const kept: Transition[] = [];
+  for (const transition of track.transitions) {
     const { cutAt, alignment } = transition;
     const clips = clipsAt(cutAt);
     const duration = Math.min(transition.duration, roomForTransition(clips, alignment));
-    if (duration <= 0) return false;
+    if (duration <= 0) continue;
     const start = startInside(clips, cutAt, duration, transition.start);
     if (duration !== transition.duration || start !== transition.start) Object.assign(transition, { duration, start });
-    return true;
-  });
+    if (!isHidden(transition, kept)) kept.push(transition);
+  }
   if (kept.length < track.transitions.length) track.transitions = kept;
   sortTransitions(track);
 }
