@@ -71,6 +71,15 @@ test('a keyframe that another speed left between two frames is changed and remov
   expect(times()).toEqual([[13, 45]]);
 });
 
+test('the last keyframe that is seen takes along those that a cut left outside the clip', () => {
+  const volume = newEffect('volume', undefined, { level: animated<number>([-40, -30], [10, -20], [60, -10], [150, -5]) });
+  const clip = createClip({ kind: 'audio', duration: 100, effects: [volume] });
+  toggleKeyframe(clip, volume, 'level', 10);
+  expect(volume.params.level).toMatchObject({ animated: true, keyframes: [{ time: -40 }, { time: 60 }, { time: 150 }] });
+  toggleKeyframe(clip, volume, 'level', 60);
+  expect(volume.params.level).toMatchObject({ animated: false, keyframes: [] });
+});
+
 test('a picture and its sound run through the same speeds', () => {
   const sequence = createSequence('Cut', defaultSequenceSettings(), 1, 1);
   const [picture, sound] = (['video', 'audio'] as const).map((kind) => createClip({ id: kind, kind, duration: 100, sourceDuration: 1000, linkId: 'both' }));

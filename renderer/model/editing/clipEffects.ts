@@ -1,5 +1,5 @@
 import { translateValue } from '../../../packages/app-core/i18n/translator';
-import type { ParamValue } from '../../../src/core/model/animation';
+import type { AnimatedParam, ParamValue } from '../../../src/core/model/animation';
 import { audioEffectById, effectDefinitionFor } from '../../../src/core/catalogue/effectRegistry';
 import { deepCopy } from '../../../src/core/model/copy';
 import type { Clip } from '../../../src/core/model/clip';
@@ -87,6 +87,15 @@ export function toggleAnimation(clip: Clip, effect: EffectInstance, { id, defaul
   writeParam(effect, id, valueAt(clip, effect, id, time), Math.max(0, time));
 }
 
+/**
+ * Takes a keyframe away, and with the last one that is seen those that cuts left outside the clip: they would still rule its
+ * value, and nobody could find them.
+ */
+export function removeSeenKeyframe({ duration }: Pick<Clip, 'duration'>, param: AnimatedParam, time: number): void {
+  removeKeyframe(param, time);
+  if (!param.keyframes.some((key) => key.time >= 0 && key.time <= duration)) Object.assign(param, { animated: false, keyframes: [] });
+}
+
 /** Takes the keyframe at a time away, or sets one that keeps the value there. False for a parameter without animation. */
 export function toggleKeyframe(clip: Clip, effect: EffectInstance, id: string, time: number): boolean {
   const stored = effect.params[id];
@@ -94,6 +103,7 @@ export function toggleKeyframe(clip: Clip, effect: EffectInstance, id: string, t
   const at = keyTimeAt(effect, stored, time);
   if (!stored.keyframes?.some((key) => key.time === at)) writeParam(effect, id, valueAt(clip, effect, id, time), time);
   else if (effect.effectId === TIME_REMAPPING && stored.keyframes.length === 1) clearTimeRemap(clip);
-  else removeKeyframe(stored, at);
+  else if (effect.effectId === TIME_REMAPPING) removeKeyframe(stored, at);
+  else removeSeenKeyframe(clip, stored, at);
   return true;
 }

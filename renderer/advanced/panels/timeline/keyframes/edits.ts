@@ -1,8 +1,8 @@
 import type { AnimatedParam, Keyframe } from '../../../../../src/core/model/animation';
 import type { Clip } from '../../../../../src/core/model/clip';
-import { isAnimatedParam, removeKeyframe, setKeyframe } from '../../../../../src/core/model/keyframes';
+import { isAnimatedParam, setKeyframe } from '../../../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
-import { fixedEffectOf } from '../../../../model/editing/clipEffects';
+import { fixedEffectOf, removeSeenKeyframe } from '../../../../model/editing/clipEffects';
 import { effectDefinition } from '../../../../model/effects/effects';
 import { findClip, trackById } from '../../../../model/timeline/lookup';
 import type { KeyLane } from './lanes';
@@ -41,11 +41,11 @@ export const placeOfLane = ({ track, clip, view }: KeyLane): LanePlace => ({ vie
 
 /** Changes a clip's parameter or a track's list of keyframes. False when it is gone. */
 function change(
-  sequence: Sequence | null, { view, trackId, clipId }: LanePlace, ofClip: (param: AnimatedParam) => unknown, ofTrack: (keys: Keyframe[]) => unknown,
+  sequence: Sequence | null, { view, trackId, clipId }: LanePlace, ofClip: (param: AnimatedParam, clip: Clip) => unknown, ofTrack: (keys: Keyframe[]) => unknown,
 ): boolean {
   const clip = sequence && clipId !== undefined ? findClip(sequence, clipId) : undefined;
   const track = sequence && clipId === undefined ? trackById(sequence, trackId) : undefined;
-  if (clip) ofClip(paramOf(clip, view));
+  if (clip) ofClip(paramOf(clip, view), clip);
   if (track) ofTrack(keysOf(track, view));
   return (clip ?? track) !== undefined;
 }
@@ -65,7 +65,7 @@ const removeFirst = (keys: Keyframe[], time: number): Keyframe | undefined => {
 };
 
 export function removeKey(sequence: Sequence | null, lane: LanePlace, time: number): boolean {
-  return change(sequence, lane, (param) => removeKeyframe(param, time), (keys) => removeFirst(keys, time));
+  return change(sequence, lane, (param, clip) => removeSeenKeyframe(clip, param, time), (keys) => removeFirst(keys, time));
 }
 
 /**
