@@ -89,6 +89,14 @@ test('what is transparent in a WebM stays so in its copy', async () => {
   }
 });
 
+test('a file of sound has the channels of all streams, for as long as the longest', async () => {
+  const tones = [[300, 1], [600, 2]].flatMap(([hz, seconds]) => ['-f', 'lavfi', '-i', `sine=${hz}:d=${seconds}`]);
+  await make(...tones, '-map', '0', '-map', '1', at('streams.mov'));
+  await transcode(at('streams.mov'), at('streams.wav'), { format: 'wav' }, { streams: (await probeMedia(at('streams.mov'))).audio });
+  const { audio } = await probeMedia(at('streams.wav'));
+  expect(audio).toMatchObject([{ channels: 2, durationSeconds: expect.closeTo(2, 1) as number }]);
+});
+
 test('sound alone, and what can\'t be made', async () => {
   await transcode(at(shot.file), at('sound.wav'), { format: 'wav' });
   expect(await probeMedia(at('sound.wav'))).toMatchObject({ audio: [{ codec: 'pcm_s24le' }] });

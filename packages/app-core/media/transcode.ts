@@ -1,6 +1,7 @@
 import { t } from '../i18n/translator';
 import { formatById } from '../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../src/core/export/exportSettings';
+import type { AudioStreamInfo } from '../../../src/core/model/media';
 import { sdrTableFolder } from './colorTables';
 import { decoderArgs, evenFrames, openAt } from './decodeArgs';
 import { withLocalEncoders } from './encoders';
@@ -36,15 +37,27 @@ function pictureArgs(source: PictureSource, settings: Partial<ExportSettings>, s
   ];
 }
 
-/** `source`: the picture, where the file has one. All its streams of sound come along, since clips may play any of them. */
+/** The channels of several streams side by side, as long as the longest stream: a file of sound alone holds a single one. */
+function joinedSound(streams: readonly AudioStreamInfo[]): string {
+  const longest = Math.max(...streams.map(({ durationSeconds }) => durationSeconds));
+  const even = streams.map((_, n) => `[0:a:${n}]apad=whole_dur=${longest.toFixed(6)}[${n}]`);
+  return `${even.join(';')};${streams.map((_, n) => `[${n}]`).join('')}amerge=inputs=${streams.length}`;
+}
+
+/**
+ * `source`: the picture, where the file has one. All its streams of sound come along, since clips may play any of them: a file
+ * without a picture has to be told of them.
+ */
 export function buildTranscodeArgs(
-  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, trim?: Trim, source?: PictureSource,
+  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, trim?: Trim, source?: PictureSource, streams: readonly AudioStreamInfo[] = [],
 ): string[] {
   const { id, kind, audioCodec, supportsAudio } = formatById(settings.format ?? '');
   const opened = trim && source ? openAt(source, trim.startSeconds) : undefined;
   const input = opened?.input ?? [...trim ? ['-ss', trim.startSeconds.toFixed(6)] : [], ...inputArgs(inputPath)];
+  const fromStart = opened && `atrim=start=${opened.start},asetpts=PTS-STARTPTS`;
+  const joined = kind === 'audio' && streams.length > 1 ? joinedSound(streams) : undefined;
   const sound = [
-    ...opened ? ['-af', `atrim=start=${opened.start},asetpts=PTS-STARTPTS`] : [],
+    ...joined ? ['-filter_complex', [joined, ...fromStart ? [fromStart] : []].join()] : fromStart ? ['-af', fromStart] : [],
     '-c:a', audioCodec ?? (kind === 'audio' ? 'pcm_s24le' : 'aac'),
     // The container takes no other rate.
     ...id === 'mxf-op1a' ? ['-ar', '48000'] : [],
@@ -59,9 +72,9 @@ export function buildTranscodeArgs(
 
 /** Makes a file of another kind out of a media file, at `outputPath`, which is replaced. */
 export async function transcode(
-  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, { trim, source }: { trim?: Trim; source?: PictureSource } = {},
+  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, { trim, source, streams }: { trim?: Trim; source?: PictureSource; streams?: readonly AudioStreamInfo[] } = {},
 ): Promise<string> {
-  const args = withLocalEncoders(buildTranscodeArgs(inputPath, outputPath, settings, trim, source));
+  const args = withLocalEncoders(buildTranscodeArgs(inputPath, outputPath, settings, trim, source, streams));
   await runFfmpeg(args, undefined, undefined, await sdrTableFolder()).catch(({ message }: Error) => {
     throw new Error(t('transcode failed: {reason}', { reason: message }));
   });

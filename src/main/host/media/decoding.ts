@@ -82,9 +82,9 @@ export function decodingServices(context: MainContext): Record<string, HostServi
       if (fieldsOf(options).beside !== true && await isSameFile(from, to)) {
         throw new Error(t('A file can\'t take the place of the one that it is made of. Choose another name.'));
       }
-      const { video } = await knownMedia.info(from);
+      const { video, audio } = await knownMedia.info(from);
       const source = video && await pictureOf(from);
-      return placeFile(to, options, (partial) => transcode(from, partial, wanted, { trim: part, source }));
+      return placeFile(to, options, (partial) => transcode(from, partial, wanted, { trim: part, source, streams: audio }));
     },
     'media.releaseDecoders': () => decoder.closeAll(),
   };
