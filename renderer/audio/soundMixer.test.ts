@@ -65,6 +65,11 @@ const FILMS: Record<string, () => Film> = {
     film.sequence.master.inserts = [effect('studio-reverb')];
     return film;
   },
+  'a tape echo without delay on a track': () => {
+    const film = filmOf([[{ itemId: 'bass', start: 10, duration: 480 }]]);
+    film.sequence.audioTracks[0]!.inserts = [effect('analog-delay', { delay: 0, feedback: 0, lowCut: 20, highCut: 1000 })];
+    return film;
+  },
   'fades, automation and a moving filter': () => {
     const fades = effect('volume', { level: moving([0, -96], [30, -6], [470, -6], [500, -96]) });
     const sweep = effect('lowpass', { cutoff: moving([100, 400], [200, 8000]) });

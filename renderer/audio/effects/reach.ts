@@ -42,7 +42,9 @@ const REACHES: Record<string, (params: ParamReader) => Reach> = {
   limiter: (params) => ({ ...settled(params.number('release', 100)), after: params.number('lookAhead', 7) / 1000 }),
   'multiband-compressor': () => ({ ...settled(120), after: 0.1 }),
   delay: (params) => echoes(params.number('delay', 0.5), params.share('feedback', 20)),
-  'analog-delay': (params) => echoes(params.number('delay', 300) / 1000 * 1.2, params.share('feedback', 30)),
+  // The last echo still rings in the filters behind it.
+  'analog-delay': (params) => past(echoes(params.number('delay', 300) / 1000 * 1.2, params.share('feedback', 30)).before
+    + ringing(ringSeconds('highpass', params.number('lowCut', 120), FLAT_Q), ringSeconds('lowpass', params.number('highCut', 8000), FLAT_Q)).before),
   chorus: (params) => echoes(params.number('delay', 20) / 1000 * 4, params.share('feedback', 0)),
   flanger: (params) => echoes(params.number('delay', 2) / 1000 * 2, Math.abs(params.share('feedback', 40))),
   phaser: () => past(0.1),
