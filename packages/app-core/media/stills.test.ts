@@ -95,6 +95,10 @@ test('a file of sound has the channels of all streams, for as long as the longes
   await transcode(at('streams.mov'), at('streams.wav'), { format: 'wav' }, { streams: (await probeMedia(at('streams.mov'))).audio });
   const { audio } = await probeMedia(at('streams.wav'));
   expect(audio).toMatchObject([{ channels: 2, durationSeconds: expect.closeTo(2, 1) as number }]);
+  // The second stream alone, of which the first second is as loud as the last.
+  await transcode(at('streams.mov'), at('second.wav'), { format: 'wav' }, { streams: (await probeMedia(at('streams.mov'))).audio, channels: [1] });
+  const { stdout } = await run('ffmpeg', ['-v', 'error', '-ss', '1.5', '-i', at('second.wav'), '-f', 'f32le', '-']);
+  expect([(await probeMedia(at('second.wav'))).audio[0]!.channels, stdout.some((byte) => byte !== 0)]).toEqual([1, true]);
 });
 
 test('sound alone, and what can\'t be made', async () => {

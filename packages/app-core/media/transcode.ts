@@ -44,20 +44,33 @@ function joinedSound(streams: readonly AudioStreamInfo[]): string {
   return `${even.join(';')};${streams.map((_, n) => `[${n}]`).join('')}amerge=inputs=${streams.length}`;
 }
 
+/** Some of the channels that a sound has, in this order. */
+const chosen = (channels: readonly number[]): string =>
+  `pan=${['mono', 'stereo'][channels.length - 1] ?? `${channels.length}c`}|${channels.map((channel, n) => `c${n}=c${channel}`).join('|')}`;
+
+/** What of a file's sound comes into a file of sound alone. Channels are counted through all streams; absent: all of them. */
+export interface SoundChoice {
+  streams?: readonly AudioStreamInfo[];
+  channels?: readonly number[];
+}
+
 /**
  * `source`: the picture, where the file has one. All its streams of sound come along, since clips may play any of them: a file
  * without a picture has to be told of them.
  */
 export function buildTranscodeArgs(
-  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, trim?: Trim, source?: PictureSource, streams: readonly AudioStreamInfo[] = [],
+  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, trim?: Trim, source?: PictureSource, { streams = [], channels = [] }: SoundChoice = {},
 ): string[] {
   const { id, kind, audioCodec, supportsAudio } = formatById(settings.format ?? '');
   const opened = trim && source ? openAt(source, trim.startSeconds) : undefined;
   const input = opened?.input ?? [...trim ? ['-ss', trim.startSeconds.toFixed(6)] : [], ...inputArgs(inputPath)];
   const fromStart = opened && `atrim=start=${opened.start},asetpts=PTS-STARTPTS`;
-  const joined = kind === 'audio' && streams.length > 1 ? joinedSound(streams) : undefined;
+  const isJoined = kind === 'audio' && streams.length > 1;
+  const filters = [
+    ...isJoined ? [joinedSound(streams)] : [], ...kind === 'audio' && channels.length > 0 ? [chosen(channels)] : [], ...fromStart ? [fromStart] : [],
+  ];
   const sound = [
-    ...joined ? ['-filter_complex', [joined, ...fromStart ? [fromStart] : []].join()] : fromStart ? ['-af', fromStart] : [],
+    ...filters.length > 0 ? [isJoined ? '-filter_complex' : '-af', filters.join()] : [],
     '-c:a', audioCodec ?? (kind === 'audio' ? 'pcm_s24le' : 'aac'),
     // The container takes no other rate.
     ...id === 'mxf-op1a' ? ['-ar', '48000'] : [],
@@ -72,9 +85,9 @@ export function buildTranscodeArgs(
 
 /** Makes a file of another kind out of a media file, at `outputPath`, which is replaced. */
 export async function transcode(
-  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, { trim, source, streams }: { trim?: Trim; source?: PictureSource; streams?: readonly AudioStreamInfo[] } = {},
+  inputPath: string, outputPath: string, settings: Partial<ExportSettings>, { trim, source, ...sound }: { trim?: Trim; source?: PictureSource } & SoundChoice = {},
 ): Promise<string> {
-  const args = withLocalEncoders(buildTranscodeArgs(inputPath, outputPath, settings, trim, source, streams));
+  const args = withLocalEncoders(buildTranscodeArgs(inputPath, outputPath, settings, trim, source, sound));
   await runFfmpeg(args, undefined, undefined, await sdrTableFolder()).catch(({ message }: Error) => {
     throw new Error(t('transcode failed: {reason}', { reason: message }));
   });

@@ -108,9 +108,10 @@ export interface HostApi {
     /** The path of a small picture. */
     thumbnail(path: string, seconds: number, width?: number): Promise<string>;
     exportStill(path: string, seconds: number, output: string, width?: number): Promise<string>;
-    /** Answers the path of the new file, which is there once it is whole. */
+    /** Answers the path of the new file, which is there once it is whole. `channels`: those that a file of sound alone is to have. */
     transcode(
-      input: string, output: string, settings: Partial<ExportSettings>, trim?: { startSeconds: number; durationSeconds: number }, place?: FilePlace,
+      input: string, output: string, settings: Partial<ExportSettings>, trim?: { startSeconds: number; durationSeconds: number },
+      options?: FilePlace & { channels?: readonly number[] },
     ): Promise<string>;
     releaseDecoders(): Promise<void>;
     /** Fails for a file of more than `largest` bytes. */

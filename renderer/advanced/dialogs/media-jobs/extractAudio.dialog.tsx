@@ -20,9 +20,9 @@ const extractAudio = () => workOn('extract-audio', async (place) => {
   const jobs = planExtractAudio({ project }, [...new Set(chosen)], folder);
   if (jobs.length === 0) toast('warning', t('Select clips backed by media files.'));
   const written: string[] = [];
-  for (const { sourcePath, outputPath } of counted(jobs, (n, count) => t('Extracting {n} of {count}', { n, count }))) {
+  for (const { sourcePath, outputPath, channels } of counted(jobs, (n, count) => t('Extracting {n} of {count}', { n, count }))) {
     try {
-      written.push(await host.media.transcode(sourcePath, outputPath, { format: 'wav' }, undefined, { beside: true }));
+      written.push(await host.media.transcode(sourcePath, outputPath, { format: 'wav' }, undefined, { beside: true, channels }));
     } catch (error) {
       toast('error', t('Extract failed for {value}', { value: baseName(sourcePath) }), hostErrorMessage(error));
     }

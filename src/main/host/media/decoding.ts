@@ -82,9 +82,10 @@ export function decodingServices(context: MainContext): Record<string, HostServi
       if (fieldsOf(options).beside !== true && await isSameFile(from, to)) {
         throw new Error(t('A file can\'t take the place of the one that it is made of. Choose another name.'));
       }
+      const channels = optional(fieldsOf(options).channels, (list) => (Array.isArray(list) ? list : []).map((channel) => wholeIn(channel, 'channel', 0, 1023)));
       const { video, audio } = await knownMedia.info(from);
       const source = video && await pictureOf(from);
-      return placeFile(to, options, (partial) => transcode(from, partial, wanted, { trim: part, source, streams: audio }));
+      return placeFile(to, options, (partial) => transcode(from, partial, wanted, { trim: part, source, streams: audio, channels }));
     },
     'media.releaseDecoders': () => decoder.closeAll(),
   };
