@@ -4,6 +4,7 @@ import { evalParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import { findEffect } from '../effects/effects';
 import { sourceSpan } from '../time/clipSpeed';
+import type { TransitionRequest } from '../timeline/transitions';
 import { applyTransition } from '../timeline/transitions';
 import { addItem } from './addItem';
 import { youtubeChapters } from './chapters';
@@ -55,6 +56,22 @@ test('transitions are where clips meet, one at a cut, and are known again', () =
   mainTrack(seqOf(project)).locked = false;
   expect([removeTransitionAt(project, 100), removeTransitionAt(project, 100)]).toEqual([true, false]);
   expect([mainTrack, voiceTrack].map((lane) => lane(seqOf(project)).transitions.length)).toEqual([2, 0]);
+});
+
+test.each<[string, Partial<TransitionRequest>, number]>([
+  ['after its cut', { alignment: 'start-at-cut' }, 100],
+  ['before its cut', { alignment: 'end-at-cut' }, 40],
+  ['a quarter before its cut', { alignment: 'custom', customStart: 0.25 }, 85],
+])('a transition that lies %s stays there at another length, and so does its sound', (_, where, start) => {
+  const project = testFilm(100, 100);
+  for (const [track, effectId] of [[mainTrack(seqOf(project)), 'iris-round'], [voiceTrack(seqOf(project)), 'constant-gain']] as const) {
+    applyTransition(seqOf(project), { effectId, trackId: track.id, cutAt: 100, durationFrames: 20, ...where });
+  }
+  setTransitionLength(project, 100, 2);
+  normalise(project);
+  const { alignment } = where;
+  expect(mainTrack(seqOf(project)).transitions).toMatchObject([{ effectId: 'iris-round', alignment, start, duration: 60 }]);
+  expect(voiceTrack(seqOf(project)).transitions).toMatchObject([{ effectId: 'constant-gain', alignment, start, duration: 60 }]);
 });
 
 test('a clip that fades in after a gap does so in another way, as long as one wants, and no other begins to', () => {

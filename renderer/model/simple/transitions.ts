@@ -6,9 +6,9 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { sortTransitions } from '../timeline/cutting';
-import { clipEnd } from '../timeline/lookup';
+import { clipEnd, trackById } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
-import { applyTransition } from '../timeline/transitions';
+import { applyTransition, setTransitionDuration, shareBeforeCut } from '../timeline/transitions';
 import { frames } from './clips';
 import { clampNumber } from './clampNumber';
 import { mainTrack, seqOf, voiceTrack } from './lanes';
@@ -119,15 +119,19 @@ export function setTransition(project: Project, cut: number, id: string, seconds
   return transitionAtCut(sequence, cut);
 }
 
-/** Changes how long a transition takes, within the same limits. One that was made in the advanced editor stays what it is. */
+/** Changes how long a transition takes, within the same limits. One that was made in the advanced editor stays what it is, where it lies at its cut too. */
 export function setTransitionLength(project: Project, cut: number, seconds: number): boolean {
-  const present = transitionAtCut(seqOf(project), cut);
-  if (!present) return false;
-  const before = forReading(present);
-  const made = setTransition(project, cut, transitionIdOf(before), seconds);
-  if (!made) return false;
-  const { start, duration, alignment, side, movriOut } = made;
-  Object.assign(made, before, { start, duration, alignment, side, movriOut });
+  const sequence = seqOf(project);
+  const present = [mainTrack(sequence), voiceTrack(sequence)].flatMap(({ transitions }) => forReading(transitions).filter(({ cutAt }) => cutAt === cut));
+  const before = transitionAtCut(sequence, cut);
+  if (!before || !setTransition(project, cut, transitionIdOf(forReading(before)), seconds)) return false;
+  for (const old of present) {
+    const made = trackById(sequence, old.trackId)?.transitions.find(({ cutAt }) => cutAt === cut);
+    if (!made || made.id === old.id) continue;
+    const { duration, side, movriOut } = made;
+    Object.assign(made, old, { side, movriOut });
+    setTransitionDuration(sequence, old.id, duration, shareBeforeCut(old));
+  }
   return true;
 }
 
