@@ -14,3 +14,6 @@ export const pathForFile = (file: File): string => (globalThis as unknown as { m
 
 /** The last component of a path with slashes or backslashes. */
 export const baseName = (path: string): string => path.split(/[/\\]/).at(-1) ?? '';
+
+/** Ends with its slash. */
+export const folderOf = (path: string): string => path.slice(0, path.length - baseName(path).length);

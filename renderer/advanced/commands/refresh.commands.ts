@@ -5,6 +5,7 @@ import type { Commands } from '../core/registry/commands';
 import { mutate } from '../core/store/edits';
 import { setStatus } from '../core/store/notices';
 import { getState } from '../core/store/store';
+import { forgetAllOutdated } from '../media/export/previews/renderPreviews';
 import { clearMediaCaches } from '../media/files';
 import { linkFile } from '../media/ingest/itemFiles';
 import type { MediaFile } from '../media/ingest/readMediaFile';
@@ -29,6 +30,7 @@ const refreshProject = () => workOn('file.refreshAllProjects', async (place) => 
       else makeItemsOffline(project, [id]);
     }
   });
+  await forgetAllOutdated();
   const offline = found.filter(({ file }) => !file).length;
   const n = found.length - offline;
   setStatus(offline > 0

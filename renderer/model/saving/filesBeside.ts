@@ -1,12 +1,11 @@
 import type { Project } from '../../../src/core/model/project';
-import { baseName } from '../../bridge/files';
+import { folderOf } from '../../bridge/files';
 import { invokeMain } from '../../bridge/invoke';
 import { namedFiles } from '../housekeeping/namedFiles';
 
 const missing = async (paths: readonly string[]): Promise<Set<string>> =>
   new Set(paths.length > 0 ? await invokeMain<string[]>('media:missing', [...new Set(paths)]) : []);
 
-const folderOf = (path: string): string => path.slice(0, path.length - baseName(path).length);
 
 /** Where a file may lie that was moved with its project: in the same subfolder as before, or right beside it. */
 function placesOf(file: string, folder: string): string[] {

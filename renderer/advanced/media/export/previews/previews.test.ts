@@ -37,7 +37,7 @@ let tell: (jobs: Partial<ExportJob>[]) => void;
 beforeEach(() => {
   [started, deleted, files, missing] = [[], [], [], []];
   const { project, sequence } = testTimeline({
-    V1: [testClip(0, 100, { id: 'a' }), testClip(100, 200, { id: 'b' })], A1: [testClip(0, 200, { id: 'sound', kind: 'audio' })],
+    V1: [testClip(0, 100, { id: 'a' }), testClip(100, 200, { id: 'b' })], V2: [], A1: [testClip(0, 200, { id: 'sound', kind: 'audio' })],
   });
   const style = createCaptionStyle();
   project.captionStyles[style.id] = style;
@@ -201,6 +201,22 @@ test('a range whose file is gone is rendered again', async () => {
   missing = [started[0]!.settings.outputPath];
   expect([await renderPreviewsInRange(film().id, 20, 60), ranges()]).toEqual([40, [[20, 60]]]);
 });
+
+test.each<[string, number, number]>([['is shown while its footage is older', 500, 1], ['goes when its footage was written anew', 1500, 0]])(
+  'a rendered range %s', async (_, modifiedAt, shown) => {
+    const media = { path: '/shots/shot.mov', fileName: 'shot.mov', container: 'mov', sizeBytes: 1000, durationSeconds: 4, audio: [] };
+    change((sequence, project) => {
+      addTestItem({ project, sequence }, { id: 'shot', media });
+      sequence.videoTracks[0]!.clips[0]!.itemId = 'shot';
+    });
+    await renderPreviewsInRange(film().id, 20, 60);
+    const name = started[0]!.settings.outputPath.split('/').at(-1)!;
+    files = [{ name, path: started[0]!.settings.outputPath, modifiedAt: 1000 }, { name: 'shot.mov', path: media.path, modifiedAt }];
+    replaceProject({ ...getState().project });
+    await new Promise((later) => { setTimeout(later, 50); });
+    expect(ranges().length).toBe(shown);
+  },
+);
 
 test('previews have sound unless somebody renders without', async () => {
   const before = getState().prefs;

@@ -2,10 +2,14 @@ import { t } from '../../../../../packages/app-core/i18n/translator';
 import { applyFormat, formatById } from '../../../../../src/core/export/exportFormats';
 import type { ExportSettings } from '../../../../../src/core/export/exportSettings';
 import { defaultExportSettings } from '../../../../../src/core/export/exportSettings';
+import type { Project } from '../../../../../src/core/model/project';
 import type { RenderedRange, Sequence } from '../../../../../src/core/model/sequence';
-import { baseName } from '../../../../bridge/files';
+import { baseName, folderOf } from '../../../../bridge/files';
 import { hostErrorMessage } from '../../../../bridge/host';
+import { usedItemIds, withClipsBetween, withOnlyShown } from '../../../../model/housekeeping/usedItems';
 import { sequenceDuration } from '../../../../model/timeline/lookup';
+import { onLutFileChange } from '../../../../render/files/lutFiles';
+import { otherFilesOf } from '../../../../render/files/projectFiles';
 import { host } from '../../../core/host/hostAdapter';
 import { activeSequence, currentProject, projectCheckpoint, touchProject } from '../../../core/store/edits';
 import { setStatus, toast } from '../../../core/store/notices';
@@ -20,9 +24,9 @@ import { showsThrough } from './showsThrough';
 /** Where the files of previews lie, and nothing else. */
 const previewFolder = (info = getState().info): string => `${info?.paths.scratch ?? '.'}/Previews`;
 
-/** Names of files tell the sequence, the range and how that looked, so that they are found again. */
+/** Names of files tell the sequence, the range and how that looked, so that they are found again. No name comes twice: its pictures may be known. */
 const nameOf = (sequenceId: string): string => sequenceId.replace(/\W/g, '_');
-const FILE_NAME = /^(\w+)-(\d+)-(\d+)-([\da-f]{8})\.\w+$/;
+const FILE_NAME = /^(\w+)-(\d+)-(\d+)-([\da-f]{8})(?:-\w+)?\.\w+$/;
 
 interface PreviewFile extends Required<RenderedRange> {
   /** The sequence, as {@link nameOf} writes it. */
@@ -113,7 +117,7 @@ export async function renderPreviews(sequenceId: string, from: number, to: numbe
   const usual = previewEncoding(sequence);
   // Whatever keeps it from being looked at ends the export too, which says why.
   const encoding = await showsThrough({ project, sequence }, from, to).catch(() => false) ? SEE_THROUGH[usual.format]! : usual;
-  const file = `${previewFolder()}/${nameOf(sequenceId)}-${from}-${to}-${hash}.${encoding.extension}`;
+  const file = `${previewFolder()}/${nameOf(sequenceId)}-${from}-${to}-${hash}-${Date.now().toString(36)}.${encoding.extension}`;
   const settings = { ...settingsOf(sequence, encoding, file), customStartFrame: from, customEndFrame: to };
   try {
     const { ended } = await queueExport({ id: `${PREVIEW}${Date.now().toString(36)}`, project, sequence, start: from, end: to, settings });
@@ -132,17 +136,38 @@ export async function renderPreviews(sequenceId: string, from: number, to: numbe
   return true;
 }
 
-/** Lets go of the ranges of a sequence whose files are gone. */
-async function forgetMissing(sequenceId: string): Promise<void> {
-  const ranges = currentProject().sequences[sequenceId]?.renderedRanges.filter(({ file }) => file !== '') ?? [];
+/** The files whose pictures are seen in a range, or that change them, as colour tables do. */
+function filesIn(project: Project, sequence: Sequence, { start, end }: RenderedRange): string[] {
+  const shown = withOnlyShown(project, { ...withClipsBetween(sequence, start, end), audioTracks: [] });
+  const items = [...usedItemIds(shown, Object.values(shown.sequences))].flatMap((id) => shown.items[id] ?? []);
+  const graphics = Object.fromEntries(items.flatMap(({ graphicId = '' }) => (shown.graphics[graphicId] ? [[graphicId, shown.graphics[graphicId]]] : [])));
+  return [...items.flatMap(({ media }) => media?.path ?? []), ...otherFilesOf({ ...shown, graphics })];
+}
+
+/** Lets go of the ranges of a sequence whose files are gone, or older than what they show: that was written anew. */
+async function forgetOutdated(sequenceId: string): Promise<void> {
+  const project = currentProject();
+  const sequence = project.sequences[sequenceId];
+  const ranges = sequence?.renderedRanges.filter(({ file }) => file !== '') ?? [];
+  if (!sequence || ranges.length === 0) return;
+  const shown = ranges.map((range) => filesIn(project, sequence, range));
+  const folders = new Set([...ranges.map(({ file }) => file), ...shown.flat()].map(folderOf));
+  const lists = await Promise.all(Array.from(folders, (folder) => host.media.listDirectory(folder).catch(() => [])));
+  // Cameras whose clocks are ahead tell nothing.
+  const written = new Map(lists.flat().filter(({ modifiedAt }) => modifiedAt <= Date.now()).map(({ path, modifiedAt }) => [path, modifiedAt]));
   const present = await Promise.all(ranges.map(({ file }) => host.media.exists(file)));
-  const missing = ranges.filter((_, i) => !present[i]);
-  if (missing.length > 0) forget(sequenceId, missing);
+  const outdated = ranges.filter(({ file }, i) => !present[i] || shown[i]!.some((path) => written.get(path)! > written.get(file)!));
+  if (outdated.length > 0) forget(sequenceId, outdated);
+}
+
+/** The same for the whole project: for whoever learns that files may have been written anew. */
+export async function forgetAllOutdated(): Promise<void> {
+  for (const id of Object.keys(currentProject().sequences)) await forgetOutdated(id);
 }
 
 /** Renders what has to be of a range, by default from the in point to the out point. Answers how many frames were. */
 export async function renderPreviewsInRange(sequenceId: string, from?: number, to?: number): Promise<number> {
-  await forgetMissing(sequenceId);
+  await forgetOutdated(sequenceId);
   const project = currentProject();
   const sequence = project.sequences[sequenceId];
   if (!sequence) return 0;
@@ -193,7 +218,7 @@ export function prunePreviews(): void {
 async function recallPreviews(): Promise<void> {
   const opening = projectCheckpoint().session;
   const before = deletions;
-  for (const id of Object.keys(currentProject().sequences)) await forgetMissing(id);
+  await forgetAllOutdated();
   const files = await previewFiles();
   if (projectCheckpoint().session !== opening || deletions !== before) return;
   for (const { owner, start, end, hash, file } of files) {
@@ -203,8 +228,10 @@ async function recallPreviews(): Promise<void> {
     const isCovered = currentRanges(project, sequence).some((range) => range.end > start && range.start < end);
     if (!isCovered) keepRange(sequence.id, { start, end, file, hash });
   }
+  await forgetAllOutdated();
 }
 
+onLutFileChange(() => void forgetAllOutdated());
 let { session } = projectCheckpoint();
 subscribe(() => {
   const now = projectCheckpoint().session;
