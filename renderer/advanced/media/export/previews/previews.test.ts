@@ -111,6 +111,24 @@ test('whatever is set of a transition changes the range that shows it, and so do
   expect(hash()).not.toBe(before);
 });
 
+test('echoes of an adjustment layer show clips beyond the range', () => {
+  const echoing = (echoTime: number) => change((sequence, project) => {
+    if (!project.items.layer) addTestItem({ project, sequence }, { id: 'layer', kind: 'adjustment-layer' });
+    const echo = createEffectInstance(effectById('echo')!);
+    Object.assign(echo.params, { echoTime });
+    sequence.videoTracks[1]!.clips = [testClip(0, 200, { id: 'over', itemId: 'layer', effects: [echo] })];
+  });
+  const later = () => rangeRenderHash(getState().project, film(), 110, 190);
+  const touch = () => change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.inPoint++; });
+  const answers = [-0.1, -0.5, 0.5].map((seconds) => {
+    echoing(seconds);
+    const before = later();
+    touch();
+    return later() !== before;
+  });
+  expect(answers).toEqual([false, true, false]);
+});
+
 test('the mask of an effect that all clips of an item share changes what shows one of them', () => {
   change((sequence, project) => {
     addTestItem({ project, sequence }, { id: 'shot', masterEffects: [createEffectInstance(effectById('tint')!)] });
