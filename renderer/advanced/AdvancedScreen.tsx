@@ -5,6 +5,7 @@ import { lookForFilesAgain } from './core/project/lostFiles';
 import { autosaveEvery, followHost, loadHostState } from './core/shell/startUp';
 import type { Ways } from './shell/TitleBar';
 import { useApp } from './core/store/useApp';
+import { followChangedFiles } from './media/changedFiles';
 
 /** The advanced editor, with the project that is in its store. */
 export function AdvancedScreen(ways: Ways) {
@@ -14,6 +15,7 @@ export function AdvancedScreen(ways: Ways) {
     return followHost();
   }, []);
   useEffect(watchFirstClips, []);
+  useEffect(followChangedFiles, []);
   // Whoever comes back may have connected a disk meanwhile.
   useEffect(() => {
     window.addEventListener('focus', lookForFilesAgain);

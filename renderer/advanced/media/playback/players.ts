@@ -63,7 +63,7 @@ export class TargetPlayer {
   private readonly unread = new WeakSet<RenderedRange>();
   private readonly watchers = new Set<() => void>();
   private readonly lost = new LostFiles(() => {
-    this.engine.lookAgain();
+    this.lookAgain();
     lookForFilesAgain();
   });
 
@@ -106,6 +106,11 @@ export class TargetPlayer {
   scrubAudio(frame: number): Promise<void> {
     this.follow();
     return this.engine.scrubAudio(frame);
+  }
+
+  /** Draws what is shown from its files anew. */
+  lookAgain(): void {
+    this.engine.lookAgain();
   }
 
   /** Whether a monitor shows the picture. */
@@ -208,5 +213,10 @@ const players: Partial<Record<TargetName, TargetPlayer>> = {};
 
 /** Made when it is first needed. */
 export const playerOf = (name: TargetName): TargetPlayer => (players[name] ??= new TargetPlayer(name));
+
+/** For who has forgotten what was read of files. */
+export function lookAtFilesAgain(): void {
+  for (const player of Object.values(players)) player.lookAgain();
+}
 
 setThumbnailSource(() => players.program?.thumbnail() ?? null);
