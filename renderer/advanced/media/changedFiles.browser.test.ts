@@ -1,7 +1,11 @@
 import { expect, test } from 'vitest';
 import { addTestItem, testTimeline } from '../../model/timeline/testTimeline';
+import { lutFile, registerLutFile } from '../../render/files/lutFiles';
 import { openForTest } from '../core/testing';
 import { followChangedFiles } from './changedFiles';
+
+/** A colour table that makes all one grey. */
+const cube = (grey: number) => `LUT_3D_SIZE 2\n${`${grey} ${grey} ${grey}\n`.repeat(8)}`;
 
 test('files that were written anew in another program are read anew when the window comes forward, and no others', async () => {
   const context = testTimeline({});
@@ -11,18 +15,25 @@ test('files that were written anew in another program are read anew when the win
   let readAnew = 0;
   openForTest(context.project, {
     'media:changed': () => { looks++; return changed; },
+    'sx:media.readFile': () => new TextEncoder().encode(cube(1)),
     'sx:media.releaseDecoders': () => { readAnew++; },
   });
+  await registerLutFile('/grade.cube', new Blob([cube(0)]));
+  const before = lutFile('/grade.cube');
   const end = followChangedFiles();
   const comeForward = async (files: string[]) => {
-    const before = looks;
+    const past = looks;
     changed = files;
     window.dispatchEvent(new Event('focus'));
-    await expect.poll(() => looks).toBeGreaterThan(before);
+    await expect.poll(() => looks).toBeGreaterThan(past);
   };
   await comeForward([]);
   expect(readAnew).toBe(0);
   await comeForward(['/shot.mov']);
   await expect.poll(() => readAnew).toBe(1);
+  expect(lutFile('/grade.cube')).toBe(before);
+  await comeForward(['/grade.cube']);
+  await expect.poll(() => readAnew).toBe(2);
+  expect(lutFile('/grade.cube')).not.toEqual(before);
   end();
 });

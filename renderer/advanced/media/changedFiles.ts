@@ -1,17 +1,33 @@
+import { LARGEST_LOOK_FILE } from '../../../src/core/color/lookFile';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
+import { lutFile, registerLutFile } from '../../render/files/lutFiles';
+import { otherFilesOf } from '../../render/files/projectFiles';
+import { host } from '../core/host/hostAdapter';
 import { projectCheckpoint } from '../core/store/edits';
 import { getState, subscribe } from '../core/store/store';
 import { forgetAllOutdated } from './export/previews/renderPreviews';
 import { clearMediaCaches } from './files';
 import { lookAtFilesAgain } from './playback/players';
 
+/** Reads a colour table anew. One that can't be read, as while it is written, stays as it was. */
+async function readTable(path: string): Promise<void> {
+  try {
+    await registerLutFile(path, new Blob([await host.media.readFile(path, LARGEST_LOOK_FILE)]));
+  } catch {
+    // Whoever chooses it in the grade is told why.
+  }
+}
+
 /** Reads files anew that were written anew since this last looked, as by somebody who worked on a shot in another program. */
 async function followFiles(): Promise<void> {
   const { session } = projectCheckpoint();
-  const files = Object.values(getState().project.items).flatMap(({ media, proxyPath }) => [media?.path ?? [], proxyPath ?? []].flat());
+  const { project } = getState();
+  const media = Object.values(project.items).flatMap((item) => [item.media?.path ?? [], item.proxyPath ?? []].flat());
+  const files = [...media, ...otherFilesOf(project)];
   const changed = files.length > 0 ? await invokeMain<string[]>('media:changed', [...new Set(files)]) : [];
   if (changed.length === 0 || projectCheckpoint().session !== session) return;
+  for (const path of changed.filter(lutFile)) await readTable(path);
   await clearMediaCaches();
   lookAtFilesAgain();
   await forgetAllOutdated();
