@@ -20,6 +20,7 @@ async function besideCopies(project: Project, copies: ReadonlyMap<string, string
   const copy = deepCopy(project);
   await Promise.all(Object.values(copy.items).map(async (item) => {
     const { media, proxyPath } = item;
+    delete item.absentProxy;
     if (!media || !proxyPath || !copies.has(media.path) || isForeignPhoto(media.path)) return;
     delete item.proxyPath;
     media.decodable = await canPlay(media);

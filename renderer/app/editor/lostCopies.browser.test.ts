@@ -1,9 +1,10 @@
 import { afterEach, expect, test } from 'vitest';
+import { parseProjectFile, serializeProject } from '../../../src/core/project/file';
 import { pretendMain } from '../../bridge/testing';
 import { addressOf } from '../../media/testing/files';
 import { testFilm, testItem } from '../../model/simple/testFilm';
 import { simpleStore } from '../store/simpleStore';
-import { forgetLostCopies } from './lostCopies';
+import { followCopies } from './lostCopies';
 import { filesToPrepare, prepareProxy } from './prepareProxy';
 
 afterEach(() => simpleStore.close());
@@ -17,10 +18,27 @@ test('a lost editing copy gives way to the original, or is offered anew', async 
     Object.assign(item.media!, { path: name, decodable: true });
   }
   simpleStore.open(project, '/film.movrivid');
-  await forgetLostCopies(new Set(['numbered.mp4', 'foreign.mp4', 'old.mpg'].map((name) => `/copies/${name}.webm`)));
+  await followCopies(new Set(['numbered.mp4', 'foreign.mp4', 'old.mpg'].map((name) => `/copies/${name}.webm`)));
   const { items } = simpleStore.get().project!;
   expect(Object.values(items).flatMap(({ proxyPath }) => proxyPath ?? [])).toEqual(['/copies/turned.mp4.webm']);
   expect(filesToPrepare(items).map(({ path }) => path)).toEqual(['foreign.mp4', 'old.mpg']);
+  expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
+});
+
+test('a proxy that somebody attached gives way while its disk is away, also over a save, and is back with it', async () => {
+  pretendMain({ 'media:url': addressOf });
+  const project = testFilm(100);
+  const item = testItem(project, 'numbered.mp4');
+  Object.assign(item, { proxyPath: '/disk/film_proxy.mp4', media: { ...item.media, path: 'numbered.mp4' } });
+  const seen = () => simpleStore.get().project!.items[item.id]!.proxyPath;
+  simpleStore.open(project, '/film.movrivid');
+  await followCopies(new Set(['/disk/film_proxy.mp4']));
+  expect(seen()).toBeUndefined();
+  const saved = parseProjectFile(serializeProject(simpleStore.get().project!));
+  simpleStore.close();
+  simpleStore.open(saved, '/film.movrivid');
+  await followCopies(new Set());
+  expect(seen()).toBe('/disk/film_proxy.mp4');
   expect([simpleStore.get().dirty, simpleStore.get().undoLabel]).toEqual([false, undefined]);
 });
 

@@ -1,13 +1,14 @@
 import { useEffect, useMemo } from 'react';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
+import { copiesOf } from '../../media/reading/lostCopies';
 import { isForeignPhoto } from '../../model/media/media';
 import { createStore } from '../../model/store/store';
 import { forgetFilmMedia } from '../player/filmMedia';
 import { getPreview, unreadFiles } from '../player/preview';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
-import { forgetLostCopies } from './lostCopies';
+import { followCopies } from './lostCopies';
 
 /** Files that are there, but give the picture nothing. */
 export const damagedFiles = createStore<{ paths: readonly string[] }>({ paths: [] });
@@ -19,7 +20,7 @@ export const damagedFiles = createStore<{ paths: readonly string[] }>({ paths: [
 export function useMissingFiles(): void {
   const items = useStore((state) => state.project?.items);
   const list = useMemo(
-    () => [...new Set(Object.values(items ?? {}).flatMap(({ media, proxyPath }) => [media?.path ?? [], proxyPath ?? []].flat()))].sort().join('\n'),
+    () => [...new Set(Object.values(items ?? {}).flatMap((item) => [item.media?.path ?? [], copiesOf(item)].flat()))].sort().join('\n'),
     [items],
   );
   useEffect(() => {
@@ -38,7 +39,7 @@ export function useMissingFiles(): void {
       }
       // Photos that only a copy can show wait for it.
       damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => !absent.includes(path) && !isForeignPhoto(path)) });
-      await forgetLostCopies(new Set(absent));
+      await followCopies(new Set(absent));
     };
     const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
     lookQuietly();

@@ -1,5 +1,5 @@
 import type { MediaInfo } from '../../../src/core/model/media';
-import type { Project } from '../../../src/core/model/project';
+import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { canDecodeAll, isForeignPhoto, kindOf } from '../../model/media/media';
 import { mediaReaderFor } from './mediaReaders';
 
@@ -8,17 +8,40 @@ export const canPlay = async (media: MediaInfo): Promise<boolean> => (kindOf(med
   ? !isForeignPhoto(media.path)
   : mediaReaderFor(media.path).then(({ facts }) => canDecodeAll(media, facts), () => false));
 
-/** How a project lets go of editing copies that are absent, so that originals are seen in their place; nothing when it has none of these. */
-export async function lettingGoOfCopies({ items }: Project, absent: ReadonlySet<string>): Promise<((draft: Project) => void) | undefined> {
-  const lost = Object.values(items).filter(({ proxyPath }) => proxyPath && absent.has(proxyPath));
-  if (lost.length === 0) return undefined;
+/** Lets a copy play in the place of an item's file, which the window then needn't decode. */
+export function setProxy(item: ProjectItem, proxyPath: string): void {
+  item.proxyPath = proxyPath;
+  delete item.absentProxy;
+  if (item.media) item.media.decodable = true;
+}
+
+/** The program's own copies, which it can make again. Proxies that somebody attached may be on a disk that comes back. */
+const OWN_COPY = /\.movri-proxy\b/;
+
+/** The files that play in the place of an item's own, or will again. */
+export const copiesOf = ({ proxyPath, absentProxy }: ProjectItem): string[] => [proxyPath ?? [], absentProxy ?? []].flat();
+
+/**
+ * How a project lets go of copies that are absent, so that originals are seen in their place, and takes back attached proxies that
+ * are there again; nothing when it has none of these. `absent` has to cover the copies of all items.
+ */
+export async function followingCopies({ items }: Project, absent: ReadonlySet<string>): Promise<((draft: Project) => void) | undefined> {
+  const isBack = ({ absentProxy }: ProjectItem) => absentProxy !== undefined && !absent.has(absentProxy);
+  const lost = Object.values(items).filter((item) => item.proxyPath && absent.has(item.proxyPath) && !isBack(item));
+  const back = Object.values(items).filter(isBack);
+  if (lost.length + back.length === 0) return undefined;
   const playable = await Promise.all(lost.map(async ({ id, media }) => [id, media !== undefined && await canPlay(media)] as const));
   return (draft) => {
     for (const [id, decodable] of playable) {
       const item = draft.items[id];
       if (!item?.proxyPath || !absent.has(item.proxyPath)) continue;
+      if (!OWN_COPY.test(item.proxyPath)) item.absentProxy = item.proxyPath;
       delete item.proxyPath;
       if (item.media) item.media.decodable = decodable;
+    }
+    for (const { id, absentProxy } of back) {
+      const item = draft.items[id];
+      if (item?.absentProxy === absentProxy) setProxy(item!, absentProxy!);
     }
   };
 }

@@ -62,6 +62,7 @@ export function collectedProject(project: Project, files: readonly CollectedFile
 
 /** The copy made for editing stays behind, but for photos that can't be seen without it. */
 function forgetProxy(item: ProjectItem): void {
+  delete item.absentProxy;
   if (!item.proxyPath || isForeignPhoto(item.media!.path)) return;
   delete item.proxyPath;
   delete item.media!.decodable;

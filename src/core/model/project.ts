@@ -68,6 +68,8 @@ export interface ProjectItem {
   description?: string;
   offline?: boolean;
   proxyPath?: string;
+  /** A proxy that somebody attached and whose disk is away: it takes its place again when it is back. */
+  absentProxy?: string;
   interpret?: ItemInterpretation;
   /** Times in frames of the item. */
   markers?: Marker[];

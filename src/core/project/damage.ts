@@ -103,7 +103,7 @@ const media = record({ path: text, audio: list(record({}, { ...stream, layout: t
 });
 
 const item = record({ id: text, name: text, kind: text }, {
-  ...each(text, 'searchQuery tapeName color label comment proxyPath logNote scene shot description'),
+  ...each(text, 'searchQuery tapeName color label comment proxyPath absentProxy logNote scene shot description'),
   ...each(id, 'parentId sequenceId sourceItemId graphicId captionTrackId'), ...each(list(id), 'children mergedFrom'),
   ...each(number, 'createdAt durationFrames subclipIn subclipOut rating'), ...each(flag, 'subclipHardBoundaries offline'),
   ...each(positive, 'width height'), frameRate: ratio, media, markers, masterEffects: effects,

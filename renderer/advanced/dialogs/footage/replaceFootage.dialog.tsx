@@ -31,6 +31,7 @@ const replaceFootage = ({ item: { id, name }, path, keepsFileTimecode, takesFile
     if (!item) return false;
     // It shows what was there before.
     delete item.proxyPath;
+    delete item.absentProxy;
     linkFile(project, id, file);
     const { startTimecode: _before, ...interpret } = item.interpret ?? {};
     item.interpret = keepsFileTimecode ? interpret : { ...interpret, startTimecode: '00:00:00:00' };

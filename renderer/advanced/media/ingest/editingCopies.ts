@@ -1,24 +1,20 @@
 import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
-import { lettingGoOfCopies } from '../../../media/reading/lostCopies';
+import { copiesOf, followingCopies, setProxy } from '../../../media/reading/lostCopies';
 import { isForeignPhoto } from '../../../model/media/media';
 import { projectCheckpoint, touchProject } from '../../core/store/edits';
 import { getState, subscribe } from '../../core/store/store';
-import { setProxy } from './itemFiles';
 import { copyForeignPhoto } from './readMediaFile';
 
-/** The program's own, which it can make again. Proxies that somebody attached may be on a disk that comes back. */
-const OWN_COPY = /\.movri-proxy\b/;
-
-/** Lets originals be seen again whose copies are gone, as after a move to another computer. False when all were there. */
-async function forgetLostCopies(): Promise<boolean> {
+/** Lets originals be seen whose copies are gone, as after a move to another computer, until those are back. False when nothing changed. */
+async function followLostCopies(): Promise<boolean> {
   const { session } = projectCheckpoint();
   const { project } = getState();
-  const copies = new Set(Object.values(project.items).flatMap(({ proxyPath }) => (proxyPath && OWN_COPY.test(proxyPath) ? proxyPath : [])));
+  const copies = new Set(Object.values(project.items).flatMap(copiesOf));
   if (copies.size === 0) return false;
-  const letGo = await lettingGoOfCopies(project, new Set(await invokeMain<string[]>('media:missing', [...copies])));
-  if (!letGo || projectCheckpoint().session !== session) return false;
-  touchProject(letGo);
+  const follow = await followingCopies(project, new Set(await invokeMain<string[]>('media:missing', [...copies])));
+  if (!follow || projectCheckpoint().session !== session) return false;
+  touchProject(follow);
   return true;
 }
 
@@ -46,9 +42,9 @@ export function followCopies(): void {
     const { session } = projectCheckpoint();
     if (session === followed) return;
     followed = session;
-    forgetLostCopies().then(copyPhotos).catch(faultIn('copyPhotos'));
+    followLostCopies().then(copyPhotos).catch(faultIn('copyPhotos'));
   });
   window.addEventListener('focus', () => {
-    forgetLostCopies().then((forgot) => (forgot ? copyPhotos() : undefined)).catch(faultIn('forgetLostCopies'));
+    followLostCopies().then((changed) => (changed ? copyPhotos() : undefined)).catch(faultIn('followLostCopies'));
   });
 }

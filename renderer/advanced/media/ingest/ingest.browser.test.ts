@@ -225,8 +225,9 @@ test('photos that the simple editor left to be prepared are seen once their film
   expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
 });
 
-test('footage whose copy for editing is gone is seen from its own file once its film is opened; attached proxies stay', async () => {
-  openForTest(createProject('Other', '/scratch'), { ...answers, 'media:missing': (paths: string[]) => paths.filter((path) => path.startsWith('/gone')) });
+test('footage whose copy for editing is gone is seen from its own file once its film is opened; attached proxies are back with their disk', async () => {
+  let gone = '/gone';
+  openForTest(createProject('Other', '/scratch'), { ...answers, 'media:missing': (paths: string[]) => paths.filter((path) => path.startsWith(gone)) });
   followCopies();
   const project = createProject('Film', '/scratch');
   const proxies = ['/gone/film.movri-proxy.webm', '/gone/film_proxy.mp4', '/here/film.movri-proxy.webm'];
@@ -234,6 +235,10 @@ test('footage whose copy for editing is gone is seen from its own file once its 
     project.items[proxyPath] = { id: proxyPath, kind: 'media', name: 'film', parentId: project.rootBinId, createdAt: 0, media: infoOf('/a/film.mp4'), proxyPath };
   }
   replaceProject(project);
-  await expect.poll(() => Object.values(getState().project.items).flatMap(({ proxyPath }) => proxyPath ?? [])).toEqual(proxies.slice(1));
+  const seen = () => Object.values(getState().project.items).flatMap(({ proxyPath }) => proxyPath ?? []);
+  await expect.poll(seen).toEqual(proxies.slice(2));
+  gone = '/gone/film.movri';
+  window.dispatchEvent(new Event('focus'));
+  await expect.poll(seen).toEqual(proxies.slice(1));
   expect([getState().dirty, getState().history.undoLabel]).toEqual([false, undefined]);
 });

@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
-import type { Project, ProjectItem } from '../../../../src/core/model/project';
+import type { Project } from '../../../../src/core/model/project';
 import { hostErrorMessage } from '../../../bridge/host';
+import { setProxy } from '../../../media/reading/lostCopies';
 import { setItemMedia } from '../../../model/editing/setItemMedia';
 import { withOtherFiles } from '../../../model/housekeeping/namedFiles';
 import { isMissing } from '../../../model/housekeeping/offlineItems';
@@ -13,12 +14,6 @@ import { getState } from '../../core/store/store';
 import type { MediaFile } from './readMediaFile';
 import { readMediaFile } from './readMediaFile';
 
-/** Lets a copy play in the place of an item's file, which the window then needn't decode. */
-export function setProxy(item: ProjectItem, proxyPath: string): void {
-  item.proxyPath = proxyPath;
-  if (item.media) item.media.decodable = true;
-}
-
 /** Gives an item a file that was just read. Its proxy stays as long as it is the same footage. False for an item that is gone. */
 export function linkFile(project: Project, itemId: string, { media, proxyPath }: MediaFile): boolean {
   const item = project.items[itemId];
@@ -30,6 +25,7 @@ export function linkFile(project: Project, itemId: string, { media, proxyPath }:
   const proxy = proxyPath ?? (isOther ? undefined : item.proxyPath);
   if (proxy) setProxy(item, proxy);
   else delete item.proxyPath;
+  if (isOther) delete item.absentProxy;
   return true;
 }
 

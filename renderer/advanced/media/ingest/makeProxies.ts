@@ -9,7 +9,7 @@ import { workOn } from '../../core/commands/laterWork';
 import { host } from '../../core/host/hostAdapter';
 import { setStatus, toast } from '../../core/store/notices';
 import { getState } from '../../core/store/store';
-import { setProxy } from './itemFiles';
+import { setProxy } from '../../../media/reading/lostCopies';
 
 const USUAL = 'proxy-h264-low';
 
