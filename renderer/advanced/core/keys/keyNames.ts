@@ -9,8 +9,8 @@ const US_KEYS: ReadonlyMap<string, string> = new Map([
 /**
  * Names the keys of a person's keyboard as chords do, so that each name has one key wherever it was bought. `typed` says what
  * each key types without Shift. A digit's key is that digit, also where it needs Shift to type it; any other is called what it
- * types. Keys that type what no chord has, such as "ö", take the names left over, their place on a US keyboard first. A
- * keyboard without Latin letters goes by place alone.
+ * types. "+" is the key of "=", which zooms in, also where it types that without Shift. Keys that type what no chord has, such as
+ * "ö", take the names left over, their place on a US keyboard first. A keyboard without Latin letters goes by place alone.
  */
 export function nameKeys(typed: ReadonlyMap<string, string>): ReadonlyMap<string, string> {
   const isLatin = /^[a-z]$/i.test(typed.get('KeyA') ?? '');
@@ -21,6 +21,7 @@ export function nameKeys(typed: ReadonlyMap<string, string>): ReadonlyMap<string
   };
   for (const [code, name] of US_KEYS) if (!isLatin || code.startsWith('Digit')) call(code, name);
   for (const code of US_KEYS.keys()) call(code, typed.get(code)?.toUpperCase());
+  for (const code of US_KEYS.keys()) if (typed.get(code) === '+') call(code, '=');
   for (const [code, name] of US_KEYS) call(code, name);
   for (const code of US_KEYS.keys()) call(code, [...free][0]);
   return names;

@@ -35,6 +35,7 @@ test.each(Object.entries(KEYBOARDS))('on a keyboard %s, each key of a chord is o
   expect(CODES.map((code) => names.get(code)).sort().join('')).toBe(Array.from(US).sort().join(''));
   const printed = CODES.filter((code, index) => /[a-z]/.test(typed[index]!) && names.get(code) !== typed[index]!.toUpperCase());
   expect(printed).toEqual([]);
+  if (typed.includes('+')) expect(names.get(CODES[typed.indexOf('+')]!)).toBe('=');
   if (name === 'us' || name === 'ru') expect(CODES.map((code) => names.get(code)).join('')).toBe(US);
 });
 
