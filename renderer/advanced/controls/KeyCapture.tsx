@@ -1,4 +1,5 @@
-import { useState } from 'react';
+import { useRef, useState } from 'react';
+import { flushSync } from 'react-dom';
 import { t } from '../../../packages/app-core/i18n/translator';
 import { useKeys } from '../../ui';
 import { keysFromEvent } from '../core/keys/chords';
@@ -13,17 +14,26 @@ export interface KeyCaptureProps {
 
 const ALONE = new Set(['Control', 'Shift', 'Alt', 'AltGraph', 'Meta']);
 
-/** A field that takes the next key press for itself, whatever it does elsewhere. It has the focus at once. */
+/**
+ * A field that takes the next key press for itself, whatever it does elsewhere. It has the focus at once, and leaves it to the
+ * button that then stands in its place.
+ */
 export function KeyCapture({ label, onCapture, onCancel }: KeyCaptureProps) {
   const [focused, setFocused] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
+  const leave = (end: () => void) => {
+    const place = field.current?.parentElement;
+    flushSync(end);
+    place?.querySelector('button')?.focus();
+  };
   useKeys('dialog', (event) => {
-    if (event.key === 'Escape') onCancel();
-    else if (!ALONE.has(event.key) && keysFromEvent(event)) onCapture(keysFromEvent(event));
+    if (event.key === 'Escape') leave(onCancel);
+    else if (!ALONE.has(event.key) && keysFromEvent(event)) leave(() => onCapture(keysFromEvent(event)));
     return true;
   }, focused);
   return (
     <input
-      ref={(field) => field?.focus()} className="mv-number key-capture" readOnly aria-label={label} placeholder={t('Press keys…')}
+      ref={field} autoFocus className="mv-number key-capture" readOnly aria-label={label} placeholder={t('Press keys…')}
       onFocus={() => setFocused(true)} onBlur={onCancel}
     />
   );

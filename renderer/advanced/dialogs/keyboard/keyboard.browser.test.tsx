@@ -43,9 +43,11 @@ test('a command takes the next keys, whatever they do elsewhere, and a shared ch
   await userEvent.click(button('Edit Nest…'));
   await userEvent.keyboard('{Escape}');
   expect(getState().dialogs).toHaveLength(1);
+  // Whoever works by keyboard goes on where they were.
+  expect(document.activeElement?.ariaLabel).toBe('Edit Nest…');
   await userEvent.click(button('Edit Nest…'));
   await userEvent.keyboard('{Shift>}{Enter}{/Shift}');
-  expect(document.querySelector('.mv-kbd')?.textContent).toBe('Shift+Enter');
+  expect([document.querySelector('.mv-kbd')?.textContent, document.activeElement?.ariaLabel]).toEqual(['Shift+Enter', 'Edit Nest…']);
   await userEvent.click(button('Edit Nest…'));
   await userEvent.keyboard('{Control>}k{/Control}');
   expect(document.querySelector('.mv-bar')?.textContent).toBe('1 conflict: Ctrl+K (Sequence › Add Edit / Clip › Nest…)');
