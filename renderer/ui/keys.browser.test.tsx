@@ -46,6 +46,21 @@ test('Space after a click on a tool is the application\'s', async () => {
   expect([heard, presses]).toEqual([[' '], 1]);
 });
 
+test('a letter that is held down acts once, and isn\'t typed into what it opened; arrows repeat', async () => {
+  stopListening();
+  const open = () => document.querySelector('input')!.focus();
+  stopListening = takeKeys('application', ({ key }) => {
+    heard.push(key);
+    if (key === 't') open();
+    return true;
+  });
+  show(<TextField label="Name" />);
+  await userEvent.keyboard('{ArrowLeft>3/}{ >3/}{t>3/}');
+  expect([heard, document.querySelector('input')!.value]).toEqual([['ArrowLeft', 'ArrowLeft', 'ArrowLeft', ' ', 't'], '']);
+  await userEvent.keyboard('t');
+  expect(document.querySelector('input')!.value).toBe('t');
+});
+
 test('after the mouse a control lets go of the screen\'s keys, and a list of letters too', async () => {
   const chosen: string[] = [];
   stopListening();

@@ -27,6 +27,12 @@ let isPressed = false;
 /** The screens had this one before the control that has the focus. */
 let offered: KeyboardEvent | undefined;
 
+/**
+ * The letter, or Space, that a screen took last. Held down it does no more: it would stop at once what it began, or be typed
+ * into the field that it opened. Arrows, signs and commands with Ctrl repeat.
+ */
+let done: string | undefined;
+
 function listenForKeys(): void {
   if (listening) return;
   listening = true;
@@ -82,6 +88,11 @@ export function keysAreHeld(): boolean {
 /** Before any control: what floats has the keys, and whoever was used with the mouse lets go of those that a screen takes. */
 function offerFirst(event: KeyboardEvent): void {
   if (event.key === 'Tab') walked = true;
+  if (!event.repeat) done = undefined;
+  else if (event.code === done) {
+    end(event);
+    return;
+  }
   const { target } = event;
   if (event.isComposing || isInOpenList(target)) return;
   const holder = takers.menu[0] ?? takers.dialog[0];
@@ -105,6 +116,7 @@ function offerAfterControl(event: KeyboardEvent): void {
 function offerToScreens(event: KeyboardEvent): boolean {
   const isTaken = [...takers.panel, ...takers.application].some((taker) => taker(event));
   if (isTaken) end(event);
+  if (isTaken && /^[\p{L} ]$/u.test(event.key) && !(event.ctrlKey || event.metaKey)) done = event.code;
   return isTaken;
 }
 
