@@ -59,7 +59,7 @@ export function setText(project: Project, clip: Clip, part: Partial<SimpleTextPr
     layer.text = text;
     layer.name = text.slice(0, 40);
     const item = project.items[clip.itemId!]!;
-    item.name = text.slice(0, 60) || t('Text');
+    item.name = (text.trim() && text.slice(0, 60)) || t('Text');
     clip.name = item.name;
   }
   editAnimated(project, clip, graphic, part, () => {

@@ -172,6 +172,8 @@ test('what is set comes back, within its limits; nothing else changes', () => {
     anchor: [1, 0.5], appearance: { shadowColor: '#123456', backgroundColor: '#F2C94C' }, textStyle: { tracking: 40 },
   });
   expect([clip.name, project.items[clip.itemId!]!.name, getSticker(project, clip)]).toEqual(['Text', 'Text', null]);
+  setText(project, clip, { text: ' \n' });
+  expect(clip.name).toBe('Text');
 });
 
 test.each([
