@@ -105,9 +105,10 @@ export function RecentProjects() {
           </tr>
         </thead>
         <tbody>
-          {rows.map(({ row, place }) => (
+          {/* By their places: whoever renames or removes a project by keyboard goes on there. */}
+          {rows.map(({ row, place }, index) => (
             <tr
-              key={row.path} tabIndex={0} aria-selected={row.path === selected}
+              key={index} tabIndex={0} aria-selected={row.path === selected}
               onClick={() => setSelected(row.path)} onDoubleClick={() => void openProject(row.path)} onKeyDown={(event) => press(row, event)}
               onContextMenu={(event) => {
                 event.preventDefault();

@@ -157,9 +157,12 @@ test('renaming keeps the dialog until the name is free', async () => {
   let taken = true;
   open({}, { 'project:rename': ({ name }: { name: string }) => {
     if (taken) throw new Error(`A project called ${name} already exists in that folder.`);
-    settings = { ...settings, recent: settings.recent.map((row, index) => (index === 1 ? { ...row, name } : row)) };
+    settings = { ...settings, recent: settings.recent.map((row, index) => (index === 1 ? { ...row, name, path: `/v/${name}.movrivid` } : row)) };
   } });
   await page.getByText('Boat at sunset').click({ button: 'right' });
+  await menuItem('Rename…').click();
+  await userEvent.keyboard('{Escape}');
+  await button('More for Boat at sunset').click();
   await menuItem('Rename…').click();
   await userEvent.keyboard('  Lake {Enter}');
   await expect.poll(() => simpleStore.get().toast?.text).toBe('A project called Lake already exists in that folder.');
@@ -167,6 +170,7 @@ test('renaming keeps the dialog until the name is free', async () => {
   await button('Rename').click();
   await expect.poll(() => rowNames()[1]).toBe('Lake');
   expect(document.querySelector('[role="dialog"]')).toBeNull();
+  expect(document.activeElement?.ariaLabel).toBe('More for Lake');
 });
 
 test('a project leaves the list with its file, or only the list', async () => {
