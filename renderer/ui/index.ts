@@ -31,7 +31,7 @@ export type { EditorIconProps, IconProps } from './Icon';
 export { EDITOR_ICON_NAMES, ICON_NAMES } from './iconNames';
 export type { EditorIconName, IconName } from './iconNames';
 export { EDITOR_ICONS, ICONS } from './icons';
-export { isTextEntry, isWalking, keysAreHeld, takeKeys, useKeys, walkTo } from './keys';
+export { isTextEntry, isWalking, keepFocus, keysAreHeld, takeKeys, useKeys, walkTo } from './keys';
 export type { KeyLayer, KeyTaker } from './keys';
 export { useLiveValue } from './liveValue';
 export type { LiveValueProps } from './liveValue';

@@ -319,3 +319,17 @@ test('Enter leads from a clip to its settings, past the clips between them, and 
   await userEvent.keyboard('{Escape}');
   expect(simpleStore.get().selection).toEqual([]);
 });
+
+test('in full screen no key reaches what lies below, and leaving it leads back', async () => {
+  pretendMain({ ...ANSWERS, 'sx:window.setFullScreen': () => null });
+  open(testFilm(100));
+  const hide = page.getByRole('button', { name: 'Hide Text' });
+  await expect.element(hide).toBeVisible();
+  (hide.element() as HTMLElement).focus();
+  await userEvent.keyboard('f');
+  await expect.poll(() => document.querySelector('.editor-full')).not.toBeNull();
+  await userEvent.keyboard('{Tab}');
+  expect(document.activeElement).toBe(document.body);
+  await userEvent.keyboard('{Escape}');
+  await expect.element(hide).toHaveFocus();
+});

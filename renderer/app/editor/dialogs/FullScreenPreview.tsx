@@ -1,13 +1,25 @@
-import { useEffect, useEffectEvent, useRef } from 'react';
+import { useEffect, useEffectEvent, useLayoutEffect, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { faultIn } from '../../../bridge/faults';
 import { invokeMain } from '../../../bridge/invoke';
+import { keepFocus } from '../../../ui';
 import { previewCanvas } from '../../player/preview';
 import { togglePlay } from '../../player/transport';
 
 /** The picture alone on the whole screen. A press plays or pauses. */
 export function FullScreenPreview({ onClose }: { onClose(): void }) {
+  const box = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
+  useLayoutEffect(() => {
+    const giveBack = keepFocus();
+    // Nobody sees what lies below: no key may reach it.
+    const below = [...box.current?.parentElement?.children ?? []].filter((part): part is HTMLElement => part instanceof HTMLElement && part !== box.current && !part.inert);
+    for (const part of below) part.inert = true;
+    return () => {
+      for (const part of below) part.inert = false;
+      giveBack();
+    };
+  }, []);
   const close = useEffectEvent(onClose);
   useEffect(() => {
     // Not the page's own full screen, over which the browser writes an address.
@@ -40,7 +52,7 @@ export function FullScreenPreview({ onClose }: { onClose(): void }) {
     };
   }, []);
   return (
-    <div className="editor-full" role="dialog" aria-label={t('Full screen preview')} onClick={togglePlay}>
+    <div ref={box} className="editor-full" role="dialog" aria-label={t('Full screen preview')} onClick={togglePlay}>
       <canvas ref={canvas} />
     </div>
   );
