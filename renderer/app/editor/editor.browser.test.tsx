@@ -325,6 +325,8 @@ test('in full screen no key reaches what lies below, and leaving it leads back',
   open(testFilm(100));
   const hide = page.getByRole('button', { name: 'Hide Text' });
   await expect.element(hide).toBeVisible();
+  // By keyboard: after the mouse, a button lets go of the film's keys.
+  await userEvent.keyboard('{Tab}');
   (hide.element() as HTMLElement).focus();
   await userEvent.keyboard('f');
   await expect.poll(() => document.querySelector('.editor-full')).not.toBeNull();
