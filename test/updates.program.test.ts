@@ -114,11 +114,14 @@ test('"Install and restart" works with automatic updates off, but never over uns
   expect(await installed(program)).toContain('/S /UPDATE');
 });
 
+/** The window may be gone before the key is up again. */
+const leave = ({ page }: Program) => page.keyboard.press('Control+q').catch(() => undefined);
+
 test('leaving the advanced editor by its menu installs it as well', async () => {
   const program = await start();
   await program.page.getByRole('radio', { name: 'Advanced' }).click();
   await hostIsRead(program);
-  await program.page.keyboard.press('Control+q');
+  await leave(program);
   expect(await installed(program)).toContain('/S /UPDATE');
 });
 
@@ -127,7 +130,7 @@ test('so does saving the last changes when asked on leaving', async () => {
   await addTitle(program);
   await program.page.getByRole('radio', { name: 'Advanced' }).click();
   await hostIsRead(program);
-  await program.page.keyboard.press('Control+q');
+  await leave(program);
   expect(await installed(program)).toContain('/S /UPDATE');
   expect(askedAbout()).toContain('Save changes to');
 });
