@@ -24,10 +24,12 @@ const areasIn = (folder) => readdirSync(path.join(ROOT, folder)).filter((name) =
   .map((name) => [name.slice(0, -SUFFIX.length), `${folder}/${name}`])
   .filter(([area]) => wanted.length === 0 || wanted.includes(area));
 
+const rounded = (value) => value && Number(value.toPrecision(3));
+
 function figureOf(record) {
   const key = Object.keys(UNITS).find((name) => name in record);
   if (!key) throw new Error(`The figure "${record.name}" has no value under a known unit: ${Object.keys(UNITS).join(', ')}`);
-  return { name: record.name, value: Number(record[key].toPrecision(3)), unit: UNITS[key], target: record.target ?? record.limit };
+  return { name: record.name, value: rounded(record[key]), unit: UNITS[key], target: rounded(record.target ?? record.limit) };
 }
 
 async function* pageFigures(areas) {
