@@ -16,6 +16,21 @@ interface SetCaption {
   lineHeight: number;
 }
 
+/** Where a line may go on below: behind a space, and between signs of the scripts that write none. */
+const BREAKS = /(?<=\s)|(?<=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}])(?=[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}])/u;
+
+/** The line as it is, where it fits the frame; otherwise broken into lines that fit its safe area. */
+function linesInFrame(context: Context, line: string, frame: number, safe: number): string[] {
+  const widthOf = (text: string) => context.measureText(text.trimEnd()).width;
+  if (widthOf(line) <= frame) return [line];
+  const lines = [''];
+  for (const part of line.split(BREAKS)) {
+    if (lines.at(-1) && widthOf(lines.at(-1) + part) > safe) lines.push(part);
+    else lines[lines.length - 1] += part;
+  }
+  return lines.map((each) => each.trimEnd());
+}
+
 /**
  * Draws a frame's captions. Those without a place of their own are stacked, so that none covers another. Answers the rows on
  * which they may stand.
@@ -33,7 +48,10 @@ export function drawCaptions(
     const style = styles[caption.styleId ?? ''] ?? firstStyle;
     if (!style) continue;
     const size = style.fontSize * scale;
-    const set = { caption, style, lines: caption.text.split('\n'), size, lineHeight: 1.25 * size };
+    context.font = fontOf(style, size);
+    const safe = width - 2 * marginOf(style, height);
+    const lines = caption.text.split('\n').flatMap((line) => linesInFrame(context, line, width - size / 2, safe));
+    const set = { caption, style, lines, size, lineHeight: 1.25 * size };
     const baseline = firstBaseline(set, height);
     if (caption.y !== undefined) {
       rows.push(drawCaption(context, set, baseline, width, height, scale));
@@ -46,8 +64,13 @@ export function drawCaptions(
   return rowsWithin(joinedRows(rows), height);
 }
 
+const fontOf = ({ fontFamily }: CaptionStyle, size: number): string => `500 ${size}px ${fontStack(fontFamily)}`;
+
+/** Pixels between the frame's edge and a caption. */
+const marginOf = ({ safeMarginPercent }: CaptionStyle, height: number): number => (safeMarginPercent / 100) * height;
+
 function firstBaseline({ caption, style, lines, lineHeight }: SetCaption, height: number): number {
-  const margin = (style.safeMarginPercent / 100) * height;
+  const margin = marginOf(style, height);
   if (caption.y !== undefined) return caption.y * height;
   if (style.verticalAlign === 'top') return margin + lineHeight;
   if (style.verticalAlign === 'middle') return height / 2;
@@ -59,11 +82,11 @@ function drawCaption(
   width: number, height: number, scale: number,
 ): Rows {
   const align = caption.align ?? style.align;
-  const margin = (style.safeMarginPercent / 100) * height;
+  const margin = marginOf(style, height);
   const places = { left: margin, center: width / 2, right: width - margin };
   const x = caption.x === undefined ? places[align] : caption.x * width;
   context.save();
-  context.font = `500 ${size}px ${fontStack(style.fontFamily)}`;
+  context.font = fontOf(style, size);
   context.textAlign = align;
   context.lineJoin = 'round';
   // On whole pixels: the picture would show between the boxes of two lines.

@@ -255,6 +255,19 @@ test('captions stack at their edge, and one with a place of its own keeps it', (
   expect(inkWith(caption(bottom.id, ' '), caption(bottom.id, 'H', 0.5)).bottom).toBe(540);
 });
 
+test('a caption that is wider than the frame goes on below, in its safe area', () => {
+  const look = { ...createCaptionStyle(), fontSize: 60, edgeStyle: 'none', backgroundOpacity: 0, safeMarginPercent: 5 } as const;
+  const heightOf = (text: string, width: number, height: number) => {
+    const context = surface(width, height);
+    drawCaptions(context, [{ trackId: '', cueId: '', text }], { [look.id]: look }, width, height);
+    const { left, right, top, bottom } = inkOf(context);
+    return [left >= 0.05 * height && right <= width - 0.05 * height, Math.round((bottom - top) / 75)];
+  };
+  const words = 'HHHH HHHH HHHH HHHH HHHH HHHH HHHH HHHH';
+  expect([heightOf(words, 1920, 1080), heightOf(words, 1080, 1920), heightOf('日本語の字幕は空白なしで書かれます'.repeat(2), 1080, 1920)])
+    .toEqual([[true, 1], [true, 2], [true, 3]]);
+});
+
 test('the boxes of a caption’s lines leave no seam between them, whatever the size', () => {
   const look = { ...createCaptionStyle(), backgroundOpacity: 1 };
   for (const [width, height] of [[1920, 1080], [560, 315], [1280, 718]] as const) {
