@@ -49,7 +49,7 @@ export function drawCaptions(
     if (!style) continue;
     const size = style.fontSize * scale;
     context.font = fontOf(style, size);
-    const safe = width - 2 * marginOf(style, height);
+    const safe = width * (1 - style.safeMarginPercent / 50);
     const lines = caption.text.split('\n').flatMap((line) => linesInFrame(context, line, width - size / 2, safe));
     const set = { caption, style, lines, size, lineHeight: 1.25 * size };
     const baseline = firstBaseline(set, height);
@@ -66,11 +66,8 @@ export function drawCaptions(
 
 const fontOf = ({ fontFamily }: CaptionStyle, size: number): string => `500 ${size}px ${fontStack(fontFamily)}`;
 
-/** Pixels between the frame's edge and a caption. */
-const marginOf = ({ safeMarginPercent }: CaptionStyle, height: number): number => (safeMarginPercent / 100) * height;
-
 function firstBaseline({ caption, style, lines, lineHeight }: SetCaption, height: number): number {
-  const margin = marginOf(style, height);
+  const margin = (style.safeMarginPercent / 100) * height;
   if (caption.y !== undefined) return caption.y * height;
   if (style.verticalAlign === 'top') return margin + lineHeight;
   if (style.verticalAlign === 'middle') return height / 2;
@@ -82,7 +79,7 @@ function drawCaption(
   width: number, height: number, scale: number,
 ): Rows {
   const align = caption.align ?? style.align;
-  const margin = marginOf(style, height);
+  const margin = (style.safeMarginPercent / 100) * height;
   const places = { left: margin, center: width / 2, right: width - margin };
   const x = caption.x === undefined ? places[align] : caption.x * width;
   context.save();

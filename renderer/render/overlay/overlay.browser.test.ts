@@ -261,7 +261,7 @@ test('a caption that is wider than the frame goes on below, in its safe area', (
     const context = surface(width, height);
     drawCaptions(context, [{ trackId: '', cueId: '', text }], { [look.id]: look }, width, height);
     const { left, right, top, bottom } = inkOf(context);
-    return [left >= 0.05 * height && right <= width - 0.05 * height, Math.round((bottom - top) / 75)];
+    return [left >= 0.05 * width && right <= 0.95 * width, Math.round((bottom - top) / 75)];
   };
   const words = 'HHHH HHHH HHHH HHHH HHHH HHHH HHHH HHHH';
   expect([heightOf(words, 1920, 1080), heightOf(words, 1080, 1920), heightOf('日本語の字幕は空白なしで書かれます'.repeat(2), 1080, 1920)])
