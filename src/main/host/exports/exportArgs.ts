@@ -39,6 +39,17 @@ function containerOf({ format, muxer }: ExportSettings): string {
 /** The encoder of embedded captions; nothing where the film can't hold any. */
 export const captionCodecOf = (settings: ExportSettings): string | undefined => CAPTION_CODECS[containerOf(settings)];
 
+/** What .mov calls languages that it doesn't know by their usual letters. */
+const MOV_LANGUAGES: Readonly<Record<string, string>> = {
+  deu: 'ger', ell: 'gre', fas: 'per', isl: 'ice', msa: 'may', nld: 'dut', nno: 'nor', nob: 'nor', swe: 'sve', zho: 'chi',
+};
+
+/** The language of the embedded captions, as the film has to name it. */
+function languageIn(settings: ExportSettings): string {
+  const { captions: { language = '' } } = settings;
+  return (containerOf(settings) === 'mov' && MOV_LANGUAGES[language]) || language;
+}
+
 const mixdown = ({ audioChannels }: ExportSettings): string[] => (audioChannels === 1 ? ['pan=mono|c0=0.5*c0+0.5*c1'] : []);
 
 /** The filters by which a sound is measured as it will be heard. */
@@ -118,7 +129,7 @@ export function buildFfmpegArgs(settings: ExportSettings, inputs: ExportInputs):
     ...isHeard ? buildSoundArgs(settings, format) : settings.exportAudio ? [] : ['-an'],
     ...usesStdin ? [] : ['-vn'],
     ...captionCodec ? ['-c:s', captionCodec] : [],
-    ...captionCodec && settings.captions.language ? ['-metadata:s:s:0', `language=${settings.captions.language}`] : [],
+    ...captionCodec && languageIn(settings) ? ['-metadata:s:s:0', `language=${languageIn(settings)}`] : [],
     ...metadataArgs(settings.metadata, containerOf(settings)),
     ...settings.setStartTimecode ? ['-timecode', settings.setStartTimecode] : [],
     ...settings.muxer && format.kind === 'video' ? ['-f', settings.muxer] : [],
