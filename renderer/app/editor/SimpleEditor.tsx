@@ -40,6 +40,7 @@ import { StatusBar } from './StatusBar';
 import { useEditorKeys } from './useEditorKeys';
 import { useMissingFiles } from './useMissingFiles';
 import { usePanelSizes } from './usePanelSizes';
+import { hasUnkeptVoice, keepVoice } from './voiceRecorder';
 
 /** Milliseconds that somebody who leaves waits for a save under way, rather than being asked about what it saves. */
 const SAVE_MS = 2000;
@@ -71,13 +72,14 @@ export function SimpleEditor({ onUpdates }: { onUpdates(): void }) {
 
   const ask = useMemo(() => async () => {
     stopPlayback();
+    await keepVoice();
     await Promise.race([writesEnded(), new Promise((resolve) => { setTimeout(resolve, SAVE_MS); })]);
     return !simpleStore.get().dirty || new Promise<boolean>((answer) => setLeaving(() => answer));
   }, []);
   const back = useMemo(() => () => {
     stopPlayback();
     simpleStore.applyPendingEdits();
-    if (!simpleStore.get().dirty) simpleStore.close();
+    if (!simpleStore.get().dirty && !hasUnkeptVoice()) simpleStore.close();
     else {
       const { opening } = simpleStore;
       void ask().then((leave) => { if (leave && simpleStore.opening === opening) simpleStore.close(); });

@@ -15,7 +15,7 @@ import { clearPage, drag, pointOn, show } from '../../ui/testing';
 import { addToTimeline } from '../editing/addToTimeline';
 import { AppAround, SETTINGS } from '../home/testing';
 import { unreadFiles } from '../player/preview';
-import { unfinishedWork } from '../shell/editors';
+import { editorInFront, unfinishedWork } from '../shell/editors';
 import { simpleStore } from '../store/simpleStore';
 import { SimpleEditor } from './SimpleEditor';
 import { damagedFiles } from './useMissingFiles';
@@ -285,21 +285,6 @@ test('the voice-over bar says what to do without a microphone, and notices one t
   vi.restoreAllMocks();
 });
 
-test('whoever closes the window in the middle of a sentence is asked first, and what was said is kept', async () => {
-  const devices = navigator.mediaDevices;
-  const { stream } = new AudioContext().createMediaStreamDestination();
-  vi.spyOn(devices, 'enumerateDevices').mockResolvedValue([{ kind: 'audioinput', deviceId: 'usb', label: 'USB microphone' } as MediaDeviceInfo]);
-  vi.spyOn(devices, 'getUserMedia').mockResolvedValue(stream);
-  open(testFilm(3000));
-  await page.getByRole('button', { name: 'Voice-over' }).click();
-  expect(unfinishedWork()).toBeNull();
-  await page.getByRole('button', { name: 'Record', exact: true }).click();
-  await expect.poll(unfinishedWork).toMatchObject({ unsaved: true });
-  window.dispatchEvent(new Event('beforeunload'));
-  await expect.poll(() => main.payloads('voice:save')).toHaveLength(1);
-  vi.restoreAllMocks();
-});
-
 test('Enter leads from a clip to its settings, past the clips between them, and Escape back', async () => {
   open(testFilm(100, 100, 100));
   simpleStore.set({ selection: [clipId(2)] });
@@ -334,4 +319,27 @@ test('in full screen no key reaches what lies below, and leaving it leads back',
   expect(document.activeElement).toBe(document.body);
   await userEvent.keyboard('{Escape}');
   await expect.element(hide).toHaveFocus();
+});
+
+test.each<[string, () => unknown]>([
+  ['closes the window', () => editorInFront().journalNow()],
+  ['goes back to the projects', () => page.getByRole('button', { name: 'Back to projects' }).click()],
+  ['opens another film', () => void editorInFront().mayLeave()],
+])('whoever %s in the middle of a sentence is asked first, and what was said is in the film', async (_, leave) => {
+  pretendMain({
+    ...ANSWERS, 'project:autosave': () => null, 'voice:save': () => 'voice.webm', 'media:url': addressOf, 'media:expand': (paths: string[]) => paths, 'media:fingerprint': () => [null],
+  });
+  const devices = navigator.mediaDevices;
+  const { stream } = new AudioContext().createMediaStreamDestination();
+  vi.spyOn(devices, 'enumerateDevices').mockResolvedValue([{ kind: 'audioinput', deviceId: 'usb', label: 'USB microphone' } as MediaDeviceInfo]);
+  vi.spyOn(devices, 'getUserMedia').mockResolvedValue(stream);
+  open(testFilm(3000));
+  await page.getByRole('button', { name: 'Voice-over' }).click();
+  expect(unfinishedWork()).toBeNull();
+  await page.getByRole('button', { name: 'Record', exact: true }).click();
+  await expect.poll(unfinishedWork).toMatchObject({ unsaved: true });
+  await leave();
+  await expect.poll(() => film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('voice.webm');
+  expect(unfinishedWork()).toMatchObject({ unsaved: true });
+  vi.restoreAllMocks();
 });

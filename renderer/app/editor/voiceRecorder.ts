@@ -14,13 +14,20 @@ export interface VoiceRecording {
   lead: number;
 }
 
-let isUnkept = false;
+/** What brings into the film what is or was said there. */
+const unkept = new Set<() => Promise<void>>();
 
 /** Whether something is or was said that hasn't come into the film yet. */
-export const hasUnkeptVoice = (): boolean => isUnkept;
+export const hasUnkeptVoice = (): boolean => unkept.size > 0;
 
-export function setVoiceUnkept(is: boolean): void {
-  isUnkept = is;
+/** Ends the recording that runs. Resolves once all that was said is in the film. */
+export const keepVoice = async (): Promise<void> => void await Promise.all([...unkept].map((keep) => keep()));
+
+/** Somebody speaks from now on. `end` brings that into the film. */
+export function expectVoice(end: () => Promise<void>): void {
+  let ended: Promise<void> | undefined;
+  const keep = () => ended ??= Promise.resolve().then(end).finally(() => unkept.delete(keep));
+  unkept.add(keep);
 }
 
 /** Records a microphone from now on. `stop` answers the recording. */

@@ -5,6 +5,7 @@ import type { HandedProject } from '../../model/saving/editor';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
 import { testFilm } from '../../model/simple/testFilm';
+import { expectVoice } from '../editor/voiceRecorder';
 import { simpleStore } from '../store/simpleStore';
 import { runTool } from '../tools/toolRuns';
 import type { AdvancedEditor } from './editors';
@@ -59,6 +60,13 @@ test('a film goes over with its file and its recovery copy, and comes back with 
   has = { ...handed('B'), dirty: false };
   await setMode('simple');
   expect([simpleStore.get(), has]).toMatchObject([{ path: '/B.movrivid', key: 'key of B', dirty: false, project: { movri: { mode: 'simple' } } }, null]);
+});
+
+test('what is being said goes over with its film', async () => {
+  await openInEditor(handed('Silent'));
+  expectVoice(async () => { simpleStore.commit('Record voice-over', (project) => { project.name = 'Spoken'; }); });
+  await setMode('advanced');
+  expect([has?.project.name, unfinishedWork()?.unsaved]).toEqual(['Spoken', true]);
 });
 
 test('whoever changes the editor while a tool works on the film is told that it stopped', async () => {

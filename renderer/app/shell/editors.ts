@@ -7,7 +7,7 @@ import { newProject } from '../../model/simple/project';
 import { addToTimeline } from '../editing/addToTimeline';
 import { sendEditorEvent } from '../editing/events';
 import { itemsOfFiles } from '../editing/importPaths';
-import { hasUnkeptVoice } from '../editor/voiceRecorder';
+import { hasUnkeptVoice, keepVoice } from '../editor/voiceRecorder';
 import { simpleStore } from '../store/simpleStore';
 import { isToolAtWork } from '../tools/toolRuns';
 
@@ -47,13 +47,14 @@ const simpleEditor: Editor = {
     simpleStore.applyPendingEdits();
     return { unsaved: simpleStore.get().dirty || hasUnkeptVoice(), exports: 0 };
   },
-  mayLeave: async () => {
-    simpleStore.applyPendingEdits();
-    return !simpleStore.get().dirty || !ask || ask();
-  },
+  mayLeave: async () => !simpleEditor.unfinishedWork().unsaved || !ask || ask(),
   // It tells by itself what goes wrong.
   autosave: () => simpleStore.autosave().then(() => null),
-  journalNow: () => simpleStore.journalNow(),
+  journalNow: () => {
+    simpleStore.journalNow();
+    // The window stays as long as the person is asked.
+    if (hasUnkeptVoice()) void keepVoice().then(simpleStore.journalNow);
+  },
   takeMedia: async (paths, step) => {
     if (!simpleStore.get().project) simpleStore.open(newProject(t('Untitled project'), '16:9'), null);
     const { opening } = simpleStore;
@@ -118,6 +119,7 @@ export const openInEditor = (handed: HandedProject): Promise<void> => show(hande
 export async function setMode(mode: EditingMode): Promise<void> {
   if (isAdvancedInFront() === (mode === 'advanced')) return;
   try {
+    await keepVoice();
     const endsTool = isToolAtWork();
     await show(mode, () => {
       const handed = editorInFront().takeProject();

@@ -1,4 +1,4 @@
-import { useEffect, useEffectEvent, useRef, useState } from 'react';
+import { useEffect, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { formatTime } from '../../../bridge/formatTime';
@@ -14,7 +14,7 @@ import { stopPlayback, togglePlay } from '../../player/transport';
 import { simpleStore } from '../../store/simpleStore';
 import { release, useMicrophones } from '../useMicrophones';
 import type { VoiceRecording } from '../voiceRecorder';
-import { recordVoice, setVoiceUnkept } from '../voiceRecorder';
+import { expectVoice, keepVoice, recordVoice } from '../voiceRecorder';
 
 const LOUD = 0.9;
 
@@ -62,7 +62,6 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
   const [level, setLevel] = useState(0);
   const [started, setStarted] = useState<number | null>(null);
   const [elapsed, setElapsed] = useState(0);
-  const recording = useRef<ReturnType<typeof recordVoice>>(undefined);
 
   useEffect(() => {
     if (!input) return;
@@ -96,44 +95,29 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
     if (!stream) return;
     stopPlayback();
     silencePreview(true);
-    recording.current = recordVoice(stream);
-    setVoiceUnkept(true);
+    const recording = recordVoice(stream);
+    expectVoice(async () => {
+      setStarted(null);
+      const finished = recording.stop();
+      stopPlayback();
+      silencePreview(false);
+      try {
+        await addRecording(await finished);
+      } catch (error) {
+        simpleStore.toast('error', t('The recording could not be saved: {reason}', { reason: hostErrorMessage(error) }));
+      }
+    });
     togglePlay();
     setElapsed(0);
     setStarted(performance.now());
   };
-  const stop = async () => {
-    const running = recording.current;
-    if (!running) return;
-    recording.current = undefined;
-    setStarted(null);
-    const finished = running.stop();
-    stopPlayback();
-    silencePreview(false);
-    try {
-      await addRecording(await finished);
-    } catch (error) {
-      simpleStore.toast('error', t('The recording could not be saved: {reason}', { reason: hostErrorMessage(error) }));
-    } finally {
-      setVoiceUnkept(false);
-    }
-  };
-  const stopAtLast = useEffectEvent(() => void stop());
-  // Leaving the editor in the middle of a sentence keeps what was said.
-  useEffect(() => () => stopAtLast(), []);
+  // Where the screen fails, what was said is in its own file at least.
+  useEffect(() => () => void keepVoice(), []);
 
   const busy = started !== null;
-  // Whoever closes the window meanwhile is asked first, and finds what was said in the recovery copy.
-  const keepAtLast = useEffectEvent(() => void stop().then(() => simpleStore.journalNow()));
-  useEffect(() => {
-    if (!busy) return undefined;
-    const keep = () => keepAtLast();
-    window.addEventListener('beforeunload', keep);
-    return () => window.removeEventListener('beforeunload', keep);
-  }, [busy]);
   // A film that was paused or wound is no longer in step with what is said. Behind its end one may go on speaking.
-  useEffect(() => (busy ? simpleStore.subscribe(() => { if (hasHalted()) stopAtLast(); }) : undefined), [busy]);
-  const close = <IconButton icon="close" label={t('Close voice-over')} onClick={() => { void stop(); onClose(); }} />;
+  useEffect(() => (busy ? simpleStore.subscribe(() => { if (hasHalted()) void keepVoice(); }) : undefined), [busy]);
+  const close = <IconButton icon="close" label={t('Close voice-over')} onClick={() => { void keepVoice(); onClose(); }} />;
   if (inputs?.length === 0 && !busy) {
     return (
       <section className="editor-voice" aria-label={t('Voice-over')}>
@@ -163,7 +147,7 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
         />
       )}
       {busy
-        ? <Button icon="stop" onClick={() => void stop()}>{t('Stop')}</Button>
+        ? <Button icon="stop" onClick={() => void keepVoice()}>{t('Stop')}</Button>
         : <Button icon="record" disabled={!stream} onClick={record}>{t('Record')}</Button>}
       {close}
     </section>
