@@ -10,7 +10,7 @@ import { addTestItem, testClip, testTimeline } from '../timeline/testTimeline';
 import { trimClip } from '../timeline/trim';
 import { createGraphic, createLayer } from './graphic';
 import { keyframeTime } from './responsive';
-import { noteLength, titleMoment } from './titleMoment';
+import { noteExtension, titleMoment } from './titleMoment';
 
 /** A title of a hundred frames from frame 100 on. */
 function timeline() {
@@ -51,13 +51,14 @@ test.each<[string, (context: EditContext) => unknown]>([
 test.each([
   ['a title that was extended before it moved out goes as it did once it has an outro', 290, 300, { 100: 0, 250: 150, 399: 299 }],
   ['an outro brings back the end of a title that was shortened', 90, 50, { 100: 0, 149: 99 }],
+  ['an outro brings back a fade that lasts to the end of a title', 100, 50, { 100: 0, 149: 99 }],
 ])('%s', (_, lastKey, duration, times) => {
   const { project, sequence: { videoTracks: [track] } } = timeline();
   const clip = Object.assign(track!.clips[0]!, { duration });
   const graphic = createGraphic('names');
   graphic.layers = [createLayer('text', { keyframes: { opacity: [0, lastKey].map((time) => ({ time, value: 100, interpolation: 'linear' })) } })];
   for (const outroDuration of [10, 20]) {
-    noteLength(project, graphic, clip, rational(25));
+    noteExtension(project, graphic, clip, rational(25));
     graphic.responsiveTime.outroDuration = outroDuration;
   }
   for (const [at, time] of Object.entries(times)) {

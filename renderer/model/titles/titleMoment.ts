@@ -42,15 +42,19 @@ export function titleMoment(project: Project, item: ProjectItem, clip: Clip, fra
   };
 }
 
+/** Notes that a title's keyframes are made for as long as a clip shows it now. */
+export function noteLength(item: ProjectItem, clip: Clip, timebase: Rational): void {
+  Object.assign(item, { durationFrames: Math.round(titleLength(item, clip, timebase)), frameRate: { ...titleRate(item, timebase) } });
+}
+
 /**
  * To be called before a title gets an intro or an outro, which let its keyframes count by the length that it was made with. Where
  * some lie behind that, its clip was extended first, and they were made for as long as it is now.
  */
-export function noteLength(project: Project, { layers, responsiveTime: { introDuration, outroDuration } }: Graphic, clip: Clip, timebase: Rational): void {
+export function noteExtension(project: Project, { layers, responsiveTime: { introDuration, outroDuration } }: Graphic, clip: Clip, timebase: Rational): void {
   const item = itemOf(project, clip.itemId);
   if (!item || introDuration + outroDuration > 0) return;
-  const rate = titleRate(item, timebase);
-  const madeFor = itemDurationFrames(project, item, rate);
+  const madeFor = itemDurationFrames(project, item, titleRate(item, timebase));
   const keyframes = flattenLayers(layers).flatMap((layer) => Object.values(layer.keyframes ?? {}).flat());
-  if (keyframes.some(({ time }) => time >= madeFor)) Object.assign(item, { durationFrames: Math.round(titleLength(item, clip, timebase)), frameRate: { ...rate } });
+  if (keyframes.some(({ time }) => time > madeFor)) noteLength(item, clip, timebase);
 }
