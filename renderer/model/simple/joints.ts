@@ -3,7 +3,7 @@ import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { sortTransitions } from '../timeline/cutting';
 import { allTracks, clipEnd } from '../timeline/lookup';
-import { roomForTransition, transitionStart } from '../timeline/transitions';
+import { roomForTransition, shareBeforeCut, transitionStart } from '../timeline/transitions';
 import type { Place } from './places';
 import { placeEnd } from './places';
 
@@ -61,8 +61,7 @@ export function restoreJoints(track: Track, now: readonly Transition[], places: 
     kept.set(cutAt, transition.id);
 
     const duration = Math.min(transition.duration, roomAt(transition, outgoing?.clip, incoming?.clip));
-    const before = (transition.cutAt - transition.start) / transition.duration;
-    const start = Math.max(0, transitionStart(cutAt, duration, transition.alignment, before));
+    const start = Math.max(0, transitionStart(cutAt, duration, transition.alignment, shareBeforeCut(transition)));
     const movriOut = transition.movriOut && outgoing ? outgoing.clip.id : transition.movriOut;
     if (start === transition.start && duration === transition.duration && cutAt === transition.cutAt && movriOut === transition.movriOut) continue;
     const moved = track.transitions[at]!;

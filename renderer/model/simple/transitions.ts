@@ -6,9 +6,9 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import type { Transition } from '../../../src/core/model/transitions';
 import { sortTransitions } from '../timeline/cutting';
-import { clipEnd, trackById } from '../timeline/lookup';
+import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
-import { applyTransition, setTransitionDuration, shareBeforeCut } from '../timeline/transitions';
+import { applyTransition, clipsAtCut, setTransitionDuration, shareBeforeCut } from '../timeline/transitions';
 import { frames } from './clips';
 import { clampNumber } from './clampNumber';
 import { mainTrack, seqOf, voiceTrack } from './lanes';
@@ -62,6 +62,12 @@ const rowOf = ({ effectId, params }: Transition): SimpleTransition | undefined =
 export const transitionName = (given: Transition): string => rowOf(given)?.name ?? markMessage('Transition');
 export const transitionIdOf = (given: Transition): string => rowOf(given)?.id ?? 'dissolve';
 
+/** The frames of a transition that should take some seconds: no more than the clips have that it joins. */
+function lengthBetween(now: Sequence, seconds: number, clips: readonly (Clip | undefined)[]): number {
+  const wished = frames(now, clampNumber(seconds, 0.2, 3));
+  return Math.max(2, Math.min(wished, ...clips.flatMap((clip) => clip?.duration ?? [])));
+}
+
 /** A transition between two clips that meet, or into one alone, made on a copy of their track that holds nothing else. */
 function joined(now: Sequence, track: Track, [outgoing, incoming]: [Clip | undefined, Clip], effectId: string, durationFrames: number): Transition[] {
   const apart: Track = { ...track, clips: outgoing ? [outgoing, incoming] : [incoming], transitions: [] };
@@ -87,7 +93,6 @@ function joinAll(project: Project, at: readonly number[], id: string, seconds: n
   const now = forReading(sequence);
   const [lane, voice] = [mainTrack(now), voiceTrack(now)];
   if (!row || lane.locked) return false;
-  const wished = frames(now, clampNumber(seconds, 0.2, 3));
   const sounds = new Map(voice.clips.map((clip) => [clip.linkId, clip]));
   const chosen = new Set(at);
   const met = new Set<number>();
@@ -96,7 +101,7 @@ function joinAll(project: Project, at: readonly number[], id: string, seconds: n
     const before = lane.clips[i - 1];
     const outgoing = before && clipEnd(before) === incoming.start ? before : undefined;
     if (!chosen.has(incoming.start) || !(outgoing ?? transitionAtCut(now, incoming.start))) continue;
-    const duration = Math.max(2, Math.min(wished, outgoing?.duration ?? wished, incoming.duration));
+    const duration = lengthBetween(now, seconds, [outgoing, incoming]);
     for (const made of joined(now, lane, [outgoing, incoming], row.effectId, duration)) {
       pictures.push({ ...made, params: { ...made.params, ...row.params } });
     }
@@ -119,18 +124,16 @@ export function setTransition(project: Project, cut: number, id: string, seconds
   return transitionAtCut(sequence, cut);
 }
 
-/** Changes how long a transition takes, within the same limits. One that was made in the advanced editor stays what it is, where it lies at its cut too. */
+/** Changes how long a transition takes, and that of the sounds, within the same limits. All else about them stays. */
 export function setTransitionLength(project: Project, cut: number, seconds: number): boolean {
   const sequence = seqOf(project);
-  const present = [mainTrack(sequence), voiceTrack(sequence)].flatMap(({ transitions }) => forReading(transitions).filter(({ cutAt }) => cutAt === cut));
-  const before = transitionAtCut(sequence, cut);
-  if (!before || !setTransition(project, cut, transitionIdOf(forReading(before)), seconds)) return false;
-  for (const old of present) {
-    const made = trackById(sequence, old.trackId)?.transitions.find(({ cutAt }) => cutAt === cut);
-    if (!made || made.id === old.id) continue;
-    const { duration, side, movriOut } = made;
-    Object.assign(made, old, { side, movriOut });
-    setTransitionDuration(sequence, old.id, duration, shareBeforeCut(old));
+  const now = forReading(sequence);
+  const [lane, voice] = [mainTrack(now), voiceTrack(now)];
+  if (lane.locked || !transitionAtCut(now, cut)) return false;
+  const { outgoing, incoming } = clipsAtCut(lane, cut);
+  const duration = lengthBetween(now, seconds, [outgoing, incoming]);
+  for (const present of [...lane.transitions, ...voice.transitions].filter(({ cutAt }) => cutAt === cut)) {
+    setTransitionDuration(sequence, present.id, duration, shareBeforeCut(present));
   }
   return true;
 }
