@@ -12,8 +12,8 @@ import { remove, splitAlone } from '../../model/simple/cut';
 import { freezeFrame } from '../../model/simple/freeze';
 import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { toMain, toOverlay } from '../../model/simple/move';
-import { getSticker } from '../../model/simple/titles/simpleSticker';
-import { addText, getText } from '../../model/simple/titles/simpleText';
+import { addText } from '../../model/simple/titles/simpleText';
+import { getTitle } from '../../model/simple/titles/simpleTitle';
 import { removeTransitionAt } from '../../model/simple/transitions';
 import { itemOf } from '../../model/time/shownClip';
 import { allTracks, clipAt, clipEnd, findClip, trackOfClip } from '../../model/timeline/lookup';
@@ -109,7 +109,7 @@ export function addGraphicAtPlayhead(label: string, add: (project: Project, fram
   let shown = playhead;
   commitAndSelect(label, (project) => {
     const clip = add(project, playhead);
-    const { animIn, animInSec } = getText(project, clip) ?? getSticker(project, clip) ?? { animIn: 'none', animInSec: 0 };
+    const { animIn, animInSec } = getTitle(project, clip) ?? { animIn: 'none', animInSec: 0 };
     const coming = animIn === 'none' ? 0 : frames(seqOf(project), animInSec);
     shown = clip.start + Math.min(coming, Math.floor(clip.duration / 2));
     return [clip.id];

@@ -1,10 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { TitleAnimation } from '../../../src/core/model/graphics';
-import type { Project } from '../../../src/core/model/project';
-import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
-import { getText, setText } from '../../model/simple/titles/simpleText';
-import type { SimpleAnimation } from '../../model/simple/titles/textPresets';
+import { getText } from '../../model/simple/titles/simpleText';
+import { getTitle, setTitle } from '../../model/simple/titles/simpleTitle';
 import { Group, SelectField, SliderRow } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { livePicture } from './clipEdits';
@@ -15,11 +13,6 @@ const ANIMATIONS: readonly { value: TitleAnimation; label: string }[] = [
   { value: 'pop', label: t('Pop') }, { value: 'typewriter', label: t('Typewriter') },
 ];
 const STICKER_ANIMATIONS = ANIMATIONS.filter(({ value }) => value !== 'typewriter');
-
-function setAnimation(project: Project, clip: Clip, part: Partial<SimpleAnimation>): void {
-  if (getText(project, clip)) setText(project, clip, part);
-  else setSticker(project, clip, part);
-}
 
 interface WayProps {
   clip: Clip;
@@ -36,7 +29,7 @@ interface WayProps {
 /** One way, in or out. */
 function Way({ clip, title, label, animations, kind, seconds, names }: WayProps) {
   const { onCommit: choose } = livePicture<string>(clip, t('Animation'), (draft, value, project) =>
-    setAnimation(project, draft, { [names.kind]: value }));
+    setTitle(project, draft, { [names.kind]: value }));
   return (
     <Group title={title}>
       <SelectField
@@ -46,7 +39,7 @@ function Way({ clip, title, label, animations, kind, seconds, names }: WayProps)
         label={t('Duration')} min={0.2} max={3} step={0.1} reset={0.5} format={tenths} disabled={kind === 'none'}
         value={seconds}
         {...livePicture<number>(clip, t('Animation'), (draft, value, project) =>
-          setAnimation(project, draft, { [names.seconds]: value }))}
+          setTitle(project, draft, { [names.seconds]: value }))}
       />
     </Group>
   );
@@ -54,10 +47,9 @@ function Way({ clip, title, label, animations, kind, seconds, names }: WayProps)
 
 /** How a title or a sticker comes and goes. */
 export function MotionTab({ project, clip }: TabProps) {
-  const text = getText(project, clip);
-  const settings = text ?? getSticker(project, clip);
+  const settings = getTitle(project, clip);
   if (!settings) return null;
-  const common = { clip, animations: text ? ANIMATIONS : STICKER_ANIMATIONS };
+  const common = { clip, animations: getText(project, clip) ? ANIMATIONS : STICKER_ANIMATIONS };
   return (
     <>
       <Way

@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
+import { placeTitle } from '../../model/simple/titles/simpleTitle';
 import { FieldRow, Group, SliderRow, Swatches } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { livePicture } from './clipEdits';
@@ -20,7 +21,7 @@ export function StickerTab({ project, clip }: TabProps) {
       </FieldRow>
       <SliderRow
         label={t('Size')} min={20} max={400} reset={100} format={percent} value={sticker.scale}
-        {...livePicture<number>(clip, t('Sticker size'), (draft, scale, all) => setSticker(all, draft, { scale }))}
+        {...livePicture<number>(clip, t('Sticker size'), (draft, scale, all) => placeTitle(all, draft, { scale }))}
       />
       <SliderRow
         label={t('Turn')} min={-180} max={180} reset={0} center format={degrees} value={sticker.rotation}

@@ -1,9 +1,10 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
+import { squareSize } from '../../model/frameGraph/frameShape';
 import { seqOf } from '../../model/simple/lanes';
-import { paceOf } from '../../model/simple/titles/placeLayer';
 import { getText, setText } from '../../model/simple/titles/simpleText';
+import { paceOf } from '../../model/simple/titles/simpleTitle';
 import type { SimpleTextProps } from '../../model/simple/titles/textPresets';
 import { ChoiceGroup, FieldRow, Group, Icon, SliderRow, Swatches, ToggleRow } from '../../ui';
 import { titleBox } from '../player/drawnTitles';
@@ -24,11 +25,11 @@ const HELD_AT: Readonly<Record<SimpleTextProps['align'], number>> = { left: 0, c
 
 /** Another alignment for the lines of a title, which itself stays where it is. */
 function alignment(project: Project, clip: Clip, align: SimpleTextProps['align']): Partial<SimpleTextProps> {
-  const { frameWidth: width, frameHeight: height } = seqOf(project).settings;
+  const { width, height } = squareSize(seqOf(project).settings);
   const box = titleBox(project, clip, clip.start + Math.floor(clip.duration / 2), width, height);
   const title = getText(project, clip);
   if (!box || !title) return { align };
-  const [across] = paceOf(project, clip, { width, height });
+  const [across] = paceOf(project, clip);
   return { align, x: title.x + (box.w / width) * (HELD_AT[align] - HELD_AT[title.align]) / across };
 }
 

@@ -2,6 +2,7 @@ import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
 import { page, userEvent } from 'vitest/browser';
 import type { Clip } from '../../../src/core/model/clip';
+import { rational } from '../../../src/core/time/rational';
 import { pretendMain } from '../../bridge/testing';
 import { newEffect } from '../../model/effects/effects';
 import { addItem } from '../../model/simple/addItem';
@@ -15,13 +16,16 @@ import { getLook } from '../../model/simple/look';
 import { toOverlay } from '../../model/simple/move';
 import { newProject } from '../../model/simple/project';
 import { testItem } from '../../model/simple/testFilm';
+import { textDoc } from '../../model/simple/titles/simpleGraphic';
 import { addSticker } from '../../model/simple/titles/simpleSticker';
 import { addText, getText } from '../../model/simple/titles/simpleText';
 import { setTransition, transitionAtCut, transitionIdOf } from '../../model/simple/transitions';
 import { detachAudio } from '../../model/simple/volume';
+import { createLayer } from '../../model/titles/graphic';
 import { middleOf } from '../../media/testing/files';
 import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
 import { sendEditorEvent } from '../editing/events';
+import { titleBox } from '../player/drawnTitles';
 import { Player } from '../player/Player';
 import { simpleStore } from '../store/simpleStore';
 import { Inspector } from './Inspector';
@@ -275,6 +279,28 @@ test('lines are aligned where the title stands', async () => {
   await radio('Centre').click();
   expect(place()).toMatchObject({ align: 'center' });
   expect(place().x).toBeCloseTo(0.5);
+});
+
+test('another alignment leaves a title where it stands, also in a film whose pixels are wide', async () => {
+  simpleStore.commit('PAL', (project) => { Object.assign(seqOf(project).settings, { frameWidth: 720, frameHeight: 576, pixelAspect: rational(64, 45) }); });
+  pick(title());
+  const left = () => titleBox(film(), title(), 30, 1024, 576)!.x;
+  left();
+  // Letters are measured anew once their font is there.
+  await document.fonts.ready;
+  const before = left();
+  await radio('Right').click();
+  expect(getText(film(), title())!.align).toBe('right');
+  expect(left()).toBeCloseTo(before, 0);
+});
+
+test('all that a sticker is made of gets larger with it', async () => {
+  const sticker = () => textTracks(sequence()).flatMap(({ clips }) => clips).at(-1)!;
+  simpleStore.commit('Badge', (project) => { textDoc(project, sticker())!.layers.push(createLayer('ellipse')); });
+  pick(sticker());
+  await page.getByRole('slider', { name: 'Size' }).fill('200');
+  await userEvent.keyboard('{ArrowUp}{ArrowDown}');
+  expect(textDoc(film(), sticker())!.layers.map(({ scale }) => Math.round(scale[0]))).toEqual([200, 200]);
 });
 
 test('a look and its adjustments go to all main clips', async () => {

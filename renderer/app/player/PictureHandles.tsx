@@ -3,9 +3,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { seqOf } from '../../model/simple/lanes';
-import { paceOf, placeWhole } from '../../model/simple/titles/placeLayer';
-import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
-import { getText, setText } from '../../model/simple/titles/simpleText';
+import { getTitle, paceOf, placeTitle } from '../../model/simple/titles/simpleTitle';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { arrowMovement, useDrag } from '../../ui';
 import type { ClipChange } from '../editing/clipSteps';
@@ -30,7 +28,7 @@ interface HandlesProps {
 /** A frame around the selected title or sticker, by which it is moved and resized on the picture. */
 export function PictureHandles({ project, clip, frame, width, height }: HandlesProps) {
   const startDrag = useDrag();
-  const props = getText(project, clip) ?? getSticker(project, clip);
+  const props = getTitle(project, clip);
   const shown = usePreviewedFilm(project);
   const shownClip = findClip(seqOf(shown), clip.id);
   const isThere = shownClip && frame >= shownClip.start && frame < clipEnd(shownClip);
@@ -42,12 +40,8 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
     preview(null);
     if (change) commitOnClip(clip.id, label, change);
   };
-  /** Changes a title's or a sticker's place or size. */
-  const place = (part: { x?: number; y?: number; scale?: number }): ClipChange => (changed, film) => placeWhole(film, changed, { width, height }, () => {
-    if (getText(film, changed)) setText(film, changed, part);
-    else setSticker(film, changed, part);
-  });
-  const [across, down] = paceOf(project, clip, { width, height });
+  const place = (part: Parameters<typeof placeTitle>[2]): ClipChange => (changed, film) => placeTitle(film, changed, part);
+  const [across, down] = paceOf(project, clip);
   const moved = ({ dx, dy }: { dx: number; dy: number }) => place({ x: props.x + dx / width / across, y: props.y + dy / height / down });
   const move = (event: PointerEvent<HTMLElement>) => {
     const isMove = ({ dx, dy }: { dx: number; dy: number }) => Math.abs(dx / width) + Math.abs(dy / height) > LEAST_MOVE;

@@ -18,11 +18,11 @@ import { split } from '../cut';
 import { seqOf } from '../lanes';
 import { normalise } from '../normalise';
 import { animateTitles } from './animateText';
-import { placeWhole } from './placeLayer';
 import { reshapeGraphic, reshapeTitles } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 import { addText, getText, setText } from './simpleText';
+import { placeTitle } from './simpleTitle';
 import { STICKERS } from './stickers';
 import { TEXT_STYLES } from './textPresets';
 
@@ -253,7 +253,7 @@ test('a name that is moved or resized takes the bar behind it along', () => {
   const bar = createLayer('rectangle', { position: [0.5, 0.6], scale: [100, 50] });
   textDoc(project, clip)!.layers.push(bar);
   const placed = (part: { x?: number; scale?: number }) => {
-    placeWhole(project, clip, { width: 1920, height: 1080 }, () => setText(project, clip, part));
+    placeTitle(project, clip, part);
     return [...bar.position, ...bar.scale];
   };
   expect(placed({ x: 0.25 })).toEqual([0.25, 0.6, 100, 50]);
