@@ -5,7 +5,7 @@ import type { Project } from '../../../../src/core/model/project';
 import type { Rational } from '../../../../src/core/time/rational';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { forReading } from '../../timeline/reading';
-import { titleLength, titleRate } from '../../titles/titleMoment';
+import { noteLength, titleLength, titleRate } from '../../titles/titleMoment';
 import { seqOf } from '../lanes';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 import type { SimpleAnimation } from './textPresets';
@@ -76,9 +76,11 @@ export function writeAnimation(project: Project, clip: Clip): void {
   const graphic = textDoc(project, clip);
   const layer = graphic && primaryLayerOf(graphic);
   if (!layer) return;
-  const { duration, rate } = timingOf(project, clip, seqOf(project).settings.timebase);
+  const { timebase } = seqOf(project).settings;
+  const { duration, rate } = timingOf(project, clip, timebase);
   layer.keyframes = animationKeyframes(layer, animationOf(graphic), duration, rate);
   if (graphic.movri) graphic.movri.madeFor = duration;
+  noteLength(project.items[clip.itemId!]!, clip, timebase);
 }
 
 /** Whether a title still comes and goes as the simple editor made it, and not as someone animated it by hand. */

@@ -14,6 +14,7 @@ import { groupLayers } from '../../titles/layerTree';
 import { createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
 import { roughTextWidth } from '../../titles/textWidth';
+import { titleMoment } from '../../titles/titleMoment';
 import { split } from '../cut';
 import { seqOf } from '../lanes';
 import { normalise } from '../normalise';
@@ -135,6 +136,16 @@ test.each([1, 2])('animations follow the clip\'s length on track %i, as often as
     animateTitles(project);
     expect(keysOf(project, clip).opacity).toBe(opacity);
   }
+});
+
+test('a title that has an outro from the advanced editor stays until its clip ends, however short that is made', () => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0, 120);
+  textDoc(project, clip)!.responsiveTime.outroDuration = 10;
+  clip.duration = 60;
+  animateTitles(project);
+  const { frame, duration, madeFor } = titleMoment(project, project.items[clip.itemId!]!, clip, 40, rational(30));
+  expect(layoutGraphic(textDoc(project, clip)!, frame, duration, { madeFor })[0]!.opacity).toBe(1);
 });
 
 test('a title from the advanced editor stands still until somebody chooses how it comes', () => {
