@@ -7,6 +7,9 @@ export function flattenLayers(layers: readonly GraphicLayer[]): GraphicLayer[] {
   return layers.flatMap((layer) => [layer, ...flattenLayers(layer.children ?? [])]);
 }
 
+/** Those that have a picture of their own: not the groups. */
+export const drawnLayers = (layers: readonly GraphicLayer[]): GraphicLayer[] => flattenLayers(layers).filter(({ children }) => !children);
+
 export function findLayer(graphic: Graphic, id: string): GraphicLayer | undefined {
   return flattenLayers(graphic.layers).find((layer) => layer.id === id);
 }

@@ -1,7 +1,7 @@
 import type { Graphic, GraphicLayer } from '../../../src/core/model/graphics';
 import { isTextKind } from './graphic';
 import { layerBounds } from './layerBounds';
-import { flattenLayers } from './layerTree';
+import { drawnLayers } from './layerTree';
 import { layerValueAt, moveLayer, setLayerValue } from './layerValues';
 import { pinnedBox, pinnedPace } from './responsive';
 
@@ -23,7 +23,7 @@ function anchorInFrame(layer: GraphicLayer, { title, frame, time }: TitleInFrame
 
 /** Moves a layer, or all that a group holds. */
 export function moveInFrame(layer: GraphicLayer, [dx, dy]: Point, { title, frame, time }: TitleInFrame): void {
-  for (const each of flattenLayers([layer]).filter(({ children }) => !children)) {
+  for (const each of drawnLayers([layer])) {
     const [x, y] = pinnedPace(each.responsive, title, frame);
     moveLayer(each, dx / x, dy / y, time);
   }

@@ -2,10 +2,10 @@ import type { Clip } from '../../../../src/core/model/clip';
 import type { Graphic, GraphicLayer } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { squareSize } from '../../frameGraph/frameShape';
-import { flattenLayers } from '../../titles/layerTree';
+import { drawnLayers } from '../../titles/layerTree';
 import { pinnedPace } from '../../titles/responsive';
 import { seqOf } from '../lanes';
-import { growLayer, placeLayer } from './placeLayer';
+import { growLayers, placeLayer } from './placeLayer';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
 import type { StickerProps } from './simpleSticker';
 import { getSticker, setSticker } from './simpleSticker';
@@ -40,12 +40,10 @@ export function placeTitle(project: Project, clip: Clip, part: Partial<Place>): 
   setTitle(project, clip, part);
   const [across, down] = layerPace(project, graphic, main);
   const [dx, dy] = [(main.position[0] - fromX) * across, (main.position[1] - fromY) * down];
-  const factor = main.scale[0] / size;
-  const around = graphic.layers.filter(({ id }) => id !== main.id);
-  for (const layer of flattenLayers(around).filter(({ children }) => !children)) {
+  const others = drawnLayers(graphic.layers.filter(({ id }) => id !== main.id));
+  for (const layer of others) {
     const [ownAcross, ownDown] = layerPace(project, graphic, layer);
-    const [x, y] = layer.position;
-    placeLayer(layer, [x + dx / ownAcross + (x - fromX) * (factor - 1), y + dy / ownDown + (y - fromY) * (factor - 1)]);
-    growLayer(layer, factor);
+    placeLayer(layer, [layer.position[0] + dx / ownAcross, layer.position[1] + dy / ownDown]);
   }
+  growLayers(others, main.position, main.scale[0] / size);
 }

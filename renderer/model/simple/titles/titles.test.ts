@@ -256,6 +256,8 @@ test('what was animated by hand is moved, resized and turned as a whole, and a g
   groupLayers(graphic, [star.id]);
   setSticker(project, sticker, { y: 0.75 });
   expect(layoutGraphic(graphic, 0, 100)[0]!.ay).toBe(0.75);
+  setSticker(project, sticker, { scale: 200 });
+  expect(layoutGraphic(graphic, 0, 100)[0]).toMatchObject({ sx: 2, ay: 0.75 });
 });
 
 test('a name that is moved or resized takes the bar behind it along', () => {
