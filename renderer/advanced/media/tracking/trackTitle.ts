@@ -6,6 +6,7 @@ import type { Sequence } from '../../../../src/core/model/sequence';
 import { showsTheSame } from '../../../model/effects/measured';
 import { squareSize } from '../../../model/frameGraph/frameShape';
 import { clipAt, clipEnd, findClip, trackOfClip } from '../../../model/timeline/lookup';
+import { drawnLayers } from '../../../model/titles/layerTree';
 import { layerValueAt } from '../../../model/titles/layerValues';
 import { layoutGraphic } from '../../../model/titles/layout';
 import { keyframeTime, pinnedPace } from '../../../model/titles/responsive';
@@ -69,7 +70,7 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
       const [owner, under] = [clipId, below.id].map((id) => open && findClip(open, id));
       const layers = graphics[graphic.id]?.layers;
       if (!owner || !under || !layers || !showsTheSame(under, below)) return false;
-      for (const layer of layers) {
+      for (const layer of drawnLayers(layers)) {
         const from = layerValueAt(layer, 'position', keyTime(now));
         const pace = pinnedPace(layer.responsive, graphic, frameSize);
         const position = way.map((by, i): Keyframe => ({

@@ -140,7 +140,8 @@ test.each<[name: string, start: number, change: (title: Clip, film: Clip, graphi
   // The title's own place for that of the target in the frame.
   const place = placeInPicture(lying({ project: getState().project, sequence: activeSequence()!, clip: findClip(activeSequence()!, 'title')! }, 0), [first.x / WIDTH, first.y / HEIGHT]);
   mutate('Layers', (project) => {
-    project.graphics[graphic.id]!.layers = [0, 0.02].map((by) => createLayer('rectangle', { position: [place[0], place[1] + by], size: [0.08, 0.12] }));
+    const [front, back] = [0, 0.02].map((by) => createLayer('rectangle', { position: [place[0], place[1] + by], size: [0.08, 0.12] }));
+    project.graphics[graphic.id]!.layers = [front!, createLayer('group', { children: [back!] })];
   });
   setPlayhead(start);
   await trackTitle('title');
