@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { getSticker, setSticker } from '../../model/simple/titles/simpleSticker';
-import { placeTitle } from '../../model/simple/titles/simpleTitle';
+import { getTitle, placeTitle } from '../../model/simple/titles/simpleTitle';
 import { FieldRow, Group, SliderRow, Swatches } from '../../ui';
 import type { TabProps } from './clipEdits';
 import { livePicture } from './clipEdits';
@@ -10,7 +10,9 @@ const COLOURS = ['#FFFFFF', '#F2C94C', '#FF6B5B', '#4CC38A', '#5AA9FF', '#141C3F
 
 export function StickerTab({ project, clip }: TabProps) {
   const sticker = getSticker(project, clip);
-  if (!sticker) return null;
+  // A text behind a shape gives both their size.
+  const title = getTitle(project, clip);
+  if (!sticker || !title) return null;
   return (
     <Group>
       <FieldRow label={t('Colour')}>
@@ -20,7 +22,7 @@ export function StickerTab({ project, clip }: TabProps) {
         />
       </FieldRow>
       <SliderRow
-        label={t('Size')} min={20} max={400} reset={100} format={percent} value={sticker.scale}
+        label={t('Size')} min={20} max={400} reset={100} format={percent} value={title.scale}
         {...livePicture<number>(clip, t('Sticker size'), (draft, scale, all) => placeTitle(all, draft, { scale }))}
       />
       <SliderRow
