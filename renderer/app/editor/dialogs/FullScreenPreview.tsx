@@ -8,12 +8,11 @@ import { togglePlay } from '../../player/transport';
 
 /** The picture alone on the whole screen. A press plays or pauses. */
 export function FullScreenPreview({ onClose }: { onClose(): void }) {
-  const box = useRef<HTMLDivElement>(null);
   const canvas = useRef<HTMLCanvasElement>(null);
   useLayoutEffect(() => {
     const giveBack = keepFocus();
     // Nobody sees what lies below: no key may reach it.
-    const below = [...box.current?.parentElement?.children ?? []].filter((part): part is HTMLElement => part instanceof HTMLElement && part !== box.current && !part.inert);
+    const below = [...document.querySelectorAll<HTMLElement>('.editor > :not([inert], .editor-full)')];
     for (const part of below) part.inert = true;
     return () => {
       for (const part of below) part.inert = false;
@@ -52,7 +51,7 @@ export function FullScreenPreview({ onClose }: { onClose(): void }) {
     };
   }, []);
   return (
-    <div ref={box} className="editor-full" role="dialog" aria-label={t('Full screen preview')} onClick={togglePlay}>
+    <div className="editor-full" role="dialog" aria-label={t('Full screen preview')} onClick={togglePlay}>
       <canvas ref={canvas} />
     </div>
   );
