@@ -3,6 +3,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { seqOf } from '../../model/simple/lanes';
+import type { TitlePlace } from '../../model/simple/titles/simpleTitle';
 import { getTitle, paceOf, placeTitle } from '../../model/simple/titles/simpleTitle';
 import { clipEnd, findClip } from '../../model/timeline/lookup';
 import { arrowMovement, useDrag } from '../../ui';
@@ -40,7 +41,7 @@ export function PictureHandles({ project, clip, frame, width, height }: HandlesP
     preview(null);
     if (change) commitOnClip(clip.id, label, change);
   };
-  const place = (part: Parameters<typeof placeTitle>[2]): ClipChange => (changed, film) => placeTitle(film, changed, part);
+  const place = (part: Partial<TitlePlace>): ClipChange => (changed, film) => placeTitle(film, changed, part);
   const [across, down] = paceOf(project, clip);
   const moved = ({ dx, dy }: { dx: number; dy: number }) => place({ x: props.x + dx / width / across, y: props.y + dy / height / down });
   const move = (event: PointerEvent<HTMLElement>) => {

@@ -12,12 +12,12 @@ import { getSticker, setSticker } from './simpleSticker';
 import { getText, setText } from './simpleText';
 import type { SimpleAnimation, SimpleTextProps } from './textPresets';
 
-/** What titles and stickers have in common. */
-type Place = Pick<SimpleTextProps, 'x' | 'y' | 'scale'>;
+/** Where a title or a sticker stands, and how large it is. */
+export type TitlePlace = Pick<SimpleTextProps, 'x' | 'y' | 'scale'>;
 
 export const getTitle = (project: Project, clip: Clip): SimpleTextProps | StickerProps | null => getText(project, clip) ?? getSticker(project, clip);
 
-export function setTitle(project: Project, clip: Clip, part: Partial<Place & SimpleAnimation>): void {
+export function setTitle(project: Project, clip: Clip, part: Partial<TitlePlace & SimpleAnimation>): void {
   if (getText(project, clip)) setText(project, clip, part);
   else setSticker(project, clip, part);
 }
@@ -32,7 +32,7 @@ export function paceOf(project: Project, clip: Clip): [across: number, down: num
 }
 
 /** Moves or resizes a title with all that it shows: what lies around its text, or its sticker, goes along and grows around the same place. */
-export function placeTitle(project: Project, clip: Clip, part: Partial<Place>): void {
+export function placeTitle(project: Project, clip: Clip, part: Partial<TitlePlace>): void {
   const graphic = textDoc(project, clip);
   const main = graphic && primaryLayerOf(graphic);
   if (!main) return;
