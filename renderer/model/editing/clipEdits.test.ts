@@ -9,6 +9,7 @@ import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTim
 import { createGraphic } from '../titles/graphic';
 import type { AutomateOptions } from './automateToSequence';
 import { automateToSequence } from './automateToSequence';
+import { breakOutToMono } from './clipSound';
 import { enableClips, groupClips, toggleLink, ungroupClips } from './clipSwitches';
 import { editPointTarget } from './editPoint';
 import { planExtractAudio } from './extractAudio';
@@ -231,6 +232,19 @@ test('items go with all that is in them, but what clips show stays, in its bin',
   expect([copy.name, copy.videoTracks[0]!.clips[0]!.itemId, copy.videoTracks[0]!.clips[0]!.id === 'n']).toEqual(['nested item Copy', 'free', false]);
   expect(removeItems(project, ['bin', 'nested item', copyId!])).toEqual({ removed: expect.arrayContaining(['free', 'nested item', copyId]), kept: ['used'] });
   expect([Object.keys(project.sequences), project.items.bin!.children]).toEqual([[context.sequence.id], ['used']]);
+});
+
+test('a merged clip keeps its sequence when the items of its channels are removed', () => {
+  const context = testTimeline({ V1: [] });
+  const { project } = context;
+  addFilm(context, 'take', 100, 25, { media: { audio: [{ channels: 2 }] } as ProjectItem['media'] });
+  const { item } = mergeClips(context, 'take', []);
+  breakOutToMono(project, item.id, false);
+  const channels = Object.values(project.items).filter(({ sourceItemId }) => sourceItemId === item.id).map(({ id }) => id);
+  expect([channels.length, removeItems(project, channels).removed]).toEqual([2, channels]);
+  expect(project.sequences).toHaveProperty(item.sequenceId!);
+  removeItems(project, [item.id]);
+  expect(project.sequences).not.toHaveProperty(item.sequenceId!);
 });
 
 test('another version of a sequence has titles of its own, beside the first ones, and halves still share theirs', () => {

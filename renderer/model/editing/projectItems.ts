@@ -13,6 +13,12 @@ function branchOf(project: Project, id: string): string[] {
   return item ? [id, ...(item.children ?? []).flatMap((child) => branchOf(project, child))] : [];
 }
 
+/** The sequences that go with some items: not those that others show too, as the items of a merged clip's channels do. */
+function sequencesLeaving(items: Project['items'], leaving: ReadonlySet<string>): string[] {
+  const staying = new Set(Object.values(items).filter(({ id }) => !leaving.has(id)).map(({ sequenceId }) => sequenceId));
+  return [...leaving].flatMap((id) => items[id]!.sequenceId ?? []).filter((id) => !staying.has(id));
+}
+
 /**
  * Removes items, bins with all that is in them and sequences with their clips. What clips of other sequences show stays,
  * in its bins: those are answered by name.
@@ -24,19 +30,16 @@ export function removeItems(project: Project, itemIds: readonly string[]): { rem
   // A sequence that stays keeps what it shows.
   for (let size = -1; size !== kept.size;) {
     size = kept.size;
-    const gone = new Set([...leaving].filter((id) => !kept.has(id)).map((id) => now.items[id]!.sequenceId));
-    const staying = Object.values(now.sequences).filter(({ id }) => !gone.has(id));
+    const gone = sequencesLeaving(now.items, new Set([...leaving].filter((id) => !kept.has(id))));
+    const staying = Object.values(now.sequences).filter(({ id }) => !gone.includes(id));
     const used = usedItemIds(now, staying);
     for (const clip of staying.flatMap(clipsOf)) if (clip.renderedFrom) used.add(clip.renderedFrom);
     for (const id of leaving) if (used.has(id)) kept.add(id);
   }
   const holds = (id: string): boolean => kept.has(id) || (now.items[id]!.children ?? []).some((child) => leaving.has(child) && holds(child));
   const removed = new Set([...leaving].filter((id) => !holds(id)));
-  for (const id of removed) {
-    const { sequenceId } = now.items[id]!;
-    if (sequenceId !== undefined) delete project.sequences[sequenceId];
-    delete project.items[id];
-  }
+  for (const id of sequencesLeaving(now.items, removed)) delete project.sequences[id];
+  for (const id of removed) delete project.items[id];
   for (const [id, { children }] of Object.entries(now.items)) {
     const rest = children?.filter((child) => !removed.has(child));
     if (rest && rest.length < children!.length && project.items[id]) project.items[id].children = rest;
