@@ -1,6 +1,7 @@
 import { freeze } from 'immer';
 import type { Keyframe } from '../../../src/core/model/animation';
 import type { Clip } from '../../../src/core/model/clip';
+import { deepCopy } from '../../../src/core/model/copy';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import { isMeasured } from '../effects/measured';
@@ -48,6 +49,20 @@ export function stretchKeyframes(clip: Clip, factor: number, which: typeof isOnP
     ...inHandle && { inHandle: stretched(inHandle) },
     ...outHandle && { outHandle: stretched(outHandle) },
   })), which);
+}
+
+/** Whether a person animated it, or the clip's own length did: not what was measured on its pictures, nor what makes room for others' speech. */
+const isAnimatedByHand = (effect: EffectInstance, mask?: Mask): boolean =>
+  !isMeasured(effect, mask) && effect.name !== NAMES.ducking && effect.params.movriDucked !== true;
+
+/**
+ * Lets what moves in a clip take as much of it as before when that becomes `factor` times as long: a fade-out ends with it.
+ * Replaces the effects, so that a plain copy of a draft will do.
+ */
+export function stretchAnimation(clip: Clip, factor: number): void {
+  if (factor === 1) return;
+  clip.effects = deepCopy(clip.effects);
+  stretchKeyframes(clip, factor, isAnimatedByHand);
 }
 
 /** Turns round what was measured on the picture. What a person animated goes on in the film's direction. */

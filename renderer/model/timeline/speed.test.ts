@@ -38,18 +38,24 @@ test.each<[string, ClipSpeedRequest, number, string[]]>([
   expect(context.sequence.videoTracks[0]!.clips[0]!.speed).toMatchObject({ rate, reverse: !!request.reverse, maintainAudioPitch: true });
 });
 
-test.each<[string, ClipSpeedRequest | number, number[]]>([
-  ['slower', { speed: 0.5 }, [160, 200]], ['faster', { speed: 2 }, [40, 50]], ['stretched', 50, [40, 50]],
-  ['at another speed and its old length', { speed: 2, keepsLength: true }, [80, 100]], ['backwards', { reverse: true }, [80, 100]],
+const withSpeed = (request: ClipSpeedRequest) => (context: EditContext) => setClipSpeed(context, ['a'], request);
+
+test.each<[string, (context: EditContext) => unknown, number[]]>([
+  ['slower', withSpeed({ speed: 0.5 }), [160, 200]], ['faster', withSpeed({ speed: 2 }), [40, 50]],
+  ['at another speed and its old length', withSpeed({ speed: 2, keepsLength: true }), [80, 100]], ['backwards', withSpeed({ reverse: true }), [80, 100]],
+  ['stretched', (context) => rateStretch(context, 'a', 50), [40, 50]],
+  ['as long as its speed ramp', (context) => {
+    setSpeedKeyframe(context.sequence.videoTracks[0]!.clips[0]!, 0, 50);
+    applyTimeRemapDuration(context, 'a');
+  }, [160, 200]],
 ])('a fade-out still ends with its clip: %s', (_name, change, times) => {
   const fade = [[80, 100], [100, 0]].map(([time, value]) => ({ time: time!, value: value!, interpolation: 'linear' as const }));
   const levels = (name: string) => ({ ...newEffect('opacity', name), params: { opacity: { animated: true, value: 100, keyframes: fade } } });
   const context = testTimeline({ V1: [clip('a', 0, 100, { sourceDuration: 400, effects: [levels('Opacity'), levels(NAMES.ducking)] })] });
-  if (typeof change === 'number') rateStretch(context, 'a', change);
-  else setClipSpeed(context, ['a'], change);
+  change(context);
   const timesOf = ({ params: { opacity } }: EffectInstance) => (opacity as AnimatedParam).keyframes.map(({ time }) => time);
   // What makes room for speech does so whenever that is heard.
-  expect(context.sequence.videoTracks[0]!.clips[0]!.effects.map(timesOf)).toEqual([times, [80, 100]]);
+  expect(context.sequence.videoTracks[0]!.clips[0]!.effects.slice(0, 2).map(timesOf)).toEqual([times, [80, 100]]);
   expect(fade.map(({ time }) => time)).toEqual([80, 100]);
 });
 

@@ -1,11 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
-import { deepCopy } from '../../../src/core/model/copy';
-import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { followSpeed, isMeasured } from '../effects/measured';
-import { NAMES } from '../simple/effects';
-import { stretchKeyframes } from '../simple/keyframeTimes';
+import { followSpeed } from '../effects/measured';
+import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, quickenRamp, remappedDuration } from '../time/speedRamp';
 import { stretchCaptions } from './captionsInStep';
@@ -52,14 +49,10 @@ function rateAndLength(clip: Clip, { speed, durationFrames, keepsLength }: ClipS
   return { rate: clip.speed.rate, duration: clip.duration };
 }
 
-/** Whether a person animated it, or the clip's own length did: not what was measured on its pictures, nor what makes room for others' speech. */
-const isAnimatedByHand = (effect: EffectInstance, mask?: Mask): boolean =>
-  !isMeasured(effect, mask) && effect.name !== NAMES.ducking && effect.params.movriDucked !== true;
-
-/** The clip at another speed. Its ramp keeps its shape, and what moves in it takes as much of the clip as before: a fade-out ends with it. */
+/** The clip at another speed. Its ramp keeps its shape. */
 function atSpeed(clip: Clip, speed: ClipSpeed, start: number, duration: number): Clip {
-  const changed = { ...clip, ...duration !== clip.duration && { effects: deepCopy(clip.effects) } };
-  stretchKeyframes(changed, duration / clip.duration, isAnimatedByHand);
+  const changed = { ...clip };
+  stretchAnimation(changed, duration / clip.duration);
   stretchSwitches(changed, speed);
   followSpeed(changed, speed);
   if (hasSpeedRamp(clip)) quickenRamp(changed, speed.rate / clip.speed.rate);

@@ -9,6 +9,7 @@ import { createEffectInstance } from '../../../src/core/model/effects';
 import { interpolateKeyframes, isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { hasMeasured, retime } from '../effects/measured';
+import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
 import { evenPosition, hasSpeedRamp, playedSpan, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
@@ -169,11 +170,13 @@ export const applyTimeRemapDuration = trackEdit((
   keepTransitions(ripple ? allTracks(sequence) : group.map(({ track }) => track), () => {
     let moved = ripple && change > 0 ? rippleTracks(sequence, following, change) : 0;
     const takeLengths = () => {
+      const before = group.map(({ clip: { duration } }) => duration);
       takeRampLength(clip);
       for (const { clip: partner } of group.slice(1)) partner.duration = Math.max(1, partner.duration + change);
-      for (const { clip: changed, track } of group) {
+      for (const [i, { clip: changed, track }] of group.entries()) {
         const { next } = clipNeighbours(track, changed);
         changed.duration = Math.min(changed.duration, (next?.start ?? Infinity) - changed.start);
+        stretchAnimation(changed, changed.duration / before[i]!);
       }
     };
     if (group.length > 1) bendTogether(sequence, clip, takeLengths);
