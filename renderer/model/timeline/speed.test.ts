@@ -129,8 +129,8 @@ test.each<[string, (context: EditContext) => unknown, number]>([
   expect(context.sequence.markers.map(({ start }) => start)).toEqual([10, after]);
 });
 
-test('neighbours that are slowed down together each keep their beginning or their end', () => {
-  const pairs = (kind: string) => [1, 2, 3].map((i) => clip(`${kind} ${i}`, 100 * i, 100 * i + 100, { linkId: `${i}` }));
+test.each([['by itself', (i: number) => `${i}`], ['with all others', () => 'film']])('neighbours that are slowed down together each keep their beginning or their end, each linked %s', (_, linkId) => {
+  const pairs = (kind: string) => [1, 2, 3].map((i) => clip(`${kind} ${i}`, 100 * i, 100 * i + 100, { linkId: linkId(i) }));
   const context = testTimeline({ V1: pairs('picture'), A1: pairs('sound') });
   setClipSpeed(context, ['sound 1', 'picture 1', 'picture 2', 'sound 2', 'sound 3', 'picture 3'], { speed: 0.5 });
   const slowed = ['100-300@0', '300-400@50', '400-500@50'];

@@ -13,7 +13,7 @@ import type { FrameRange } from './gaps';
 import { handles, sourceAhead } from './handles';
 import { linkedGroup, linkPartners, relinkPieces } from './links';
 import type { PlacedClip } from './lookup';
-import { allTracks, clipEnd, placedClip, syncLockedTracks } from './lookup';
+import { allTracks, clipEnd, findClip, placedClip, syncLockedTracks } from './lookup';
 import { stretchSwitches } from './multicamAngles';
 import { takeOver, trackEdit } from './plainTracks';
 import { gapStays, rippleLimit, withLinked, withSyncLocked } from './ripple';
@@ -168,18 +168,15 @@ function followersOf(sequence: Sequence, ids: readonly string[]): Map<string, Tr
 }
 
 /**
- * The last clips first, and linked ones together, so that a clip that grows over the next one leaves that one's end, which has
- * grown before. In the order of the film it would cover all of it.
+ * The last shots first, so that a clip that grows over the next one leaves that one's end, which has grown before. In the order
+ * of the film it would cover all of it. A picture and its sound keep their order: the first of them leads the other.
  */
 function lastFirst(sequence: Sequence, ids: readonly string[]): string[] {
-  const starts = new Map<string, number>();
-  const startOf = (id: string) => {
-    const clip = placedClip(sequence, id)?.clip;
-    const group = clip?.linkId || id;
-    if (!starts.has(group)) starts.set(group, clip?.start ?? 0);
-    return starts.get(group)!;
-  };
-  return ids.map((id) => ({ id, start: startOf(id) })).sort((a, b) => b.start - a.start).map(({ id }) => id);
+  const shots = ids.flatMap((id) => {
+    const clip = findClip(sequence, id);
+    return clip ? { id, start: linkPartners(sequence, clip)[0]!.start } : [];
+  });
+  return shots.sort((a, b) => b.start - a.start).map(({ id }) => id);
 }
 
 /** Gives clips another speed, length or direction. */
