@@ -27,11 +27,14 @@ function placeCaptions(sequence: Sequence, place: Place, keepsLength = false): v
   if (tracks.some((track, i) => track !== sequence.captionTracks[i])) sequence.captionTracks = tracks;
 }
 
+/** The captions of the frames [from, to), cut to these and counted from the first. */
+export const cuesBetween = (cues: readonly CaptionCue[], from: number, to: number): CaptionCue[] =>
+  cues.map((cue) => placed(cue, (at) => Math.min(Math.max(at, from), to) - from, false)).filter(({ duration }) => duration > 0);
+
 /** Copies of the caption tracks for a sequence that shows the frames [from, to) of this one. */
-export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: number): CaptionTrack[] => captionTracks.map((track) => ({
-  ...track, id: newId('cap'), locked: false,
-  cues: track.cues.map((cue) => ({ ...placed(cue, (at) => Math.min(Math.max(at, from), to) - from, false), id: newId('cue') })).filter(({ duration }) => duration > 0),
-}));
+export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: number): CaptionTrack[] => captionTracks.map((track) => (
+  { ...track, id: newId('cap'), locked: false, cues: cuesBetween(track.cues, from, to).map((cue) => ({ ...cue, id: newId('cue') })) }
+));
 
 /**
  * Lets captions stay with what is said under them when the film from a frame on moves: later, because something came in

@@ -1,9 +1,10 @@
 import type { ExportSettings } from '../../../../src/core/export/exportSettings';
-import type { CaptionCue, CaptionTrack } from '../../../../src/core/model/captions';
+import type { CaptionTrack } from '../../../../src/core/model/captions';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import type { Film } from '../../../audio/soundMixer';
 import { trackStyle } from '../../../model/captions/captionStyle';
 import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
+import { cuesBetween } from '../../../model/timeline/captionsInStep';
 import { shownSequences } from '../../../model/timeline/items';
 import { clipEnd } from '../../../model/timeline/lookup';
 import { host } from '../../core/host/hostAdapter';
@@ -32,19 +33,13 @@ export function withTakenCaptions({ project, sequence }: Film, settings: ExportS
   };
 }
 
-/** The captions of a range, counted from its first frame and cut to it. */
-export const captionsWithin = (track: CaptionTrack | undefined, start: number, end: number): CaptionCue[] => (track?.cues ?? [])
-  .map((cue) => ({ ...cue, from: Math.max(start, cue.start), to: Math.min(end, cue.start + cue.duration) }))
-  .filter(({ from, to }) => to > from)
-  .map(({ from, to, ...cue }) => ({ ...cue, start: from - start, duration: to - from }));
-
 /**
  * Whether a film that is made of a range gets captions. Where they are burnt in, those of sequences that it shows lie in their
  * pictures.
  */
 export function getsCaptions(range: Pick<ExportedRange, 'project' | 'sequence' | 'settings' | 'start' | 'end'>): boolean {
   const { project, sequence, settings: { captions }, start, end } = range;
-  if (captionsWithin(exportedCaptions(range), start, end).length > 0) return true;
+  if (cuesBetween(exportedCaptions(range)?.cues ?? [], start, end).length > 0) return true;
   const shown = captions.mode !== 'burn-in' ? [] : sequence.videoTracks.flatMap((track) => track.clips)
     .filter((clip) => clip.start < end && clipEnd(clip) > start)
     .flatMap((clip) => nestedSequenceOf(project, clip) ?? [])
@@ -59,7 +54,7 @@ export function getsCaptions(range: Pick<ExportedRange, 'project' | 'sequence' |
 export async function writeExportCaptions(range: ExportedRange, path: string): Promise<string | undefined> {
   const { project, sequence, settings: { captions }, start, end } = range;
   const track = exportedCaptions(range);
-  const cues = captionsWithin(track, start, end);
+  const cues = cuesBetween(track?.cues ?? [], start, end);
   if (!track || cues.length === 0) return undefined;
   // FFmpeg reads SubRip, whatever the film makes of it.
   const format = captionFormat(captions.mode === 'embed' ? 'srt' : captions.format);
