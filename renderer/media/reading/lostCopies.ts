@@ -26,9 +26,8 @@ export const copiesOf = ({ proxyPath, absentProxy }: ProjectItem): string[] => [
  * are there again; nothing when it has none of these. `absent` has to cover the copies of all items.
  */
 export async function followingCopies({ items }: Project, absent: ReadonlySet<string>): Promise<((draft: Project) => void) | undefined> {
-  const isBack = ({ absentProxy }: ProjectItem) => absentProxy !== undefined && !absent.has(absentProxy);
-  const lost = Object.values(items).filter((item) => item.proxyPath && absent.has(item.proxyPath) && !isBack(item));
-  const back = Object.values(items).filter(isBack);
+  const lost = Object.values(items).filter(({ proxyPath }) => proxyPath && absent.has(proxyPath));
+  const back = Object.values(items).flatMap(({ id, absentProxy }) => (absentProxy && !absent.has(absentProxy) ? { id, absentProxy } : []));
   if (lost.length + back.length === 0) return undefined;
   const playable = await Promise.all(lost.map(async ({ id, media }) => [id, media !== undefined && await canPlay(media)] as const));
   return (draft) => {
@@ -41,7 +40,7 @@ export async function followingCopies({ items }: Project, absent: ReadonlySet<st
     }
     for (const { id, absentProxy } of back) {
       const item = draft.items[id];
-      if (item?.absentProxy === absentProxy) setProxy(item!, absentProxy!);
+      if (item?.absentProxy === absentProxy) setProxy(item, absentProxy);
     }
   };
 }
