@@ -70,6 +70,10 @@ test('a timecode that can\'t be read isn\'t taken, and the reason is said while 
   await type('Start at', '01:00:10;05');
   await userEvent.click(button('OK'));
   expect(take().interpret).toEqual({ startTimecode: '01:00:10;05' });
+  const { project } = getState();
+  await dispatch('clip.modify.timecode');
+  await userEvent.click(button('OK'));
+  expect(getState().project, 'OK alone is no step').toBe(project);
   await dispatch('clip.modify.timecode');
   await userEvent.selectOptions(page.getByRole('combobox'), 'Use media file timecode');
   await userEvent.click(button('OK'));

@@ -49,8 +49,8 @@ export default {
     edit({ items }, _, { item: { id }, from, startAt }) {
       const item = items[id];
       if (!item) return false;
-      const { startTimecode: _before, ...interpret } = item.interpret ?? {};
-      item.interpret = from === 'set' ? { ...interpret, startTimecode: startAt } : interpret;
+      if (from === 'set') (item.interpret ??= {}).startTimecode = startAt;
+      else delete item.interpret?.startTimecode;
       return true;
     },
   }),
