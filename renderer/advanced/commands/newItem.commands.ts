@@ -33,7 +33,7 @@ function settingsLike({ media, interpret, sequenceId }: ProjectItem): SequenceSe
 /** A sequence of the clip's own size and rate, with the clip in it. */
 function sequenceFromClip(clicked: unknown): void {
   const { project: { items }, source } = getState();
-  const item = meantItem(typeof clicked === 'object' ? { ...clicked } : {}) ?? items[source.itemId ?? ''];
+  const item = meantItem((clicked ?? {}) as { itemId?: string }) ?? items[source.itemId ?? ''];
   const settings = item && settingsLike(item);
   if (!settings) {
     toast('warning', t('Select a clip with video first.'));

@@ -1,8 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { formDialog } from '../../controls';
-import { focusedClip, focusedItems } from '../../core/commands/subjects';
+import { focusedClip, focusedItems, meantItem } from '../../core/commands/subjects';
 import type { DialogViews } from '../../core/registry/dialogs';
-import { getState } from '../../core/store/store';
 import { changeSelectedClips } from './selectedClips';
 
 interface Renaming {
@@ -14,10 +13,9 @@ interface Renaming {
 export default {
   'rename-clip': formDialog<Renaming>({
     title: t('Rename'),
-    values({ itemId: clicked }) {
-      const itemIds = focusedItems() ?? [];
-      const itemId = itemIds.find((id) => id === clicked) ?? itemIds[0];
-      return { itemId, name: (itemId === undefined ? focusedClip() : getState().project.items[itemId])?.name ?? '' };
+    values(clicked) {
+      const item = focusedItems() && meantItem(clicked);
+      return { itemId: item?.id, name: (item ?? focusedClip())?.name ?? '' };
     },
     rows: [{ control: 'text', field: 'name', label: t('Clip name') }],
     // A clip may do without a name. An item would be lost in its bin.
