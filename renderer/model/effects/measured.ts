@@ -16,9 +16,14 @@ export const isMeasured = ({ effectId, name }: EffectInstance, mask?: Mask): boo
 export const hasMeasured = (effect: EffectInstance): boolean =>
   isMeasured(effect) || effect.masks?.some((mask) => isMeasured(effect, mask)) === true;
 
-/** Gives the markers and the measured keyframes of a clip other times. Replaces what it changes, so that plain copies of drafts will do. */
-export function retime(clip: Clip, change: (time: number) => number): void {
+/** Gives the markers of a clip other times. Replaces what it changes, so that plain copies of drafts will do. */
+export function retimeMarkers(clip: Clip, change: (time: number) => number): void {
   if (clip.markers) clip.markers = forReading(clip.markers).map((marker) => ({ ...marker, start: Math.round(change(marker.start)) }));
+}
+
+/** The same for the markers and the measured keyframes. */
+export function retime(clip: Clip, change: (time: number) => number): void {
+  retimeMarkers(clip, change);
   if (!clip.effects.some(hasMeasured)) return;
   const retimed = <Key extends Keyframe>(keyframes: readonly Key[] = []): Key[] =>
     forReading(keyframes).map((key) => ({ ...key, time: change(key.time) })).sort((a, b) => a.time - b.time);

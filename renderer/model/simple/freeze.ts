@@ -19,7 +19,7 @@ const nameOf = ({ name, effectId }: EffectInstance): string => (name === NAMES.k
 
 function heldClip(clip: Clip, frame: number, duration: number): Clip {
   const held = heldPosition(clip, frame);
-  const { linkId: _link, movriFades: _fades, movriPip: _pip, ...still } = pieceOf(clip, frame, frame + 1);
+  const { linkId: _link, movriFades: _fades, movriPip: _pip, markers: _markers, ...still } = pieceOf(clip, frame, frame + 1);
   return {
     ...still,
     // The camera that is seen, and none that comes later.

@@ -29,18 +29,21 @@ function changeKeyframes(clip: Clip, change: Change, which: (effect: EffectInsta
   }
 }
 
-/** What belongs to a clip's start wherever that lies, or follows from its place: not what was animated on its picture. */
-const isOnPicture = ({ name }: EffectInstance): boolean =>
-  name !== NAMES.pip && name !== NAMES.kenBurns && name !== NAMES.ducking;
+/**
+ * Whether a person animated it on the clip's picture. The rest belongs to the clip's start wherever that lies, follows from its
+ * place, or was measured: `followPictures` and `followSpeed` see to that.
+ */
+const isAnimatedOnPicture = (effect: EffectInstance, mask?: Mask): boolean =>
+  effect.name !== NAMES.pip && effect.name !== NAMES.kenBurns && effect.name !== NAMES.ducking && !isMeasured(effect, mask);
 
-/** Keeps every keyframe at its picture when the clip begins `frames` later. `which`: those on the picture, unless told. */
-export function shiftKeyframes(clip: Clip, frames: number, which: typeof isOnPicture = isOnPicture): void {
+/** Keeps keyframes at their pictures when the clip begins `frames` later. `which`: those that a person set there, unless told. */
+export function shiftKeyframes(clip: Clip, frames: number, which: typeof isAnimatedOnPicture = isAnimatedOnPicture): void {
   if (frames === 0) return;
   changeKeyframes(clip, (keys) => keys.map((key) => ({ ...key, time: key.time - frames })), which);
 }
 
 /** The same when its picture comes at `factor` times its time. */
-export function stretchKeyframes(clip: Clip, factor: number, which: typeof isOnPicture = isOnPicture): void {
+export function stretchKeyframes(clip: Clip, factor: number, which: typeof isAnimatedOnPicture = isAnimatedOnPicture): void {
   if (factor === 1) return;
   const stretched = (handle: [number, number]): [number, number] => [handle[0] * factor, handle[1]];
   changeKeyframes(clip, (keys) => keys.map(({ inHandle, outHandle, ...key }) => ({
@@ -63,16 +66,6 @@ export function stretchAnimation(clip: Clip, factor: number): void {
   if (factor === 1) return;
   clip.effects = deepCopy(clip.effects);
   stretchKeyframes(clip, factor, isAnimatedByHand);
-}
-
-/** Turns round what was measured on the picture. What a person animated goes on in the film's direction. */
-export function reverseMeasured(clip: Clip): void {
-  const last = clip.duration - 1;
-  changeKeyframes(
-    clip,
-    (keys) => keys.map((key) => ({ ...key, time: last - key.time })).reverse(),
-    isMeasured,
-  );
 }
 
 /** Frames around a piece for which it keeps keyframes, so that it can be made longer again. */

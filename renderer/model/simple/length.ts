@@ -1,6 +1,7 @@
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
+import { followSpeed } from '../effects/measured';
 import { isStill } from '../media/media';
 import { sourceSpan } from '../time/clipSpeed';
 import { hasSpeedRamp, quickenRamp } from '../time/speedRamp';
@@ -11,7 +12,7 @@ import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
 import { clampNumber } from './clampNumber';
 import { clipById, linked, trackOf } from './clips';
-import { reverseMeasured, stretchKeyframes } from './keyframeTimes';
+import { stretchKeyframes } from './keyframeTimes';
 import { mainTrack, seqOf } from './lanes';
 import { resizeClip, underFades } from './pieces';
 import { fitEntrance } from './pip';
@@ -103,19 +104,19 @@ const SLOWEST = 0.1;
 const FASTEST = 10;
 
 /** Plays the same source at another speed, never more of it than there is. A speed ramp keeps its shape. */
-function changeSpeed(clip: Clip, rate: number, { keepPitch, reverse }: SpeedOptions): void {
+function changeSpeed(
+  clip: Clip, rate: number, { keepPitch = clip.speed.maintainAudioPitch, reverse = clip.speed.reverse }: SpeedOptions,
+): void {
   const isBent = hasSpeedRamp(clip);
   const available = isBent ? Infinity : Math.max(1, sourceAhead(clip));
   const span = Math.min(sourceSpan(clip), available);
   const duration = Math.round(span / rate);
-  if (reverse !== undefined && reverse !== clip.speed.reverse) reverseMeasured(clip);
-  stretchSwitches(clip, { rate, reverse: reverse ?? clip.speed.reverse });
+  const speed: ClipSpeed = { ...clip.speed, rate, reverse, maintainAudioPitch: keepPitch };
+  stretchSwitches(clip, speed);
+  followSpeed(clip, speed);
   stretchKeyframes(clip, clip.speed.rate / rate);
   if (isBent) quickenRamp(clip, rate / clip.speed.rate);
   clip.duration = Math.max(1, Math.round(duration * rate) > available ? duration - 1 : duration);
-  const speed: Partial<ClipSpeed> = { rate };
-  if (keepPitch !== undefined) speed.maintainAudioPitch = keepPitch;
-  if (reverse !== undefined) speed.reverse = reverse;
   Object.assign(clip.speed, speed);
 }
 

@@ -1,6 +1,7 @@
 import type { Clip, ClipFades } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { followPictures } from '../effects/measured';
 import { splitClipAt, trimTo } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
 import { fadeableOf, fadeFrames, getFades, withFades, withoutFades } from './fades';
@@ -44,6 +45,7 @@ export function resizeClip(sequence: Sequence, clip: Clip, start: number, end: n
     // A photo has no source that could begin.
     clip.inPoint = Math.max(0, clip.inPoint);
     shiftKeyframes(clip, start - startBefore);
+    followPictures(clip, start - startBefore);
   });
   fitEntrance(sequence, clip, duration);
 }

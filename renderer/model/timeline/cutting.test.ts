@@ -102,6 +102,7 @@ test('the markers of a clip stay with its pictures, whatever becomes of it', () 
   })] });
   const after = (edit: (context: ReturnType<typeof film>) => unknown) => {
     const context = film();
+    context.sequence.playhead = 40;
     edit(context);
     return context.sequence.videoTracks[0]!.clips.map((clip) => shownMarkers(clip).map(({ name, start }) => `${name} ${start}`).join());
   };
@@ -110,6 +111,7 @@ test('the markers of a clip stay with its pictures, whatever becomes of it', () 
   expect(after(({ sequence }) => clearRange(sequence.videoTracks[0]!, 10, 30, false))).toEqual(['', 'Goal 30']);
   expect(after(head(30))).toEqual(['Goal 30']);
   expect(after((context) => [head(30)(context), head(-30)(context)])).toEqual(['Clap 20,Goal 60']);
+  expect(after((context) => insertFrameHoldSegment(context, 'clip', 100))).toEqual(['Clap 20', '', 'Goal 20']);
   expect(after((context) => slipClip(context, 'clip', 10))).toEqual(['Clap 10,Goal 50']);
   expect(after((context) => setClipSpeed(context, ['clip'], { speed: 2 }))).toEqual(['Clap 10,Goal 30']);
 });

@@ -5,6 +5,7 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { newId } from '../../../src/core/model/ids';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { retimeMarkers } from '../effects/measured';
 import { pieceStart, setSourceStart, sourceStart } from '../time/clipSpeed';
 import { SLACK } from '../time/moment';
 import { hasSpeedRamp, TIME_REMAPPING, trimRamp } from '../time/speedRamp';
@@ -68,10 +69,11 @@ export function trimToSource(clip: Clip): void {
   }
 }
 
-/** A copy of the clip's part [start, end), with an id of its own. Its keyframes keep their times. */
+/** A copy of the clip's part [start, end), with an id of its own. Its markers stay with their pictures, its keyframes keep their times. */
 export function pieceOf(clip: Clip, start: number, end: number): Clip {
   const piece = { ...deepCopy(clip), id: newId('clip') };
   trimTo(piece, start, end);
+  retimeMarkers(piece, (time) => time - (start - clip.start));
   return piece;
 }
 
@@ -92,8 +94,8 @@ export function continueEffects(effects: readonly EffectInstance[], passed: numb
 }
 
 /**
- * The same for a part that goes on as the clip did: with what was animated, measured, tracked or marked on its pictures. A fade-in that
- * it begins behind isn't its own.
+ * The same for a part that goes on as the clip did: with what was animated, measured or tracked on its pictures. A fade-in that it
+ * begins behind isn't its own.
  */
 export function continuedPiece(clip: Clip, start: number, end: number): Clip {
   const whole = { ...clip };
@@ -102,7 +104,6 @@ export function continuedPiece(clip: Clip, start: number, end: number): Clip {
   const passed = start - clip.start;
   if (passed === 0) return piece;
   continueEffects(piece.effects, passed);
-  for (const marker of piece.markers ?? []) marker.start -= passed;
   if (piece.movriFades) piece.movriFades.fadeIn = 0;
   return piece;
 }

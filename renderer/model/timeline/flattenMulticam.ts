@@ -6,6 +6,7 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { convertFrames, framesToSeconds } from '../../../src/core/time/rational';
 import { removeEffect } from '../effects/effects';
+import { retimeMarkers } from '../effects/measured';
 import { setSourceStart } from '../time/clipSpeed';
 import type { SourceMoment } from '../time/moment';
 import { momentOf, shownFrame, standingPosition } from '../time/moment';
@@ -90,6 +91,7 @@ function clipOfTake(sequence: Sequence, multicam: Clip, { start, end, angle, sho
   for (const field of ['multicam', 'frameHold', 'sourceDuration', 'nestedSequenceId', 'rampPart'] as const) delete clip[field];
   // What was animated over all cameras goes on from one to the next; only the first fades in, and the last out.
   continueEffects(clip.effects, start - multicam.start);
+  retimeMarkers(clip, (time) => time - (start - multicam.start));
   if (clip.movriFades && start > multicam.start) clip.movriFades.fadeIn = 0;
   if (clip.movriFades && end < clipEnd(multicam)) clip.movriFades.fadeOut = 0;
   if (!isItself) {

@@ -120,7 +120,7 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
     rippleCaptions(sequence, from, length);
     for (const { track, left, right, still } of cuts) {
       if (!still) continue;
-      const { linkId: _link, movriFades: _fades, ...piece } = pieceOf(left, left.start, clipEnd(left));
+      const { linkId: _link, movriFades: _fades, markers: _markers, ...piece } = pieceOf(left, left.start, clipEnd(left));
       const held: Clip = {
         ...piece, ...still, ...right.whole && { whole: right.whole }, start: clipEnd(left), duration: length, inPoint: Math.floor(still.frameHold!.frame),
         effects: piece.effects.map((effect) => (effect.effectId === TIME_REMAPPING ? effect : heldEffect(effect, left.duration))),
