@@ -1,14 +1,14 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import type { AdjustmentPass, FrameLayer } from '../../../src/core/model/frameGraph';
-import { evalBoolParam, evalNumberParam, evalStringParam } from '../../../src/core/model/keyframes';
+import { evalBoolParam, evalNumberParam, evalStringParam, isAnimatedParam } from '../../../src/core/model/keyframes';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { heldEffect } from '../effects/heldEffect';
 import { hasMeasured, isMeasured } from '../effects/measured';
 import { itemOf } from '../time/shownClip';
 import { heldTime } from '../time/sourceMoment';
-import { clipAt } from '../timeline/lookup';
+import { clipAt, clipEnd } from '../timeline/lookup';
 
 export const enabledEffects = (effects: readonly EffectInstance[] = []): EffectInstance[] =>
   effects.filter((effect) => effect.enabled);
@@ -50,6 +50,18 @@ export function blendingAt(clip: Clip, clipTime: number): { opacity: number; ble
 
 export const isAdjustmentLayer = (project: Project, clip: Clip): boolean =>
   itemOf(project, clip.itemId)?.kind === 'adjustment-layer';
+
+/** Frames before and after a range that its adjustment layers show in it too, as echoes: they look beyond the cuts below them. */
+export function echoReach(project: Project, { settings: { timebase }, videoTracks }: Sequence, from: number, to: number): [before: number, after: number] {
+  const layers = videoTracks.flatMap(({ clips }) => clips)
+    .filter((clip) => clip.start < to && clipEnd(clip) > from && isAdjustmentLayer(project, clip));
+  const steps = layers.flatMap(({ start, effects }) => enabledEffects(effects).flatMap((effect) => {
+    const keyframes = Object.values(effect.params).flatMap((param) => (isAnimatedParam(param) ? param.keyframes ?? [] : []));
+    const times = [Math.max(0, from - start), ...keyframes.map(({ time }) => time)];
+    return times.flatMap((time) => stepBack(effect, time, timebase.num / timebase.den) ?? []);
+  }));
+  return [2 * Math.max(0, ...steps), 2 * Math.max(0, ...steps.map((step) => -step))];
+}
 
 /** The track's adjustment layer at a frame; nothing when another clip is there. */
 function adjustmentOf(project: Project, track: Track, frame: number): AdjustmentPass[] {

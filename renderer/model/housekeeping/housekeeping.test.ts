@@ -4,12 +4,13 @@ import { createClip, createMarker } from '../../../src/core/model/clip';
 import type { MediaInfo } from '../../../src/core/model/media';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import { createProject } from '../../../src/core/model/project';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { mergePreferences } from '../../../src/core/project/preferences';
 import type { Rational } from '../../../src/core/time/rational';
 import { rational } from '../../../src/core/time/rational';
 import { removeUnusedItems } from '../editing/projectItems';
+import { newEffect } from '../effects/effects';
 import { applyTransition } from '../timeline/transitions';
 import { collectedProject } from './collectedProject';
 import { itemProperties } from './itemProperties';
@@ -158,16 +159,22 @@ test('only what nothing uses is removed', () => {
   expect(project.items[project.rootBinId]!.children).toEqual(Object.keys(project.items).slice(1));
 });
 
-test('a part of a film needs the files of its own clips, and of those that blend into it', () => {
+test('a part of a film needs the files of its own clips, and of those that blend into it or are seen in it as echoes', () => {
   const ids = ['first', 'second', 'third'];
   const project = projectWith(
     ids.map((id) => ({ id, media: mediaAt(`/${id}.mov`) })), [rational(25), ids.map((itemId, at) => ({ itemId, start: at * 100, duration: 100 }))],
   );
   const [sequence] = Object.values(project.sequences) as [Sequence];
-  const needed = (from: number, to: number) => ids.filter((id) => withOnlyShown(project, withClipsBetween(sequence, from, to)).items[id]);
+  const needed = (from: number, to: number) => ids.filter((id) => withOnlyShown(project, withClipsBetween(project, sequence, from, to)).items[id]);
   expect(needed(105, 150)).toEqual(['second']);
   applyTransition(sequence, { effectId: 'cross-dissolve', trackId: sequence.videoTracks[0]!.id, cutAt: 100, durationFrames: 20 });
   expect(needed(105, 150)).toEqual(['first', 'second']);
+  const [track] = sequence.videoTracks as [Track];
+  track.transitions = [];
+  project.items.layer = { id: 'layer', kind: 'adjustment-layer', name: '', parentId: null, createdAt: 0 };
+  const echoing = createClip({ itemId: 'layer', start: 0, duration: 300, effects: [newEffect('echo', undefined, { echoTime: -0.5 })] });
+  sequence.videoTracks.push({ ...track, id: 'above', index: 1, clips: [echoing] });
+  expect([needed(105, 150), needed(130, 150)]).toEqual([['first', 'second'], ['second']]);
 });
 
 test('an item\'s facts', () => {

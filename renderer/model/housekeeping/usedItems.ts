@@ -1,6 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
+import { echoReach } from '../frameGraph/effects';
 import { shownSequences } from '../timeline/items';
 import { allTracks, clipEnd } from '../timeline/lookup';
 
@@ -21,11 +22,12 @@ export function usedItemIds(project: Project, sequences: readonly Sequence[]): S
   return withSources(project, sequences.flatMap(clipsOf).map((clip) => clip.itemId));
 }
 
-/** The sequence with the clips alone that are seen or heard from one frame to another, if only while they blend. */
-export function withClipsBetween(sequence: Sequence, from: number, to: number): Sequence {
-  const reach = Math.max(0, ...allTracks(sequence).flatMap(({ transitions }) => transitions.map(({ duration }) => duration)));
+/** The sequence with the clips alone that are seen or heard from one frame to another, if only while they blend or as echoes. */
+export function withClipsBetween(project: Project, sequence: Sequence, from: number, to: number): Sequence {
+  const blend = Math.max(0, ...allTracks(sequence).flatMap(({ transitions }) => transitions.map(({ duration }) => duration)));
+  const [before, after] = echoReach(project, sequence, from, to);
   const between = (track: Track): Track =>
-    ({ ...track, clips: track.clips.filter((clip) => clip.start < to + reach && clipEnd(clip) > from - reach) });
+    ({ ...track, clips: track.clips.filter((clip) => clip.start < to + blend + after && clipEnd(clip) > from - blend - before) });
   return { ...sequence, videoTracks: sequence.videoTracks.map(between), audioTracks: sequence.audioTracks.map(between) };
 }
 
@@ -34,8 +36,10 @@ export function withOnlyShown(project: Project, sequence: Sequence): Project {
   const all: Project = { ...project, sequences: { ...project.sequences, [sequence.id]: sequence } };
   const sequences = [...shownSequences(all, sequence.id)].flatMap((id) => all.sequences[id] ?? []);
   const used = usedItemIds(project, sequences);
+  const titles = new Set([...used].map((id) => project.items[id]?.graphicId));
   return {
     ...project,
+    graphics: Object.fromEntries(Object.entries(project.graphics).filter(([id]) => titles.has(id))),
     sequences: Object.fromEntries(sequences.map((shown) => [shown.id, shown])),
     items: Object.fromEntries(Object.entries(project.items).filter(([id, { media }]) => !media || used.has(id))),
   };

@@ -74,7 +74,7 @@ export class ExportedFilm {
     const { size, pixels, settings } = range;
     const { maxBitDepth } = range.sequence.settings;
     const sequence = { ...range.sequence, settings: { ...range.sequence.settings, maxBitDepth: maxBitDepth || settings.renderAtMaximumDepth } };
-    const project = await prepareProject(withOnlyShown(range.project, withClipsBetween(sequence, range.start, range.end)), frames);
+    const project = await prepareProject(withOnlyShown(range.project, withClipsBetween(range.project, sequence, range.start, range.end)), frames);
     const shot = { project, sequence, ...size };
     if (pixels === 'rgba') yield* this.inPixels(shot);
     else yield* filmedBy(this.camera = new CopyingCamera(shot, frames), shot, [range], frames);

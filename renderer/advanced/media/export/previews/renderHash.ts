@@ -1,9 +1,8 @@
 import type { Clip } from '../../../../../src/core/model/clip';
-import { isAnimatedParam } from '../../../../../src/core/model/keyframes';
 import type { Project } from '../../../../../src/core/model/project';
 import type { Sequence, Track } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
-import { enabledEffects, isAdjustmentLayer, stepBack } from '../../../../model/frameGraph/effects';
+import { echoReach } from '../../../../model/frameGraph/effects';
 import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
 import { effectiveRenderer } from '../../../../model/housekeeping/renderer';
 import { clipEnd } from '../../../../model/timeline/lookup';
@@ -79,21 +78,9 @@ function trackTexts(project: Project, { id, hidden, solo, clips, transitions }: 
   ];
 }
 
-/** Frames before and after a range that its adjustment layers show in it too, as echoes: they look beyond the cuts below them. */
-function echoed(project: Project, { settings: { timebase }, videoTracks }: Sequence, from: number, to: number): [before: number, after: number] {
-  const steps = videoTracks.flatMap(({ clips }) => clips).flatMap((clip) => {
-    if (!overlaps(clip.start, clipEnd(clip), from, to) || !isAdjustmentLayer(project, clip)) return [];
-    return enabledEffects(clip.effects).flatMap((effect) => {
-      const times = [Math.max(0, from - clip.start), ...Object.values(effect.params).flatMap((param) => (isAnimatedParam(param) ? param.keyframes ?? [] : [])).map(({ time }) => time)];
-      return times.flatMap((time) => stepBack(effect, time, timebase.num / timebase.den) ?? []);
-    });
-  });
-  return [2 * Math.max(0, ...steps), 2 * Math.max(0, ...steps.map((step) => -step))];
-}
-
 function contentHash(project: Project, sequence: Sequence, from: number, to: number, around: readonly string[]): string {
   const { settings, videoTracks, captionTracks, id } = sequence;
-  const [before, after] = echoed(project, sequence, from, to);
+  const [before, after] = echoReach(project, sequence, from, to);
   const {
     frameWidth, frameHeight, timebase, pixelAspect, fieldOrder, maxBitDepth, maxRenderQuality, compositeInLinearColor, workingColorSpace, vr,
   } = settings;

@@ -6,7 +6,7 @@ import type { Project } from '../../../../../src/core/model/project';
 import type { RenderedRange, Sequence } from '../../../../../src/core/model/sequence';
 import { baseName, folderOf } from '../../../../bridge/files';
 import { hostErrorMessage } from '../../../../bridge/host';
-import { usedItemIds, withClipsBetween, withOnlyShown } from '../../../../model/housekeeping/usedItems';
+import { withClipsBetween, withOnlyShown } from '../../../../model/housekeeping/usedItems';
 import { sequenceDuration } from '../../../../model/timeline/lookup';
 import { onLutFileChange } from '../../../../render/files/lutFiles';
 import { otherFilesOf } from '../../../../render/files/projectFiles';
@@ -138,10 +138,8 @@ export async function renderPreviews(sequenceId: string, from: number, to: numbe
 
 /** The files whose pictures are seen in a range, or that change them, as colour tables do. */
 function filesIn(project: Project, sequence: Sequence, { start, end }: RenderedRange): string[] {
-  const shown = withOnlyShown(project, { ...withClipsBetween(sequence, start, end), audioTracks: [] });
-  const items = [...usedItemIds(shown, Object.values(shown.sequences))].flatMap((id) => shown.items[id] ?? []);
-  const graphics = Object.fromEntries(items.flatMap(({ graphicId = '' }) => (shown.graphics[graphicId] ? [[graphicId, shown.graphics[graphicId]]] : [])));
-  return [...items.flatMap(({ media }) => media?.path ?? []), ...otherFilesOf({ ...shown, graphics })];
+  const shown = withOnlyShown(project, { ...withClipsBetween(project, sequence, start, end), audioTracks: [] });
+  return [...Object.values(shown.items).flatMap(({ media }) => media?.path ?? []), ...otherFilesOf(shown)];
 }
 
 /** Lets go of the ranges of a sequence whose files are gone, or older than what they show: that was written anew. */

@@ -37,7 +37,7 @@ export async function showsThrough(film: Film, from: number, to: number): Promis
   const scale = SIDE / Math.max(frameWidth, frameHeight);
   const frames = new SourceFrameCache(openMediaUrl);
   try {
-    const shown = await prepareProject(withOnlyShown(project, withClipsBetween(sequence, from, to)), frames);
+    const shown = await prepareProject(withOnlyShown(project, withClipsBetween(project, sequence, from, to)), frames);
     const shot = { project: shown, sequence, width: Math.max(2, Math.round(frameWidth * scale)), height: Math.max(2, Math.round(frameHeight * scale)) };
     const camera = new PixelCamera(shot, frames, exportDrawer(exportRenderer()), 'transparent');
     const looks = moments(film, from, to).map((frame) => ({ start: frame, end: frame + 1 }));
