@@ -59,7 +59,8 @@ export function attributesOf(picture: Clip, sound = picture): ClipAttributes {
   const { speed, blendMode, duration, itemId } = picture;
   return deepCopy({
     motion: motion(picture), opacity: opacity(picture), timeRemapping: timeRemapping(picture), volume: volume(sound),
-    effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), movriSound: sound.movriSound, speed, blendMode, gainDb: sound.gainDb, duration, pictures: picturesOf(picture), itemId,
+    effects: [picture, ...sound === picture ? [] : [sound]].flatMap(addedEffects), movriSound: sound.movriSound, gainDb: sound.gainDb,
+    speed, blendMode, duration, pictures: picturesOf(picture), itemId,
   });
 }
 

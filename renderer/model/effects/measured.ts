@@ -60,8 +60,10 @@ export const showsTheSame = (a: Clip, b: Clip): boolean => picturesOf(a) === pic
  * Effects for other pictures than those on which they were measured: a stabiliser has to measure again. One with a matte that
  * doesn't serve these pictures goes, since it would show somebody else's outline.
  */
-export const unmeasured = (effects: readonly EffectInstance[], serves: (matte: Mask['matte']) => boolean = () => false): EffectInstance[] =>
-  effects.filter(({ masks }) => !masks?.some(({ kind, matte }) => kind === 'matte' && !serves(matte))).map((effect) => (effect.effectId !== STABILISER ? effect : {
-    ...effect,
-    params: Object.fromEntries(Object.entries(effect.params).map(([id, stored]) => [id, isAnimatedParam(stored) ? staticParam(stored.value) : stored])),
-  }));
+export function unmeasured(effects: readonly EffectInstance[], serves: (matte: Mask['matte']) => boolean = () => false): EffectInstance[] {
+  const still = ({ params }: EffectInstance) => Object.fromEntries(Object.entries(params).map(([id, stored]) => (
+    [id, isAnimatedParam(stored) ? staticParam(stored.value) : stored])));
+  return effects
+    .filter(({ masks }) => !masks?.some(({ kind, matte }) => kind === 'matte' && !serves(matte)))
+    .map((effect) => (effect.effectId === STABILISER ? { ...effect, params: still(effect) } : effect));
+}
