@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
 import { addTestItem, testTimeline } from '../../model/timeline/testTimeline';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
+import { mutate } from '../core/store/edits';
 import { openForTest } from '../core/testing';
 import { followChangedFiles } from './changedFiles';
 
@@ -35,5 +36,17 @@ test('files that were written anew in another program are read anew when the win
   await comeForward(['/grade.cube']);
   await expect.poll(() => readAnew).toBe(2);
   expect(lutFile('/grade.cube')).not.toEqual(before);
+  end();
+});
+
+test('what has come in since is looked at before somebody works on it in another program', async () => {
+  let seen: string[] = [];
+  openForTest(testTimeline({}).project, { 'media:changed': (paths: string[]) => { seen = paths; return []; } });
+  const end = followChangedFiles();
+  mutate('Import', (project, sequence) => {
+    addTestItem({ project, sequence: sequence! }, { id: 'shot', media: { path: '/shot.mov', fileName: 'shot.mov', container: 'mov', sizeBytes: 1, durationSeconds: 4, audio: [] } });
+  });
+  window.dispatchEvent(new Event('blur'));
+  await expect.poll(() => seen).toEqual(['/shot.mov']);
   end();
 });

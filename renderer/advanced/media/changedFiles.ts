@@ -33,7 +33,10 @@ async function followFiles(): Promise<void> {
   await forgetAllOutdated();
 }
 
-/** Looks at the files of each project that is opened, and whenever the window comes forward, until the answer is called. */
+/**
+ * Looks at the files of each project that is opened, and whenever the window comes forward, until the answer is called. Also when
+ * somebody leaves it for another program: only what was seen before that can be told to have changed.
+ */
 export function followChangedFiles(): () => void {
   const look = () => void followFiles().catch(faultIn('Looking for changed files'));
   let session: unknown;
@@ -44,9 +47,10 @@ export function followChangedFiles(): () => void {
   };
   follow();
   const end = subscribe(follow);
-  window.addEventListener('focus', look);
+  const events = ['focus', 'blur'];
+  for (const event of events) window.addEventListener(event, look);
   return () => {
     end();
-    window.removeEventListener('focus', look);
+    for (const event of events) window.removeEventListener(event, look);
   };
 }
