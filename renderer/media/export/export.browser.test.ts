@@ -214,7 +214,7 @@ test('a film\'s sound is written as a WAV file at its loudness', async () => {
   const shares: number[] = [];
   await exportWav(film, { loudness: -20 }, { frames: cache, sink, onProgress: (share) => shares.push(share) });
   expect(sink.blob.size).toBe(44 + 2 * 48_000 * 4);
-  expect(shares).toEqual([...shares].sort((a, b) => a - b));
+  expect(shares).toEqual([...new Set(shares)].sort((a, b) => a - b));
   expect(shares.at(-1)).toBeCloseTo(0.9, 6);
   const samples = new Int16Array(await sink.blob.slice(44).arrayBuffer());
   const level = 10 * Math.log10(samples.reduce((sum, sample) => sum + (sample / 32_768) ** 2, 0) / samples.length * 2);

@@ -60,7 +60,8 @@ export async function exportWav(film: Film, { loudness, bits, ...range }: WavOpt
   for await (const { bytes, share } of pieces) {
     await sink.write(written, bytes);
     written += bytes.length;
-    report(measuring + (WRITTEN - measuring) * share);
+    // The header is there before anything is measured.
+    if (share > 0) report(measuring + (WRITTEN - measuring) * share);
     cancelling.signal.throwIfAborted();
   }
 }
