@@ -5,7 +5,7 @@ import { rational } from '../../../../src/core/time/rational';
 import { overwriteEdit } from '../../../model/editing/sourceEdit';
 import { addTestItem, testTimeline } from '../../../model/timeline/testTimeline';
 import { editSequence } from '../commands/editSequence';
-import { undo } from '../store/edits';
+import { redo, undo } from '../store/edits';
 import { getState, set } from '../store/store';
 import { openForTest } from '../testing';
 import { watchFirstClips } from './clipMismatch';
@@ -35,6 +35,9 @@ test.each([
   put(0);
   put(200);
   undo();
+  // It isn't told again when the first one comes back.
+  undo();
+  redo();
   end();
   expect(getState().toasts.map(({ text }) => text)).toEqual(warning ? [warning] : []);
 });

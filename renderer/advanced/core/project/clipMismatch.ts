@@ -6,6 +6,7 @@ import { activeOf, projectCheckpoint } from '../store/edits';
 import { toast } from '../store/notices';
 import { getState, subscribe } from '../store/store';
 
+const pictureIds = ({ videoTracks }: Sequence) => videoTracks.flatMap(({ clips }) => clips.map(({ id }) => id));
 const hasPictures = ({ videoTracks }: Sequence) => videoTracks.some(({ clips }) => clips.length > 0);
 
 const shapeOf = (width: number, height: number, { num, den }: Rational) =>
@@ -33,14 +34,20 @@ export function clipMismatch(project: Project, { videoTracks, settings }: Sequen
 export function watchFirstClips(): () => void {
   const look = () => ({ session: projectCheckpoint().session, sequence: activeOf(getState().project) });
   let last = look();
+  /** The clips of a sequence that lost all of them: undo brings them back. */
+  let taken: readonly string[] = [];
   return subscribe(() => {
     const before = last;
     const { project, prefs } = getState();
     if (activeOf(project) === before.sequence) return;
     last = look();
     const { sequence } = last;
-    const isFirst = before.session === last.session && sequence?.id === before.sequence?.id
-      && sequence && before.sequence && hasPictures(sequence) && !hasPictures(before.sequence);
+    if (before.session !== last.session || !sequence || sequence.id !== before.sequence?.id) return;
+    if (hasPictures(before.sequence)) {
+      if (!hasPictures(sequence)) taken = pictureIds(before.sequence);
+      return;
+    }
+    const isFirst = hasPictures(sequence) && !pictureIds(sequence).some((id) => taken.includes(id));
     const mismatch = isFirst && prefs.timeline.showClipMismatchWarningDialog && clipMismatch(project, sequence);
     if (!mismatch) return;
     toast(
