@@ -91,6 +91,12 @@ test('a film becomes a GIF at 15 fps', async () => {
   expect(Number(counted.stdout)).toBe(30);
 });
 
+test('a GIF of oblong pixels is as wide as its film is seen', async () => {
+  await ffmpeg('-f', 'lavfi', '-i', 'color=red:s=64x48:r=30:d=0.2,setsar=4/3', '-c:v', 'libvpx-vp9', at('oblong.webm'));
+  const { output } = await makeMedia(job('oblong.webm', 'oblong.gif', { encoder: 'gif', fps: 15 }, { mode: 'none' }), control());
+  expect((await probeMedia(output)).video).toMatchObject({ width: 85, height: 48, pixelAspect: { num: 1, den: 1 } });
+});
+
 test('a GIF shows every second frame of an exported film, evenly', async () => {
   // Each frame is brighter by 7, on a clock of thousandths.
   await ffmpeg('-f', 'lavfi', '-i', "color=black:s=64x64:r=30:d=1,format=gray,geq=lum='16+7*N'", '-c:v', 'libvpx-vp9', '-lossless', '1', at('steps.webm'));

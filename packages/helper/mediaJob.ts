@@ -89,9 +89,11 @@ function audioArgs(info: MediaInfo, audio: MediaJobSpec['audio']): string[] {
 /** Two passes: in one, the whole film would wait in memory for its palette. */
 async function makeGif(input: string, info: MediaInfo, fps: number, partial: string, control: JobControl): Promise<void> {
   const report = (done: number) => (seconds: number) => control.report(done + Math.min(1, seconds / info.durationSeconds) / 2);
-  const { index, frameRate } = info.video!;
+  const { index, frameRate, pixelAspect } = info.video!;
+  // Whoever shows a GIF takes its pixels for square.
+  const square = pixelAspect.num === pixelAspect.den ? '' : ',scale=iw*sar:ih,setsar=1';
   // Files round the times of their frames. Counted evenly first, every second one of 30 is every second one.
-  const picture = `[0:${index}]fps=${frameRate.num}/${frameRate.den},fps=${fps}`;
+  const picture = `[0:${index}]fps=${frameRate.num}/${frameRate.den},fps=${fps}${square}`;
   await withTemporaryFolder(async (folder) => {
     const palette = path.join(folder, 'palette.png');
     await runFfmpeg([...inputArgs(input), '-filter_complex', `${picture},palettegen=stats_mode=diff`, '-frames:v', '1', palette], control.signal, report(0));

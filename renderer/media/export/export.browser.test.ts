@@ -57,6 +57,14 @@ test.each<[string, VideoExportOptions]>([
   expect(facts.duration).toBeCloseTo(1.6, container === 'mp4' ? 4 : 1);
 });
 
+test.each<VideoExportOptions>([{}, { container: 'webm', videoCodec: 'vp9' }])('players show oblong pixels as wide as they are', async (options) => {
+  const cache = testCache();
+  const film = await filmOf(cache, { name: 'numbered.mp4', duration: 2 });
+  film.sequence.settings.pixelAspect = rational(4, 3);
+  const { sink } = await exported(film, { ...options, audioCodec: null }, cache);
+  expect((await readFile(sink.blob)).facts).toMatchObject({ width: 160 * 4 / 3 | 0, height: 90 });
+});
+
 test('a film that several encoders make is whole: every frame once, in its place, with key frames no farther apart than two seconds', async () => {
   vi.spyOn(navigator, 'hardwareConcurrency', 'get').mockReturnValue(8);
   const cache = testCache();

@@ -1,5 +1,6 @@
 import type { AudioCodec, Output, VideoCodec } from 'mediabunny';
 import { EncodedVideoPacketSource } from 'mediabunny';
+import type { Rational } from '../../../src/core/time/rational';
 import type { Film } from '../../audio/soundMixer';
 import { sequenceDuration } from '../../model/timeline/lookup';
 import type { SourceFrameCache } from '../frames/sourceFrameCache';
@@ -58,6 +59,13 @@ export function rangeOf({ sequence }: Film, { startFrame = 0, endFrame }: VideoE
   return { start: startFrame, end: Math.max(startFrame + 1, end) };
 }
 
+/** Tells players how wide the pixels of a film are, which has those of its sequence. */
+function withPixelAspect(meta: EncodedVideoChunkMetadata | undefined, { num, den }: Rational): EncodedVideoChunkMetadata | undefined {
+  const config = meta?.decoderConfig;
+  if (!config?.codedWidth || !config.codedHeight || num === den) return meta;
+  return { ...meta, decoderConfig: { ...config, displayAspectWidth: config.codedWidth * num, displayAspectHeight: config.codedHeight * den } };
+}
+
 /**
  * Draws and encodes a range of a film, picture and sound together, and writes the file as it grows. The film must not
  * change meanwhile. Fails without finishing the file when it is cancelled, or when anything that the film shows or plays
@@ -94,7 +102,7 @@ export async function exportVideo(film: Film, options: VideoExportOptions, run: 
       if (done % Math.round(fps) === 0 || done === end - start) await sound?.follow();
     };
     for await (const stretch of encodedFilm(shot, { start, end }, { codec: videoCodec, bitrate }, { frames, checkCancelled, onFrame })) {
-      for (const { packet, meta } of stretch) await picture.add(packet, meta);
+      for (const { packet, meta } of stretch) await picture.add(packet, withPixelAspect(meta, settings.pixelAspect));
     }
     await sound?.finish();
     await output.finalize();
