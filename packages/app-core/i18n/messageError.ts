@@ -1,3 +1,4 @@
+import { remedyFor } from './systemErrors';
 import type { MessageValues } from './translator';
 import { translateValue } from './translator';
 
@@ -19,5 +20,5 @@ export interface SentFailure {
 
 export function sentFailure(error: unknown): SentFailure {
   if (error instanceof MessageError) return { message: error.text, values: error.values };
-  return { message: error instanceof Error ? error.message : String(error) };
+  return { message: remedyFor(error) ?? (error instanceof Error ? error.message : String(error)) };
 }
