@@ -34,6 +34,7 @@ test.each<[string, Partial<ExportSettings>, Partial<ExportInputs>, string[], str
   ['fields', { fieldOrder: 'upper-first', closedGop: true }, {}, ['setfield=tff', '-flags +ildct+ilme+cgop'], ['interlace']],
   ['256 colours', { format: 'gif' }, {}, ['-vf split[s0][s1];[s0]palettegen=max_colors=256[p];[s1][p]paletteuse=dither=sierra2_4a -map 0:v', '-loop 0'], ['setparams', '-c:a']],
   ['256 colours in a long film, whose pictures can’t all wait', { format: 'gif' }, { pictures: 1500 }, ['stats_mode=single[p]', 'sierra2_4a:new=1'], []],
+  ['a GIF of oblong pixels', { format: 'gif', pixelAspect: rational(4, 3) }, {}, [`-vf ${TAGS},scale=iw*4/3:ih,setsar=1,split`], []],
   ['pictures', { format: 'png-sequence' }, {}, ['-map 0:v -c:v png', '-start_number 1'], ['setparams', '-vf', '-colorspace']],
   ['films of JPEG pictures, whose rate would be that of a thumbnail', { format: 'avi' }, {}, ['-c:v mjpeg', '-q:v 5'], []],
   ['HEVC that Apple plays', { format: 'hevc' }, {}, ['-tag:v hvc1'], []],

@@ -79,7 +79,11 @@ export function buildVideoFilters(settings: ExportSettings, { rawWidth, rawHeigh
     filters.push(`eq=brightness=${(brightness / 100).toFixed(3)}:contrast=${(1 + contrast / 100).toFixed(3)}`, ...rollOff(softness));
   }
   if (fieldOrder !== 'progressive') filters.push(`setfield=${fieldOrder === 'upper-first' ? 'tff' : 'bff'}`);
-  if (isOblong && !isReshaped) filters.push(`setsar=${pixelAspect.num}/${pixelAspect.den}`);
+  if (isOblong && !isReshaped) {
+    const aspect = `${pixelAspect.num}/${pixelAspect.den}`;
+    // Whoever shows a GIF takes its pixels for square.
+    filters.push(...settings.format === 'gif' ? [`scale=iw*${aspect}:ih`, 'setsar=1'] : [`setsar=${aspect}`]);
+  }
 
   const look = ({ size, opacity }: { size: number; opacity: number }) => (
     `fontsize=${Math.max(8, Math.round(size / 100 * height * 0.08))}:fontcolor=white@${(opacity / 100).toFixed(2)}:box=1:boxcolor=black@0.5`
