@@ -100,7 +100,10 @@ function OpenDialog({ project, onClose }: { project: Project; onClose(): void })
           </ChoiceGroup>
         </section>
         <div className="export__fields">
-          <TextField label={t('File name')} value={name} onChange={(event) => change({ name: event.target.value })} />
+          <TextField
+            label={t('File name')} value={name} onChange={(event) => change({ name: event.target.value })}
+            onKeyDown={(event) => { if (event.key === 'Enter' && ready) start(); }}
+          />
           <div className="export__folder">
             <TextField label={t('Folder')} value={folder} readOnly />
             <Button icon="folder-open" onClick={() => void chooseFolder()}>{t('Change…')}</Button>

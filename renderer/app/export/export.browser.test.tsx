@@ -1,6 +1,6 @@
 import axe from 'axe-core';
 import { afterEach, beforeEach, expect, test } from 'vitest';
-import { page } from 'vitest/browser';
+import { page, userEvent } from 'vitest/browser';
 import type { Project, ShapeId } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
 import { pretendMain } from '../../bridge/testing';
@@ -88,6 +88,17 @@ test.each([
   await button('Export').click();
   expect(simpleStore.get().exports[0]).toMatchObject({ target, preset: 'YouTube and computer, 1920 × 1080' });
   await expect.poll(() => simpleStore.get().exports[0]!.error).toBe('no room left');
+});
+
+test('Enter behind a name exports under it', async () => {
+  open(film('16:9'));
+  await expect.poll(() => (button('Export').element() as HTMLButtonElement).disabled).toBe(false);
+  await page.getByLabelText('File name').fill('');
+  await userEvent.keyboard('{Enter}');
+  expect(simpleStore.get().exports).toEqual([]);
+  await page.getByLabelText('File name').fill('Fjord');
+  await userEvent.keyboard('{Enter}');
+  await expect.poll(() => simpleStore.get().exports[0]?.name).toBe('Fjord.mp4');
 });
 
 test('an empty film can\'t be exported; chapters are offered where there are any, else how to make some', () => {
