@@ -42,19 +42,25 @@ export function titleMoment(project: Project, item: ProjectItem, clip: Clip, fra
   };
 }
 
-/** Notes that a title's keyframes are made for as long as a clip shows it now. */
-export function noteLength(item: ProjectItem, clip: Clip, timebase: Rational): void {
-  Object.assign(item, { durationFrames: Math.round(titleLength(item, clip, timebase)), frameRate: { ...titleRate(item, timebase) } });
+/** Notes for how many of its own frames a title's keyframes are made. */
+function noteFrames(item: ProjectItem, frames: number, timebase: Rational): void {
+  Object.assign(item, { durationFrames: Math.round(frames), frameRate: { ...titleRate(item, timebase) } });
 }
 
+/** Notes that a title's keyframes are made for as long as a clip shows it now. */
+export const noteLength = (item: ProjectItem, clip: Clip, timebase: Rational): void => noteFrames(item, titleLength(item, clip, timebase), timebase);
+
 /**
- * To be called before a title gets an intro or an outro, which let its keyframes count by the length that it was made with. Where
- * some lie behind that, its clip was extended first, and they were made for as long as it is now.
+ * To be called before a title gets an intro or an outro, which let its keyframes count by the length that they were made for. That is
+ * its item's, but for titles of the simple editor, which note theirs; where some lie behind it, its clip was extended first, and
+ * they were made for as long as it is now.
  */
-export function noteExtension(project: Project, { layers, responsiveTime: { introDuration, outroDuration } }: Graphic, clip: Clip, timebase: Rational): void {
+export function noteExtension(project: Project, { layers, movri, responsiveTime: { introDuration, outroDuration } }: Graphic, clip: Clip, timebase: Rational): void {
   const item = itemOf(project, clip.itemId);
   if (!item || introDuration + outroDuration > 0) return;
-  const madeFor = itemDurationFrames(project, item, titleRate(item, timebase));
+  const itemLength = itemDurationFrames(project, item, titleRate(item, timebase));
+  const madeFor = movri?.madeFor ?? itemLength;
   const keyframes = flattenLayers(layers).flatMap((layer) => Object.values(layer.keyframes ?? {}).flat());
   if (keyframes.some(({ time }) => time > madeFor)) noteLength(item, clip, timebase);
+  else if (madeFor !== itemLength) noteFrames(item, madeFor, timebase);
 }

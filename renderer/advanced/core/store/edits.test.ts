@@ -4,6 +4,7 @@ import { createClip } from '../../../../src/core/model/clip';
 import { createProject } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { addText } from '../../../model/simple/titles/simpleText';
 import {
   activeSequence, addSequence, adjustProject, currentProject, mutate, previewEdit, projectCheckpoint, redo, replaceProject,
   setPlayhead, shownProject, touchProject, undo,
@@ -72,6 +73,23 @@ test('an edit inside another is refused, and what it selects stays', () => {
     selectClips([sequence!.videoTracks[0]!.clips[0]!.id]);
   });
   expect(getState().selection.focusedClipId).toBe(activeSequence()!.videoTracks[0]!.clips[0]!.id);
+});
+
+test('a title of the simple editor comes and goes at its clip\'s ends, whatever length that gets; two of one title go by the longer', () => {
+  const project = film();
+  const title = addText(project, 'title-clean', 0, 100);
+  replaceProject(project);
+  const { graphicId } = project.items[title.itemId!]!;
+  const opacity = () => getState().project.graphics[graphicId!]!.layers[0]!.keyframes!.opacity!.map(({ time }) => time);
+  const resize = (duration: number) => mutate('Trim', (_, sequence) => { sequence!.videoTracks[2]!.clips[0]!.duration = duration; });
+  const inOut = opacity()[1]!;
+  for (const duration of [300, 60]) {
+    resize(duration);
+    expect(opacity()).toEqual([0, inOut, duration - inOut, duration]);
+  }
+  mutate('Again', (_, sequence) => { sequence!.videoTracks[2]!.clips.push(createClip({ itemId: title.itemId, start: 400, duration: 200 })); });
+  resize(80);
+  expect(opacity()).toEqual([0, inOut, 200 - inOut, 200]);
 });
 
 test('the playhead moves without a new project, and edits and files find it in the sequence', () => {

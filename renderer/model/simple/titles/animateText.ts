@@ -4,6 +4,7 @@ import type { Graphic, GraphicLayer, TitleAnimation } from '../../../../src/core
 import type { Project } from '../../../../src/core/model/project';
 import type { Rational } from '../../../../src/core/time/rational';
 import { secondsToFrames } from '../../../../src/core/time/rational';
+import { applyEdit } from '../../store/edit';
 import { forReading } from '../../timeline/reading';
 import { noteLength, titleLength, titleRate } from '../../titles/titleMoment';
 import { seqOf } from '../lanes';
@@ -83,11 +84,14 @@ export function writeAnimation(project: Project, clip: Clip): void {
   noteLength(project.items[clip.itemId!]!, clip, timebase);
 }
 
-/** Whether a title still comes and goes as the simple editor made it, and not as someone animated it by hand. */
+/**
+ * Whether a title still comes and goes as the simple editor made it, and not as someone animated it by hand. With an intro or an
+ * outro of its own, it fits its clip by itself.
+ */
 export function followsItsAnimation(project: Project, clip: Clip): boolean {
   const graphic = textDoc(project, clip);
   const layer = graphic && primaryLayerOf(graphic);
-  if (!layer || !graphic.movri) return false;
+  if (!layer || !graphic.movri || graphic.responsiveTime.introDuration + graphic.responsiveTime.outroDuration > 0) return false;
   const { duration, rate } = timingOf(project, clip, seqOf(project).settings.timebase);
   return sameKeyframes(layer.keyframes, animationKeyframes(layer, graphic.movri, graphic.movri.madeFor ?? duration, rate));
 }
@@ -105,21 +109,38 @@ export function editAnimated(
   if (named !== undefined) {
     const { animIn, animOut, animInSec, animOutSec } = { ...animationOf(graphic), ...part };
     graphic.movri = { animIn, animOut, animInSec, animOutSec };
+    graphic.responsiveTime = { introDuration: 0, outroDuration: 0 };
     delete clip.whole;
   }
   if (follows) writeAnimation(project, clip);
 }
 
-/** Fits the titles' animations to their clips' present lengths, quick where nothing changed. `now` is the project as it reads. */
+/**
+ * Fits the titles' animations to their clips' present lengths, quick where nothing changed. One that several clips share goes by
+ * the longest of them, where it would otherwise be gone too soon. `now` is the project as it reads.
+ */
 export function animateTitles(project: Project, now: Project = forReading(project)): void {
-  // The advanced editor puts titles on every track.
-  const lanes = seqOf(project).videoTracks;
   const { timebase } = seqOf(now).settings;
-  seqOf(now).videoTracks.forEach((lane, i) => lane.clips.forEach((clip, k) => {
-    const animation = textDoc(now, clip)?.movri;
-    if (!animation || animation.madeFor === timingOf(now, clip, timebase).duration) return;
-    const changed = lanes[i]!.clips[k]!;
-    // What was animated by hand stays.
-    if (followsItsAnimation(project, changed)) writeAnimation(project, changed);
+  const longest = new Map<string, { duration: number; lane: number; at: number }>();
+  // The advanced editor puts titles on every track.
+  seqOf(now).videoTracks.forEach(({ clips }, lane) => clips.forEach((clip, at) => {
+    const graphic = textDoc(now, clip);
+    if (!graphic?.movri) return;
+    const { duration } = timingOf(now, clip, timebase);
+    if (duration > (longest.get(graphic.id)?.duration ?? 0)) longest.set(graphic.id, { duration, lane, at });
   }));
+  for (const [id, { duration, lane, at }] of longest) {
+    if (now.graphics[id]!.movri!.madeFor === duration) continue;
+    const clip = seqOf(project).videoTracks[lane]!.clips[at]!;
+    // What was animated by hand stays.
+    if (followsItsAnimation(project, clip)) writeAnimation(project, clip);
+  }
+}
+
+/** The project after an edit of the advanced editor, in which the simple one's titles still come and go at their clips' ends. */
+export function refitTitles(before: Project, after: Project): Project {
+  const tracksOf = ({ sequences, activeSequenceId }: Project) => sequences[activeSequenceId ?? '']?.videoTracks;
+  const tracks = tracksOf(after);
+  if (!tracks || tracks === tracksOf(before)) return after;
+  return applyEdit(after, (draft) => animateTitles(draft, after)) ?? after;
 }

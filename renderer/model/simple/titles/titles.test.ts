@@ -13,6 +13,7 @@ import { clipAt } from '../../timeline/lookup';
 import { groupLayers } from '../../titles/layerTree';
 import { createLayer } from '../../titles/graphic';
 import { layoutGraphic } from '../../titles/layout';
+import { noteExtension } from '../../titles/titleMoment';
 import { roughTextWidth } from '../../titles/textWidth';
 import { titleMoment } from '../../titles/titleMoment';
 import { split } from '../cut';
@@ -169,6 +170,29 @@ test('fitting animations anew changes nothing where nothing changed, and spares 
   const draft = createDraft(project);
   setText(draft, seqOf(draft).videoTracks[2]!.clips[1]!, { text: 'New', x: 0.2 });
   expect(layerOf(finishDraft(draft), clips[1]!)).toMatchObject({ text: 'New', position: [0.2, 0.5], keyframes: { rotation: [{ value: 5 }] } });
+});
+
+test('a title that got an outro in the advanced editor still comes and goes in its clip, whatever is changed here', () => {
+  const project = film();
+  const clip = addText(project, 'title-clean', 0, 120);
+  const resize = (duration: number) => {
+    clip.duration = duration;
+    normalise(project);
+  };
+  /** Its opacity at the first frame, after the fade, before the other one, and in the middle of that. */
+  const shown = () => [0, 15, clip.duration - 15, clip.duration - 7.5].map((frame) => {
+    const { titleFrame, titleDuration, titleMadeFor: madeFor } = clipFrameSource(project, seqOf(project), clip, frame)!;
+    return layoutGraphic(textDoc(project, clip)!, titleFrame!, titleDuration!, { madeFor })[0]!.opacity;
+  });
+  const asMade = [0, 1, 1, 0.5];
+  resize(60);
+  noteExtension(project, textDoc(project, clip)!, clip, rational(30));
+  textDoc(project, clip)!.responsiveTime = { introDuration: 15, outroDuration: 15 };
+  expect(shown()).toEqual(asMade);
+  resize(90);
+  expect(shown()).toEqual(asMade);
+  setText(project, clip, { animIn: 'fade' });
+  expect(shown()).toEqual(asMade);
 });
 
 test('what is set comes back, within its limits; nothing else changes', () => {
