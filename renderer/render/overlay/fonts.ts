@@ -15,6 +15,8 @@ import '@fontsource/anton';
 import '@fontsource/archivo-black';
 import '@fontsource/bebas-neue';
 import '@fontsource/pacifico';
+import { t } from '../../../packages/app-core/i18n/translator';
+import { FONTS } from '../../../src/core/model/fonts';
 
 let loading: Promise<unknown> | undefined;
 
@@ -27,9 +29,16 @@ export async function loadFonts(): Promise<void> {
   await loading;
 }
 
-/** Families to choose from, each in its own letters. What is chosen is among them, though it isn't installed. */
-export const fontOptions = (families: readonly string[], chosen: string): { value: string; label: string; style: { fontFamily: string } }[] =>
-  (families.includes(chosen) ? families : [chosen, ...families]).map((family) => ({ value: family, label: family, style: { fontFamily: fontStack(family) } }));
+/**
+ * Families to choose from, each in its own letters. What is chosen is among them, and marked where the system lacks it: its text is
+ * drawn in other letters. As long as only the program's own `FONTS` are known, nobody can tell.
+ */
+export const fontOptions = (families: readonly string[], chosen: string): { value: string; label: string; style: { fontFamily: string } }[] => {
+  const option = (value: string, label = value) => ({ value, label, style: { fontFamily: fontStack(value) } });
+  const options = families.map((family) => option(family));
+  if (families.includes(chosen)) return options;
+  return [option(chosen, families.length <= FONTS.length ? chosen : t('{font} (not installed)', { font: chosen })), ...options];
+};
 
 /** The families to set text in, for canvas and CSS alike. Those with every weight in one file are named "… Variable". */
 export function fontStack(family: string): string {

@@ -1,5 +1,6 @@
 import { beforeAll, expect, test } from 'vitest';
 import { createCaptionStyle } from '../../../src/core/model/captions';
+import { FONTS } from '../../../src/core/model/fonts';
 import type { Graphic, GraphicLayer, LayerAppearance, TextStyle } from '../../../src/core/model/graphics';
 import { defaultAppearance, defaultTextStyle } from '../../../src/core/model/graphics';
 import { createProject } from '../../../src/core/model/project';
@@ -18,7 +19,7 @@ import { graphicFromTemplate, graphicTemplates } from '../../model/titles/templa
 import type { Context } from './canvas';
 import { drawSquare, prepareCanvas } from './canvas';
 import { drawCaptions } from './captions';
-import { loadFonts } from './fonts';
+import { fontOptions, loadFonts } from './fonts';
 import { drawGraphic } from './graphic';
 import { drawGuides } from './guides';
 import { itemBox, seenTitle } from './itemBox';
@@ -114,6 +115,14 @@ test.each([[1920, 1080], [1080, 1920], [1080, 1080], [3840, 2160]])(
       expect([template.id, ...outside.map(nameOf), ...others.map(nameOf).filter((name) => BEHIND.includes(name))]).toEqual([template.id]);
     }
   });
+
+test.each([
+  ['is among those to choose from', [...FONTS, 'Gentium'], 'Gentium', 'Gentium'],
+  ['that the system lacks is marked', [...FONTS, 'Gentium'], 'Optima', 'Optima (not installed)'],
+  ['is plain as long as nobody knows the system\'s', FONTS, 'Optima', 'Optima'],
+])('a font that a title has %s', (_, families, chosen, label) => {
+  expect(fontOptions(families, chosen).find(({ value }) => value === chosen)?.label).toBe(label);
+});
 
 test('each style of a font has a weight of its own, and its own place when it is aligned', () => {
   const widthOf = (fontStyle: string) => {
