@@ -2,6 +2,7 @@ import { memo, useEffect, useRef } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { TextStyle } from '../../../../src/core/model/graphics';
 import { defaultTextStyle } from '../../../../src/core/model/graphics';
+import { rewordLayer } from '../../../model/simple/titles/simpleText';
 import { FONT_STYLES } from '../../../model/titles/graphic';
 import { fontOptions } from '../../../render/overlay/fonts';
 import { Button, NumberField, Section, SelectField, SliderRow, TextArea, useStore } from '../../../ui';
@@ -45,7 +46,7 @@ function Words({ text = '', place }: { text?: string; place: LayerPlace }) {
   return (
     <TextArea
       ref={field} label={t('Text')} hideLabel rows={2} spellCheck={false} dir="auto" value={text}
-      onChange={({ target: { value } }) => mutate(t('Edit Text'), layerEdit(place, (now) => { now.text = value; }))}
+      onChange={({ target: { value } }) => mutate(t('Edit Text'), layerEdit(place, (now, _, project) => rewordLayer(project, project.graphics[place.graphicId]!, now, value)))}
     />
   );
 }

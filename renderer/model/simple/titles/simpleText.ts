@@ -1,9 +1,10 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
-import type { GraphicLayer, LayerAppearance } from '../../../../src/core/model/graphics';
+import type { Graphic, GraphicLayer, LayerAppearance } from '../../../../src/core/model/graphics';
 import { defaultTextStyle } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { secondsToFrames } from '../../../../src/core/time/rational';
+import { forReading } from '../../timeline/reading';
 import { createGraphic, createLayer } from '../../titles/graphic';
 import { insertLayer } from '../../titles/layerTree';
 import { clampNumber } from '../clampNumber';
@@ -49,6 +50,27 @@ export function addText(
   return clip;
 }
 
+/** What a title is called by its words, in the film and among the project's items. */
+const titleName = (text: string): string => (text.trim() && text.slice(0, 60)) || t('Text');
+const layerName = (text: string): string => text.slice(0, 40);
+
+/** Gives a layer other words in the advanced editor. Whatever is still called by those that it had follows, as in the simple one. */
+export function rewordLayer(project: Project, graphic: Graphic, layer: GraphicLayer, text: string): void {
+  const { text: said = '' } = layer;
+  layer.text = text;
+  if (!graphic.movri || textLayerOf(graphic)?.id !== layer.id) return;
+  if (layer.name === layerName(said)) layer.name = layerName(text);
+  const [was, is] = [titleName(said), titleName(text)];
+  const items = Object.values(forReading(project.items)).filter(({ graphicId }) => graphicId === graphic.id);
+  for (const { id, name } of items) if (name === was) project.items[id]!.name = is;
+  const ids = new Set(items.map(({ id }) => id));
+  for (const { id, videoTracks } of Object.values(forReading(project.sequences))) {
+    videoTracks.forEach(({ clips }, lane) => clips.forEach(({ itemId = '', name }, at) => {
+      if (name === was && ids.has(itemId)) project.sequences[id]!.videoTracks[lane]!.clips[at]!.name = is;
+    }));
+  }
+}
+
 /** Changes the named settings of a text clip and leaves all others, so that finer work on the title survives. */
 export function setText(project: Project, clip: Clip, part: Partial<SimpleTextProps>): void {
   const graphic = textDoc(project, clip);
@@ -57,9 +79,9 @@ export function setText(project: Project, clip: Clip, part: Partial<SimpleTextPr
   const { text } = part;
   if (text !== undefined) {
     layer.text = text;
-    layer.name = text.slice(0, 40);
+    layer.name = layerName(text);
     const item = project.items[clip.itemId!]!;
-    item.name = (text.trim() && text.slice(0, 60)) || t('Text');
+    item.name = titleName(text);
     clip.name = item.name;
   }
   editAnimated(project, clip, graphic, part, () => {

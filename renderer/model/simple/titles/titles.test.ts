@@ -23,7 +23,7 @@ import { animateTitles } from './animateText';
 import { reshapeGraphic, reshapeTitles } from './reshapeGraphic';
 import { addSticker, getSticker, setSticker } from './simpleSticker';
 import { primaryLayerOf, textDoc } from './simpleGraphic';
-import { addText, getText, setText } from './simpleText';
+import { addText, getText, rewordLayer, setText } from './simpleText';
 import { placeTitle } from './simpleTitle';
 import { STICKERS } from './stickers';
 import { TEXT_STYLES } from './textPresets';
@@ -170,6 +170,18 @@ test('fitting animations anew changes nothing where nothing changed, and spares 
   const draft = createDraft(project);
   setText(draft, seqOf(draft).videoTracks[2]!.clips[1]!, { text: 'New', x: 0.2 });
   expect(layerOf(finishDraft(draft), clips[1]!)).toMatchObject({ text: 'New', position: [0.2, 0.5], keyframes: { rotation: [{ value: 5 }] } });
+});
+
+test('what a title is called follows its words in the advanced editor, too, unless somebody named it', () => {
+  const project = film();
+  const clips = [addText(project, 'title-clean', 0), addText(project, 'title-clean', 200)];
+  project.items[clips[1]!.itemId!]!.name = clips[1]!.name = 'Opening';
+  for (const text of ['', 'Winter']) {
+    for (const clip of clips) rewordLayer(project, textDoc(project, clip)!, layerOf(project, clip), text);
+  }
+  expect(clips.map((clip) => [layerOf(project, clip).text, layerOf(project, clip).name, project.items[clip.itemId!]!.name, clip.name])).toEqual([
+    ['Winter', 'Winter', 'Winter', 'Winter'], ['Winter', 'Winter', 'Opening', 'Opening'],
+  ]);
 });
 
 test('a title that got an outro in the advanced editor still comes and goes in its clip, whatever is changed here', () => {
