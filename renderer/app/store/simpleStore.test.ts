@@ -121,6 +121,17 @@ test('changes that were given up are kept again when their project stays open af
   expect(requests.map(([name]) => name)).toEqual(['project:autosave', 'project:discardAutosave', 'project:autosave']);
 });
 
+test('the file stays as it was while the person is asked about unsaved changes, and gets them when they go on', async () => {
+  store.open(newProject('Film', '16:9'), '/v/Film.movrivid');
+  title(0);
+  store.askAboutChanges(true);
+  await vi.advanceTimersByTimeAsync(90_000);
+  expect(requests.map(([name]) => name)).toEqual(['project:autosave']);
+  store.askAboutChanges(false);
+  await vi.advanceTimersByTimeAsync(30_000);
+  expect(named('project:save')).toHaveLength(1);
+});
+
 test('a failed save says why and leaves the project unsaved, until one succeeds', async () => {
   store.open(newProject('Film', '16:9'), '/a.movrivid');
   title(0);

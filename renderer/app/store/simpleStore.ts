@@ -171,7 +171,14 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.saver.changed();
   }
 
-  readonly savesInPauses = true;
+  savesInPauses = true;
+
+  /** While the person is asked what becomes of unsaved changes, these go to the recovery copy alone, and the file stays as it was. */
+  askAboutChanges(isAsking: boolean): void {
+    if (this.savesInPauses === !isAsking) return;
+    this.savesInPauses = !isAsking;
+    if (!isAsking && this.get().dirty) this.saver.changed();
+  }
 
   takeProject(): OpenProject | null {
     this.applyPendingEdits();

@@ -1,4 +1,4 @@
-import { useState } from 'react';
+import { useEffect, useState } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { Button, Dialog } from '../../../ui';
 import { simpleStore } from '../../store/simpleStore';
@@ -8,6 +8,10 @@ import { useStore } from '../../store/useStore';
 export function SaveBeforeBackDialog({ open, onAnswer }: { open: boolean; onAnswer(leave: boolean): void }) {
   const name = useStore((state) => state.project?.name ?? '');
   const [saving, setSaving] = useState(false);
+  useEffect(() => {
+    simpleStore.askAboutChanges(open);
+    return () => simpleStore.askAboutChanges(false);
+  }, [open]);
   const save = async () => {
     setSaving(true);
     const saved = await simpleStore.save();
