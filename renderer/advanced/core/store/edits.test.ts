@@ -1,9 +1,11 @@
 import fc from 'fast-check';
 import { beforeEach, expect, test, vi } from 'vitest';
+import type { AnimatedParam } from '../../../../src/core/model/animation';
 import { createClip } from '../../../../src/core/model/clip';
 import { createProject } from '../../../../src/core/model/project';
 import type { Sequence } from '../../../../src/core/model/sequence';
 import { createSequence, createTrack, defaultSequenceSettings } from '../../../../src/core/model/sequence';
+import { setFades } from '../../../model/simple/fades';
 import { addText } from '../../../model/simple/titles/simpleText';
 import {
   activeSequence, addSequence, adjustProject, currentProject, mutate, previewEdit, projectCheckpoint, redo, replaceProject,
@@ -90,6 +92,28 @@ test('a title of the simple editor comes and goes at its clip\'s ends, whatever 
   mutate('Again', (_, sequence) => { sequence!.videoTracks[2]!.clips.push(createClip({ itemId: title.itemId, start: 400, duration: 200 })); });
   resize(80);
   expect(opacity()).toEqual([0, inOut, 200 - inOut, 200]);
+});
+
+test('a fade of the simple editor ends with its clip, whatever length that gets, unless it was changed by hand', () => {
+  const project = film();
+  const [sequence] = Object.values(project.sequences);
+  const clip = createClip({ kind: 'video', duration: 100 });
+  sequence!.videoTracks[0]!.clips.push(clip);
+  setFades(sequence!, clip, { fadeOut: 1 });
+  replaceProject(project);
+  const shown = () => activeSequence()!.videoTracks[0]!.clips[0]!.effects[0]!.params.opacity as AnimatedParam<number>;
+  const resize = (duration: number) => mutate('Trim', (_, now) => { now!.videoTracks[0]!.clips[0]!.duration = duration; });
+  const dark = () => shown().keyframes!.filter(({ value }) => value === 0).map(({ time }) => time);
+  for (const duration of [200, 70]) {
+    resize(duration);
+    expect(dark()).toEqual([duration]);
+  }
+  mutate('By hand', (_, now) => {
+    (now!.videoTracks[0]!.clips[0]!.effects[0]!.params.opacity as AnimatedParam<number>).keyframes!.at(-1)!.value = 20;
+  });
+  const byHand = shown();
+  resize(150);
+  expect(shown()).toEqual(byHand);
 });
 
 test('the playhead moves without a new project, and edits and files find it in the sequence', () => {

@@ -7,7 +7,7 @@ import { createSequence, defaultSequenceSettings } from '../../../../src/core/mo
 import { journalKey, unsavedJournalKey } from '../../../../src/core/project/journalKey';
 import type { HistoryEntry } from '../../../model/history/undoHistory';
 import type { Edit } from '../../../model/store/edit';
-import { refitTitles } from '../../../model/simple/titles/animateText';
+import { refitClips } from '../../../model/simple/refit';
 import { applyEdit } from '../../../model/store/edit';
 import { applyHeldEdits } from '../../../model/store/heldEdits';
 import { addItemToBin, fileSequences } from '../../../model/timeline/items';
@@ -70,7 +70,7 @@ function tryEdit(edit: ProjectEdit): { before: Project; after: Project } | undef
 export function mutate(label: string, edit: ProjectEdit): boolean {
   const edited = tryEdit(edit);
   if (!edited || edited.after === edited.before) return false;
-  const project = { ...refitTitles(edited.before, fitNestedClips(edited.before, edited.after)), modifiedAt: Date.now() };
+  const project = { ...refitClips(edited.before, fitNestedClips(edited.before, edited.after)), modifiedAt: Date.now() };
   const { history } = getState();
   history.push(edited.before, label);
   history.finish(project);

@@ -4,7 +4,6 @@ import type { Graphic, GraphicLayer, TitleAnimation } from '../../../../src/core
 import type { Project } from '../../../../src/core/model/project';
 import type { Rational } from '../../../../src/core/time/rational';
 import { secondsToFrames } from '../../../../src/core/time/rational';
-import { applyEdit } from '../../store/edit';
 import { forReading } from '../../timeline/reading';
 import { noteLength, titleLength, titleRate } from '../../titles/titleMoment';
 import { seqOf } from '../lanes';
@@ -135,12 +134,4 @@ export function animateTitles(project: Project, now: Project = forReading(projec
     // What was animated by hand stays.
     if (followsItsAnimation(project, clip)) writeAnimation(project, clip);
   }
-}
-
-/** The project after an edit of the advanced editor, in which the simple one's titles still come and go at their clips' ends. */
-export function refitTitles(before: Project, after: Project): Project {
-  const tracksOf = ({ sequences, activeSequenceId }: Project) => sequences[activeSequenceId ?? '']?.videoTracks;
-  const tracks = tracksOf(after);
-  if (!tracks || tracks === tracksOf(before)) return after;
-  return applyEdit(after, (draft) => animateTitles(draft, after)) ?? after;
 }
