@@ -62,6 +62,19 @@ test('fades end at the opacity and the level that a clip has of itself, animated
   expect(getVolume(sound)).toBe(50);
 });
 
+test.each([
+  ['a fade made by hand', [[0, -60], [50, 0]], 100],
+  ['a fade that was cut through', [[-10, -96], [20, 0]], 100],
+  ['a song that goes down', [[0, -6], [50, -26]], 50],
+] as const)('a volume is that of the loudest moment, and comes back from silence with its ups and downs: %s', (_, keys, percent) => {
+  const { sequence, picture, sound } = film(100);
+  sound.effects.push(newEffect('volume', undefined, { level: animated<number>(...keys.map(([time, level]): [number, number] => [time, level])) }));
+  expect(getVolume(sound)).toBe(percent);
+  for (const next of [0, 100]) setVolume(sequence, picture, next);
+  const loudest = Math.max(...keys.map(([, level]) => level));
+  expect(curve(sound, 'volume', 'level')).toBe(keys.map(([time, level]) => `${time}:${level - loudest}`).join(' '));
+});
+
 test('what a cut left of a fade goes when that fade is set anew', () => {
   const { project, sequence, picture } = film(200);
   setFades(sequence, picture, { fadeIn: 1, fadeOut: 2 });

@@ -1,5 +1,4 @@
 import type { Clip } from '../../../src/core/model/clip';
-import { evalNumberParam } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { linked } from './clips';
 import { fadeableOf, getFades, ownVolume, SILENCE, withFades, withoutFades } from './fades';
@@ -14,17 +13,20 @@ const decibels = (percent: number): number => (percent > 0 ? Math.max(SILENCE, 2
 /** The level without the fades over it. */
 const levelOf = (clip: Clip): OwnValue => withoutFades(ownVolume(clip)?.params.level, getFades(clip), fadeableOf(clip));
 
-/** A sound's volume in percent, 100 being unchanged. Of an animated one that at its start. */
+/** A level where it is loudest: an animated one may begin in silence, as a fade does that was made by hand or cut through. */
+const loudest = (own: OwnValue): number => (typeof own === 'number' ? own : Math.max(...own.keyframes.map(({ value }) => value)));
+
+/** A sound's volume in percent, 100 being unchanged. Of an animated one that where it is loudest. */
 export function getVolume(clip: Clip): number {
-  const level = evalNumberParam(levelOf(clip));
+  const level = loudest(levelOf(clip));
   return level <= SILENCE ? 0 : Math.round(10 ** (level / 20) * 100);
 }
 
-/** Changes a level as a whole: one that was animated keeps its ups and downs. */
+/** Changes a level as a whole: one that was animated keeps its ups and downs, also in silence. */
 function movedLevel(own: OwnValue, level: number): OwnValue {
   if (typeof own === 'number') return level;
-  const distance = level - evalNumberParam(own);
-  const moved = (value: number) => Math.max(SILENCE, value + distance);
+  const distance = level - loudest(own);
+  const moved = (value: number) => value + distance;
   return { ...own, value: moved(own.value), keyframes: own.keyframes.map((each) => ({ ...each, value: moved(each.value) })) };
 }
 
