@@ -16,9 +16,12 @@ const levelOf = (clip: Clip): OwnValue => withoutFades(ownVolume(clip)?.params.l
 /** A level where it is loudest: an animated one may begin in silence, as a fade does that was made by hand or cut through. */
 const loudest = (own: OwnValue): number => (typeof own === 'number' ? own : Math.max(...own.keyframes.map(({ value }) => value)));
 
+/** The same of a clip, in dB and without the fades over it. */
+export const loudestLevel = (clip: Clip): number => loudest(levelOf(clip));
+
 /** A sound's volume in percent, 100 being unchanged. Of an animated one that where it is loudest. */
 export function getVolume(clip: Clip): number {
-  const level = loudest(levelOf(clip));
+  const level = loudestLevel(clip);
   return level <= SILENCE ? 0 : Math.round(10 ** (level / 20) * 100);
 }
 

@@ -8,6 +8,7 @@ import { removeEffect } from '../../../model/effects/effects';
 import { isDucking, setDucking } from '../../../model/simple/ducking';
 import { NAMES } from '../../../model/simple/effects';
 import { ownVolume } from '../../../model/simple/fades';
+import { loudestLevel } from '../../../model/simple/volume';
 import type { FrameRange } from '../../../model/timeline/gaps';
 import { clipEnd, findClip } from '../../../model/timeline/lookup';
 import type { AudioType, DuckingSettings } from '../../core/state/sound';
@@ -56,7 +57,7 @@ export function noteDucking(clip: Clip, ducking: DuckingSettings): void {
 }
 
 /** The level that a clip has while nobody else is heard. */
-const ownLevel = (clip: Clip): number => (isDucked(clip) ? stillValue : evalNumberParam)(clipLevel(clip));
+const ownLevel = (clip: Clip): number => (isDucked(clip) ? stillValue(clipLevel(clip)) : loudestLevel(clip));
 
 /** The levels of a clip that goes down under others and comes back up to its own. Times are frames from its start. */
 export function generateDuckingKeyframes(

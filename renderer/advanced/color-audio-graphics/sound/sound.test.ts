@@ -130,6 +130,12 @@ test.each<[string, [string, number, number][], object, string]>([
   expect(written(underOthers({}, ...others).duck(settings))).toBe(expected);
 });
 
+test('music that was faded in by hand is heard once it makes room for others', () => {
+  const level = { value: 0, animated: true, keyframes: [[0, -60], [50, -6]].map(([time, value]) => ({ time: time!, value: value!, interpolation: 'linear' as const })) };
+  const { duck } = underOthers({ effects: [newEffect('volume', undefined, { level })] }, ['dialogue', 100, 200]);
+  expect(written(duck())).toBe('80:-6 100:-24 200:-24 220:-6');
+});
+
 test('a fade lasts as long at any frame rate', () => {
   const { num, den } = rational(30_000, 1001);
   expect(underOthers({}, ['dialogue', 100, 200]).duck({}, num / den)[0]!.time).toBe(76);
