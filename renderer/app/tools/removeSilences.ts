@@ -1,6 +1,7 @@
 import { fixed, t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import { framesToSeconds } from '../../../src/core/time/rational';
+import { soundSource } from '../../audio/mix/mixGraph';
 import { openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { PauseFinder } from '../../media/analysis/silences';
@@ -10,7 +11,7 @@ import { removeRanges } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { audioOf } from '../../model/simple/volume';
 import type { FrameRange } from '../../model/timeline/gaps';
-import { fileOf, itemOf } from '../../model/time/shownClip';
+import { itemOf } from '../../model/time/shownClip';
 import { clipAt } from '../../model/timeline/lookup';
 import { simpleStore } from '../store/simpleStore';
 import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
@@ -24,7 +25,7 @@ const PIECE = 60;
 
 /** The pauses in a clip's own sound, in frames from the clip's start. Undefined when stopped. */
 async function pausesOf(
-  { clip, project }: ToolClip, sound: Clip, path: string,
+  { clip, project }: ToolClip, sound: Clip, path: string, channels: readonly number[],
   report?: (share: number) => void, isStopped?: () => boolean,
 ): Promise<FrameRange[] | undefined> {
   // A reader that was opened before can't say that the file is gone.
@@ -32,8 +33,6 @@ async function pausesOf(
   const reader = await mediaReaderFor(path);
   const perSecond = framesASecond(project, sound);
   const { start, seconds } = usedSpan(sound, perSecond);
-  // Whoever speaks into one of two microphones isn't silent.
-  const channels = Math.min(2, Math.max(1, reader.facts.channels));
   const finder = new PauseFinder(RATE);
   for (let at = 0; at < seconds; at += PIECE) {
     if (isStopped?.()) return undefined;
@@ -64,8 +63,10 @@ export async function removeSilences(
 ): Promise<void> {
   const found = toolClip(clipId);
   const [sound] = found ? audioOf(found.sequence, found.clip) : [];
-  const path = found && fileOf(itemOf(found.project, sound?.itemId));
-  if (!found || !sound || !path) {
+  const item = found && itemOf(found.project, sound?.itemId);
+  // Whoever speaks into one of several microphones, or in the middle of surround sound, isn't silent.
+  const { path, channels } = sound && item?.media ? soundSource(sound, item) : {};
+  if (!found || !sound || !path || !channels) {
     simpleStore.toast('info', t('This clip has no sound to listen to.'));
     return;
   }
@@ -74,7 +75,7 @@ export async function removeSilences(
     return;
   }
   simpleStore.toast('info', t('Listening for pauses…'));
-  const pauses = await pausesOf(found, sound, path, report, isStopped).catch((error: unknown) => {
+  const pauses = await pausesOf(found, sound, path, channels.wanted, report, isStopped).catch((error: unknown) => {
     throw new Error(t('The sound could not be read: {reason}', { reason: hostErrorMessage(error) }));
   });
   if (!pauses || simpleStore.opening !== found.opening) return;

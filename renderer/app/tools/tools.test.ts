@@ -2,6 +2,7 @@ import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { createClip } from '../../../src/core/model/clip';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
+import * as mediaReaders from '../../media/reading/mediaReaders';
 import { NAMES } from '../../model/simple/effects';
 import { mainTrack, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed } from '../../model/simple/length';
@@ -39,6 +40,7 @@ beforeEach(() => {
 });
 afterEach(() => {
   simpleStore.close();
+  vi.restoreAllMocks();
   vi.useRealTimers();
   Reflect.deleteProperty(globalThis, 'movri');
 });
@@ -168,4 +170,21 @@ test('pauses are looked for in vain in a file that is gone, which is said in wor
   movri.invoke = () => Promise.resolve(null);
   const [clip] = mainTrack(seqOf(simpleStore.get().project!)).clips;
   await expect(removeSilences(clip!.id)).rejects.toThrow('The sound could not be read: File not found: /media/a.mp4');
+});
+
+test.each([
+  ['in the centre of surround sound', [{ channels: 6, layout: '5.1' }], 2],
+  ['into a second microphone', [{ channels: 1, layout: 'mono' }, { channels: 1, layout: 'mono' }], 1],
+])('what is said %s is no pause', async (_, audio, voice) => {
+  const says = (channel: number, samples: Float32Array) => (channel === voice ? samples.fill(0.1) : samples.fill(0.1, 0, 8000));
+  vi.spyOn(mediaReaders, 'mediaReaderFor').mockResolvedValue({
+    facts: { channels: audio[0]!.channels },
+    pcm: (start: number, end: number, rate: number, channels: number | readonly number[]) => Promise.resolve(
+      (typeof channels === 'number' ? [...Array(channels).keys()] : channels).map((channel) => says(channel, new Float32Array((end - start) * rate)))),
+  } as never);
+  const project = testFilm(120);
+  Object.assign(Object.values(project.items).find(({ media }) => media)!.media!, { audio });
+  simpleStore.open(project, null);
+  await ended(removeSilences(clipAt(0).id));
+  expect(clipAt(0).duration).toBe(120);
 });

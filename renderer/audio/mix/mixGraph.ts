@@ -101,11 +101,14 @@ function leavingField(effects: readonly EffectChainEntry[]): EffectChainEntry[] 
   return effects.toSpliced(effects.findLastIndex(({ dsp }) => dsp === 'ambisonic-panner') + 1, 0, { dsp: 'ambisonic-stereo', params: {} });
 }
 
-/** The file that a clip's sound is read from. An editing copy holds the first stream alone, in two channels. */
-function soundSource(
+/**
+ * The file that a clip's sound is read from, and which of its channels are heard. An editing copy holds the first stream alone,
+ * in two channels.
+ */
+export function soundSource(
   clip: Clip,
   item: ProjectItem | undefined,
-  effects: readonly EffectChainEntry[],
+  effects: readonly EffectChainEntry[] = [],
 ): Pick<MixSource, 'path' | 'channels'> {
   const channels = sourceChannels(clip, item, effects);
   if (item?.kind === 'bars-tone') return { path: REFERENCE_TONE, channels };

@@ -122,19 +122,20 @@ export class MediaReader {
   }
 
   /**
-   * The sound from `start` up to `end` at any rate, one array for each channel: silence where the file has none. With
-   * more channels than the file's, the last one is repeated.
+   * The sound from `start` up to `end` at any rate, one array for each channel: silence where the file has none. Channels
+   * are so many of its first track, whose last one is repeated when it has fewer, or those named, counted through all tracks.
    */
-  async pcm(start: number, end: number, rate: number, channels: number): Promise<Float32Array[]> {
+  async pcm(start: number, end: number, rate: number, channels: number | readonly number[]): Promise<Float32Array[]> {
     const length = Math.max(0, Math.round((end - start) * rate));
     const silence = () => new Float32Array(length);
     const { facts: { hasAudio, channels: available }, url } = this;
-    if (!hasAudio || length === 0) return Array.from({ length: channels }, silence);
+    const count = typeof channels === 'number' ? channels : channels.length;
+    if (!hasAudio || length === 0) return Array.from({ length: count }, silence);
     const first = Math.round(start * rate);
     const skipped = Math.min(length, Math.max(0, -first));
-    const wanted = Array.from({ length: Math.min(channels, available) }, (_, channel) => channel);
+    const wanted = typeof channels === 'number' ? Array.from({ length: Math.min(channels, available) }, (_, channel) => channel) : [...channels];
     const read = await readSamples({ url, channels: wanted, sampleRate: rate, startSample: first + skipped, length: length - skipped });
-    return Array.from({ length: channels }, (_, channel) => {
+    return Array.from({ length: count }, (_, channel) => {
       const samples = silence();
       samples.set(read[Math.min(channel, read.length - 1)] ?? [], skipped);
       return samples;
