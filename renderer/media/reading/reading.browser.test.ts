@@ -184,6 +184,11 @@ test('what a file doesn\'t have is silence of the right length', async () => {
   expect(Math.max(...around!.subarray(5000, 11_000))).toBeGreaterThan(0.2);
 });
 
+test('peaks show what was said into either of two microphones', async () => {
+  const peaks = await readPeaks({ url: await addressOf('microphones.webm'), peakSeconds: 0.1 });
+  expect([...peaks.subarray(1, 9)].map((peak) => peak > 0.1)).toEqual(Array(8).fill(true));
+});
+
 test('peaks cover the whole file', async () => {
   const peaks = await readPeaks({ url: await addressOf('numbered.mp4'), peakSeconds: 0.02 });
   expect(Math.abs(peaks.length - 100)).toBeLessThanOrEqual(2);

@@ -8,7 +8,7 @@ import { readTrack, trackPeaks } from './soundTrack';
 /** Samples of the file at an address. */
 export type SamplesQuestion = Omit<SoundRequest, 'path'> & { url: string };
 
-/** The loudest sample in each span of so many seconds, of the first track. */
+/** The loudest sample in each span of so many seconds, of the tracks that are heard. */
 export interface PeaksQuestion {
   url: string;
   peakSeconds: number;
@@ -59,9 +59,14 @@ async function readSamples(input: Input, question: SamplesQuestion): Promise<Flo
   return places.flatMap(({ track }) => byTrack.get(track)?.shift() ?? []);
 }
 
+/** Two microphones may have a track each, of which both are heard. */
 async function readPeaks(input: Input, { peakSeconds }: PeaksQuestion): Promise<Float32Array[]> {
-  const track = await input.getPrimaryAudioTrack();
-  return track && await track.canDecode() ? [await trackPeaks(track, peakSeconds)] : [];
+  const tracks = new Set((await placesOf(input, [0, 1])).map(({ track }) => track));
+  const found: Float32Array[] = [];
+  for (const track of tracks) if (await track.canDecode()) found.push(await trackPeaks(track, peakSeconds));
+  const [longest, ...others] = found.sort((a, b) => b.length - a.length);
+  for (const peaks of others) peaks.forEach((peak, i) => { longest![i] = Math.max(longest![i]!, peak); });
+  return longest ? [longest] : [];
 }
 
 const isPeaks = (question: SoundQuestion): question is PeaksQuestion => 'peakSeconds' in question;
