@@ -52,14 +52,17 @@ ready('what a clear voice says becomes captions in the source’s time', async (
   expect(progress.at(-1)).toBe(100);
 });
 
-ready('what is said after a pause has its caption there', async () => {
-  const speech = path.join(folder, 'pause.wav');
+ready.each([
+  ['after a pause', '[0]apad,atrim=0:5[first];[first][1]concat=v=0:a=1', []],
+  ['into a second microphone', '[0]anull[first];[1]adelay=5000[second]', ['-map', '[first]', '-map', '[second]']],
+])('what is said %s has its caption there', async (_, filter, streams) => {
+  const speech = path.join(folder, `${streams.length}.mka`);
   const say = (text: string) => ['-f', 'lavfi', '-i', `flite=text='${text}':voice=slt`];
   await run('ffmpeg', [
-    '-v', 'error', ...say('Welcome to our summer by the sea.'), ...say('We sailed out in the morning.'),
-    '-filter_complex', '[0]apad,atrim=0:5[first];[first][1]concat=v=0:a=1', speech,
+    '-v', 'error', ...say('Welcome to our summer by the sea.'), ...say('We sailed out in the morning.'), '-filter_complex', filter, ...streams, speech,
   ]);
   const { segments } = await captionSpeech(readSpeechJobSpec({ path: speech, start: 0, seconds: 60 }), { signal: new AbortController().signal, report: () => {} });
+  expect(segments[0]!.start).toBeLessThan(1);
   expect(segments.at(-1)!.start).toBeCloseTo(5, 0);
 });
 
