@@ -98,6 +98,13 @@ test('a sound that begins later than its picture is heard as late', async () => 
   expect((await Promise.all([0, 0.25].map(begins))).map((sample) => Math.round(sample / 160))).toEqual([50, 25]);
 });
 
+test('a waveform shows what was said into either of two microphones', async () => {
+  const said = (when: string) => ['-f', 'lavfi', '-i', `aevalsrc=0.3*sin(2*PI*441*t)*${when}(t\\,1):d=2`];
+  await run('ffmpeg', ['-v', 'error', ...said('lt'), ...said('gt'), '-map', '0', '-map', '1', '-c:a', 'pcm_s16le', at('microphones.mov')]);
+  const { peaks } = await generateWaveform(at('microphones.mov'));
+  expect([0, 1].map((second) => Math.max(...peaks.subarray(second * 400 + 100, second * 400 + 300)) > 0.2)).toEqual([true, true]);
+});
+
 test('a waveform shows how a sound swells', async () => {
   const { peaks, bucketsPerSecond, durationSeconds } = await generateWaveform(at('film.mov'));
   expect([bucketsPerSecond, Math.round(durationSeconds), Math.round(peaks.length / 400)]).toEqual([200, SECONDS, SECONDS]);

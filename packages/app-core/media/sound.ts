@@ -22,11 +22,24 @@ export const soundFrom = (seconds: number, late: number, sampleRate: number): st
   `asetpts=PTS+${Math.max(0, late - seconds)}/TB,aresample=${sampleRate}:async=1:first_pts=0`;
 
 /** Seconds after a file's beginning at which FFmpeg's clock begins when it reads the sound alone. */
-export const lateSound = async (file: string): Promise<number> => (await knownMedia.sound(file)).audio[0]?.late ?? 0;
+const lateSound = async (file: string): Promise<number> => (await knownMedia.sound(file)).audio[0]?.late ?? 0;
 
-/** The whole sound of a file in one channel of few samples, from the file's beginning on. */
-export const buildWaveformArgs = (inputPath: string, sampleRate = 2000, late = 0): string[] => [
-  '-hide_banner', '-loglevel', 'error', ...inputArgs(inputPath), '-af', soundFrom(0, late, sampleRate),
+/**
+ * FFmpeg's arguments for what is heard of a file from a time on, before further filters: its first stream, or two microphones that
+ * have one each.
+ */
+export async function heardSound(file: string, seconds: number, sampleRate: number, ...filters: string[]): Promise<string[]> {
+  const { audio: [first, second] } = await knownMedia.sound(file);
+  const from = (late = 0) => soundFrom(seconds, late, sampleRate);
+  if (first?.channels !== 1 || !second) return ['-af', [from(first?.late), ...filters].join()];
+  // Read together, both go by the clock of the one that begins first.
+  const both = from(Math.min(first.late, second.late));
+  return ['-filter_complex', `[0:a:0]${both}[first];[0:a:1]${both}[second];[first][second]${['amix=normalize=0', ...filters].join()}`];
+}
+
+/** The whole sound of a file in one channel of few samples, from the file's beginning on. `heard`: see {@link heardSound}. */
+export const buildWaveformArgs = (inputPath: string, sampleRate = 2000, heard: readonly string[] = []): string[] => [
+  '-hide_banner', '-loglevel', 'error', ...inputArgs(inputPath), ...heard,
   '-f', 'f32le', '-acodec', 'pcm_f32le', '-ac', '1', '-ar', String(sampleRate), 'pipe:1',
 ];
 
@@ -50,7 +63,7 @@ export async function generateWaveform(path: string, bucketsPerSecond = 200, too
     }
     rest = bytes.subarray(samples.byteLength);
   };
-  const args = lateSound(path).then((late) => buildWaveformArgs(path, WAVEFORM_RATE, late));
+  const args = heardSound(path, 0, WAVEFORM_RATE).then((heard) => buildWaveformArgs(path, WAVEFORM_RATE, heard));
   await args.then((known) => runProgram(tools.ffmpeg, known, { take })).catch(({ message }: Error) => {
     throw new Error(t('waveform failed: {reason}', { reason: message }));
   });

@@ -4,9 +4,8 @@ import { MessageError } from '../../app-core/i18n/messageError';
 import { markMessage } from '../../app-core/i18n/translator';
 import type { Params } from '../../app-core/helper/messages';
 import { inputArgs } from '../../app-core/media/inputArgs';
-import { knownMedia } from '../../app-core/media/knownMedia';
 import { runProgram } from '../../app-core/media/programs';
-import { soundFrom } from '../../app-core/media/sound';
+import { heardSound } from '../../app-core/media/sound';
 import { DEFAULT_TOOLS } from '../../app-core/media/tools';
 import { numberIn, pathIn, rangeIn } from '../checks';
 import type { JobControl } from '../jobs';
@@ -34,18 +33,6 @@ export function readSpeechJobSpec(params: Params): SpeechJobSpec {
   };
 }
 
-const FIND_PAUSES = 'silencedetect=n=-35dB:d=0.25';
-
-/** The filters for what is heard of a file from a time on: its first stream, or two microphones that have one each. */
-async function heardSound({ path: file, start }: SpeechJobSpec): Promise<string[]> {
-  const { audio: [first, second] } = await knownMedia.sound(file);
-  const from = (late = 0) => soundFrom(start, late, SPEECH_RATE);
-  if (first?.channels !== 1 || !second) return ['-af', `${from(first?.late)},${FIND_PAUSES}`];
-  // Read together, both go by the clock of the one that begins first.
-  const both = from(Math.min(first.late, second.late));
-  return ['-filter_complex', `[0:a:0]${both}[first];[0:a:1]${both}[second];[first][second]amix=normalize=0,${FIND_PAUSES}`];
-}
-
 /** Writes down what is said in a stretch of a film. Times are in seconds of the film, progress in percent. */
 export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: JobControl): Promise<{ segments: CaptionSegment[] }> {
   if (!hasRecogniser()) throw new MessageError(markMessage('Captions need the packages pocketsphinx and pocketsphinx-en-us'));
@@ -55,7 +42,8 @@ export async function captionSpeech(spec: SpeechJobSpec, { signal, report }: Job
     let said = '';
     await runProgram(DEFAULT_TOOLS.ffmpeg, [
       '-hide_banner', '-nostats', '-nostdin', '-ss', String(spec.start), '-t', String(spec.seconds), ...inputArgs(spec.path),
-      '-vn', '-ac', '1', '-ar', String(SPEECH_RATE), ...await heardSound(spec), '-f', 's16le', sound,
+      '-vn', '-ac', '1', '-ar', String(SPEECH_RATE),
+      ...await heardSound(spec.path, spec.start, SPEECH_RATE, 'silencedetect=n=-35dB:d=0.25'), '-f', 's16le', sound,
     ], { signal, hear: (text) => { said += text; } });
     const length = (await stat(sound)).size / 2 / SPEECH_RATE;
     const pieces = piecesBetween(pausesIn(said, length), length);
