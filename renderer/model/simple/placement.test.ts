@@ -303,6 +303,13 @@ test('voice-overs make room for a clip\'s own sound and keep their time', () => 
   expect(spoken).toEqual(['voice', 'voice']);
 });
 
+test('a voice-over is heard also while the lane of the videos\' own sound is muted', () => {
+  const project = testFilm(100);
+  voiceTrack(seqOf(project)).muted = true;
+  addVoiceOver(project, testItem(project, 'talk', { length: 40, picture: false }), 120);
+  expect(lanesOf(project)).toMatchObject({ Voice: 'a 0-100', 'Voice 2': 'talk 120-160' });
+});
+
 test('trims stop at the source, at frame 0 and at neighbours; stills have no end', () => {
   const project = testFilm(100, 100);
   const item = testItem(project, 'photo', { length: 0 });

@@ -28,9 +28,9 @@ function sitOuts({ clips }: Track, firmnessOf: (clip: Clip) => number): Clip[] {
   return leaving;
 }
 
-/** The first lane for speech that is free there, or a new one. */
+/** The first lane for speech that is free there and can be heard, or a new one: whoever muted the cameras' sound may speak over it. */
 export const speechLaneFor = (sequence: Sequence, start: number, end: number): Track =>
-  [voiceTrack(sequence), ...extraVoiceTracks(sequence)].find((lane) => !lane.locked && isFree(lane, start, end))
+  [voiceTrack(sequence), ...extraVoiceTracks(sequence)].find((lane) => !lane.locked && !lane.muted && isFree(lane, start, end))
     ?? newVoiceLane(sequence);
 
 /** Puts a picture's sound on its lane, or on another one for speech while that is locked. */
