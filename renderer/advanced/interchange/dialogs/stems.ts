@@ -27,9 +27,10 @@ export function planStemTargets({ name: film, audioTracks }: Sequence, folder: s
   });
 }
 
-/** The sequence as one track is heard by itself, with all its settings. */
-const alone = (sequence: Sequence, trackId: string): Sequence => ({
-  ...sequence, audioTracks: sequence.audioTracks.map((track) => ({ ...track, solo: false, muted: track.muted || track.id !== trackId })),
+/** The sequence as one track is heard by itself, with all its settings. Keyframes would switch others on again. */
+export const trackAlone = (sequence: Sequence, trackId: string): Sequence => ({
+  ...sequence,
+  audioTracks: sequence.audioTracks.map((track) => ({ ...track, solo: false, ...track.id !== trackId && { muted: true, automationMode: 'off' } })),
 });
 
 export interface StemRun extends Pick<WavRun, 'frames' | 'isCancelled'> {
@@ -42,7 +43,7 @@ export async function exportStems({ project, sequence }: Film, folder: string, {
   if (sequence.audioTracks.every(({ clips }) => clips.length === 0)) return 0;
   const targets = planStemTargets(sequence, folder);
   for (const target of targets) {
-    const film = { project, sequence: alone(sequence, target.trackId) };
+    const film = { project, sequence: trackAlone(sequence, target.trackId) };
     const report = (share: number) => onProgress(target, (target.index + share) / targets.length);
     report(0);
     await writeWhole(target.outputPath, (sink) => exportWav(film, { bits: 24 }, { frames, sink, isCancelled, onProgress: report }), false);
