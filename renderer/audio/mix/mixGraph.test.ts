@@ -62,6 +62,16 @@ test('only enabled clips that reach into the range sound, each where it begins',
   expect(buildMixGraph(project, sequence, 36, 100).sources).toEqual([]);
 });
 
+test('a muted track of pictures silences their own sound, and nothing else', () => {
+  const { project, sequence } = filmOf([[{ duration: 10, linkId: 'shot' }], [{ duration: 10, linkId: 'shot', itemId: 'song' }, { start: 10, duration: 10 }]]);
+  const heard = () => buildMixGraph(project, sequence, 0, 20).sources.length;
+  const [pictures] = sequence.videoTracks;
+  pictures!.clips = [{ ...sequence.audioTracks[0]!.clips[0]!, id: 'picture', kind: 'video' }];
+  expect(heard()).toBe(3);
+  pictures!.muted = true;
+  expect(heard()).toBe(2);
+});
+
 test('all volume effects make one level, whatever else is between them', () => {
   const ducking = { animated: true, value: 0, keyframes: keys([0, 0], [10, -12]) };
   const { project, sequence } = filmOf([[{

@@ -22,6 +22,13 @@ interface MixRange {
   sampleAt(frame: number): number;
 }
 
+/** What a picture has in common with its own sound alone: music may be linked to it, too. Nothing for a clip without a link. */
+const ownSound = ({ linkId, itemId }: Clip): string => (linkId ? `${linkId} ${itemId}` : '');
+
+/** The simple editor mutes the sound of videos with their track. */
+const soundsOfMutedPictures = ({ videoTracks }: Sequence): ReadonlySet<string> =>
+  new Set(videoTracks.filter(({ muted }) => muted).flatMap(({ clips }) => clips.map(ownSound).filter(Boolean)));
+
 /**
  * Describes what sounds from a frame on. The sample rate is the sequence's, unless it is heard in a mix of another. `firstOf`:
  * the frame from which on a track is needed, where that is later.
@@ -42,6 +49,7 @@ export function buildMixGraph(
     sampleAt: (frame) => sampleAt(frame, sampleRate, timebase),
   };
   const startSample = range.sampleAt(startFrame);
+  const silenced = soundsOfMutedPictures(sequence);
   return {
     sampleRate,
     samplesPerFrame: samplesPerFrame(sampleRate, timebase),
@@ -51,7 +59,7 @@ export function buildMixGraph(
     sources: sequence.audioTracks.flatMap((track) => {
       const first = firstOf(track);
       return track.clips.flatMap((clip, at) => (
-        clip.enabled && clipEnd(clip) > first && clip.start < range.end ? mixSource(project, sequence, track, at, range, first) : []));
+        clip.enabled && !silenced.has(ownSound(clip)) && clipEnd(clip) > first && clip.start < range.end ? mixSource(project, sequence, track, at, range, first) : []));
     }),
     strips: mixStrips(sequence, range),
     submixes: sequence.submixes.map(({ id, volumeDb, pan, muted, outputId, inserts }) =>

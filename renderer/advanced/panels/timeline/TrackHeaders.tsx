@@ -86,12 +86,10 @@ const TrackHeader = memo(({ track, kind, top, height }: TrackRow) => (
     {height >= TWO_LINES && (
       <div>
         <TrackSwitch track={track} name="syncLock" tip={t('Toggle Sync Lock')} icon="sync-lock" />
-        {kind === 'video'
-          ? <OutputSwitch hidden={track.hidden} onFlip={() => flip(track.id, 'hidden')} />
-          : <>
-              <TrackSwitch track={track} name="muted" tip={t('Mute Track')} letter="M" />
-              <TrackSwitch track={track} name="solo" tip={t('Solo Track')} letter="S" />
-            </>}
+        {kind === 'video' && <OutputSwitch hidden={track.hidden} onFlip={() => flip(track.id, 'hidden')} />}
+        {/* Only the simple editor mutes videos with their track. */}
+        {(kind === 'audio' || track.muted) && <TrackSwitch track={track} name="muted" tip={t('Mute Track')} letter="M" />}
+        {kind === 'audio' && <TrackSwitch track={track} name="solo" tip={t('Solo Track')} letter="S" />}
         {height < THREE_LINES && <KeyframeChoice track={track} />}
       </div>
     )}
