@@ -472,5 +472,6 @@ test('at another speed a ramp of the advanced editor keeps its shape, and each c
   expect([picture().duration, seen(2).map((frame, i) => Math.abs(frame - before[i]!) <= 1)]).toEqual([50, before.map(() => true)]);
   expect(picture().multicam).toMatchObject({ angle: 0, switches: [{ time: 0 }, { time: 10, angle: 1 }, { time: 30, angle: 2 }] });
   setSpeed(project, picture().id, 2, { reverse: true });
-  expect(picture().multicam).toMatchObject({ angle: 2, switches: [{ time: 0, angle: 2 }, { time: 20, angle: 1 }, { time: 40, angle: 0 }] });
+  // The ramp runs on as it did, over the pictures from their end: each is seen at another time than in a mirror.
+  expect(picture().multicam).toMatchObject({ angle: 2, switches: [{ time: 0, angle: 2 }, { time: 8, angle: 1 }, { time: 23, angle: 0 }] });
 });

@@ -157,6 +157,13 @@ export function rampTime(clip: Clip, position: number): number {
   return timeAt(ramp, position) - timeAt(ramp, 0);
 }
 
+/**
+ * When a clip, turned round, will show what it shows at a time from its start. Its ramp isn't turned: the same speeds follow each
+ * other over other pictures.
+ */
+export const turnedTime = (clip: Clip, time: number): number =>
+  (hasSpeedRamp(clip) ? rampTime(clip, playedSpan(clip) - rampPosition(clip, time)) : clip.duration - time);
+
 /** Whether the clip is so long that its ramp's last picture stands still at its end. */
 const outlastsRamp = (clip: Clip): boolean => clip.duration + SLACK >= rampLength(clip) + 1;
 

@@ -1,5 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, ClipSpeed, MulticamInfo } from '../../../src/core/model/clip';
+import { turnedTime } from '../time/speedRamp';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { openClips } from './lookup';
@@ -40,9 +41,9 @@ export function multicamFrom(multicam: MulticamInfo, offset: number): MulticamIn
 /** Lets each camera switch of a clip stay with its picture at another speed. To be called before that changes. */
 export function stretchSwitches(clip: Clip, { rate, reverse }: Pick<ClipSpeed, 'rate' | 'reverse'>): void {
   if (!clip.multicam) return;
-  const { multicam: { switches }, duration, speed } = clip;
+  const { multicam: { switches }, speed } = clip;
   const turned = reverse === speed.reverse ? switches
-    : switches.map(({ angle }, i) => ({ time: duration - (switches[i + 1]?.time ?? duration), angle })).reverse();
+    : switches.map(({ angle }, i) => ({ time: i + 1 < switches.length ? turnedTime(clip, switches[i + 1]!.time) : 0, angle })).reverse();
   const stretched = turned.map(({ time, angle }) => ({ time: Math.round(time * speed.rate / rate), angle }));
   clip.multicam = { ...clip.multicam, angle: stretched[0]?.angle ?? clip.multicam.angle, switches: stretched };
 }
