@@ -63,7 +63,10 @@ const closesAsMuch = (track: Track, [from, to]: FrameRange, first: number, other
  * From where a track moves when a hole closes on others. What lies in its range there moves along, and so stays in step with what
  * it reaches into, unless it leaves more room where it is.
  */
-export const closingStart = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, ...range) ? range[0] : range[1]);
+const closingStart = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, ...range) ? range[0] : range[1]);
 
 /** The same for what would come to lie over the shot before: it stays, unless it leaves more room by moving along. */
 export const closingBehind = (track: Track, range: FrameRange): number => (closesAsMuch(track, range, range[1], range[0]) ? range[1] : range[0]);
+
+/** The same when a shot loses its beginning or its end: titles stay over it, sounds in step with it. */
+export const closingWithShot = (track: Track, range: FrameRange): number => (track.kind === 'video' ? closingBehind : closingStart)(track, range);

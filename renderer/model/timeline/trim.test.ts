@@ -229,6 +229,12 @@ test('when a shot loses its beginning, titles stay over it, and sounds without a
   expect(['V1', 'V2', 'A2'].map((name) => layout(context, name))).toEqual([['0-100@0', '100-260@40'], ['120-170@0', '270-280@0'], ['70-260@0']]);
 });
 
+test('a title or a grade that begins with a shot still does when a ripple takes frames off its head', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 300)], V2: [clip('grade', 100, 180), clip('title', 230, 250)] });
+  trim(context, 'b', 'in', 12, 'ripple');
+  expect(['V1', 'V2'].map((name) => layout(context, name))).toEqual([['0-100@0', '100-188@12', '188-288@0'], ['100-180@0', '218-238@0']]);
+});
+
 test('a clip that begins at the playhead goes as a whole when its end is trimmed there: no single frame is left', () => {
   const pair = (id: string, start: number, end: number) => clip(id, start, end, { linkId: id });
   const context = testTimeline({ V1: [pair('a', 0, 50), pair('b', 50, 100), pair('c', 100, 150)], A1: [pair('a', 0, 42), pair('b', 42, 100), pair('c', 100, 150)], V2: [clip('title', 110, 120)] });

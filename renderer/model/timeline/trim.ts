@@ -6,7 +6,7 @@ import { rippleCaptions } from './captionsInStep';
 import { shiftTrack, sortClips, trimTo } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
-import { closingStart, NO_LIMIT } from './gaps';
+import { closingWithShot, NO_LIMIT } from './gaps';
 import { headHandle, tailHandle } from './handles';
 import { linkedClipsOf } from './links';
 import type { PlacedClip } from './lookup';
@@ -117,8 +117,7 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   const starts = edges.map((edge) => ({ track: edge.track, frame: frameOf(edge), fixed: true }));
   const closesBehindHead = shift < 0 && edges.every(({ side }) => side === 'in');
   const following = withSyncLocked(sequence, starts, followers).map((start) => (
-    // Music that begins with the shortened clip, and can't begin earlier, stays.
-    closesBehindHead && !own.has(start.track) ? { ...start, frame: closingStart(start.track, [start.frame, start.frame - shift]) } : start
+    closesBehindHead && !own.has(start.track) ? { ...start, frame: closingWithShot(start.track, [start.frame, start.frame - shift]) } : start
   ));
   const moving = withLinked(sequence, following) ?? [];
   shift = moving.length ? rippleLimit(moving.filter(({ track }) => !own.has(track)), shift) : 0;

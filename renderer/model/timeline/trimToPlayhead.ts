@@ -1,12 +1,11 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import type { Track } from '../../../src/core/model/sequence';
 import { rippleCaptions } from './captionsInStep';
 import { takeClip } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { linkedClipsOf, linkPartners } from './links';
 import type { FrameRange } from './gaps';
-import { closingBehind, closingStart } from './gaps';
+import { closingWithShot } from './gaps';
 import { allTracks, clipAt, clipEnd, editedTracks, findClip, nearestEditPoint, placedClip, syncLockedTracks } from './lookup';
 import { trackEdit } from './plainTracks';
 import { gapStays, rippleTracks } from './ripple';
@@ -68,9 +67,7 @@ export const trimEditToPlayhead = trackEdit((
         return { track, frame: side === 'in' ? clip.start : end, fixed: true };
       });
       const closing = [...isWhole ? gone.map(({ track }) => track) : [], ...first === edges[0] ? others : []];
-      // Titles stay over their shot, sounds in step with it.
-      const startOn = (track: Track) => (track.kind === 'video' ? closingBehind : closingStart)(track, hole);
-      following.push(...closing.map((track) => ({ track, frame: startOn(track), fixed: false })));
+      following.push(...closing.map((track) => ({ track, frame: closingWithShot(track, hole), fixed: false })));
       const closed = rippleTracks(sequence, following, -Math.abs(delta));
       if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
       if (first !== edges[0]) return;
