@@ -1,4 +1,5 @@
 import { expect, test } from 'vitest';
+import { createMarker } from '../../../src/core/model/clip';
 import { evalParam } from '../../../src/core/model/keyframes';
 import { newEffect } from '../effects/effects';
 import { addEdit, addEditAt } from './addEdit';
@@ -233,6 +234,19 @@ test('a title or a grade that begins with a shot still does when a ripple takes 
   const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 300)], V2: [clip('grade', 100, 180), clip('title', 230, 250)] });
   trim(context, 'b', 'in', 12, 'ripple');
   expect(['V1', 'V2'].map((name) => layout(context, name))).toEqual([['0-100@0', '100-188@12', '188-288@0'], ['100-180@0', '218-238@0']]);
+});
+
+test.each<[string, (context: EditContext) => unknown, number[]]>([
+  ['its end is shortened', (context) => trim(context, 'a', 'out', -10, 'ripple'), [40, 90, 140]],
+  ['its end is lengthened', (context) => trim(context, 'a', 'out', 10, 'ripple'), [40, 110, 160]],
+  ['its head is shortened', (context) => trim(context, 'b', 'in', 10, 'ripple'), [40, 100, 140]],
+  ['it is shortened alone, without a ripple', (context) => trim(context, 'a', 'out', -10, 'normal'), [40, 100, 150]],
+  ['it is trimmed to the playhead', (context) => trimEditToPlayhead(context, 'next'), [40, 80, 130]],
+])('chapters that ripple stay with their scenes when %s', (_name, edit, starts) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100, { sourceDuration: 300 }), clip('b', 100, 200)] });
+  Object.assign(context.sequence, { rippleMarkers: true, playhead: 80, markers: [40, 100, 150].map((start) => createMarker({ start })) });
+  edit(context);
+  expect(context.sequence.markers.map(({ start }) => start)).toEqual(starts);
 });
 
 test('a clip that begins at the playhead goes as a whole when its end is trimmed there: no single frame is left', () => {

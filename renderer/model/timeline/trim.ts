@@ -3,7 +3,7 @@ import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followPictures } from '../effects/measured';
 import { rippleCaptions } from './captionsInStep';
-import { shiftTrack, sortClips, trimTo } from './cutting';
+import { shiftMarkers, shiftTrack, sortClips, trimTo } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { closingWithShot, NO_LIMIT } from './gaps';
@@ -135,7 +135,9 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   });
   if (followers.length > 0) {
     const first = Math.min(...starts.map(({ frame }) => frame));
-    rippleCaptions(sequence, closesBehindHead ? first - shift : first, shift);
+    const from = closesBehindHead ? first - shift : first;
+    shiftMarkers(sequence, from, shift);
+    rippleCaptions(sequence, from, shift);
   }
   return downstream(edges[0]!, shift);
 }

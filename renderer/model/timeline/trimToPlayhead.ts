@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { rippleCaptions } from './captionsInStep';
-import { takeClip } from './cutting';
+import { shiftMarkers, takeClip } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
 import { linkedClipsOf, linkPartners } from './links';
@@ -71,6 +71,7 @@ export const trimEditToPlayhead = trackEdit((
       const closed = rippleTracks(sequence, following, -Math.abs(delta));
       if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
       if (first !== edges[0]) return;
+      shiftMarkers(sequence, hole[1], closed);
       rippleCaptions(sequence, hole[1], closed);
       if (side === 'in') sequence.playhead += closed;
     });
