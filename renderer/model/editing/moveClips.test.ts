@@ -1,4 +1,6 @@
 import { expect, test } from 'vitest';
+import type { Clip } from '../../../src/core/model/clip';
+import { createMarker } from '../../../src/core/model/clip';
 import type { TestClip } from '../timeline/testTimeline';
 import { layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { applyTransition } from '../timeline/transitions';
@@ -53,4 +55,14 @@ test('one dissolve is left at the cut from which a clip with one at each end was
   for (const cutAt of [200, 300]) applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt, durationFrames: 10 });
   moveClips(context, { clipIds: ['moved'], deltaFrames: -200, mode: 'rearrange' });
   expect(track!.transitions).toMatchObject([{ cutAt: 300, start: 295, duration: 10 }]);
+});
+
+test.each<[string, Clip[], string, number[]]>([
+  ['a scene', [], 'b', [10, 130, 210]],
+  ['a title over it', [clip('title', 100, 180)], 'title', [30, 110, 210]],
+])('markers that ripple go with the film when somebody rearranges %s', (_name, above, id, starts) => {
+  const context = testTimeline({ V1: [clip('a', 0, 100), clip('b', 100, 200), clip('c', 200, 300)], V2: above });
+  Object.assign(context.sequence, { rippleMarkers: true, markers: [30, 110, 210].map((start) => createMarker({ start })) });
+  moveClips(context, { clipIds: [id], deltaFrames: -100, mode: 'rearrange' });
+  expect(context.sequence.markers.map(({ start }) => start)).toEqual(starts);
 });

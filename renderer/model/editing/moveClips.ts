@@ -1,6 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { insertGap } from '../timeline/cutting';
+import { liftCaptions, rippleCaptions } from '../timeline/captionsInStep';
+import { insertGap, liftMarkers, shiftMarkers } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { expandSelection, relinkPieces } from '../timeline/links';
@@ -48,18 +49,32 @@ function blocksOf(loads: readonly Load[], reached: readonly Track[]): Block[] {
   }));
 }
 
-/** Closes the holes that clips left, each on all its tracks by one amount, and opens as much where they go. */
-function makeRoom(sequence: Sequence, blocks: readonly Block[], delta: number): void {
+/**
+ * Closes the holes that clips left, each on all its tracks by one amount, and opens as much where they go. Captions, and markers that
+ * ripple, stay with the scenes of the film, whose pictures lie on the given track.
+ */
+function makeRoom(sequence: Sequence, blocks: readonly Block[], delta: number, film: Track | undefined): void {
+  const follow = (frame: number | undefined, moved: number) => {
+    if (frame === undefined) return;
+    shiftMarkers(sequence, frame, moved);
+    rippleCaptions(sequence, frame, moved);
+  };
+  const scenes = blocks.flatMap((block) => block.filter(({ from }) => from === film));
+  const lifted = scenes.flatMap(({ start, end }) => [liftCaptions(sequence, [start, end]), liftMarkers(sequence, [start, end])]);
   for (const block of blocks.toReversed()) {
-    rippleTracks(sequence, block.map(({ from, end }) => ({ track: from, frame: end })), -Math.min(...block.map(({ start, end }) => end - start)));
+    const closed = rippleTracks(sequence, block.map(({ from, end }) => ({ track: from, frame: end })), -Math.min(...block.map(({ start, end }) => end - start)));
+    follow(block.find(({ from }) => from === film)?.end, closed);
   }
   for (const block of blocks) {
     const starts = block.map(({ to, start }) => ({ track: to, frame: start + delta }));
     relinkPieces(sequence, () => {
       for (const { track, frame } of starts) insertGap(track, frame, 0);
     });
-    rippleTracks(sequence, starts, Math.max(...block.map(({ start, end }) => end - start)));
+    const opened = rippleTracks(sequence, starts, Math.max(...block.map(({ start, end }) => end - start)));
+    const place = block.find(({ to }) => to === film);
+    follow(place && place.start + delta, opened);
   }
+  for (const putBack of lifted) putBack(delta);
 }
 
 /** Moves clips in time and to other tracks. None leaves a locked track. */
@@ -86,9 +101,10 @@ export const moveClips = trackEdit(({ sequence }: EditContext, move: MoveRequest
     return result;
   }
 
+  const film = sequence.videoTracks.find(({ clips }) => clips.length > 0);
   relinkPieces(sequence, () => keepTransitions(isRearranging ? allTracks(sequence) : [...new Set([...left, ...reached])], () => {
     const loads = left.map((track) => takeLoad(track, chosen));
-    if (isRearranging) makeRoom(sequence, blocksOf(loads, reached), delta);
+    if (isRearranging) makeRoom(sequence, blocksOf(loads, reached), delta, film);
     for (const [i, load] of loads.entries()) {
       result.removed.push(...putLoad(load, reached[i]!, delta));
       result.created.push(...load.clips);

@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CaptionTrack } from '../../../src/core/model/captions';
+import { moveClips } from '../editing/moveClips';
 import { insertEdit } from '../editing/sourceEdit';
 import type { EditContext } from './edit';
 import { insertFrameHoldSegments } from './frameHold';
@@ -46,6 +47,9 @@ test.each<[name: string, edit: (context: EditContext) => unknown, after: Record<
   }, { first: [10, 40], second: [110, 150], third: [210, 250] }],
   ['a cut rolls', (context) => trimClip(context, { clipId: 'a', side: 'out', delta: 20, kind: 'rolling' }), CUES],
   ['a shot plays at double speed', (context) => setClipSpeed(context, ['b'], { speed: 2, rippleTrailing: true }), { first: [10, 40], second: [110, 130], third: [170, 210] }],
+  ['a scene is carried to the front', (context) => moveClips(context, { clipIds: ['c'], deltaFrames: -200, mode: 'rearrange' }), { third: [20, 60], first: [110, 140], second: [220, 260] }],
+  ['a scene is carried to the end', (context) => moveClips(context, { clipIds: ['a'], deltaFrames: 200, mode: 'rearrange' }), { second: [20, 60], third: [120, 160], first: [210, 240] }],
+  ['two scenes are carried to the end', (context) => moveClips(context, { clipIds: ['a', 'b'], deltaFrames: 100, mode: 'rearrange' }), { third: [20, 60], first: [110, 140], second: [220, 260] }],
   ['a picture is held', (context) => {
     context.sequence.playhead = 140;
     insertFrameHoldSegments(context, ['b'], 25);

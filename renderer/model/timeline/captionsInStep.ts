@@ -50,3 +50,17 @@ export function stretchCaptions(sequence: Sequence, [from, to]: readonly [start:
   const factor = (to - from + delta) / (to - from);
   if (delta !== 0) placeCaptions(sequence, (at) => (at <= from ? at : at >= to ? at + delta : Math.round(from + (at - from) * factor)));
 }
+
+/** Takes the captions of a scene off the open tracks. What it answers puts them back so many frames later. */
+export function liftCaptions(sequence: Sequence, [from, to]: readonly [start: number, end: number]): (delta: number) => void {
+  const isInside = ({ start, duration }: CaptionCue) => start + duration / 2 >= from && start + duration / 2 < to;
+  const lifted = new Map(sequence.captionTracks.flatMap(({ id, locked, cues }) => (locked ? [] : [[id, cues.filter(isInside)] as const])));
+  const changeTracks = (cuesOf: (track: CaptionTrack, own: readonly CaptionCue[]) => CaptionCue[]) => {
+    sequence.captionTracks = sequence.captionTracks.map((track) => {
+      const own = lifted.get(track.id);
+      return own?.length ? { ...track, cues: cuesOf(track, own) } : track;
+    });
+  };
+  changeTracks(({ cues }) => cues.filter((cue) => !isInside(cue)));
+  return (delta) => changeTracks(({ cues }, own) => [...cues, ...own.map((cue) => placed(cue, (at) => at + delta, true))].sort(byStart));
+}

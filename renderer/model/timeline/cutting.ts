@@ -195,6 +195,14 @@ export function shiftMarkers(sequence: Sequence, frame: number, delta: number): 
     .sort(byStart);
 }
 
+/** Takes the markers of a scene out of a sequence in which they ripple. What it answers puts them back so many frames later. */
+export function liftMarkers(sequence: Sequence, [from, to]: readonly [start: number, end: number]): (delta: number) => void {
+  const lifted = sequence.rippleMarkers ? sequence.markers.filter(({ start }) => start >= from && start < to) : [];
+  if (lifted.length === 0) return () => undefined;
+  sequence.markers = sequence.markers.filter((marker) => !lifted.includes(marker));
+  return (delta) => { sequence.markers = [...sequence.markers, ...lifted.map((marker) => ({ ...marker, start: marker.start + delta }))].sort(byStart); };
+}
+
 /** Opens `length` frames on the track; a clip across the frame is split. */
 export function insertGap(track: Track, frame: number, length: number): void {
   const clip = clipAt(track, frame);
