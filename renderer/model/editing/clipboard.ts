@@ -5,9 +5,11 @@ import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
+import { rateFactor } from '../../../src/core/time/rational';
 import { forkGraphic } from '../simple/titles/shareTitle';
 import { itemOf } from '../time/shownClip';
-import { rippleCaptions } from '../timeline/captionsInStep';
+import type { SceneCaption } from '../timeline/captionsInStep';
+import { captionsOf, putCaptions, rippleCaptions } from '../timeline/captionsInStep';
 import { clearRange, shiftMarkers, sortClips } from '../timeline/cutting';
 import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
@@ -30,6 +32,8 @@ export interface ClipboardContent {
   baseFrame: number;
   /** Of the sequence that they were copied from: it counts their frames. */
   timebase: Rational;
+  /** What is said in copied scenes of the film. It comes along where room is made for them in their own sequence. */
+  captions?: SceneCaption[];
   /** Present when one clip was copied, with or without the sound linked to it. */
   attributes?: ClipAttributes;
 }
@@ -53,7 +57,9 @@ export function clipboardFromSelection({ sequence }: EditContext, clipIds: reado
   const clips = allTracks(forReading(sequence)).flatMap((track) => track.clips
     .filter(({ id }) => chosen.has(id))
     .map((clip) => ({ clip: deepCopy(clip), trackKind: track.kind, trackIndex: track.index })));
-  return contentOf(clips, sequence.settings.timebase);
+  const film = forReading(sequence).videoTracks.find((track) => track.clips.length > 0);
+  const captions = film?.clips.filter(({ id }) => chosen.has(id)).flatMap((clip) => captionsOf(forReading(sequence), [clip.start, clipEnd(clip)]));
+  return { ...contentOf(clips, sequence.settings.timebase), ...captions?.length && { captions } };
 }
 
 /** Where the copied clips of one kind go: from the first targeted track up, or where they were, as far as there are tracks. */
@@ -120,6 +126,8 @@ export const pasteIntoSequence = trackEdit((
   if (mode === 'insert') {
     shiftMarkers(sequence, at, length);
     rippleCaptions(sequence, at, length);
+    const captions = (copied.captions ?? []).map(({ trackId, cue }) => ({ trackId, cue: { ...cue, id: newId('cue') } }));
+    if (rateFactor(copied.timebase, sequence.settings.timebase) === 1) putCaptions(sequence, captions, at - content.baseFrame);
   }
   return result;
 });

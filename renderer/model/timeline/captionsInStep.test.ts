@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { CaptionTrack } from '../../../src/core/model/captions';
+import { clipboardFromSelection, pasteIntoSequence } from '../editing/clipboard';
 import { moveClips } from '../editing/moveClips';
 import { insertEdit } from '../editing/sourceEdit';
 import type { EditContext } from './edit';
@@ -58,4 +59,17 @@ test.each<[name: string, edit: (context: EditContext) => unknown, after: Record<
   const context = film();
   edit(context);
   expect([shown(context, 0), shown(context, 1)]).toEqual([after, CUES]);
+});
+
+test('a scene that is cut and pasted in elsewhere brings its captions along, a title over it none', () => {
+  const context = film();
+  context.sequence.videoTracks.push({ ...context.sequence.videoTracks[0]!, id: 'above', index: 1, name: 'V2', clips: [testClip(110, 150, { id: 'title', itemId: 'rushes' })] });
+  const said = () => context.sequence.captionTracks[0]!.cues.map(({ text, start, duration }) => [text, start, start + duration]);
+  expect(clipboardFromSelection(context, ['title']).captions).toBeUndefined();
+  const scene = clipboardFromSelection(context, ['b']);
+  deleteClips(context, ['b'], true);
+  pasteIntoSequence(context, scene, 0, 'insert');
+  expect(said()).toEqual([['second', 20, 60], ['first', 110, 140], ['third', 220, 260]]);
+  pasteIntoSequence(context, scene, 300, 'insert');
+  expect([said().at(-1), new Set(context.sequence.captionTracks[0]!.cues.map(({ id }) => id)).size]).toEqual([['second', 320, 360], 4]);
 });

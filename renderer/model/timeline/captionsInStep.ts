@@ -51,16 +51,32 @@ export function stretchCaptions(sequence: Sequence, [from, to]: readonly [start:
   if (delta !== 0) placeCaptions(sequence, (at) => (at <= from ? at : at >= to ? at + delta : Math.round(from + (at - from) * factor)));
 }
 
-/** Takes the captions of a scene off the open tracks. What it answers puts them back so many frames later. */
-export function liftCaptions(sequence: Sequence, [from, to]: readonly [start: number, end: number]): (delta: number) => void {
+/** A caption and the track that it belongs to. */
+export interface SceneCaption {
+  trackId: string;
+  cue: CaptionCue;
+}
+
+/** The captions of a scene, as far as their tracks are open: those that are mostly seen in it. */
+export function captionsOf({ captionTracks }: Sequence, [from, to]: readonly [start: number, end: number]): SceneCaption[] {
   const isInside = ({ start, duration }: CaptionCue) => start + duration / 2 >= from && start + duration / 2 < to;
-  const lifted = new Map(sequence.captionTracks.flatMap(({ id, locked, cues }) => (locked ? [] : [[id, cues.filter(isInside)] as const])));
-  const changeTracks = (cuesOf: (track: CaptionTrack, own: readonly CaptionCue[]) => CaptionCue[]) => {
-    sequence.captionTracks = sequence.captionTracks.map((track) => {
-      const own = lifted.get(track.id);
-      return own?.length ? { ...track, cues: cuesOf(track, own) } : track;
-    });
-  };
-  changeTracks(({ cues }) => cues.filter((cue) => !isInside(cue)));
-  return (delta) => changeTracks(({ cues }, own) => [...cues, ...own.map((cue) => placed(cue, (at) => at + delta, true))].sort(byStart));
+  return captionTracks.flatMap(({ id, locked, cues }) => (locked ? [] : cues.filter(isInside).map((cue) => ({ trackId: id, cue }))));
+}
+
+/** Puts a scene's captions on their tracks, so many frames later than they were. */
+export function putCaptions(sequence: Sequence, captions: readonly SceneCaption[], delta: number): void {
+  if (captions.length === 0) return;
+  sequence.captionTracks = sequence.captionTracks.map((track) => {
+    const own = captions.filter(({ trackId }) => trackId === track.id && !track.locked);
+    return own.length ? { ...track, cues: [...track.cues, ...own.map(({ cue }) => placed(cue, (at) => at + delta, true))].sort(byStart) } : track;
+  });
+}
+
+/** Takes the captions of a scene off their tracks. What it answers puts them back so many frames later. */
+export function liftCaptions(sequence: Sequence, range: readonly [start: number, end: number]): (delta: number) => void {
+  const captions = captionsOf(sequence, range);
+  const lifted = new Set(captions.map(({ cue }) => cue.id));
+  if (lifted.size === 0) return () => undefined;
+  sequence.captionTracks = sequence.captionTracks.map((track) => (track.locked ? track : { ...track, cues: track.cues.filter(({ id }) => !lifted.has(id)) }));
+  return (delta) => putCaptions(sequence, captions, delta);
 }
