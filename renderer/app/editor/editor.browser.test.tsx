@@ -285,6 +285,13 @@ test('the voice-over bar says what to do without a microphone, and notices one t
   vi.restoreAllMocks();
 });
 
+function pretendMicrophone(): void {
+  const { stream } = new AudioContext().createMediaStreamDestination();
+  const devices = [{ kind: 'audioinput', deviceId: 'usb', label: 'USB microphone' } as MediaDeviceInfo];
+  vi.spyOn(navigator.mediaDevices, 'enumerateDevices').mockResolvedValue(devices);
+  vi.spyOn(navigator.mediaDevices, 'getUserMedia').mockResolvedValue(stream);
+}
+
 test('Enter leads from a clip to its settings, past the clips between them, and Escape back', async () => {
   open(testFilm(100, 100, 100));
   simpleStore.set({ selection: [clipId(2)] });
@@ -329,10 +336,7 @@ test.each<[string, () => unknown]>([
   pretendMain({
     ...ANSWERS, 'project:autosave': () => null, 'voice:save': () => 'voice.webm', 'media:url': addressOf, 'media:expand': (paths: string[]) => paths, 'media:fingerprint': () => [null],
   });
-  const devices = navigator.mediaDevices;
-  const { stream } = new AudioContext().createMediaStreamDestination();
-  vi.spyOn(devices, 'enumerateDevices').mockResolvedValue([{ kind: 'audioinput', deviceId: 'usb', label: 'USB microphone' } as MediaDeviceInfo]);
-  vi.spyOn(devices, 'getUserMedia').mockResolvedValue(stream);
+  pretendMicrophone();
   open(testFilm(3000));
   await page.getByRole('button', { name: 'Voice-over' }).click();
   expect(unfinishedWork()).toBeNull();
@@ -341,5 +345,21 @@ test.each<[string, () => unknown]>([
   await leave();
   await expect.poll(() => film().audioTracks.flatMap(({ clips }) => clips.map(({ name }) => name))).toContain('voice.webm');
   expect(unfinishedWork()).toMatchObject({ unsaved: true });
+  vi.restoreAllMocks();
+});
+
+test('what is said over a film that was just watched to its end lies at its start, where the film begins anew', async () => {
+  pretendMicrophone();
+  pretendMain({
+    ...ANSWERS, 'voice:save': () => '/voice.webm', 'media:expand': (paths: string[]) => paths, 'media:url': () => addressOf('voice.webm'),
+    'media:fingerprints': () => [null],
+  });
+  open(testFilm(3000));
+  simpleStore.set({ playhead: 2999 });
+  await page.getByRole('button', { name: 'Voice-over' }).click();
+  await page.getByRole('button', { name: 'Record', exact: true }).click();
+  await page.getByRole('button', { name: 'Stop', exact: true }).click();
+  const recordings = () => film().audioTracks.flatMap(({ clips }) => clips.filter(({ name }) => name === 'voice.webm'));
+  await expect.poll(() => recordings().map(({ start }) => start)).toEqual([0]);
   vi.restoreAllMocks();
 });

@@ -10,7 +10,13 @@ const filmFrames = (): number => {
   return project ? filmLength(seqOf(project)) : 0;
 };
 
-/** Plays from the playhead, or from the start when it stands at the end. Pauses a film that plays. */
+/** The frame from which the film would play: the playhead's, or the first when that stands at the end. */
+export function playStart(): number {
+  const { playhead } = simpleStore.get();
+  return playhead >= filmFrames() - 1 ? 0 : playhead;
+}
+
+/** Plays from {@link playStart}. Pauses a film that plays. */
 export function togglePlay(): void {
   const preview = getPreview();
   if (!preview) return;
@@ -18,12 +24,10 @@ export function togglePlay(): void {
     stopPlayback();
     return;
   }
-  const length = filmFrames();
-  if (length === 0) return;
-  const { playhead } = simpleStore.get();
+  if (filmFrames() === 0) return;
   simpleStore.set({ playing: true });
   // An edit may make the film longer or shorter while it plays.
-  const course = { start: playhead >= length - 1 ? 0 : playhead, get end() { return filmFrames(); } };
+  const course = { start: playStart(), get end() { return filmFrames(); } };
   const playing = preview.play(course, (frame) => simpleStore.set({ playhead: frame }));
   // Nobody has stopped it: it is over, also where a busy computer dropped its last frames.
   const atEnd = () => { if (!preview.isPlaying && simpleStore.get().playing) simpleStore.set({ playhead: Math.max(0, filmFrames() - 1) }); };

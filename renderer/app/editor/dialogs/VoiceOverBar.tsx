@@ -10,7 +10,7 @@ import { Button, Icon, IconButton, Meter, SelectField } from '../../../ui';
 import { commitAndSelect } from '../../editing/commands';
 import { importPaths } from '../../editing/importPaths';
 import { silencePreview } from '../../player/preview';
-import { stopPlayback, togglePlay } from '../../player/transport';
+import { playStart, seek, stopPlayback, togglePlay } from '../../player/transport';
 import { simpleStore } from '../../store/simpleStore';
 import { release, useMicrophones } from '../useMicrophones';
 import type { VoiceRecording } from '../voiceRecorder';
@@ -93,7 +93,8 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
 
   const record = () => {
     if (!stream) return;
-    stopPlayback();
+    // At its end the film begins anew, and what is said goes with it.
+    seek(playStart());
     silencePreview(true);
     const recording = recordVoice(stream);
     expectVoice(async () => {
