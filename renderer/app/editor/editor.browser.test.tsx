@@ -363,3 +363,18 @@ test('what is said over a film that was just watched to its end lies at its star
   await expect.poll(() => recordings().map(({ start }) => start)).toEqual([0]);
   vi.restoreAllMocks();
 });
+
+test('Space at the film\'s end stops a recording that goes on there', async () => {
+  pretendMicrophone();
+  open(testFilm(100));
+  simpleStore.set({ playhead: 90 });
+  await page.getByRole('button', { name: 'Voice-over' }).click();
+  const record = page.getByRole('button', { name: 'Record', exact: true });
+  await record.click();
+  await expect.poll(() => simpleStore.get()).toMatchObject({ playing: false, playhead: 99 });
+  expect(record.query()).toBeNull();
+  await userEvent.keyboard(' ');
+  await expect.element(record).toBeVisible();
+  expect(simpleStore.get().playing).toBe(false);
+  vi.restoreAllMocks();
+});

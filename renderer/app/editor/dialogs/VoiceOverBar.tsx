@@ -28,10 +28,10 @@ async function addRecording({ data, opening, startFrame, lead }: VoiceRecording)
   ]);
 }
 
-/** Whether the film stands somewhere before its end. */
-function hasHalted(): boolean {
-  const { playing, playhead, project } = simpleStore.get();
-  return !playing && project !== null && playhead < filmLength(seqOf(project)) - 1;
+/** Also of a film that was closed. */
+function isAtEnd(): boolean {
+  const { playhead, project } = simpleStore.get();
+  return project === null || playhead >= filmLength(seqOf(project)) - 1;
 }
 
 /** Measures a stream on every display frame, 0 to 1. Answers the end of it. */
@@ -116,8 +116,15 @@ export function VoiceOverBar({ onClose }: { onClose(): void }) {
   useEffect(() => () => void keepVoice(), []);
 
   const busy = started !== null;
-  // A film that was paused or wound is no longer in step with what is said. Behind its end one may go on speaking.
-  useEffect(() => (busy ? simpleStore.subscribe(() => { if (hasHalted()) void keepVoice(); }) : undefined), [busy]);
+  // A film that was paused, wound or begun anew is no longer in step with what is said. Behind its end one may go on speaking.
+  useEffect(() => {
+    if (!busy) return undefined;
+    let hasStopped = false;
+    return simpleStore.subscribe(() => {
+      hasStopped ||= !simpleStore.get().playing;
+      if (hasStopped && !isAtEnd()) void keepVoice();
+    });
+  }, [busy]);
   const close = <IconButton icon="close" label={t('Close voice-over')} onClick={() => { void keepVoice(); onClose(); }} />;
   if (inputs?.length === 0 && !busy) {
     return (
