@@ -1,6 +1,7 @@
 import { useEffect, useState } from 'react';
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import { callHelper } from '../../bridge/helper';
+import { musicTrack, seqOf } from '../../model/simple/lanes';
 import { TEXT_STYLES } from '../../model/simple/titles/textPresets';
 import { Button, Group, ProgressBar, SelectField } from '../../ui';
 import { simpleStore } from '../store/simpleStore';
@@ -45,13 +46,21 @@ function useReadiness(): Readiness | null {
   return readiness;
 }
 
+/** Sound that comes as a file lies among the music, also when somebody talks in it. */
+function nothingHeard(): string {
+  const { project } = simpleStore.get();
+  return project && musicTrack(seqOf(project)).clips.length > 0
+    ? t('No speech was found in the film. What plays on the Music lane isn’t listened to.')
+    : t('No speech was found in the film.');
+}
+
 function start(style: string, language: string): void {
   void runTool(NAME, async ({ report, isStopped }) => {
     const n = await captionsFromSpeech(style, language, report, isStopped);
     if (n === 0 && isStopped()) return;
     simpleStore.toast('info', n
       ? t('{n, plural, one {# caption added} other {# captions added}} on their own lane.', { n })
-      : t('No speech was found in the film.'));
+      : nothingHeard());
   }, (reason) => t('Captions could not be made: {reason}', { reason }));
 }
 

@@ -2,8 +2,9 @@ import axe from 'axe-core';
 import { afterEach, expect, test } from 'vitest';
 import { page } from 'vitest/browser';
 import { pretendMain } from '../../bridge/testing';
+import { addItem } from '../../model/simple/addItem';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
-import { testFilm } from '../../model/simple/testFilm';
+import { testFilm, testItem } from '../../model/simple/testFilm';
 import { clearPage, show } from '../../ui/testing';
 import { simpleStore } from '../store/simpleStore';
 import { useStore } from '../store/useStore';
@@ -77,4 +78,19 @@ test('captions are offered while the helper starts, and refused only when it say
   answers.push({ ready: false, built: false });
   await expect.element(page.getByText('Captions from speech are not part of this version of the editor.'), { timeout: 5000 }).toBeVisible();
   await expect.element(make).toBeDisabled();
+});
+
+test('whoever wants captions of a recording that lies among the music is told that nobody listens there', async () => {
+  pretendMain({
+    helper: ({ method }: { method: string }) => (method === 'cap.ready' ? { ready: true, built: true } : { job: 1, state: 'done', result: {} }),
+  });
+  simpleStore.open(testFilm(90), null);
+  show(<SpeechCaptionsBox />);
+  const make = page.getByRole('button', { name: 'Make captions from speech' });
+  const notice = () => simpleStore.get().toast?.text;
+  await make.click();
+  await expect.poll(notice).toBe('No speech was found in the film.');
+  simpleStore.commit('Add', (project) => addItem(project, testItem(project, 'told', { picture: false })));
+  await make.click();
+  await expect.poll(notice).toMatch(/^No speech was found in the film\. What plays on the Music lane/);
 });
