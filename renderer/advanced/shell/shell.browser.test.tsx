@@ -11,6 +11,7 @@ import { walkTo } from '../../ui';
 import { cutRings } from '../../ui/cutRings';
 import { layoutFaults } from '../../ui/layoutFaults';
 import { clearPage, drag, pointOn, show } from '../../ui/testing';
+import { setDragData } from '../core/dragData';
 import { panelRegistry } from '../core/registry/panels';
 import { getState, set } from '../core/store/store';
 import { adjustProject } from '../core/store/edits';
@@ -143,6 +144,19 @@ test('F6 leads from panel to panel, whose keys are then tried first, and Tab goe
   expect([getState().source.itemId, getState().focusedPanel]).toEqual(['red', 'source-monitor']);
   walkTo(page.getByRole('grid').element() as HTMLElement);
   expect(getState().focusedPanel).toBe('project');
+});
+
+test('Delete means the clip that was just dropped on the tracks, not its footage', async () => {
+  set({ focusedPanel: 'project' });
+  const dataTransfer = new DataTransfer();
+  setDragData({ dataTransfer }, 'item', 'red');
+  const lanes = document.querySelector('.tracks-lanes')!;
+  const { left, top } = lanes.getBoundingClientRect();
+  lanes.dispatchEvent(new DragEvent('drop', { bubbles: true, cancelable: true, clientX: left + 900, clientY: top + 20, dataTransfer }));
+  const clips = () => getState().project.sequences[getState().project.activeSequenceId!]!.videoTracks[0]!.clips.length;
+  expect(clips()).toBe(2);
+  await userEvent.keyboard('{Delete}');
+  expect(clips()).toBe(1);
 });
 
 test('Delete closes a tab, and the next one another tab', async () => {

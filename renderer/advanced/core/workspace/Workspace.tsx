@@ -1,5 +1,5 @@
 import { Fragment, useMemo } from 'react';
-import type { FocusEvent, PointerEvent } from 'react';
+import type { DragEvent, FocusEvent, PointerEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import { EmptyState, PanelGap } from '../../../ui';
 import { panelRegistry } from '../registry/panels';
@@ -57,8 +57,8 @@ function LayoutGroup({ split }: { split: LayoutSplit }) {
   );
 }
 
-/** A press anywhere in a frame, or the way there by keys, makes it the active one, and its panel the one whose keys are tried first. */
-function takeFocus({ target }: PointerEvent | FocusEvent): void {
+/** A press anywhere in a frame, something dropped there, or the way there by keys, makes it the active one, and its panel the one whose keys are tried first. */
+function takeFocus({ target }: PointerEvent | DragEvent | FocusEvent): void {
   const { frame, panel } = (target instanceof Element && target.closest<HTMLElement>('[data-frame]')?.dataset) || {};
   const { activeFrame, focusedPanel } = getState();
   if (frame && (frame !== activeFrame || panel !== focusedPanel)) set({ activeFrame: frame, focusedPanel: panel as PanelId });
@@ -71,7 +71,7 @@ export function Workspace() {
   if (!tree || isLayoutFrame(tree)) return <EmptyState icon="grid" title={t('No panels are open.')} />;
   return (
     <div
-      className="advanced-workspace" onPointerDownCapture={takeFocus}
+      className="advanced-workspace" onPointerDownCapture={takeFocus} onDropCapture={takeFocus}
       onFocusCapture={(event) => { if (event.target.matches(':focus-visible')) takeFocus(event); }}
     >
       <LayoutGroup split={tree} />
