@@ -4,11 +4,12 @@ import { createProject } from '../../../../src/core/model/project';
 import { rational } from '../../../../src/core/time/rational';
 import { clearPage, show } from '../../../ui/testing';
 import { findSequencePreset } from '../../core/project/sequencePresets';
-import { activeSequence, addSequence, undo } from '../../core/store/edits';
+import { activeSequence, addSequence, mutate, redo, undo } from '../../core/store/edits';
 import { getState, set } from '../../core/store/store';
 import { openDialog } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
 import '../../found';
+import { createCaptionTrack } from '../../interchange/captions/captionTrack';
 import { openSampleFilm } from '../../sampleFilm';
 import { DialogHost } from '../../shell/DialogHost';
 
@@ -109,4 +110,21 @@ test('an empty sequence takes another timebase, and shows one that is in no list
   await userEvent.click(button('OK'));
   expect(activeSequence()!.settings).toMatchObject({ timebase: { num: 25, den: 1 }, displayFormat: 'timecode-drop' });
   expect(Object.values(getState().project.items).find(({ sequenceId }) => sequenceId)?.frameRate).toEqual({ num: 25, den: 1 });
+  // A look at the settings leaves what can be redone.
+  openDialog('sequence-settings');
+  await userEvent.click(button('OK'));
+  expect(undo()).toBe('Sequence Settings');
+  openDialog('sequence-settings');
+  await userEvent.click(button('OK'));
+  expect(redo()).toBe('Sequence Settings');
+});
+
+test('captions keep their times: a sequence that has some keeps its timebase', async () => {
+  addSequence('Cut', findSequencePreset('dslr-1080p30')!.settings);
+  mutate('Captions', (_, sequence) => {
+    const track = createCaptionTrack({ name: 'Deutsch' });
+    sequence!.captionTracks = [{ ...track, cues: [{ id: 'cue', start: 100, duration: 50, text: 'Hallo' }] }];
+  });
+  await open('sequence-settings');
+  expect((field('Timebase').element() as HTMLSelectElement).disabled).toBe(true);
 });

@@ -1,5 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Sequence } from '../../../../src/core/model/sequence';
+import { isSame } from '../../../model/effects/effects';
 import { frameShape } from '../../../model/frameGraph/frameShape';
 import { reshapeTitles } from '../../../model/simple/titles/reshapeGraphic';
 import { allTracks } from '../../../model/timeline/lookup';
@@ -9,9 +10,10 @@ import { mutate } from '../../core/store/edits';
 import { useSequence } from '../../core/store/useApp';
 import { sequenceRows } from './sequenceRows';
 
-/** Clips are counted in frames: another rate would make them longer or shorter than they were. */
+/** Clips and captions are counted in frames: another rate would move them, and make them longer or shorter than they were. */
 const fixedTimebase = (sequence: Sequence) => (
-  allTracks(sequence).some(({ clips }) => clips.length > 0) ? t('The timebase can only be changed while the sequence has no clips.') : undefined
+  allTracks(sequence).some(({ clips }) => clips.length > 0) || sequence.captionTracks.some(({ cues }) => cues.length > 0)
+    ? t('The timebase can only be changed while the sequence has no clips and no captions.') : undefined
 );
 
 function SequenceSettings({ sequence, onClose }: { sequence: Sequence; onClose: () => void }) {
@@ -19,7 +21,7 @@ function SequenceSettings({ sequence, onClose }: { sequence: Sequence; onClose: 
   const confirm = () => mutate(t('Sequence Settings'), (project) => {
     const { sequences, items } = project;
     const edited = sequences[sequence.id];
-    if (!edited) return false;
+    if (!edited || isSame(form.values, sequence.settings)) return false;
     edited.settings = { ...form.values };
     for (const item of Object.values(items)) if (item.sequenceId === sequence.id) item.frameRate = form.values.timebase;
     if (frameShape(edited.settings) !== frameShape(sequence.settings)) reshapeTitles(project, edited);
