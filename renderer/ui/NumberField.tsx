@@ -43,7 +43,7 @@ type NumberInputProps = Omit<NumberFieldProps, keyof LiveValueProps<number>> & {
 /** The field on a live value that another control may share. */
 export function NumberInput({
   label, min = -Infinity, max = Infinity, step = 1, disabled, leavesOnEnter, precision = 2, unit, width = 68, live,
-  format = (value) => numberText(value, precision, unit), read = (text) => typedNumber(text, precision, unit),
+  format = (value) => numberText(value, precision, unit), read = (text) => typedNumber(text, precision, unit, max),
 }: NumberInputProps) {
   const [typed, setTyped] = useState<string | null>(null);
   const drag = useRef<{ x: number; value: number; moving: boolean } | null>(null);

@@ -19,6 +19,10 @@ test('numbers are written as in the person’s country, and read again', () => {
   setLanguage('en', new Map());
 });
 
+test('a third of a percent field is no 33,333: thousands are parted only as far as the field goes', () => {
+  expect(['33.333 %', '33,333', '9,999'].map((text) => typedNumber(text, 0, ' %', 10_000))).toEqual([33.333, 33.333, 9999]);
+});
+
 test.each([
   ['−3 dB', 1, ' dB', -3], ['-3', 1, ' dB', -3], ['120 frames', 0, ' frames', 120], ['1,5', 1, '', 1.5], ['1,080', 0, '', 1080],
   ['1 200.5', 1, '', 1200.5], ['1.080', 0, '', 1080], ['1,200.5', 1, '', 1200.5], ['1.200,5', 1, '', 1200.5], ['.5', 1, '', 0.5], ['+4', 0, '%', 4], ['', 0, '', null], ['wide', 0, '', null], ['1e9', 0, '', null],

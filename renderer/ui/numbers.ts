@@ -11,13 +11,14 @@ const PARTED = /^[+-]?\d{1,3}([.,]\d{3})+$/;
 
 /**
  * The number that a person typed, or null. The unit may stand behind it, and marks of direction around it. The last comma or
- * point begins the decimals, unless the field has none and it parts thousands.
+ * point begins the decimals, unless the field has none and it parts thousands: "33.333" is a third where at most `max` 10,000 is taken.
  */
-export function typedNumber(text: string, decimals: number, unit = ''): number | null {
+export function typedNumber(text: string, decimals: number, unit = '', max = Infinity): number | null {
   const bare = text.trim().replace(/[−–]/g, '-');
   const own = unit.trim();
   const digits = (own && bare.endsWith(own) ? bare.slice(0, -own.length) : bare).replace(/[\s\u200e\u200f\u061c]/g, '');
-  const [whole = '', rest] = decimals === 0 && PARTED.test(digits) ? [digits] : digits.split(/[.,](?=[^.,]*$)/);
+  const isParted = decimals === 0 && PARTED.test(digits) && Number(digits.replace(/[.,]/g, '')) <= max;
+  const [whole = '', rest] = isParted ? [digits] : digits.split(/[.,](?=[^.,]*$)/);
   const plain = whole.replace(/[.,]/g, '') + (rest === undefined ? '' : `.${rest}`);
   return /^[+-]?(\d+\.?\d*|\.\d+)$/.test(plain) ? Number(plain) : null;
 }
