@@ -43,7 +43,8 @@ const NEEDS: readonly [ids: string, rule: Rule][] = [
   ['edit.pasteAttributes', (state) => state.clipboard?.attributes !== undefined && hasClips(state)],
   ['sequence.lift sequence.extract', hasRange],
   ['clip.insert clip.overwrite', (state) => hasSource(state) && hasSequence(state)],
-  ['clip.makeSubclip', hasSource],
+  // The menu of an item makes one of that, also while the source monitor is empty.
+  ['clip.makeSubclip', (state) => hasSource(state) || hasItems(state)],
   ['clip.editSubclip clip.sourceSettings clip.replaceFootage clip.mergeClips clip.createMulticamSource', hasItems],
   ['clip.modify.interpretFootage clip.modify.timecode clip.audio.breakoutToMono', hasItems],
   ['clip.audio.extractAudio', (state) => hasItems(state) || hasClips(state)],

@@ -6,7 +6,7 @@ import { rational } from '../../../../src/core/time/rational';
 import type { Answers } from '../../../bridge/testing';
 import { addressOf } from '../../../media/testing/files';
 import { clearPage } from '../../../ui/testing';
-import { dispatch } from '../../core/registry/commands';
+import { commandEnabled, dispatch } from '../../core/registry/commands';
 import { undo } from '../../core/store/edits';
 import { setSelection } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
@@ -118,6 +118,9 @@ test('the menu of an item makes a subclip of that one, whatever the source monit
   await dispatch('clip.makeSubclip', { itemId: 'second take' });
   await userEvent.click(button('OK'));
   expect(Object.values(getState().project.items).find(({ kind }) => kind === 'subclip')).toMatchObject({ sourceItemId: 'second take', subclipIn: 0, subclipOut: 500 });
+  set(({ source }) => ({ source: { ...source, itemId: null } }));
+  setSelection({ itemIds: ['second take'] });
+  expect(commandEnabled('clip.makeSubclip')).toBe(true);
 });
 
 test('RAW settings change two values of the master clip\'s grade', async () => {
