@@ -15,6 +15,9 @@ export function requireItem({ project }: EditContext, itemId: string): ProjectIt
 /** Whether a file stands behind the item, or is expected to. */
 export const showsFile = ({ media, kind, sequenceId }: ProjectItem): boolean => sequenceId === undefined && (media !== undefined || kind === 'offline');
 
+/** Whether a smaller copy can play in place of its file. */
+export const takesProxy = (item: ProjectItem): boolean => showsFile(item) && item.media?.video !== undefined;
+
 /** Titles, mattes, bars and adjustment layers: pictures that no file holds. */
 const isGenerated = (item: ProjectItem): boolean => generatorOfItem(item) !== undefined || item.kind === 'adjustment-layer';
 

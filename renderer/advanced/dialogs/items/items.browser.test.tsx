@@ -61,13 +61,15 @@ test('what is offline is found again; a file that can\'t be read leaves it offli
     if (path.endsWith('.txt')) throw new Error('There is no film in it.');
     return { ...getState().project.items.take!.media!, path, fileName: 'found.mp4' };
   };
-  const offerThree = () => {
-    setSelection({ itemIds: ['take', 'day', 'second take'] });
+  const offerFour = () => {
+    setSelection({ itemIds: ['take', 'day', 'merged', 'second take'] });
     void dispatch('file.makeOffline');
   };
-  await showDialog(offerThree, (film) => {
+  await showDialog(offerFour, (film) => {
     film.items['second take']!.kind = 'offline';
     film.items.day = { id: 'day', kind: 'bin', name: 'Day', parentId: null, children: [], createdAt: 0 };
+    // It plays a sequence of the take.
+    film.items.merged = { ...film.items.take!, id: 'merged', kind: 'merged', sequenceId: film.activeSequenceId! };
   }, {
     'sx:media.probe': probe, 'media:fingerprint': () => ['7:new'], 'media:url': () => addressOf('numbered.mp4'), 'sx:dialog.open': () => [chosen],
   });

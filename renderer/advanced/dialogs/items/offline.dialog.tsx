@@ -1,5 +1,6 @@
 import { useEffect } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
+import { showsFile } from '../../../model/editing/sourceItem';
 import { listOfflineItems, makeItemsOffline } from '../../../model/housekeeping/offlineItems';
 import { Button, VirtualList } from '../../../ui';
 import { EditorDialog, formDialog } from '../../controls';
@@ -41,8 +42,8 @@ export default {
     values() {
       const items = selectedItems();
       if (items.length === 0) return t('Select a project item first.');
-      // A title or a bin without a file could never be linked to one again.
-      const itemIds = items.filter(({ media }) => media).map(({ id }) => id);
+      // What has no file of its own, such as a title or a merged clip, could never be linked to one again.
+      const itemIds = items.filter(showsFile).map(({ id }) => id);
       return itemIds.length > 0 ? { itemIds, forgetsPath: false } : t('Select clips backed by media files.');
     },
     rows: [

@@ -1,5 +1,6 @@
 import { t } from '../../../../../packages/app-core/i18n/translator';
 import type { Project } from '../../../../../src/core/model/project';
+import { showsFile } from '../../../../model/editing/sourceItem';
 import { listOfflineItems } from '../../../../model/housekeeping/offlineItems';
 import { classes, Toolbar } from '../../../../ui';
 import { commandExists, dispatch } from '../../../core/registry/commands';
@@ -21,7 +22,7 @@ interface StatusLineProps {
 export function StatusLine({ project, children, itemId }: StatusLineProps) {
   const lost = useApp((state) => state.lostFiles);
   const count = listOfflineItems(project, lost).length;
-  const { media, kind } = project.items[itemId ?? ''] ?? {};
+  const item = project.items[itemId ?? ''];
   return (
     <Toolbar
       label={t('Selected item')} className="browse-foot" items={[
@@ -29,8 +30,8 @@ export function StatusLine({ project, children, itemId }: StatusLineProps) {
         { key: 'offline', control: <span className={classes(count > 0 && 'is-offline')}>{t('{count} offline', { count })}</span>, keep: true },
         'space',
         ...itemId === undefined ? [] : [
-          // Bins and sequences have no file that another could take the place of.
-          ...media || kind === 'offline' ? [wordTool(t('Link Media…'), () => void relinkItem(itemId))] : [],
+          // Bins, sequences and merged clips have no file that another could take the place of.
+          ...item && showsFile(item) ? [wordTool(t('Link Media…'), () => void relinkItem(itemId))] : [],
           ...command('clip.modify.interpretFootage', t('Interpret Footage…')),
           ...command('file.properties.selection', t('Properties…')),
         ],

@@ -4,6 +4,7 @@ import type { ColorLabel } from '../../../../../src/core/model/labels';
 import type { Project, ProjectItem } from '../../../../../src/core/model/project';
 import type { Rational } from '../../../../../src/core/time/rational';
 import { framesToTimecode } from '../../../../../src/core/time/timecode';
+import { takesProxy } from '../../../../model/editing/sourceItem';
 import { itemProperties } from '../../../../model/housekeeping/itemProperties';
 import { itemDurationFrames } from '../../../../model/timeline/items';
 import { startText } from '../../../../model/timeline/multicamSequence';
@@ -61,8 +62,8 @@ export const projectListColumns: readonly ItemColumn[] = [
     cell: (item, _, isAt) => <Stars item={item} isAt={isAt} />,
   },
   {
-    id: 'proxy', heading: t('Proxy'), width: 60, text: ({ media, proxyPath }) => (media?.video && proxyPath ? t('on') : ''),
-    cell: (item, _, isAt) => (item.media?.video ? <ProxyButton item={item} isAt={isAt} /> : '—'),
+    id: 'proxy', heading: t('Proxy'), width: 60, text: (item) => (takesProxy(item) && item.proxyPath ? t('on') : ''),
+    cell: (item, _, isAt) => (takesProxy(item) ? <ProxyButton item={item} isAt={isAt} /> : '—'),
   },
   { id: 'comment', heading: t('Comment'), width: 160, text: ({ comment }) => comment ?? '', cell: ({ comment }) => <span dir="auto">{comment}</span> },
 ];

@@ -1,3 +1,4 @@
+import { takesProxy } from '../../../../model/editing/sourceItem';
 import type { ActionSubject, ContextActions } from '../../../core/registry/actions';
 import { getState } from '../../../core/store/store';
 import { attachProxy } from '../../../media/ingest/itemFiles';
@@ -10,6 +11,9 @@ export default {
       const itemId = itemOf(subject);
       if (itemId !== undefined) void attachProxy(itemId);
     },
-    isEnabled: ({ project }, subject) => project.items[itemOf(subject) ?? '']?.media?.video !== undefined,
+    isEnabled({ project }, subject) {
+      const item = project.items[itemOf(subject) ?? ''];
+      return item !== undefined && takesProxy(item);
+    },
   },
 } satisfies ContextActions;
