@@ -54,7 +54,10 @@ export function setItemMedia(project: Project, itemId: string, media: MediaInfo)
   });
 }
 
-/** Reads an item at another rate, without one at its file's. Clips that were cut already begin with the same picture as before. */
+/**
+ * Reads an item at another rate, without one at its file's. Clips that were cut already begin with the same picture as before, and
+ * hold the same one.
+ */
 export function setItemRate(project: Project, itemId: string, frameRate: Rational | undefined): void {
   const item = project.items[itemId];
   if (!item) return;
@@ -67,6 +70,7 @@ export function setItemRate(project: Project, itemId: string, frameRate: Rationa
     changeClips(project, itemId, () => (clip) => {
       followSpeed(clip, { ...clip.speed, rate: clip.speed.rate * faster });
       setSourceStart(clip, sourceStart(clip) / faster);
+      if (clip.frameHold) clip.frameHold = { ...clip.frameHold, frame: clip.frameHold.frame / faster };
     });
   }
   if (item.media) setItemMedia(project, itemId, item.media);
