@@ -203,18 +203,18 @@ test('a new file gives its item and its clips their lengths; photos keep theirs,
 
 test('clips that were cut before their item is read at another rate begin with the same picture, and hold the same one', () => {
   const frameHold: FrameHold = { reference: 'playhead', frame: 60, holdFilters: false, deinterlace: false };
-  const context = testTimeline({ V1: [clip('a', 0, 10, { itemId: 'film', inPoint: 50, frameHold })], A1: [clip('s', 0, 10, { itemId: 'film', inPoint: 50 })] });
+  const context = testTimeline({ V1: [clip('a', 0, 10, { itemId: 'film', inPoint: 50, frameHold }), clip('r', 10, 20, { itemId: 'film', inPoint: 50, reverse: true })], A1: [clip('s', 0, 10, { itemId: 'film', inPoint: 50 })] });
   addFilm(context, 'film', 400, 50);
   const { project, sequence } = context;
   const starts = () => [...sequence.videoTracks, ...sequence.audioTracks].flatMap(({ clips }) => clips.map(({ inPoint }) => inPoint));
   // The picture after one of 50 frames a second is the hundredth.
   const held = () => sequence.videoTracks[0]!.clips[0]!.frameHold!.frame;
   setItemRate(project, 'film', rational(25));
-  expect([starts(), held()]).toEqual([[100, 100], 120]);
+  expect([starts(), held()]).toEqual([[100, 110, 100], 120]);
   setItemRate(project, 'film', rational(100));
-  expect([starts(), held()]).toEqual([[25, 25], 30]);
+  expect([starts(), held()]).toEqual([[25, 20, 25], 30]);
   setItemRate(project, 'film', undefined);
-  expect([starts(), held()]).toEqual([[50, 50], 60]);
+  expect([starts(), held()]).toEqual([[50, 50, 50], 60]);
 });
 
 test('items go with all that is in them, but what clips show stays, in its bin', () => {

@@ -8,6 +8,7 @@ import { followSpeed } from '../effects/measured';
 import { framesOf, isStill } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { fileSpeed, sourceRate } from '../time/itemTime';
+import { playedSpan } from '../time/speedRamp';
 import { allTracks } from '../timeline/lookup';
 import { onPlainTracks } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
@@ -69,7 +70,10 @@ export function setItemRate(project: Project, itemId: string, frameRate: Rationa
   if (faster !== 1) {
     changeClips(project, itemId, () => (clip) => {
       followSpeed(clip, { ...clip.speed, rate: clip.speed.rate * faster });
-      setSourceStart(clip, sourceStart(clip) / faster);
+      // A reversed clip begins with the last of its pictures.
+      const first = clip.speed.reverse ? playedSpan(clip) : 0;
+      const start = (sourceStart(clip) + first) / faster - first;
+      setSourceStart(clip, first > 0 ? Math.max(0, start) : start);
       if (clip.frameHold) clip.frameHold = { ...clip.frameHold, frame: clip.frameHold.frame / faster };
     });
   }
