@@ -250,6 +250,16 @@ test('a merged clip keeps its sequence when the items of its channels are remove
   expect(project.sequences).not.toHaveProperty(item.sequenceId!);
 });
 
+test('no film is open once the last one is removed: what a merged clip plays is none', () => {
+  const context = testTimeline({ V1: [] });
+  const { project, sequence } = context;
+  project.activeSequenceId = sequence.id;
+  addTestItem(context, { id: 'cut', kind: 'sequence', sequenceId: sequence.id });
+  addFilm(context, 'film', 100);
+  mergeClips(context, 'film', []);
+  expect([removeItems(project, ['cut']).removed, Object.keys(project.sequences).length, project.activeSequenceId]).toEqual([['cut'], 1, null]);
+});
+
 test('another version of a sequence has titles of its own, beside the first ones, and halves still share theirs', () => {
   const context = testTimeline({ V1: [clip('a', 0, 10, { itemId: 'title' }), clip('b', 10, 20, { itemId: 'title' }), clip('c', 20, 30, { itemId: 'film' })] });
   const { project, sequence } = context;

@@ -19,6 +19,12 @@ function sequencesLeaving(items: Project['items'], leaving: ReadonlySet<string>)
   return [...leaving].flatMap((id) => items[id]!.sequenceId ?? []).filter((id) => !staying.has(id));
 }
 
+/** A sequence to open in place of one that went: none that only plays inside a merged clip. */
+function anotherFilm({ items, sequences }: Project): string | null {
+  const inner = new Set(Object.values(items).map(({ kind, sequenceId }) => (kind === 'merged' ? sequenceId : undefined)));
+  return Object.keys(sequences).find((id) => !inner.has(id)) ?? null;
+}
+
 /**
  * Removes items, bins with all that is in them and sequences with their clips. What clips of other sequences show stays,
  * in its bins: those are answered by name.
@@ -44,7 +50,7 @@ export function removeItems(project: Project, itemIds: readonly string[]): { rem
     const rest = children?.filter((child) => !removed.has(child));
     if (rest && rest.length < children!.length && project.items[id]) project.items[id].children = rest;
   }
-  if (!project.sequences[project.activeSequenceId ?? '']) project.activeSequenceId = Object.keys(project.sequences)[0] ?? null;
+  if (!project.sequences[project.activeSequenceId ?? '']) project.activeSequenceId = anotherFilm(forReading(project));
   return { removed: [...removed], kept: [...kept].map((id) => now.items[id]!.name) };
 }
 
