@@ -3,6 +3,8 @@ import type { FrameHold } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
+import { fromText, toText } from '../saving/projectText';
+import { ensureFilm } from '../simple/project';
 import type { EditContext } from '../timeline/edit';
 import { itemDurationFrames } from '../timeline/items';
 import type { TestClip } from '../timeline/testTimeline';
@@ -258,6 +260,9 @@ test('no film is open once the last one is removed: what a merged clip plays is 
   addFilm(context, 'film', 100);
   mergeClips(context, 'film', []);
   expect([removeItems(project, ['cut']).removed, Object.keys(project.sequences).length, project.activeSequenceId]).toEqual([['cut'], 1, null]);
+  expect(fromText(toText(project, '1.0.0')).activeSequenceId).toBe(null);
+  ensureFilm(project);
+  expect([Object.keys(project.sequences).length, project.sequences[project.activeSequenceId!]!.name]).toEqual([2, project.name]);
 });
 
 test('another version of a sequence has titles of its own, beside the first ones, and halves still share theirs', () => {

@@ -3,6 +3,7 @@ import { deepCopy } from '../../../src/core/model/copy';
 import { newId } from '../../../src/core/model/ids';
 import type { Project, ProjectItem } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
+import { firstFilm } from '../housekeeping/firstFilm';
 import { clipsOf, usedItemIds } from '../housekeeping/usedItems';
 import { forkGraphic } from '../simple/titles/shareTitle';
 import { forReading } from '../timeline/reading';
@@ -17,12 +18,6 @@ function branchOf(project: Project, id: string): string[] {
 function sequencesLeaving(items: Project['items'], leaving: ReadonlySet<string>): string[] {
   const staying = new Set(Object.values(items).filter(({ id }) => !leaving.has(id)).map(({ sequenceId }) => sequenceId));
   return [...leaving].flatMap((id) => items[id]!.sequenceId ?? []).filter((id) => !staying.has(id));
-}
-
-/** A sequence to open in place of one that went: none that only plays inside a merged clip. */
-function anotherFilm({ items, sequences }: Project): string | null {
-  const inner = new Set(Object.values(items).map(({ kind, sequenceId }) => (kind === 'merged' ? sequenceId : undefined)));
-  return Object.keys(sequences).find((id) => !inner.has(id)) ?? null;
 }
 
 /**
@@ -50,7 +45,7 @@ export function removeItems(project: Project, itemIds: readonly string[]): { rem
     const rest = children?.filter((child) => !removed.has(child));
     if (rest && rest.length < children!.length && project.items[id]) project.items[id].children = rest;
   }
-  if (!project.sequences[project.activeSequenceId ?? '']) project.activeSequenceId = anotherFilm(forReading(project));
+  if (!project.sequences[project.activeSequenceId ?? '']) project.activeSequenceId = firstFilm(forReading(project));
   return { removed: [...removed], kept: [...kept].map((id) => now.items[id]!.name) };
 }
 

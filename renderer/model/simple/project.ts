@@ -4,6 +4,7 @@ import type { SequenceSettings } from '../../../src/core/model/sequence';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import { frameShape } from '../frameGraph/frameShape';
+import { firstFilm } from '../housekeeping/firstFilm';
 import { laneNames, seqOf } from './lanes';
 
 /** Frames per second of the films that start here. One from the advanced editor may have another rate. */
@@ -36,7 +37,7 @@ export function newProject(name: string, shape: ShapeId): Project {
 /** A project of the advanced editor may show no sequence, or have none: the simple editor always has a film. */
 export function ensureFilm(project: Project): void {
   if (project.sequences[project.activeSequenceId ?? '']) return;
-  const [first] = Object.keys(project.sequences);
+  const first = firstFilm(project);
   if (first) project.activeSequenceId = first;
   else addFilm(project, '16:9');
 }
