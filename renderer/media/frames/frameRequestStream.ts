@@ -2,6 +2,7 @@ import { reportMistake } from '../../bridge/faults';
 import { isDamage } from '../reading/damage';
 import type { Detail, FilmFrames, Way } from '../reading/forwardFrames';
 import type { MediaReader } from '../reading/mediaReader';
+import { covers } from './sourceFrameCache';
 
 type Answer = (frame: VideoFrame | undefined) => void;
 
@@ -19,6 +20,9 @@ interface Run {
   /** Milliseconds on the window's clock. */
   lastUsed: number;
 }
+
+/** Whether a picture that was made for one purpose does for another. Absent: all its pixels. */
+const servesFor = (made: Detail | undefined, wanted: Detail | undefined): boolean => made === undefined || (wanted !== undefined && covers(made, wanted));
 
 /** Decoders for one file: a transition may join two of its parts, and a small picture may show a third. */
 const MOST_RUNS = 3;
@@ -53,7 +57,8 @@ export class FrameRequestStream {
     const time = Math.max(0, timestamp);
     if (this.isClosed) return Promise.resolve(undefined);
     return new Promise((answer) => {
-      this.wishes.set(time, { answers: [...this.wishes.get(time)?.answers ?? [], answer], detail });
+      const known = this.wishes.get(time);
+      this.wishes.set(time, { answers: [...known?.answers ?? [], answer], detail: known && servesFor(known.detail, detail) ? known.detail : detail });
       // Requests that come together are served in the order of the film, also those of a reversed clip.
       this.scheduled ??= setTimeout(() => {
         this.scheduled = undefined;
@@ -115,7 +120,8 @@ export class FrameRequestStream {
     run.isBusy = true;
     run.at = time;
     this.served.add(time);
-    const way = { detail: this.wishes.get(time)?.detail, isWanted: () => this.wishes.has(time), onPassed: this.onPassed && this.passOn };
+    const detail = this.wishes.get(time)?.detail;
+    const way = { detail, isWanted: () => this.wishes.has(time), onPassed: this.onPassed && this.passOn };
     let isRead = true;
     const frame = await run.frames.at(time, way).catch((error: unknown) => {
       reportMistake('Decoding a frame', error);
@@ -134,7 +140,10 @@ export class FrameRequestStream {
       this.last?.close();
       this.last = frame.clone();
     }
-    this.answer(time, frame ?? (isRead ? this.last?.clone() : undefined));
+    const wish = this.wishes.get(time);
+    // Whoever forgot it may have asked for it anew meanwhile, larger, as of a monitor that grows: that is decoded next.
+    if (frame && wish && !servesFor(detail, wish.detail)) frame.close();
+    else this.answer(time, frame ?? (isRead ? this.last?.clone() : undefined));
     this.serve();
     this.sweeping ??= setTimeout(() => this.closeIdle(), IDLE_MS);
   }

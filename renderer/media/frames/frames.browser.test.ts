@@ -101,6 +101,24 @@ test('a picture that grows while its film opens comes as large as it is by then'
   asked.mockRestore();
 });
 
+test('a picture that is wanted larger while a small one is on its way comes in the larger size', async () => {
+  const sizes: (number | undefined)[] = [];
+  const at = async (_: number, { detail }: Way) => {
+    sizes.push(detail?.width);
+    if (sizes.length === 1) {
+      stream.forget(0);
+      larger = stream.request(0, { width: 640, height: 360 });
+    }
+    return videoFrame();
+  };
+  let larger: Promise<VideoFrame | undefined> | undefined;
+  const stream = new FrameRequestStream({ forwardFrames: () => ({ at, position: 0, close: () => undefined }) as never });
+  expect(await stream.request(0, { width: 64, height: 36 })).toBeUndefined();
+  (await larger)?.close();
+  expect(sizes).toEqual([64, 640]);
+  stream.close();
+});
+
 test('a damaged frame is the one before, but a file that is gone has none', async () => {
   const frame = videoFrame();
   const at = vi.fn().mockResolvedValueOnce(frame.clone()).mockRejectedValueOnce(new DOMException('damaged', 'EncodingError')).mockRejectedValue(new Error('404'));
