@@ -4,7 +4,7 @@ import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import { NAMES } from '../simple/effects';
-import { hasSpeedRamp, rampPosition, rampTime, TIME_REMAPPING, turnedTime } from '../time/speedRamp';
+import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
 
 const STABILISER = 'warp-stabilizer';
@@ -40,19 +40,11 @@ export function followPictures(clip: Clip, frames: number): void {
   if (frames !== 0) retime(clip, (time) => time - frames);
 }
 
-/** The same when a clip is slipped: its source begins so many frames later. A speed ramp stays where it is, and the pictures pass it. */
-export function followSlip(clip: Clip, frames: number): void {
-  const earlier = clip.speed.reverse ? -frames : frames;
-  if (hasSpeedRamp(clip) && frames !== 0) retime(clip, (time) => rampTime(clip, rampPosition(clip, time) - earlier * clip.speed.rate));
-  else followPictures(clip, earlier);
-}
-
 /** The same when the clip gets another speed or direction. To be called before that. */
 export function followSpeed(clip: Clip, { rate, reverse }: ClipSpeed): void {
-  const { speed } = clip;
+  const { duration, speed } = clip;
   const isTurned = reverse !== speed.reverse;
-  // What a frame began with ends it then.
-  if (isTurned || rate !== speed.rate) retime(clip, (time) => (isTurned ? turnedTime(clip, time + 1) : time) * speed.rate / rate);
+  if (isTurned || rate !== speed.rate) retime(clip, (time) => (isTurned ? duration - 1 - time : time) * speed.rate / rate);
 }
 
 /** The same for clips that show the same pictures at the same speed, wherever they lie. */

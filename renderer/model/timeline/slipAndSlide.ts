@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import { followSlip } from '../effects/measured';
+import { followPictures } from '../effects/measured';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -25,7 +25,7 @@ export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, de
   const slipped = within(delta, running.map((clip) => -inHandleFrames(clip)), running.map(outHandleFrames));
   for (const clip of clips) {
     setSourceStart(clip, sourceStart(clip) + slipped * clip.speed.rate);
-    followSlip(clip, slipped);
+    followPictures(clip, clip.speed.reverse ? -slipped : slipped);
   }
   return editResult(t('Slip'));
 });
