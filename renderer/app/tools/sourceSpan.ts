@@ -34,11 +34,11 @@ export function heardSpan(clip: Clip, perSecond: number, from: number, to: numbe
  * it. In a reversed clip its end comes first.
  */
 export function playedFrames(clip: Clip, perSecond: number, from: number, to: number): [from: number, to: number] {
-  const { rate, reverse } = clip.speed;
+  const { reverse } = clip.speed;
   const frame = (seconds: number) => {
     const position = seconds * perSecond - sourceStart(clip);
     const passed = reverse ? playedFramesOf(clip) - position : position;
-    return Math.round(hasSpeedRamp(clip) ? rampTime(clip, passed) : passed / rate);
+    return Math.round(rampTime(clip, passed));
   };
   return reverse ? [frame(to), frame(from)] : [frame(from), frame(to)];
 }

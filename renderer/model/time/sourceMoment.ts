@@ -32,5 +32,5 @@ export function heldTime(clip: Clip): number {
   const { frameHold, speed } = clip;
   const passed = (frameHold?.frame ?? 0) - sourceStart(clip);
   const played = speed.reverse ? playedSpan(clip) - 1 - passed : passed;
-  return hasSpeedRamp(clip) ? rampTime(clip, played) : played / speed.rate;
+  return rampTime(clip, played);
 }

@@ -151,8 +151,9 @@ export function rampPosition(clip: Clip, frames: number): number {
   return positionAt(ramp, timeAt(ramp, 0) + frames);
 }
 
-/** The inverse of {@link rampPosition}: the frame, with fractions, at which a speed keyframe is seen. */
+/** The inverse of {@link rampPosition}: the frame, with fractions, at which a speed keyframe is seen, or a picture. */
 export function rampTime(clip: Clip, position: number): number {
+  if (!hasSpeedRamp(clip)) return position / clip.speed.rate;
   const ramp = stretchesOf(clip);
   return timeAt(ramp, position) - timeAt(ramp, 0);
 }

@@ -1,7 +1,8 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import { followPictures } from '../effects/measured';
+import { retime } from '../effects/measured';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
+import { rampPosition, rampTime } from '../time/speedRamp';
 import { sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -23,9 +24,10 @@ export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, de
   // A held picture goes along with its sound, and never further than its source.
   const running = clips.map((clip): Clip => ({ ...clip, frameHold: undefined }));
   const slipped = within(delta, running.map((clip) => -inHandleFrames(clip)), running.map(outHandleFrames));
-  for (const clip of clips) {
-    setSourceStart(clip, sourceStart(clip) + slipped * clip.speed.rate);
-    followPictures(clip, clip.speed.reverse ? -slipped : slipped);
+  for (const clip of slipped === 0 ? [] : clips) {
+    const frames = slipped * clip.speed.rate;
+    setSourceStart(clip, sourceStart(clip) + frames);
+    retime(clip, (time) => rampTime(clip, rampPosition(clip, time) - (clip.speed.reverse ? -frames : frames)));
   }
   return editResult(t('Slip'));
 });

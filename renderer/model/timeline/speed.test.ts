@@ -227,6 +227,18 @@ test('a clip with a speed ramp is trimmed and slipped as far as its source goes'
   expect(slipped).toEqual([100, 0]);
 });
 
+test.each([false, true])('what was marked and measured stays with its picture when a clip with a speed ramp is slipped; reversed: %s', (reverse) => {
+  const steadied = { ...newEffect('warp-stabilizer'), params: { offsetX: { animated: true, value: 0, keyframes: [{ time: 40, value: 1, interpolation: 'linear' as const }] } } };
+  const context = testTimeline({ V1: [clip('a', 0, 60, { inPoint: 40, sourceDuration: 300, reverse, effects: [steadied], markers: [createMarker({ start: 40 })] })] });
+  const [a] = context.sequence.videoTracks[0]!.clips;
+  for (const [time, percent] of [[0, 50], [15, 200]] as const) setSpeedKeyframe(a!, time, percent);
+  const places = () => [a!.markers![0]!.start, (a!.effects[0]!.params.offsetX as AnimatedParam).keyframes[0]!.time];
+  const seen = () => places().map((time) => remappedSourceFrame(a!, time));
+  const before = seen();
+  slipClip(context, 'a', 10);
+  expect([seen(), places()]).toEqual([before, reverse ? [45, 45] : [35, 35]]);
+});
+
 test('a speed counts from its frame on, and its keyframe is seen there, also in a clip that was bent or sped up before', () => {
   const context = testTimeline({ V1: [clip('a', 0, 100, { rate: 2, sourceDuration: 1000 })] });
   const [a] = context.sequence.videoTracks[0]!.clips;

@@ -113,7 +113,7 @@ function followRamp(clip: Clip): () => void {
   return () => {
     const seenAt = (time: number) => {
       const passed = rampPosition(before, time) + playedFrom(before) - playedFrom(clip);
-      const now = hasSpeedRamp(clip) ? rampTime(clip, passed) : passed / clip.speed.rate;
+      const now = rampTime(clip, passed);
       return Math.abs(now - time) < SLACK ? time : now;
     };
     retime(clip, seenAt);
