@@ -2,9 +2,9 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, FrameHold } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { heldEffect } from '../effects/heldEffect';
-import { sourceSpan } from '../time/clipSpeed';
+import { sourceStart } from '../time/clipSpeed';
 import { heldPosition } from '../time/sourceMoment';
-import { TIME_REMAPPING } from '../time/speedRamp';
+import { playedSpan, TIME_REMAPPING } from '../time/speedRamp';
 import { rippleCaptions } from './captionsInStep';
 import { pieceOf, shiftMarkers, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -24,8 +24,8 @@ export interface FrameHoldRequest extends Omit<FrameHold, 'frame'> {
 
 function referencedFrame(clip: Clip, reference: FrameHold['reference'], playhead: number): number {
   if (reference === 'playhead') return heldPosition(clip, playhead);
-  const first = clip.inPoint;
-  const last = first + Math.max(1, sourceSpan(clip)) - 1;
+  const first = sourceStart(clip);
+  const last = first + Math.max(1, Math.round(playedSpan(clip))) - 1;
   return (reference === 'out-point') !== clip.speed.reverse ? last : first;
 }
 
