@@ -3,6 +3,8 @@ import type { FrameHold } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
 import { rational } from '../../../src/core/time/rational';
+import { animated, newEffect } from '../effects/effects';
+import { clipFrameSource } from '../frameGraph/frameSource';
 import { fromText, toText } from '../saving/projectText';
 import { ensureFilm } from '../simple/project';
 import type { EditContext } from '../timeline/edit';
@@ -217,6 +219,21 @@ test('clips that were cut before their item is read at another rate begin with t
   expect([starts(), held()]).toEqual([[25, 20, 25], 30]);
   setItemRate(project, 'film', undefined);
   expect([starts(), held()]).toEqual([[50, 50, 50], 60]);
+});
+
+const HOLD = { reference: 'playhead', holdFilters: false, deinterlace: false } as const;
+
+test.each<[string, TestClip]>([
+  ['plain', {}], ['reversed', { reverse: true }], ['held', { frameHold: { ...HOLD, frame: 55 } }],
+  ['in a speed ramp', { effects: [newEffect('time-remapping', undefined, { speed: animated([0, 50], [5, 200]) })] }],
+])('what begins and is marked in a clip stays when its item is read at another rate: %s', (_name, fields) => {
+  const context = testTimeline({ V1: [clip('a', 0, 40, { itemId: 'film', inPoint: 50, sourceDuration: 200, markers: [createMarker({ start: 16 })], ...fields })] });
+  addFilm(context, 'film', 400, 50);
+  const [own] = context.sequence.videoTracks[0]!.clips;
+  const seen = () => [0, own!.markers![0]!.start].map((frame) => clipFrameSource(context.project, context.sequence, own!, frame)!.sourceFrame);
+  const before = seen();
+  setItemRate(context.project, 'film', rational(100));
+  for (const [i, frame] of seen().entries()) expect(Math.abs(frame - before[i]!)).toBeLessThan(4);
 });
 
 test('items go with all that is in them, but what clips show stays, in its bin', () => {

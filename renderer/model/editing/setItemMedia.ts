@@ -4,11 +4,11 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import type { Rational } from '../../../src/core/time/rational';
 import { secondsToFrames } from '../../../src/core/time/rational';
-import { followSpeed } from '../effects/measured';
+import { retime } from '../effects/measured';
 import { framesOf, isStill } from '../media/media';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { fileSpeed, sourceRate } from '../time/itemTime';
-import { playedSpan } from '../time/speedRamp';
+import { playedSpan, rampPosition, rampTime } from '../time/speedRamp';
 import { allTracks } from '../timeline/lookup';
 import { onPlainTracks } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
@@ -69,11 +69,10 @@ export function setItemRate(project: Project, itemId: string, frameRate: Rationa
   const faster = fileSpeed(item) / before;
   if (faster !== 1) {
     changeClips(project, itemId, () => (clip) => {
-      followSpeed(clip, { ...clip.speed, rate: clip.speed.rate * faster });
-      // A reversed clip begins with the last of its pictures.
-      const first = clip.speed.reverse ? playedSpan(clip) : 0;
-      const start = (sourceStart(clip) + first) / faster - first;
-      setSourceStart(clip, first > 0 ? Math.max(0, start) : start);
+      retime(clip, (time) => rampTime(clip, rampPosition(clip, time) / faster));
+      // A reversed clip begins where its source ends.
+      const ahead = clip.speed.reverse ? playedSpan(clip) : 0;
+      setSourceStart(clip, Math.max(0, (sourceStart(clip) + ahead) / faster - ahead));
       if (clip.frameHold) clip.frameHold = { ...clip.frameHold, frame: clip.frameHold.frame / faster };
     });
   }

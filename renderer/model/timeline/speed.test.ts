@@ -1,5 +1,6 @@
 import { expect, test } from 'vitest';
 import type { AnimatedParam } from '../../../src/core/model/animation';
+import type { FrameHold } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
 import type { EffectInstance } from '../../../src/core/model/effects';
 import { rational } from '../../../src/core/time/rational';
@@ -285,12 +286,12 @@ test('a clip without its speed ramp ends with its source', () => {
 
 const RAMP: EffectInstance = { ...newEffect('time-remapping'), params: { speed: { animated: true, value: 100, keyframes: [{ time: 0, value: 200, interpolation: 'hold' }] } } };
 
-test.each([
+test.each<[TestClip, FrameHold['reference'], number]>([
   [{}, 'in-point', 10], [{}, 'sequence-timecode', 10], [{}, 'out-point', 59], [{}, 'playhead', 30],
   [{ reverse: true }, 'in-point', 59], [{ reverse: true }, 'out-point', 10], [{ reverse: true }, 'playhead', 39],
   // A part of a ramp, and a clip that begins between two of its sequence's frames, as those of faster items can.
   [{ effects: [RAMP], rampPart: { from: 0, to: 100, end: 100 } }, 'out-point', 109], [{ inPoint: 11, inFraction: -0.5 }, 'in-point', 10.5],
-] as const)('a clip %o holds its frame at the %s: %i', (fields, reference, frame) => {
+])('a clip %o holds its frame at the %s: %i', (fields, reference, frame) => {
   const context = testTimeline({ V1: [clip('a', 0, 50, { inPoint: 10, ...fields })] });
   const held = () => context.sequence.videoTracks[0]!.clips[0]!.frameHold;
   context.sequence.playhead = 20;
