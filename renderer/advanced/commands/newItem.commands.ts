@@ -1,14 +1,12 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import { newId } from '../../../src/core/model/ids';
-import type { ProjectItem } from '../../../src/core/model/project';
-import type { SequenceSettings } from '../../../src/core/model/sequence';
-import { defaultSequenceSettings } from '../../../src/core/model/sequence';
+import { settingsLike } from '../../model/editing/sequenceSettings';
 import { overwriteEdit } from '../../model/editing/sourceEdit';
 import { addItemToBin } from '../../model/timeline/items';
 import { editSequence } from '../core/commands/editSequence';
 import { meantItem } from '../core/commands/subjects';
 import { startNewProject } from '../core/project/projectFiles';
-import { DEFAULT_SEQUENCE_PRESET, sequenceSettingsFor } from '../core/project/sequencePresets';
+import { DEFAULT_SEQUENCE_PRESET } from '../core/project/sequencePresets';
 import { targetBin } from '../core/project/targetBin';
 import type { Commands } from '../core/registry/commands';
 import { opensDialog } from '../core/registry/commands';
@@ -18,23 +16,11 @@ import { toast } from '../core/store/notices';
 import { getState } from '../core/store/store';
 import { openDialog } from '../core/store/windows';
 
-/** The settings that fit what an item shows; nothing for what has no picture of its own. */
-function settingsLike({ media, interpret, sequenceId }: ProjectItem): SequenceSettings | undefined {
-  const nested = getState().project.sequences[sequenceId ?? ''];
-  if (nested) return defaultSequenceSettings(nested.settings);
-  const { video, audio = [] } = media ?? {};
-  if (!video) return undefined;
-  const isTurned = Math.abs(video.rotation ?? 0) % 180 === 90;
-  const [width, height] = isTurned ? [video.height, video.width] : [video.width, video.height];
-  const { frameRate = video.frameRate, pixelAspect = video.pixelAspect } = interpret ?? {};
-  return sequenceSettingsFor(width, height, frameRate, pixelAspect, audio[0]?.sampleRate);
-}
-
 /** A sequence of the clip's own size and rate, with the clip in it. */
 function sequenceFromClip(clicked: unknown): void {
-  const { project: { items }, source } = getState();
-  const item = meantItem((clicked ?? {}) as { itemId?: string }) ?? items[source.itemId ?? ''];
-  const settings = item && settingsLike(item);
+  const { project, source } = getState();
+  const item = meantItem((clicked ?? {}) as { itemId?: string }) ?? project.items[source.itemId ?? ''];
+  const settings = item && settingsLike(project, item);
   if (!settings) {
     toast('warning', t('Select a clip with video first.'));
     return;

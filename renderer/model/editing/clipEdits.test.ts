@@ -2,8 +2,10 @@ import { expect, test } from 'vitest';
 import type { FrameHold } from '../../../src/core/model/clip';
 import { createMarker } from '../../../src/core/model/clip';
 import type { ProjectItem } from '../../../src/core/model/project';
+import { parseProjectFile, serializeProject } from '../../../src/core/project/file';
 import { rational } from '../../../src/core/time/rational';
 import { animated, newEffect } from '../effects/effects';
+import { buildFrameGraph } from '../frameGraph/buildFrameGraph';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { fromText, toText } from '../saving/projectText';
 import { ensureFilm } from '../simple/project';
@@ -156,6 +158,22 @@ test('a picture merged with sounds recorded apart plays them in step, as long as
   expect([merged.sequence.settings.timebase, ...rows(merged, 'V1', 'A1', 'A2')]).toEqual([rational(50), ['0-200@0'], ['0-200@100'], ['150-200@0']]);
   overwriteEdit(context, { itemId: item.id, takeVideo: true, takeAudio: true });
   expect(rows(context, 'V1', 'A1')).toEqual([['0-100@0'], ['0-100@0']]);
+});
+
+test.each<[string, object, Partial<ProjectItem>, size: number[]]>([
+  ['a phone held upright', { width: 1920, height: 1080, rotation: 90 }, {}, [1080, 1920]],
+  ['a film of wide pixels', { width: 1440, height: 1080 }, { interpret: { pixelAspect: rational(4, 3) } }, [1920, 1080]],
+  ['a photo of unknown size', { width: 0, height: 0, frameRate: rational(1, 2) }, {}, [1920, 1080]],
+])('%s fills the picture once it is merged with a sound', (_name, video, fields, size) => {
+  const context = testTimeline({ V1: [] });
+  addFilm(context, 'film', 100, 25, fields);
+  Object.assign(context.project.items.film!.media!.video!, video);
+  overwriteEdit(context, { itemId: mergeClips(context, 'film', []).item.id, takeVideo: true, takeAudio: false });
+  const { width, height, nested } = buildFrameGraph(context.project, context.sequence, 0).layers[0]!.source;
+  const { source } = nested!.layers[0]!;
+  expect([width, height]).toEqual(size);
+  expect([source.width ?? nested!.width, source.height ?? nested!.height]).toEqual([nested!.width, nested!.height]);
+  expect(() => parseProjectFile(serializeProject(context.project, '1.0.0'))).not.toThrow();
 });
 
 test('a sound without a timecode begins with the picture that it is merged with', () => {

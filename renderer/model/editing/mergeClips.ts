@@ -8,8 +8,8 @@ import type { EditContext, EditResult } from '../timeline/edit';
 import { editResult } from '../timeline/edit';
 import { addItemToBin, itemDurationFrames, itemStartFrame } from '../timeline/items';
 import { syncPositions } from '../timeline/multicamSequence';
+import { settingsLike } from './sequenceSettings';
 import { itemHasAudio, requireItem } from './sourceItem';
-import { itemRate } from './sourceMarks';
 
 export interface MergeOptions {
   /** Absent: the source's name and "Merged". */
@@ -22,10 +22,10 @@ export interface MergeOptions {
 
 /** The picture of an item at its own size and rate, with its sound and that of others beside it. */
 function mergedSequence(project: Project, name: string, source: ProjectItem, others: readonly ProjectItem[], options: MergeOptions): Sequence {
-  const timebase = itemRate(project, source);
-  const { width: frameWidth = 1920, height: frameHeight = 1080, pixelAspect } = source.media?.video ?? {};
+  const settings = settingsLike(project, source) ?? defaultSequenceSettings();
+  const { timebase } = settings;
   const sounds = [...options.removeAudioFromAV ? [] : [source], ...others].filter(itemHasAudio);
-  const sequence = createSequence(name, defaultSequenceSettings({ timebase, frameWidth, frameHeight, ...pixelAspect && { pixelAspect } }), 1, Math.max(1, sounds.length));
+  const sequence = createSequence(name, settings, 1, Math.max(1, sounds.length));
   const { point = 'clip-start' } = options;
   const positions = syncPositions(project, [source, ...others], timebase, { syncPoint: point === 'clip-start' ? 'in-points' : point });
   const positionOf = (item: ProjectItem) => positions[others.indexOf(item) + 1]!;

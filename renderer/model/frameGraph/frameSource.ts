@@ -97,7 +97,8 @@ export function clipFrameSource(
   }
   if (item.media) {
     const sourceSeconds = fileSeconds(item, found.frame, timebase);
-    Object.assign(source, { path: item.media.path, sourceSeconds, ...pictureSize(item, sequence) });
+    // A merged clip shows its sequence, not the file.
+    Object.assign(source, { path: item.media.path, sourceSeconds, ...!nested && pictureSize(item, sequence) });
   }
   if (item.proxyPath) source.proxyPath = item.proxyPath;
   if (isStill(item)) source.still = true;

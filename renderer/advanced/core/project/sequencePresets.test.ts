@@ -1,6 +1,7 @@
 import { expect, test } from 'vitest';
+import { sequenceSettingsFor } from '../../../model/editing/sequenceSettings';
 import { pixelAspectOptions, previewFormats } from './sequenceOptions';
-import { findSequencePreset, sequencePresetGroups, sequencePresets, sequenceSettingsFor } from './sequencePresets';
+import { findSequencePreset, sequencePresetGroups, sequencePresets } from './sequencePresets';
 
 test('presets are told apart by their ids, and grouped as they stand', () => {
   expect(new Set(sequencePresets.map(({ id }) => id)).size).toBe(20);
@@ -13,6 +14,10 @@ test('what presets store can be chosen in the forms', () => {
     expect(pixelAspectOptions.some(({ ratio }) => ratio.num * pixelAspect.den === ratio.den * pixelAspect.num), id).toBe(true);
     expect(previewFormats.get(previewFileFormat), id).toContain(previewCodec);
   }
+});
+
+test('a photo of unknown size gives a sequence that opens again', () => {
+  expect(sequenceSettingsFor(0, 0, { num: 25, den: 1 })).toMatchObject({ frameWidth: 1920, frameHeight: 1080 });
 });
 
 test('a time lapse, or sound at a rate that nothing plays, gives a sequence that opens again', () => {

@@ -1,8 +1,6 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { SequenceSettings, SequenceVrSettings } from '../../../../src/core/model/sequence';
 import { defaultSequenceSettings } from '../../../../src/core/model/sequence';
-import { audioSampleRate as isSampleRate, timebase as isTimebase } from '../../../../src/core/project/damage';
-import type { Rational } from '../../../../src/core/time/rational';
 import { rational } from '../../../../src/core/time/rational';
 
 /** The settings of a camera or a delivery format, from which a sequence starts. */
@@ -95,16 +93,3 @@ export const sequencePresetGroups = (): SequencePresetGroup[] => [...new Set(seq
   .map((group) => ({ group, presets: sequencePresets.filter((preset) => preset.group === group) }));
 
 export const findSequencePreset = (id: string): SequencePreset | undefined => sequencePresets.find((preset) => preset.id === id);
-
-/** For a sequence that is made from a clip. A rate at which no film can be cut, as of a time lapse, gives way to a usual one. */
-export function sequenceSettingsFor(
-  width: number, height: number, rate: Rational, pixelAspect = rational(1), audioSampleRate = 48_000,
-): SequenceSettings {
-  return defaultSequenceSettings({
-    ...size(width, height),
-    ...isTimebase(rate) === null && { timebase: rational(rate.num, rate.den) },
-    pixelAspect,
-    ...isSampleRate(audioSampleRate) === null && { audioSampleRate },
-    displayFormat: Math.abs(rate.num / rate.den - 29.97) < 0.01 ? 'timecode-drop' : 'timecode-nondrop',
-  });
-}
