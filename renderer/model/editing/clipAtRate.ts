@@ -13,14 +13,18 @@ import { trimToSource } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
 import { markToSource } from './sourceMarks';
 
-/** Lets a picture begin with the frame that it was cut to: the one before it would flash up. */
+/** Lets a picture begin with the frame that it was cut to, or held on: the one before it would flash up. */
 function keepFirstFrame(project: Project, [given, from]: readonly [Clip, Rational], [clip, to]: readonly [Clip, Rational]): void {
   const item = itemOf(project, clip.itemId);
   const rate = project.sequences[item?.sequenceId ?? '']?.settings.timebase ?? sourceRate(item, undefined);
-  if (!rate || clip.kind === 'audio' || clip.frameHold || hasSpeedRamp(clip) || clip.speed.rate !== 1 || clip.speed.reverse) return;
+  const { kind, frameHold, speed } = clip;
+  if (!rate || kind === 'audio' || (!frameHold && (hasSpeedRamp(clip) || speed.rate !== 1 || speed.reverse))) return;
   const firstOf = (one: Clip, timebase: Rational) => itemFrameAt(momentAtSpeed(one, momentOf(one.start)), timebase, rate).frame;
   const wanted = firstOf(given, from);
-  if (firstOf(clip, to) !== wanted) setSourceStart(clip, markToSource(wanted, rate, to));
+  if (firstOf(clip, to) === wanted) return;
+  const source = markToSource(wanted, rate, to);
+  if (frameHold) clip.frameHold = { ...frameHold, frame: source };
+  else setSourceStart(clip, source);
 }
 
 /**
@@ -37,10 +41,10 @@ export function clipAtRate(given: Clip, from: Rational, to: Rational, project?: 
   clip.duration = Math.max(1, count(clipEnd(given)) - clip.start);
   if (sourceDuration != null) clip.sourceDuration = count(sourceDuration);
   setSourceStart(clip, sourceStart(given) * factor);
+  if (frameHold) clip.frameHold = { ...frameHold, frame: count(frameHold.frame) };
   if (project) keepFirstFrame(project, [given, from], [clip, to]);
   stretchRamp(clip, factor);
   stretchKeyframes(clip, factor, () => true);
-  if (frameHold) clip.frameHold = { ...frameHold, frame: count(frameHold.frame) };
   if (whole) clip.whole = { before: count(whole.before), duration: count(whole.duration) };
   if (multicam) clip.multicam = { ...multicam, switches: multicam.switches.map(({ time, angle }) => ({ time: count(time), angle })) };
   if (markers) clip.markers = markers.map((marker) => ({ ...marker, start: count(marker.start), duration: count(marker.duration) }));

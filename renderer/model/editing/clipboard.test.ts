@@ -16,6 +16,7 @@ import { NAMES } from '../simple/effects';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { bendTogether, setSpeedKeyframe } from '../timeline/timeRemapping';
 import { pasteAttributeOptions, pasteAttributes, removeAttributes, removeEffects } from './attributes';
+import { clipAtRate } from './clipAtRate';
 import { clipboardFromSelection, contentAtRate, pasteIntoSequence } from './clipboard';
 import { replaceClips } from './replaceClips';
 
@@ -69,6 +70,14 @@ test.each([24, 25, 50])('pasted at another rate, a clip of %i frames a second be
     context.sequence.settings.timebase = to === 23.976 ? rational(24_000, 1001) : rational(to);
     pasteIntoSequence(context, content, 0);
     expect(shownFirst(context), `${from} to ${to}`).toEqual(before);
+    // Held pictures stay the same, too.
+    const still = testTimeline({ V1: Array.from({ length: 50 }, (_, n) => clip(`${n}`, n * 20, n * 20 + 20, { itemId: 'film', frameHold: { reference: 'playhead', frame: n, holdFilters: false, deinterlace: false } })) });
+    Object.assign(still.project, { items: context.project.items });
+    still.sequence.settings.timebase = rational(from);
+    const held = shownFirst(still);
+    still.sequence.videoTracks[0]!.clips = still.sequence.videoTracks[0]!.clips.map((one) => clipAtRate(one, rational(from), context.sequence.settings.timebase, still.project));
+    still.sequence.settings.timebase = context.sequence.settings.timebase;
+    expect(shownFirst(still), `held, ${from} to ${to}`).toEqual(held);
     // Cut in the middle, they go on where they were.
     const middles = context.sequence.videoTracks[0]!.clips.map(({ start }) => start + 5);
     const shown = () => middles.map((frame) => clipFrameSource(context.project, context.sequence, clipAt(context.sequence.videoTracks[0]!, frame)!, frame)!.sourceFrame);
