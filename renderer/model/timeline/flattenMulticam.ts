@@ -21,6 +21,7 @@ import { clipEnd, placedClip } from './lookup';
 import { multicamAngleAt } from './multicamAngles';
 import { forReading } from './reading';
 import { setSpeedKeyframe } from './timeRemapping';
+import { reconcileTransitions } from './transitionUpkeep';
 
 /** What a ramp that is over shows. */
 const STILL = { reference: 'source-timecode', holdFilters: false, deinterlace: false } as const;
@@ -128,5 +129,6 @@ export function flattenMulticam(context: EditContext, clipId: string): EditResul
     track.clips = [...track.clips, ...others];
     sortClips(track);
   });
+  reconcileTransitions(track);
   return { ...editResult(t('Flatten Multi-Camera Clip')), created };
 }

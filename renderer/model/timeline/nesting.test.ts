@@ -269,3 +269,16 @@ test('a flattened multi-camera clip shows what it showed', () => {
   expect([multicamAngleAt(track!.clips[0]!, 0), multicamAngleAt(track!.clips[0]!, 49), multicamAngleAt({} as Clip, 5)]).toEqual([0, 1, 0]);
   expect(flattenMulticam(context, 'gone').created).toEqual([]);
 });
+
+test('a dissolve into a multi-camera clip fits the first camera that is left when that is flattened', () => {
+  const { project, sequence: source } = cameras({ syncPoint: 'in-points' }, {}, {});
+  const item = Object.values(project.items).find(({ sequenceId }) => sequenceId === source.id)!;
+  const multi = clip('multi', 40, 80, { itemId: item.id, inPoint: 2 });
+  enableMulticam(multi, 2);
+  const context = { project, sequence: testTimeline({ V1: [clip('a', 0, 40), multi] }).sequence };
+  const [track] = context.sequence.videoTracks;
+  switchCameraAngle(context, 'multi', 45, 1);
+  applyTransition(context.sequence, { effectId: 'cross-dissolve', trackId: track!.id, cutAt: 40, durationFrames: 30 });
+  flattenMulticam(context, 'multi');
+  expect(track!.transitions).toMatchObject([{ start: 30, duration: 10, cutAt: 40 }]);
+});
