@@ -64,7 +64,7 @@ test.each<[options: SynchronizeOptions, start: number]>([
 ])('%j moves the second clip, with its sound, to %i', (options, start) => {
   const context = testTimeline({
     V1: [clip('a', 100, 150, { itemId: 'one', inPoint: 10, markers: [createMarker({ start: 12 })] })],
-    V2: [clip('b', 400, 430, { itemId: 'two', inPoint: 30, linkId: 'l', markers: [createMarker({ start: 5 })] })], A2: [clip('s', 405, 430, { linkId: 'l' })],
+    V2: [clip('b', 400, 430, { itemId: 'two', inPoint: 30, linkId: 'l', markers: [9, 5, -20].map((frame) => createMarker({ start: frame })) })], A2: [clip('s', 405, 430, { linkId: 'l' })],
   });
   for (const [id, startTimecode] of [['one', '01:00:00:00'], ['two', '01:00:10:00']] as const) addFilm(context, id, 500, 25, { interpret: { startTimecode } });
   synchronizeClips(context, ['a', 'b'], options);

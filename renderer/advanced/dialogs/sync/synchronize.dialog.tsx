@@ -1,6 +1,7 @@
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { SynchronizeOptions } from '../../../model/editing/synchronizeClips';
 import { synchronizeClips } from '../../../model/editing/synchronizeClips';
+import { shownMarkers } from '../../../model/timeline/lookup';
 import { formDialog } from '../../controls';
 import { workOn } from '../../core/commands/laterWork';
 import { selectedClips } from '../../core/commands/subjects';
@@ -51,7 +52,7 @@ export default {
         ],
       },
       { control: 'checkbox', field: 'ignoreHours', label: t('Ignore hours'), shown: ({ point }) => point === 'timecode' },
-      unmarkedNote(({ point }) => point === 'clip-marker', selectedClips),
+      unmarkedNote(({ point }) => point === 'clip-marker', () => selectedClips().map((clip) => ({ markers: shownMarkers(clip) }))),
     ],
     confirm: (meeting) => void synchronize(meeting),
   }),
