@@ -346,6 +346,17 @@ test('a speed keyframe is added where the playhead is, and never behind a clip',
   expect(ramped()).toEqual(['b']);
 });
 
+test('a speed ramp that is reset by its menu is gone from the sound, too', () => {
+  const [picture, sound] = [clip('a', 0, 100, { linkId: 'l' }), clip('s', 0, 100, { linkId: 'l', kind: 'audio' })];
+  const context = testTimeline({ V1: [picture], A1: [sound] });
+  bendTogether(context.sequence, picture, () => setSpeedKeyframe(picture, 20, 200));
+  openForTest(context.project);
+  const ramped = () => ['a', 's'].map((id) => hasSpeedRamp(findClip(activeSequence()!, id)!));
+  expect(ramped()).toEqual([true, true]);
+  performContextAction('@fx-reset', { clipId: 'a', effectInstanceId: picture.effects[0]!.id });
+  expect(ramped()).toEqual([false, false]);
+});
+
 test('Close Gap closes the clicked gap for all, or from the menu those that all tracks share', async () => {
   const gaps = { V1: [clip('a', 0, 10), clip('b', 30, 40), clip('c', 60, 70)], A1: [clip('s', 0, 20), clip('t', 30, 40), clip('u', 60, 70)] };
   open(gaps);
