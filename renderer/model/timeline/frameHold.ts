@@ -2,6 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, FrameHold } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { heldEffect } from '../effects/heldEffect';
+import { followPictures } from '../effects/measured';
 import { sourceStart } from '../time/clipSpeed';
 import { heldPosition } from '../time/sourceMoment';
 import { playedSpan, TIME_REMAPPING } from '../time/speedRamp';
@@ -53,8 +54,10 @@ export const removeFrameHold = trackEdit(({ sequence }: EditContext, ids: readon
   const held = openClips(sequence, ids).filter(({ clip }) => clip.frameHold);
   keepTransitions(held.map(({ track }) => track), () => {
     for (const { clip } of held) {
+      const { start } = clip;
       delete clip.frameHold;
       trimToSource(clip);
+      followPictures(clip, clip.start - start);
     }
   });
   return editResult(t('Remove Frame Hold'));

@@ -314,6 +314,17 @@ test.each([[0.5, 21], [0.5, 22], [1.5, 21], [1, 21]])('a picture of a faster ite
   expect([held!.start, seenAt(playhead), seenAt(playhead + 9), seenAt(playhead + 10)]).toEqual([playhead, seen, seen, seen]);
 });
 
+test.each([false, true])('marks stay with their pictures in a clip that began earlier while it was held; reversed: %s', (reverse) => {
+  const context = testTimeline({ V1: [clip('a', 100, 160, { inPoint: 10, sourceDuration: 80, reverse, markers: [createMarker({ start: 20 })] })] });
+  const [a] = context.sequence.videoTracks[0]!.clips;
+  const marked = () => remappedSourceFrame(a!, a!.start + a!.markers![0]!.start);
+  const before = marked();
+  setFrameHold(context, ['a'], { reference: 'in-point', holdFilters: false, deinterlace: false });
+  trimClip(context, { clipId: 'a', side: 'in', delta: -40, kind: 'normal' });
+  removeFrameHold(context, ['a']);
+  expect([marked(), a!.start]).toEqual([before, 90]);
+});
+
 test('a hold is added for the rest of a clip, or inserted', () => {
   const timeline = (playhead: number, fields: TestClip = {}) => {
     const context = testTimeline({ V1: [clip('a', 0, 100, fields), clip('b', 100, 120)] });
