@@ -1,10 +1,12 @@
 import type { Keyframe } from '../../../src/core/model/animation';
 import { staticParam } from '../../../src/core/model/animation';
-import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
+import type { Clip } from '../../../src/core/model/clip';
 import type { EffectInstance, Mask } from '../../../src/core/model/effects';
 import { isAnimatedParam } from '../../../src/core/model/keyframes';
 import { NAMES } from '../simple/effects';
-import { hasSpeedRamp, TIME_REMAPPING } from '../time/speedRamp';
+import { sourceStart } from '../time/clipSpeed';
+import { SLACK } from '../time/moment';
+import { hasSpeedRamp, playedSpan, rampPosition, rampTime, TIME_REMAPPING } from '../time/speedRamp';
 import { forReading } from '../timeline/reading';
 
 const STABILISER = 'warp-stabilizer';
@@ -40,12 +42,23 @@ export function followPictures(clip: Clip, frames: number): void {
   if (frames !== 0) retime(clip, (time) => time - frames);
 }
 
-/** The same when the clip gets another speed or direction. To be called before that. */
-export function followSpeed(clip: Clip, { rate, reverse }: ClipSpeed): void {
-  const { duration, speed } = clip;
-  const isTurned = reverse !== speed.reverse;
-  if (isTurned || rate !== speed.rate) retime(clip, (time) => (isTurned ? duration - 1 - time : time) * speed.rate / rate);
+/** How far the source is where a clip begins, counted in the order in which it is played. */
+const playedFrom = (clip: Clip): number =>
+  (clip.speed.reverse ? -sourceStart(clip) - (hasSpeedRamp(clip) ? playedSpan(clip) : clip.duration * clip.speed.rate) : sourceStart(clip));
+
+/** At which time of a clip a picture is seen now that was seen at a time of it `before`, whatever became of its source, speed, ramp and direction. */
+export function seenNow(clip: Clip, before: Clip): (time: number) => number {
+  const isTurned = clip.speed.reverse !== before.speed.reverse;
+  return (time) => {
+    // Played the other way, a picture begins where it ended.
+    const place = playedFrom(before) + rampPosition(before, isTurned ? time + 1 : time);
+    const now = rampTime(clip, (isTurned ? -place : place) - playedFrom(clip));
+    return Math.abs(now - time) < SLACK ? time : now;
+  };
 }
+
+/** Keeps what was marked and measured on a clip's pictures with them, now that it shows them at other times than `before`. */
+export const followSource = (clip: Clip, before: Clip): void => retime(clip, seenNow(clip, before));
 
 /** The same for clips that show the same pictures at the same speed, wherever they lie. */
 export function picturesOf(clip: Clip): string {

@@ -31,7 +31,7 @@ function changeKeyframes(clip: Clip, change: Change, which: (effect: EffectInsta
 
 /**
  * Whether a person animated it on the clip's picture. The rest belongs to the clip's start wherever that lies, follows from its
- * place, or was measured: `followPictures` and `followSpeed` see to that.
+ * place, or was measured: `followPictures` and `followSource` see to that.
  */
 const isAnimatedOnPicture = (effect: EffectInstance, mask?: Mask): boolean =>
   effect.name !== NAMES.pip && effect.name !== NAMES.kenBurns && effect.name !== NAMES.ducking && !isMeasured(effect, mask);

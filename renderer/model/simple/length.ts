@@ -1,7 +1,7 @@
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import type { Track } from '../../../src/core/model/sequence';
-import { followSpeed } from '../effects/measured';
+import { followSource } from '../effects/measured';
 import { isStill } from '../media/media';
 import { sourceSpan } from '../time/clipSpeed';
 import { hasSpeedRamp, quickenRamp } from '../time/speedRamp';
@@ -112,12 +112,13 @@ function changeSpeed(
   const span = Math.min(sourceSpan(clip), available);
   const duration = Math.round(span / rate);
   const speed: ClipSpeed = { ...clip.speed, rate, reverse, maintainAudioPitch: keepPitch };
+  const before = { ...clip, speed: { ...clip.speed } };
   stretchSwitches(clip, speed);
-  followSpeed(clip, speed);
   stretchKeyframes(clip, clip.speed.rate / rate);
   if (isBent) quickenRamp(clip, rate / clip.speed.rate);
   clip.duration = Math.max(1, Math.round(duration * rate) > available ? duration - 1 : duration);
   Object.assign(clip.speed, speed);
+  followSource(clip, before);
 }
 
 /** Moves later what a longer clip would cover. Sound that belongs to a picture stays with it. */

@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, FrameHold } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { heldEffect } from '../effects/heldEffect';
-import { followPictures } from '../effects/measured';
+import { followSource } from '../effects/measured';
 import { sourceStart } from '../time/clipSpeed';
 import { heldPosition } from '../time/sourceMoment';
 import { playedSpan, TIME_REMAPPING } from '../time/speedRamp';
@@ -54,10 +54,10 @@ export const removeFrameHold = trackEdit(({ sequence }: EditContext, ids: readon
   const held = openClips(sequence, ids).filter(({ clip }) => clip.frameHold);
   keepTransitions(held.map(({ track }) => track), () => {
     for (const { clip } of held) {
-      const { start } = clip;
+      const before = { ...clip };
       delete clip.frameHold;
       trimToSource(clip);
-      followPictures(clip, clip.start - start);
+      followSource(clip, before);
     }
   });
   return editResult(t('Remove Frame Hold'));

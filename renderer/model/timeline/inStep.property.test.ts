@@ -2,7 +2,7 @@ import fc from 'fast-check';
 import { freeze } from 'immer';
 import { expect, test } from 'vitest';
 import type { Clip } from '../../../src/core/model/clip';
-import { createClip, defaultClipSpeed } from '../../../src/core/model/clip';
+import { createClip, createMarker, defaultClipSpeed } from '../../../src/core/model/clip';
 import { newId } from '../../../src/core/model/ids';
 import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
@@ -10,7 +10,7 @@ import { parseProjectFile, serializeProject } from '../../../src/core/project/fi
 import { rational } from '../../../src/core/time/rational';
 import { applyEdit } from '../store/edit';
 import { sourceStart } from '../time/clipSpeed';
-import { momentOf, sourceMoment } from '../time/sourceMoment';
+import { momentOf, remappedSourceFrame, sourceMoment } from '../time/sourceMoment';
 import { hasSpeedRamp, playedSpan } from '../time/speedRamp';
 import { addEditAllTracks } from './addEdit';
 import { sortClips, splitClipAt, trimTo } from './cutting';
@@ -18,7 +18,7 @@ import type { EditContext } from './edit';
 import { flattenMulticam } from './flattenMulticam';
 import { addFrameHold, insertFrameHoldSegment, removeFrameHold, setFrameHold } from './frameHold';
 import { expandSelection } from './links';
-import { allTracks, clipEnd, placedClip } from './lookup';
+import { allTracks, clipEnd, placedClip, shownMarkers } from './lookup';
 import { enableMulticam, switchCameraAngle } from './multicamAngles';
 import { createMulticamSequence } from './multicamSequence';
 import { nestClips } from './nesting';
@@ -130,7 +130,10 @@ const EDITS: Record<string, Run> = {
   'set hold': atPlayhead((context, id) => setFrameHold(context, [id], HOLD)),
   'remove hold': (context, id) => removeFrameHold(context, [id]),
   'apply ramp': (context, id) => applyTimeRemapDuration(context, id),
-  'remove ramp': (context, id) => clearTimeRemap(placedClip(context.sequence, id)!.clip),
+  'remove ramp': ({ sequence }, id) => {
+    const { clip } = placedClip(sequence, id)!;
+    bendTogether(sequence, clip, () => clearTimeRemap(clip));
+  },
   'switch camera': (context, id, { frame, clip }) => switchCameraAngle(context, id, frame, clip % 2),
   flatten: (context, id) => flattenMulticam(context, id),
   nest: (context, id) => nestClips(context, [id]),
@@ -276,6 +279,28 @@ function expectSound(edits: readonly string[], numRuns: number): void {
 
 test.each(Object.keys(EDITS))('picture and sound stay in step: %s', (edit) => expectSound([edit], 60));
 test('picture and sound stay in step through edits of all kinds', () => expectSound(Object.keys(EDITS), 300));
+
+test.each([...Object.keys(EDITS), 'bend'])('what was marked in a clip stays with its picture: %s', (edit) => {
+  fc.assert(fc.property(scenes, stepOf([edit]), (list, given) => {
+    const context = testTimeline({ V2: [], A2: [] });
+    const items = ['camera 1', 'camera 2'].map((id) => addTestItem(context, { id, durationFrames: MEDIA, frameRate: rational(25) }).id);
+    layScenes(context, 0, list, createMulticamSequence(context, items, { syncPoint: 'in-points' }).item.id);
+    const clips = clipsOf(context.sequence);
+    const running = () => clipsOf(context.sequence).filter(({ frameHold }) => !frameHold);
+    const pictureAt = (clip: Clip, time: number) => remappedSourceFrame(clip, clip.start + time);
+    for (const clip of running()) {
+      clip.markers = [2, clip.duration >> 1, clip.duration - 2].map((start) => createMarker({ start, name: `${pictureAt(clip, start)}` }));
+    }
+    (edit === 'bend' ? BEND : EDITS[edit]!)(context, clips[given.clip % clips.length]!.id, given);
+    for (const clip of running()) {
+      for (const { start, name } of shownMarkers(clip)) {
+        // Marks lie on whole frames, during which fast clips pass several pictures.
+        const pace = Math.abs(pictureAt(clip, start + 1) - pictureAt(clip, start - 1)) / 2;
+        expect(Math.abs(pictureAt(clip, start) - Number(name)), `${clip.id} at ${start}`).toBeLessThanOrEqual(1 + pace);
+      }
+    }
+  }), { seed: 1, numRuns: 100 });
+});
 
 test('picture and sound that were bent together stay together', () => {
   const plain = scenes.map((list) => list.map((scene): Scene => ({ ...scene, kind: 'plain', rate: 1 })));

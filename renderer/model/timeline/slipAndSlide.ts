@@ -1,8 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import { retime } from '../effects/measured';
+import { followSource } from '../effects/measured';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
-import { rampPosition, rampTime } from '../time/speedRamp';
 import { sortClips } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -25,9 +24,9 @@ export const slipClip = trackEdit(({ sequence }: EditContext, clipId: string, de
   const running = clips.map((clip): Clip => ({ ...clip, frameHold: undefined }));
   const slipped = within(delta, running.map((clip) => -inHandleFrames(clip)), running.map(outHandleFrames));
   for (const clip of slipped === 0 ? [] : clips) {
-    const frames = slipped * clip.speed.rate;
-    setSourceStart(clip, sourceStart(clip) + frames);
-    retime(clip, (time) => rampTime(clip, rampPosition(clip, time) - (clip.speed.reverse ? -frames : frames)));
+    const before = { ...clip };
+    setSourceStart(clip, sourceStart(clip) + slipped * clip.speed.rate);
+    followSource(clip, before);
   }
   return editResult(t('Slip'));
 });

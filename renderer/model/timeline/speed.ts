@@ -1,7 +1,7 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip, ClipSpeed } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { followSpeed } from '../effects/measured';
+import { followSource } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, quickenRamp, remappedDuration } from '../time/speedRamp';
@@ -54,7 +54,6 @@ function atSpeed(clip: Clip, speed: ClipSpeed, start: number, duration: number):
   const changed = { ...clip };
   stretchAnimation(changed, duration / clip.duration);
   stretchSwitches(changed, speed);
-  followSpeed(changed, speed);
   if (hasSpeedRamp(clip)) quickenRamp(changed, speed.rate / clip.speed.rate);
   return Object.assign(changed, { speed, start, duration });
 }
@@ -146,6 +145,7 @@ function changeSpeed(
   }
   for (const { clip, track } of surroundings === 'overwrite' ? group : []) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
   for (const [i, { clip, track }] of group.entries()) {
+    followSource(changed[i]!, clip);
     takeOver(clip, clip, changed[i]!);
     track.clips.push(clip);
   }

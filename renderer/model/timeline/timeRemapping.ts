@@ -8,11 +8,10 @@ import type { EffectInstance } from '../../../src/core/model/effects';
 import { createEffectInstance } from '../../../src/core/model/effects';
 import { interpolateKeyframes, isAnimatedParam, setKeyframe } from '../../../src/core/model/keyframes';
 import type { Sequence } from '../../../src/core/model/sequence';
-import { hasMeasured, retime } from '../effects/measured';
+import { followSource, hasMeasured, seenNow } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
-import { SLACK } from '../time/moment';
-import { evenPosition, hasSpeedRamp, playedSpan, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
+import { evenPosition, hasSpeedRamp, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
 import { stretchCaptions } from './captionsInStep';
 import { shiftMarkers, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
@@ -102,24 +101,15 @@ function withSpeed(effects: readonly EffectInstance[], speed: AnimatedParam): Ef
   return own ? effects.map((effect) => (effect === own ? changed : effect)) : [...effects, changed];
 }
 
-/** How far the source is a number of frames from the clip's start, counted in the order in which it is played. */
-const playedFrom = (clip: Clip): number =>
-  (clip.speed.reverse ? -sourceStart(clip) - (hasSpeedRamp(clip) ? playedSpan(clip) : clip.duration * clip.speed.rate) : sourceStart(clip));
-
 /** Keeps the switches of its cameras and what was marked and measured on a clip's pictures with them, however its ramp changes. */
 function followRamp(clip: Clip): () => void {
   if (!clip.multicam && !clip.markers && !clip.effects.some(hasMeasured)) return () => undefined;
   const before = { ...clip, effects: deepCopy(clip.effects.filter(({ effectId }) => effectId === TIME_REMAPPING)) };
   return () => {
-    const seenAt = (time: number) => {
-      const passed = rampPosition(before, time) + playedFrom(before) - playedFrom(clip);
-      const now = rampTime(clip, passed);
-      return Math.abs(now - time) < SLACK ? time : now;
-    };
-    retime(clip, seenAt);
+    followSource(clip, before);
     const { multicam } = clip;
     if (!multicam) return;
-    const switches = multicam.switches.map(({ time, angle }) => ({ time: Math.round(seenAt(time)), angle }));
+    const switches = multicam.switches.map(({ time, angle }) => ({ time: Math.round(seenNow(clip, before)(time)), angle }));
     if (switches.some(({ time }, i) => time !== multicam.switches[i]!.time)) clip.multicam = multicamFrom({ ...multicam, switches }, 0);
   };
 }
