@@ -1,5 +1,7 @@
 import { expect, test } from 'vitest';
 import type { CaptionTrack } from '../../../src/core/model/captions';
+import type { Clip } from '../../../src/core/model/clip';
+import { createMarker } from '../../../src/core/model/clip';
 import { clipboardFromSelection, pasteIntoSequence } from '../editing/clipboard';
 import { moveClips } from '../editing/moveClips';
 import { insertEdit } from '../editing/sourceEdit';
@@ -8,6 +10,7 @@ import { insertFrameHoldSegments } from './frameHold';
 import { deleteClips, extractInOut, liftInOut } from './removal';
 import { setClipSpeed } from './speed';
 import { addTestItem, testClip, testTimeline } from './testTimeline';
+import { addTracks } from './tracks';
 import { trimClip } from './trim';
 import { trimEditToPlayhead } from './trimToPlayhead';
 
@@ -72,4 +75,49 @@ test('a scene that is cut and pasted in elsewhere brings its captions along, a t
   expect(said()).toEqual([['second', 20, 60], ['first', 110, 140], ['third', 220, 260]]);
   pasteIntoSequence(context, scene, 300, 'insert');
   expect([said().at(-1), new Set(context.sequence.captionTracks[0]!.cues.map(({ id }) => id)).size]).toEqual([['second', 320, 360], 4]);
+});
+
+/** What lies over one long take, whose sound goes on, as that of an interview. */
+const OVERLAYS: Record<string, (context: EditContext) => unknown> = {
+  'is cut out': (context) => deleteClips(context, ['over'], true),
+  'ends earlier': (context) => trimClip(context, { clipId: 'over', side: 'out', delta: -30, kind: 'ripple' }),
+  'begins later': (context) => trimClip(context, { clipId: 'over', side: 'in', delta: 30, kind: 'ripple' }),
+  'becomes longer': (context) => trimClip(context, { clipId: 'over', side: 'out', delta: 30, kind: 'ripple' }),
+  'is trimmed to the playhead': (context) => {
+    context.sequence.playhead = 130;
+    for (const track of [...context.sequence.videoTracks, ...context.sequence.audioTracks]) track.targeted = track.index === 1;
+    trimEditToPlayhead(context, 'next');
+  },
+  'plays faster': (context) => setClipSpeed(context, ['over'], { speed: 2, rippleTrailing: true }),
+  'is held': (context) => {
+    context.sequence.playhead = 110;
+    insertFrameHoldSegments(context, ['over'], 25);
+  },
+};
+
+test.each(Object.entries(OVERLAYS).flatMap(([name, edit]) => [false, true].map((hasSound) => [name, hasSound, edit] as const)))(
+  'captions and markers stay with the take that goes on when what lies over it %s; with its own sound: %s', (_, hasSound, edit) => {
+    const context = film();
+    const [take, over] = [['a', 0, 1000], ['over', 100, 200]].map(([id, start, end]) => (['video', 'audio'] as const).map((kind) => (
+      testClip(Number(start), Number(end), { id: kind === 'video' ? `${id}` : `sound of ${id}`, linkId: `${id}`, kind })
+    )));
+    const { videoTracks: [below], audioTracks: [sound] } = context.sequence;
+    addTracks(context.sequence, { video: 1, audio: 1 });
+    [below!.clips, sound!.clips] = take!.map((clip) => [clip]) as [Clip[], Clip[]];
+    context.sequence.videoTracks[1]!.clips = [over![0]!];
+    if (hasSound) context.sequence.audioTracks[1]!.clips = [over![1]!];
+    Object.assign(context.sequence, { rippleMarkers: true, markers: [createMarker({ start: 300 })] });
+    edit(context);
+    expect([shown(context, 0), context.sequence.markers[0]!.start]).toEqual([CUES, 300]);
+  });
+
+test('captions go with a shot and its sound over a background', () => {
+  const context = film();
+  addTracks(context.sequence, { video: 1 });
+  const [background, shots] = context.sequence.videoTracks;
+  shots!.clips = background!.clips.map((clip) => ({ ...clip, linkId: clip.id }));
+  background!.clips = [testClip(0, 300, { id: 'background' })];
+  context.sequence.audioTracks[0]!.clips = shots!.clips.map((clip) => ({ ...clip, id: `sound of ${clip.id}`, kind: 'audio' }));
+  deleteClips(context, ['b', 'sound of b'], true);
+  expect(shown(context, 0)).toEqual({ first: [10, 40], third: [120, 160] });
 });

@@ -1,7 +1,9 @@
 import type { CaptionCue, CaptionTrack } from '../../../src/core/model/captions';
 import { newId } from '../../../src/core/model/ids';
-import type { Sequence } from '../../../src/core/model/sequence';
+import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { byStart } from './cutting';
+import type { FrameRange } from './gaps';
+import { rangesOf } from './partLinks';
 
 /** Where a frame of the film is after an edit. */
 type Place = (frame: number) => number;
@@ -37,6 +39,20 @@ export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: n
 ));
 
 /**
+ * From where on the film moves when tracks change in a range and what follows them moves. Through a title that goes, a shot below
+ * it goes on: so do its captions and markers. What was cut out with its sound is no title, unless that shot has its own.
+ */
+export function filmMovesFrom({ videoTracks }: Sequence, tracks: readonly Track[], [from, to]: FrameRange): number {
+  const lowest = videoTracks.findIndex((track) => tracks.includes(track));
+  const isSilent = tracks.every(({ kind }) => kind === 'video');
+  const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).find(({ clips }) =>
+    rangesOf(clips.filter(({ linkId }) => isSilent || linkId)).some(([start, end]) => start <= from && end >= to && end > from));
+  if (!below) return to;
+  const next = below.syncLock && !below.locked ? below.clips.find(({ start }) => start >= to) : undefined;
+  return next?.start ?? Infinity;
+}
+
+/**
  * Lets captions stay with what is said under them when the film from a frame on moves: later, because something came in
  * before it, or earlier, because the frames before it were taken out.
  */
@@ -45,8 +61,9 @@ export function rippleCaptions(sequence: Sequence, frame: number, delta: number)
   if (delta < 0) placeCaptions(sequence, (at) => (at >= frame ? at + delta : Math.min(at, frame + delta)));
 }
 
-/** The same when a stretch of the film becomes longer or shorter by its speed. */
-export function stretchCaptions(sequence: Sequence, [from, to]: readonly [start: number, end: number], delta: number): void {
+/** The same when a stretch of the film becomes longer or shorter by its speed, and the film moves from `next` on. */
+export function stretchCaptions(sequence: Sequence, [from, to]: FrameRange, delta: number, next: number): void {
+  if (next !== to) return rippleCaptions(sequence, next, delta);
   const factor = (to - from + delta) / (to - from);
   if (delta !== 0) placeCaptions(sequence, (at) => (at <= from ? at : at >= to ? at + delta : Math.round(from + (at - from) * factor)));
 }

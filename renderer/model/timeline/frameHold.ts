@@ -6,7 +6,7 @@ import { followSource } from '../effects/measured';
 import { sourceStart } from '../time/clipSpeed';
 import { heldPosition } from '../time/sourceMoment';
 import { playedSpan, TIME_REMAPPING } from '../time/speedRamp';
-import { rippleCaptions } from './captionsInStep';
+import { filmMovesFrom, rippleCaptions } from './captionsInStep';
 import { pieceOf, shiftMarkers, sortClips, splitClipAt, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, sequenceTimebase } from './edit';
@@ -117,10 +117,11 @@ export const insertFrameHoldSegments = trackEdit((context: EditContext, clipIds:
   if (!cuts.length) return result;
   keepTransitions(allTracks(sequence), () => {
     const starts = cuts.map(({ track, right }) => ({ track, frame: right.start, fixed: true }));
-    if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
     const from = Math.min(...starts.map(({ frame }) => frame));
-    shiftMarkers(sequence, from, length);
-    rippleCaptions(sequence, from, length);
+    const next = filmMovesFrom(sequence, cuts.map(({ track }) => track), [from, from]);
+    if (rippleTracks(sequence, withSyncLocked(sequence, starts), length) === 0) return;
+    shiftMarkers(sequence, next, length);
+    rippleCaptions(sequence, next, length);
     for (const { track, left, right, still } of cuts) {
       if (!still) continue;
       const { linkId: _link, movriFades: _fades, markers: _markers, ...piece } = pieceOf(left, left.start, clipEnd(left));

@@ -1,6 +1,6 @@
 import { t } from '../../../packages/app-core/i18n/translator';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
-import { rippleCaptions } from './captionsInStep';
+import { filmMovesFrom, rippleCaptions } from './captionsInStep';
 import { clearRange, shiftMarkers } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult, inOutRange } from './edit';
@@ -86,9 +86,10 @@ function closeHole(sequence: Sequence, hole: Hole): boolean {
   const moving = new Set([...tracks, ...syncLockedTracks(sequence)]);
   const starts = [...moving].map((track) => ({ track, frame: tracks.includes(track) ? from : closingBehind(track, range) }));
   const isFollowed = tracks.some(({ clips }) => clips.some(({ start }) => start >= to));
+  const next = filmMovesFrom(sequence, tracks, range);
   const closed = isAboveFilm(sequence, hole) ? 0 : rippleTracks(sequence, starts, from - to);
-  shiftMarkers(sequence, to, closed);
-  rippleCaptions(sequence, to, closed);
+  shiftMarkers(sequence, next, closed);
+  rippleCaptions(sequence, next, closed);
   return closed === from - to || !isFollowed;
 }
 

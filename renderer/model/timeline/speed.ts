@@ -5,7 +5,7 @@ import { followSource } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceSpan, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, quickenRamp, remappedDuration } from '../time/speedRamp';
-import { stretchCaptions } from './captionsInStep';
+import { filmMovesFrom, stretchCaptions } from './captionsInStep';
 import { clearRange, shiftMarkers, shiftTrack, sortClips, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -137,11 +137,13 @@ function changeSpeed(
   });
   if (!following || changed.includes(undefined)) return t('A linked clip would have no room at this speed.');
 
+  const range: FrameRange = [before.start, clipEnd(before)];
+  const next = filmMovesFrom(sequence, [...tracks], range);
   for (const track of tracks) track.clips = track.clips.filter((clip) => !members.has(clip));
   for (const { track, frame } of following) shiftTrack(track, frame, shift);
   if (followers.length > 0) {
-    stretchCaptions(sequence, [before.start, clipEnd(before)], shift);
-    shiftMarkers(sequence, clipEnd(before), shift);
+    stretchCaptions(sequence, range, shift, next);
+    shiftMarkers(sequence, next, shift);
   }
   for (const { clip, track } of surroundings === 'overwrite' ? group : []) clearRange(track, clipEnd(clip), clipEnd(clip) + growth, false);
   for (const [i, { clip, track }] of group.entries()) {

@@ -12,10 +12,11 @@ import { followSource, hasMeasured, seenNow } from '../effects/measured';
 import { stretchAnimation } from '../simple/keyframeTimes';
 import { setSourceStart, sourceStart } from '../time/clipSpeed';
 import { evenPosition, hasSpeedRamp, rampPosition, rampTime, remappedDuration, takeRampLength, TIME_REMAPPING } from '../time/speedRamp';
-import { stretchCaptions } from './captionsInStep';
+import { filmMovesFrom, stretchCaptions } from './captionsInStep';
 import { shiftMarkers, trimTo, trimToSource } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
+import type { FrameRange } from './gaps';
 import { linkedGroup } from './links';
 import { allTracks, clipEnd, clipNeighbours } from './lookup';
 import { multicamFrom } from './multicamAngles';
@@ -155,7 +156,8 @@ export const applyTimeRemapDuration = trackEdit((
   const clip = group[0]?.clip;
   if (clip?.id !== clipId) return result;
   const change = remappedDuration(clip) - clip.duration;
-  const stretch = [clip.start, clipEnd(clip)] as const;
+  const stretch: FrameRange = [clip.start, clipEnd(clip)];
+  const next = filmMovesFrom(sequence, group.map(({ track }) => track), stretch);
   const following = withSyncLocked(sequence, group.map((placed) => ({ track: placed.track, frame: clipEnd(placed.clip), fixed: true })));
   keepTransitions(ripple ? allTracks(sequence) : group.map(({ track }) => track), () => {
     let moved = ripple && change > 0 ? rippleTracks(sequence, following, change) : 0;
@@ -175,8 +177,8 @@ export const applyTimeRemapDuration = trackEdit((
       moved = rippleTracks(sequence, following, change);
       if (moved !== change) result.warnings = [gapStays()];
     }
-    stretchCaptions(sequence, stretch, moved);
-    shiftMarkers(sequence, stretch[1], moved);
+    stretchCaptions(sequence, stretch, moved, next);
+    shiftMarkers(sequence, next, moved);
   });
   return result;
 });

@@ -2,7 +2,7 @@ import { t } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
 import type { Sequence, Track } from '../../../src/core/model/sequence';
 import { followPictures } from '../effects/measured';
-import { rippleCaptions } from './captionsInStep';
+import { filmMovesFrom, rippleCaptions } from './captionsInStep';
 import { shiftMarkers, shiftTrack, sortClips, trimTo } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -122,6 +122,8 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
   const moving = withLinked(sequence, following) ?? [];
   shift = moving.length ? rippleLimit(moving.filter(({ track }) => !own.has(track)), shift) : 0;
   if (shift === 0) return 0;
+  const first = Math.min(...starts.map(({ frame }) => frame)) - (closesBehindHead ? shift : 0);
+  const next = filmMovesFrom(sequence, [...own], [first + Math.min(0, shift), first]);
   const trim = () => {
     for (const { clip, side } of edges) {
       if (side === 'out') moveTail(clip, shift);
@@ -134,10 +136,8 @@ function trimWithRipple(sequence: Sequence, edges: readonly Edge[], delta: numbe
     if (shift > 0) trim();
   });
   if (followers.length > 0) {
-    const first = Math.min(...starts.map(({ frame }) => frame));
-    const from = closesBehindHead ? first - shift : first;
-    shiftMarkers(sequence, from, shift);
-    rippleCaptions(sequence, from, shift);
+    shiftMarkers(sequence, next, shift);
+    rippleCaptions(sequence, next, shift);
   }
   return downstream(edges[0]!, shift);
 }

@@ -1,5 +1,5 @@
 import { t } from '../../../packages/app-core/i18n/translator';
-import { rippleCaptions } from './captionsInStep';
+import { filmMovesFrom, rippleCaptions } from './captionsInStep';
 import { shiftMarkers, takeClip } from './cutting';
 import type { EditContext, EditResult } from './edit';
 import { editResult } from './edit';
@@ -58,6 +58,7 @@ export const trimEditToPlayhead = trackEdit((
     const staying = group.filter((edge) => !gone.includes(edge));
     const edge = frameOf(first);
     const hole: FrameRange = [Math.min(edge, edge + delta), Math.max(edge, edge + delta)];
+    const next = filmMovesFrom(sequence, group.map(({ track }) => track), hole);
     keepTransitions(allTracks(sequence).filter((track) => !track.locked), () => {
       for (const { clip, track } of gone) takeClip(track, clip.id);
       const following = staying.map(({ clip, track }) => {
@@ -71,8 +72,8 @@ export const trimEditToPlayhead = trackEdit((
       const closed = rippleTracks(sequence, following, -Math.abs(delta));
       if (closed !== -Math.abs(delta)) result.warnings = [gapStays()];
       if (first !== edges[0]) return;
-      shiftMarkers(sequence, hole[1], closed);
-      rippleCaptions(sequence, hole[1], closed);
+      shiftMarkers(sequence, next, closed);
+      rippleCaptions(sequence, next, closed);
       if (side === 'in') sequence.playhead += closed;
     });
     result.removed.push(...gone.map(({ clip }) => clip));
