@@ -136,6 +136,19 @@ test('a replaced clip keeps its place and forgets its old source; a restored one
   expect(restoreUnrendered(context, ['r', 'a']).created).toMatchObject([{ id: 'r', itemId: 'new', inPoint: 100, sourceDuration: 200 }]);
 });
 
+test('a take whose channels lie on tracks of their own is replaced channel by channel', () => {
+  const context = testTimeline({ V1: [], A1: [], A2: [], A3: [] });
+  const audio = [{ index: 1, codec: '', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 4 }];
+  for (const id of ['old', 'new']) addFilm(context, id, 100, 25, { media: { audio } as ProjectItem['media'] });
+  const { audioTracks } = context.sequence;
+  const put = (at: number, tracks: typeof audioTracks) => overwriteEdit(context, { itemId: 'old', takeVideo: true, takeAudio: true }, { at, audioTrackIds: tracks.map(({ id }) => id) }).created;
+  const clips = [...put(0, audioTracks.slice(0, 2)), ...put(200, audioTracks.slice(0, 1))];
+  const heard = () => audioTracks.map((track) => track.clips.map(({ itemId, channelMap }) => [itemId, channelMap]));
+  expect(heard()).toEqual([[['old', [0]], ['old', undefined]], [['old', [1]]], []]);
+  replaceClips(context, clips.map(({ id }) => id).reverse(), 'new');
+  expect(heard()).toEqual([[['new', [0]], ['new', undefined]], [['new', [1]]], []]);
+});
+
 test('of clips linked one after the other, each shows the new item from its beginning', () => {
   const context = testTimeline({
     V1: [clip('a', 0, 100, { linkId: 'l' }), clip('b', 100, 200, { linkId: 'l' })], V2: [clip('late', 120, 200, { linkId: 'l' })],
