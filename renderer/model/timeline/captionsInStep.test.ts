@@ -121,3 +121,14 @@ test('captions go with a shot and its sound over a background', () => {
   deleteClips(context, ['b', 'sound of b'], true);
   expect(shown(context, 0)).toEqual({ first: [10, 40], third: [120, 160] });
 });
+
+test.each([[false, CUES], [true, { first: [10, 40], third: [120, 160] }]])('captions of a take stay when a sound over it goes, but for a narration that moves up: %s', (isFollowed, after) => {
+  const context = film();
+  addTracks(context.sequence, { audio: 1 });
+  const { videoTracks: [below], audioTracks: [sound, over] } = context.sequence;
+  below!.clips = [testClip(0, 1000, { id: 'a', linkId: 'a' })];
+  sound!.clips = [testClip(0, 1000, { id: 'sound of a', linkId: 'a', kind: 'audio' })];
+  over!.clips = [testClip(100, 200, { id: 'over', kind: 'audio' }), ...isFollowed ? [testClip(200, 300, { kind: 'audio' })] : []];
+  deleteClips(context, ['over'], true);
+  expect(shown(context, 0)).toEqual(after);
+});

@@ -44,6 +44,8 @@ export const captionsBetween = ({ captionTracks }: Sequence, from: number, to: n
  */
 export function filmMovesFrom({ videoTracks }: Sequence, tracks: readonly Track[], [from, to]: FrameRange): number {
   const lowest = videoTracks.findIndex((track) => tracks.includes(track));
+  // Sounds alone that follow each other may be what is said.
+  if (lowest < 0 && tracks.some(({ clips }) => clips.some(({ start }) => start >= to))) return to;
   const isSilent = tracks.every(({ kind }) => kind === 'video');
   const below = videoTracks.slice(0, lowest < 0 ? undefined : lowest).find(({ clips }) =>
     rangesOf(clips.filter(({ linkId }) => isSilent || linkId)).some(([start, end]) => start <= from && end >= to && end > from));
