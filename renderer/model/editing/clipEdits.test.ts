@@ -12,6 +12,7 @@ import { ensureFilm } from '../simple/project';
 import type { EditContext } from '../timeline/edit';
 import { itemDurationFrames } from '../timeline/items';
 import type { TestClip } from '../timeline/testTimeline';
+import { createMulticamSequence } from '../timeline/multicamSequence';
 import { addTestItem, layout, testClip, testTimeline } from '../timeline/testTimeline';
 import { createGraphic } from '../titles/graphic';
 import type { AutomateOptions } from './automateToSequence';
@@ -134,6 +135,15 @@ test('a replaced clip keeps its place and forgets its old source; a restored one
   expect(replaced).toMatchObject({ itemId: 'new', name: 'new', start: 0, duration: 50, sourceDuration: 200 });
   expect([replaced!.inPoint + (replaced!.inFraction ?? 0), replaced!.nestedSequenceId, replaced!.frameHold]).toEqual([20.5, undefined, undefined]);
   expect(restoreUnrendered(context, ['r', 'a']).created).toMatchObject([{ id: 'r', itemId: 'new', inPoint: 100, sourceDuration: 200 }]);
+});
+
+test('a clip that is replaced by several cameras can switch between them', () => {
+  const context = testTimeline({ V1: [clip('a', 0, 50)], A1: [clip('s', 0, 50, { kind: 'audio' })] });
+  for (const id of ['one', 'two']) addFilm(context, id, 100);
+  const { item } = createMulticamSequence(context, ['one', 'two'], { syncPoint: 'in-points' });
+  replaceClips(context, ['a', 's'], item.id);
+  const [a, s] = [...context.sequence.videoTracks, ...context.sequence.audioTracks].map(({ clips }) => clips[0]!.multicam?.angleCount);
+  expect([a, s]).toEqual([2, undefined]);
 });
 
 test('a take whose channels lie on tracks of their own is replaced channel by channel', () => {
