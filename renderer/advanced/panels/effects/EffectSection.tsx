@@ -1,3 +1,4 @@
+import type { MouseEvent } from 'react';
 import { t } from '../../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../../src/core/model/clip';
 import type { EffectDef, EffectInstance } from '../../../../src/core/model/effects';
@@ -8,6 +9,8 @@ import { TIME_REMAPPING } from '../../../model/time/speedRamp';
 import { shownSpeed } from '../../../model/timeline/timeRemapping';
 import { IconButton, Section } from '../../../ui';
 import { mutate } from '../../core/store/edits';
+import { selectClips } from '../../core/store/selection';
+import { getState } from '../../core/store/store';
 import { openContextMenu } from '../../core/store/windows';
 import type { EffectPlace } from './effectEdits';
 import { effectEdit } from './effectEdits';
@@ -58,8 +61,13 @@ export function EffectSection({ clip, effectId, effect, isFixed = false }: Effec
   const name = effect && !isFixed ? effectName(effect) : definition.name;
   const place: EffectPlace = { clipId: clip.id, effectId, instanceId: isFixed ? undefined : effect?.id };
   const remove = () => mutate(t('Remove {name}', { name }), effectEdit(place, ({ id }, owner) => deleteEffects(owner, (other) => other.id === id)));
+  const openMenu = (event: MouseEvent) => {
+    // After undo the clip is shown without being selected. The menu's commands are for selected clips.
+    if (getState().selection.clipIds.length === 0) selectClips([clip.id]);
+    openContextMenu('effect-controls', event, { clipId: clip.id, effectInstanceId: effect?.id, effectId });
+  };
   return (
-    <div onContextMenu={(event) => openContextMenu('effect-controls', event, { clipId: clip.id, effectInstanceId: effect?.id, effectId })}>
+    <div onContextMenu={openMenu}>
       <Section
         title={name} defaultOpen={isFixed || effectId === 'ruzudod'} enabled={effect?.enabled ?? true}
         onEnable={(enabled) => mutate(enabled ? t('Enable {name}', { name }) : t('Disable {name}', { name }), effectEdit(place, (now) => { now.enabled = enabled; }))}

@@ -10,6 +10,7 @@ import { applyTransition } from '../../../model/timeline/transitions';
 import { createMask } from '../../../render/masks/mask';
 import { layoutFaults } from '../../../ui/layoutFaults';
 import { clearPage, drag, pointOn, show } from '../../../ui/testing';
+import { keepingInHand } from '../../core/commands/keepingInHand';
 import { setDragData } from '../../core/dragData';
 import { activeOf, activeSequence, mutate, setPlayhead, shownProject, undo } from '../../core/store/edits';
 import { clearSelection, selectClips, setSelection } from '../../core/store/selection';
@@ -152,6 +153,14 @@ test('the focused clip’s effects can be switched off, reset, removed and dropp
   await expect.element(page.getByText('outside')).toBeVisible();
   clearSelection();
   await expect.element(page.getByText('No clip selected')).toBeVisible();
+});
+
+test('the menu of an effect is for its clip, also when Undo has let go of that', async () => {
+  open();
+  mutate('Blur', (_, sequence) => { findClip(sequence!, 'a video')!.effects.push(newEffect('gaussian-blur')); });
+  keepingInHand(undo);
+  await button('Collapse Motion').click({ button: 'right' });
+  expect(getState().selection.clipIds).toEqual(['a video']);
 });
 
 test('on a locked track effects and transitions are shown, and stay as they are', async () => {

@@ -3,15 +3,20 @@ import { applyEffect } from '../../../../model/editing/applyEffect';
 import { applyEffectPreset } from '../../../../model/editing/effectPresets';
 import { placeTransition } from '../../../../model/editing/placeTransition';
 import { editSequence } from '../../../core/commands/editSequence';
-import { selectedClips } from '../../../core/commands/subjects';
+import { focusedClip, selectedClips } from '../../../core/commands/subjects';
 import { toast } from '../../../core/store/notices';
 import { getState } from '../../../core/store/store';
 import type { Entry } from './entries';
 
-/** Puts an effect or a preset on the selected clips, a transition at their cuts. */
+/**
+ * Puts an effect or a preset on the selected clips, a transition at their cuts. Undo lets go of what is selected: effects then go to
+ * the clip that Effect Controls still shows.
+ */
 export function applyEntry({ id, name, type }: Entry): void {
   const { transitionDefaults, project } = getState();
-  const clipIds = selectedClips().map((clip) => clip.id);
+  const [selected, shown] = [selectedClips(), focusedClip()];
+  const clips = selected.length === 0 && shown && type !== 'transition' ? [shown] : selected;
+  const clipIds = clips.map((clip) => clip.id);
   const preset = project.effectPresets[id];
   if (type !== 'transition' && clipIds.length === 0) {
     toast('warning', t('Select a clip to apply an effect to.'));

@@ -7,6 +7,7 @@ import { ALL_TRANSITIONS } from '../../../../../src/core/catalogue/transitionReg
 import { presetOf } from '../../../../model/editing/effectPresets';
 import { newEffect } from '../../../../model/effects/effects';
 import { clearPage } from '../../../../ui/testing';
+import { keepingInHand } from '../../../core/commands/keepingInHand';
 import { dragDataOf } from '../../../core/dragData';
 import { activeSequence, mutate, setPlayhead, undo } from '../../../core/store/edits';
 import { selectClips } from '../../../core/store/selection';
@@ -54,6 +55,19 @@ test('a double-click applies once; without a clip, or with none of its kind, the
   selectClips([]);
   await userEvent.click(entry(blur).first());
   expect([notices(), getState().history.depth]).toEqual([[t('{name} applies to {kind} clips.', { name: blur, kind: t('video') }), t('Select a clip to apply an effect to.')], depth]);
+});
+
+test('after Undo, an effect goes to the clip that Effect Controls still shows', async () => {
+  const [first, second] = ['gaussian-blur', 'mosaic'].map((id) => newEffect(id).name!) as [string, string];
+  const added = () => activeSequence()!.videoTracks[0]!.clips[1]!.effects.map(({ name }) => name);
+  const before = added();
+  selectClips(['V1 100']);
+  for (const name of [first, second]) {
+    await userEvent.fill(field(), name);
+    await userEvent.click(entry(name).first());
+    if (name === first) keepingInHand(undo);
+  }
+  expect([added(), notices()]).toEqual([[...before, second], []]);
 });
 
 test('a transition goes to the end nearer to the playhead, or without clips to the nearest cut of targeted tracks', async () => {
