@@ -1,11 +1,11 @@
 import type { CSSProperties, KeyboardEvent, PointerEvent } from 'react';
-import { useEffect, useState } from 'react';
 import type { CurvePoints } from '../../../src/core/color/curves';
 import { IDENTITY_CURVE, sampleCurve } from '../../../src/core/color/curves';
 import type { LiveValueProps } from '../../ui';
-import { classes, useDrag, useKeys, useLiveValue } from '../../ui';
+import { classes, useDrag, useLiveValue } from '../../ui';
 import { arrowStep } from './arrowStep';
 import './picking.css';
+import { useTaken } from './useTaken';
 
 export interface CurveEditorProps extends LiveValueProps<CurvePoints> {
   label: string;
@@ -57,26 +57,6 @@ function splitBehind(curve: CurvePoints, index: number, isStraight = false): Cur
   return points.toSpliced(at, 0, [x, isStraight ? (before[1] + after[1]) / 2 : sampleCurve(curve, x)]).flat();
 }
 
-/** The point that the mouse took last, until it is pressed anywhere else. Delete is meant for it, not for the selected clip. */
-function useTakenPoint(remove: (index: number) => void) {
-  const [taken, take] = useState<number | null>(null);
-  useEffect(() => {
-    if (taken === null) return undefined;
-    const leave = () => take(null);
-    window.addEventListener('pointerdown', leave, { capture: true });
-    return () => window.removeEventListener('pointerdown', leave, { capture: true });
-  }, [taken]);
-  useKeys('panel', ({ key }) => {
-    const isMeant = taken !== null && ['Delete', 'Backspace'].includes(key);
-    if (isMeant) {
-      remove(taken);
-      take(null);
-    }
-    return isMeant;
-  }, taken !== null);
-  return [taken, take] as const;
-}
-
 /**
  * A curve in the unit square. A press adds a point or takes the one under it, Alt or Delete removes it, a double-click resets all. By
  * keyboard, arrow keys move a point and Enter adds one behind it.
@@ -90,7 +70,7 @@ export function CurveEditor({
     const points = pointsOf(live.shown);
     if (isInner(points, index)) live.commitAt(points.toSpliced(index, 1).flat());
   };
-  const [taken, take] = useTakenPoint(remove);
+  const [taken, take] = useTaken(remove);
 
   const press = (event: PointerEvent<HTMLElement>) => {
     if (event.button !== 0) return;

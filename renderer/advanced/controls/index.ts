@@ -22,3 +22,4 @@ export { OtherHalf } from './OtherHalf';
 export { TimecodeField } from './TimecodeField';
 export type { TimecodeFieldProps } from './TimecodeField';
 export { toolbarChoice } from './toolbarChoice';
+export { useTaken } from './useTaken';

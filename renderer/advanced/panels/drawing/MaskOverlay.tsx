@@ -4,6 +4,7 @@ import type { EffectInstance, Mask } from '../../../../src/core/model/effects';
 import { clipEnd, findClip, placedClip } from '../../../model/timeline/lookup';
 import { maskOffsetAt, maskPointsAt } from '../../../render/masks/mask';
 import { classes, useDrag } from '../../../ui';
+import { useTaken } from '../../controls';
 import type { ProjectEdit } from '../../core/store/edits';
 import { activeOf, followed, mutate, shownProject } from '../../core/store/edits';
 import { useApp } from '../../core/store/useApp';
@@ -16,12 +17,15 @@ import { masksLying, movedBy } from './places';
 /** Pixels across a handle. */
 const HANDLE = 10;
 
-/** Gives a mask other points. It is found by its ids: it may be gone. */
-const pointsEdit = (clipId: string, effectId: string, maskId: string, points: Point[]): ProjectEdit => (_, sequence) => {
+/** Gives a mask other points, or takes it away without any. It is found by its ids: it may be gone. */
+const pointsEdit = (clipId: string, effectId: string, maskId: string, points?: Point[]): ProjectEdit => (_, sequence) => {
   const clip = sequence && findClip(sequence, clipId);
-  const mask = clip?.effects.find(({ id }) => id === effectId)?.masks?.find(({ id }) => id === maskId);
-  if (mask) mask.points = points;
-  return mask !== undefined;
+  const effect = clip?.effects.find(({ id }) => id === effectId);
+  const mask = effect?.masks?.find(({ id }) => id === maskId);
+  if (!effect || !mask) return false;
+  if (points) mask.points = points;
+  else effect.masks = effect.masks?.filter(({ id }) => id !== maskId);
+  return true;
 };
 
 interface ShapeProps extends PictureSize {
@@ -36,7 +40,12 @@ interface ShapeProps extends PictureSize {
 function MaskShape({ clipId, effectId, mask, time, lying, width, height }: ShapeProps) {
   const startDrag = useDrag();
   const { id, name, kind, points, inverted } = mask;
-  const edited = (changed: Point[]) => pointsEdit(clipId, effectId, id, changed);
+  const edited = (changed?: Point[]) => pointsEdit(clipId, effectId, id, changed);
+  const withoutGrip = (i: number) => (kind === 'bezier' ? withoutPoint(points, i) : undefined);
+  const [, take] = useTaken<number | 'mask'>((taken) => {
+    const fewer = taken === 'mask' ? undefined : withoutGrip(taken);
+    mutate(fewer ? t('Edit Mask') : t('Delete Mask'), edited(fewer));
+  });
   const seen = maskPointsAt(mask, time);
   const onScreen = (place: Point): Point => {
     const [x, y] = lying.toFrame(place);
@@ -45,6 +54,7 @@ function MaskShape({ clipId, effectId, mask, time, lying, width, height }: Shape
 
   /** Moves one point, or all. */
   const drag = (event: PointerEvent<SVGElement>, only?: number) => {
+    if (event.button === 0) take(only ?? 'mask');
     const { onPreview, onCommit } = followed(t('Edit Mask'), edited);
     const moved = ({ dx, dy }: { dx: number; dy: number }) => {
       const [x, y] = movedBy(lying, [dx / width, dy / height]);
@@ -59,7 +69,7 @@ function MaskShape({ clipId, effectId, mask, time, lying, width, height }: Shape
     });
   };
   const pressHandle = (event: PointerEvent<SVGElement>, i: number) => {
-    const fewer = event.altKey && event.button === 0 && kind === 'bezier' ? withoutPoint(points, i) : undefined;
+    const fewer = event.altKey && event.button === 0 ? withoutGrip(i) : undefined;
     if (!fewer) {
       drag(event, i);
       return;

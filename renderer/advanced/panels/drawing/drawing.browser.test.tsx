@@ -153,6 +153,24 @@ test('masks are moved, reshaped, and gain and lose points', async () => {
   await expect.poll(() => document.querySelector('.drawing-mask')).toBeNull();
 });
 
+test('Delete takes away the point or the mask that was pressed last, and no clip', async () => {
+  await open(({ sequence }) => {
+    const outline: [number, number][] = [[0.25, 0.25], [0.5, 0.25], [0.5, 0.5], [0.25, 0.5]];
+    sequence.videoTracks[0]!.clips[0]!.effects.push({ ...newEffect('gaussian-blur'), masks: [createMask('bezier', outline), createMask('ellipse', [[0.6, 0.6], [0.8, 0.8]])] });
+  });
+  selectClips(['film']);
+  await expect.poll(() => document.querySelectorAll('.drawing-mask').length).toBe(2);
+  const shapes = () => findClip(activeSequence()!, 'film')?.effects[0]!.masks!.map(({ kind, points }) => `${kind} ${points.length}`);
+  for (const [place, left] of [
+    [at(480, 270), ['bezier 3', 'ellipse 2']], [at(1344, 756), ['bezier 3']], [at(900, 400), []],
+  ] as const) {
+    await mouse('mousePressed', place);
+    await mouse('mouseReleased', place);
+    await userEvent.keyboard('{Delete}');
+    expect(shapes()).toEqual(left);
+  }
+});
+
 test.each(['hidden', 'locked'] as const)('a title on a %s track is left alone, and a text that is pressed is typed into', async (state) => {
   await open((opened) => {
     withBoxes(opened);
