@@ -1,8 +1,11 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
 import { unsavedJournalKey, journalKey } from '../../../src/core/project/journalKey';
 import { toText } from '../../model/saving/projectText';
-import { filmLength, seqOf } from '../../model/simple/lanes';
+import { allClips } from '../../model/simple/clips';
+import { remove } from '../../model/simple/cut';
+import { filmLength, mainTrack, seqOf } from '../../model/simple/lanes';
 import { newProject } from '../../model/simple/project';
+import { lanesOf, testFilm } from '../../model/simple/testFilm';
 import { addText } from '../../model/simple/titles/simpleText';
 import { SimpleStore } from './simpleStore';
 
@@ -60,6 +63,14 @@ test('shortening the film brings the playhead back onto its last frame', () => {
   store.set({ playhead: 85 });
   store.commit('Delete', (project) => { seqOf(project).videoTracks[2]!.clips.pop(); });
   expect(store.get().playhead).toBe(29);
+});
+
+test('of a film whose shots were all linked at once, one goes with its own sound when it is deleted', () => {
+  const film = testFilm(100, 50, 80);
+  for (const clip of allClips(seqOf(film))) clip.linkId = 'all';
+  store.open(film, null);
+  store.commit('Delete', (project) => remove(project, [mainTrack(seqOf(project)).clips[1]!.id]));
+  expect(lanesOf(store.get().project!)).toEqual({ Video: 'a 0-100, c 100-180', Voice: 'a 0-100, c 100-180' });
 });
 
 test('unsaved work goes to the journal, and after the first save into the file without a version', async () => {

@@ -19,6 +19,7 @@ import { applyEdit } from '../../model/store/edit';
 import { applyHeldEdits, holdEdit } from '../../model/store/heldEdits';
 import type { Store } from '../../model/store/store';
 import { createStore } from '../../model/store/store';
+import { separateShots } from '../../model/timeline/links';
 import { ask } from '../../ui';
 import { keptNumber } from './kept';
 import type { SimpleExportJob, SimpleState } from './state';
@@ -100,7 +101,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     this.history = new UndoHistory(200);
     reserveIds(given);
     // Frozen now, so that the first edit needn't.
-    const project = freeze(applyEdit(given, ensureFilm, nameShape, keepHandwork, normalise)!, true);
+    const project = freeze(applyEdit(given, ensureFilm, nameShape, (draft) => separateShots(seqOf(draft)), keepHandwork, normalise)!, true);
     this.history.prepareOpened(project);
     this.set({
       screen: 'editor',

@@ -49,6 +49,12 @@ export function bondsIn(rows: readonly Row[]): (clip: Clip) => string | undefine
   return ({ id, linkId }) => bonds.get(id) ?? linkId;
 }
 
+/** Gives shots that were linked at once a link each, for whoever takes what is linked for one picture with its sound. */
+export function separateShots(sequence: Sequence): void {
+  const bondOf = bondsIn(allTracks(forReading(sequence)));
+  for (const clip of clipsWhere(sequence, (each) => bondOf(each) !== each.linkId)) clip.linkId = bondOf(clip);
+}
+
 /** The clip and those of its shot that share its link, whatever linked selection says. */
 export function linkPartners(sequence: Sequence, clip: Clip): Clip[] {
   const { id, linkId } = clip;
