@@ -63,6 +63,10 @@ test('shortening the film brings the playhead back onto its last frame', () => {
   store.set({ playhead: 85 });
   store.commit('Delete', (project) => { seqOf(project).videoTracks[2]!.clips.pop(); });
   expect(store.get().playhead).toBe(29);
+  store.undo();
+  store.set({ playhead: 85 });
+  store.redo();
+  expect(store.get().playhead).toBe(29);
 });
 
 test('of a film whose shots were all linked at once, one goes with its own sound when it is deleted', () => {

@@ -63,6 +63,9 @@ const clipIdsOf = (project: Project): Set<string> => new Set(
     .flatMap((track) => track.clips.map((clip) => clip.id)),
 );
 
+/** A frame of the film, or its last one where it has become shorter. */
+const within = (project: Project, frame: number): number => Math.max(0, Math.min(frame, filmLength(seqOf(project)) - 1));
+
 /** Holds the window's state outside the advanced editor, and edits the open project in labelled steps. */
 export class SimpleStore implements Store<SimpleState>, SavedEditor {
   private readonly store = createStore(initialState());
@@ -133,12 +136,7 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
     if (!edited) return false;
     this.history.push(project, label);
     this.history.prepareSoon(edited);
-    this.set({
-      project: edited,
-      dirty: true,
-      playhead: Math.max(0, Math.min(playhead, filmLength(seqOf(edited)) - 1)),
-      ...this.labels(),
-    });
+    this.set({ project: edited, dirty: true, playhead: within(edited, playhead), ...this.labels() });
     this.saver.changed();
     return true;
   }
@@ -252,11 +250,11 @@ export class SimpleStore implements Store<SimpleState>, SavedEditor {
   }
 
   private step(take: (current: Project) => Project | undefined): void {
-    const { project: current, selection } = this.get();
+    const { project: current, playhead, selection } = this.get();
     const project = current && take(current);
     if (!project) return;
     const ids = clipIdsOf(project);
-    this.set({ project, dirty: true, selection: selection.filter((id) => ids.has(id)), ...this.labels() });
+    this.set({ project, dirty: true, playhead: within(project, playhead), selection: selection.filter((id) => ids.has(id)), ...this.labels() });
     this.saver.changed();
   }
 }
