@@ -1,5 +1,7 @@
 import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import type { Project, ProjectModeInfo } from '../../../src/core/model/project';
+import { rational } from '../../../src/core/time/rational';
+import { frameShape } from '../frameGraph/frameShape';
 import { clipFrameSource } from '../frameGraph/frameSource';
 import { forReading } from '../timeline/reading';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
@@ -39,14 +41,13 @@ export function setFitChoice(project: Project, choice: FitChoice): void {
   }
 }
 
-/** Changes the frame's size in pixels. Titles and stickers keep their places and proportions, pans what they show. */
+/** Changes the frame's size in pixels, which are square from then on. Titles and stickers keep their places and proportions, pans what they show. */
 export function setShape(project: Project, width: number, height: number, shape: NonNullable<ProjectModeInfo['shape']>): void {
   const sequence = seqOf(project);
-  const before = { ...sequence.settings };
-  Object.assign(sequence.settings, { frameWidth: width, frameHeight: height });
-  for (const clip of [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips).filter(isFollowingAction)) {
-    reshapePan(clip, panRoom(project, clip, before), panRoom(project, clip));
-  }
+  const followed = [mainTrack(sequence), overlayTrack(sequence)].flatMap(({ clips }) => clips).filter(isFollowingAction);
+  const before = followed.map((clip) => panRoom(project, clip));
+  Object.assign(sequence.settings, { frameWidth: width, frameHeight: height, pixelAspect: rational(1) });
+  for (const [i, clip] of followed.entries()) reshapePan(clip, before[i], panRoom(project, clip));
   for (const graphic of Object.values(project.graphics)) reshapeGraphic(graphic, width, height);
   project.movri = { mode: 'simple', ...project.movri, shape };
 }
@@ -56,6 +57,9 @@ export function misfits(project: Project, width: number, height: number): number
   const sequence = seqOf(project);
   return mainTrack(sequence).clips.filter((clip) => {
     const source = clipFrameSource(project, sequence, clip, clip.start);
-    return source?.width && source.height && Math.abs(source.width / source.height - width / height) > 0.02;
+    if (!source?.width || !source.height) return false;
+    // Counted in pixels of the present frame, which needn't be square.
+    const shape = frameShape({ ...sequence.settings, frameWidth: source.width, frameHeight: source.height });
+    return Math.abs(shape - width / height) > 0.02;
   }).length;
 }
