@@ -4,6 +4,7 @@ import type { Graphic } from '../../../../src/core/model/graphics';
 import { defaultAppearance } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { secondsToFrames } from '../../../../src/core/time/rational';
+import { squareSize } from '../../frameGraph/frameShape';
 import { createGraphic, createLayer, isTextKind } from '../../titles/graphic';
 import { insertLayer } from '../../titles/layerTree';
 import { clampNumber } from '../clampNumber';
@@ -41,15 +42,16 @@ function stickerSize({ aspect = 1 }: StickerDef, frameWidth: number, frameHeight
 
 /** Adds a sticker, three seconds long unless told otherwise. */
 export function addSticker(project: Project, stickerId: string, frame: number, duration?: number): Clip {
-  const { timebase, frameWidth, frameHeight } = seqOf(project).settings;
+  const { settings } = seqOf(project);
+  const { width, height } = squareSize(settings);
   const sticker = STICKERS.find((each) => each.id === stickerId) ?? STICKERS[0]!;
   const { color, outline = false } = sticker;
   const name = translateValue(sticker.name);
-  const graphic = createGraphic(name, frameWidth, frameHeight);
+  const graphic = createGraphic(name, width, height);
   insertLayer(graphic, createLayer(sticker.path ? 'path' : sticker.shape ?? 'rectangle', {
     name,
     pathData: sticker.path,
-    size: stickerSize(sticker, frameWidth, frameHeight),
+    size: stickerSize(sticker, width, height),
     opacity: sticker.opacity ?? 100,
     appearance: {
       ...defaultAppearance(),
@@ -64,7 +66,7 @@ export function addSticker(project: Project, stickerId: string, frame: number, d
     },
   }));
   graphic.movri = { ...STICKER_ANIMATION };
-  const clip = addGraphicClip(project, graphic, name, frame, duration ?? secondsToFrames(3, timebase));
+  const clip = addGraphicClip(project, graphic, name, frame, duration ?? secondsToFrames(3, settings.timebase));
   writeAnimation(project, clip);
   return clip;
 }

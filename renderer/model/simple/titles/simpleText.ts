@@ -5,6 +5,7 @@ import { defaultTextStyle } from '../../../../src/core/model/graphics';
 import type { Project } from '../../../../src/core/model/project';
 import { secondsToFrames } from '../../../../src/core/time/rational';
 import { forReading } from '../../timeline/reading';
+import { squareSize } from '../../frameGraph/frameShape';
 import { createGraphic, createLayer } from '../../titles/graphic';
 import { insertLayer } from '../../titles/layerTree';
 import { clampNumber } from '../clampNumber';
@@ -40,13 +41,14 @@ export function defaultTextOf({ group }: TextPreset): string {
 export function addText(
   project: Project, styleId: string, frame: number, duration?: number, text?: string, trackId?: string,
 ): Clip {
-  const { timebase, frameWidth, frameHeight } = seqOf(project).settings;
+  const { settings } = seqOf(project);
+  const { width, height } = squareSize(settings);
   const preset = TEXT_STYLES.find((style) => style.id === styleId) ?? TEXT_STYLES[0]!;
   const props: SimpleTextProps = { ...TEXT_DEFAULTS, ...preset.props, text: text ?? defaultTextOf(preset) };
-  const graphic = createGraphic(preset.name, frameWidth, frameHeight);
+  const graphic = createGraphic(preset.name, width, height);
   insertLayer(graphic, createLayer('text', { text: props.text }));
-  const clip = addGraphicClip(project, graphic, props.text, frame, duration ?? secondsToFrames(4, timebase), trackId);
-  setText(project, clip, { ...props, size: fittingTextSize(props, frameWidth, frameHeight, preset.lineLength) });
+  const clip = addGraphicClip(project, graphic, props.text, frame, duration ?? secondsToFrames(4, settings.timebase), trackId);
+  setText(project, clip, { ...props, size: fittingTextSize(props, width, height, preset.lineLength) });
   return clip;
 }
 

@@ -7,6 +7,7 @@ import type { Project } from '../../../../src/core/model/project';
 import { createProject } from '../../../../src/core/model/project';
 import { createSequence, defaultSequenceSettings } from '../../../../src/core/model/sequence';
 import { rational } from '../../../../src/core/time/rational';
+import { frameShape } from '../../frameGraph/frameShape';
 import { clipFrameSource } from '../../frameGraph/frameSource';
 import { addEdit } from '../../timeline/addEdit';
 import { clipAt } from '../../timeline/lookup';
@@ -247,6 +248,14 @@ test('in a frame of another shape stickers keep their proportions, and texts get
   const [width, height] = layerOf(project, star).size;
   expect([width * 1080, height * 1920]).toEqual([expect.closeTo(237.6), expect.closeTo(237.6)]);
   expect([before, getText(project, long)!.size < 80]).toEqual([expect.any(Number), true]);
+});
+
+test('a sticker is as wide as it is high in a film with oblong pixels, too', () => {
+  const project = film();
+  const { settings } = seqOf(project);
+  Object.assign(settings, { frameWidth: 1440, pixelAspect: rational(4, 3) });
+  const [width, height] = layerOf(project, addSticker(project, 'star', 0)).size;
+  expect(width / height * frameShape(settings)).toBeCloseTo(1);
 });
 
 test('stickers keep their proportions when the advanced editor changes the frame, unless they are pinned to it', () => {
