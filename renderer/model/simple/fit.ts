@@ -1,8 +1,10 @@
 import type { Clip, FrameScaling } from '../../../src/core/model/clip';
 import type { Project, ProjectModeInfo } from '../../../src/core/model/project';
+import type { Sequence } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import { frameShape } from '../frameGraph/frameShape';
 import { clipFrameSource } from '../frameGraph/frameSource';
+import { usedItemIds } from '../housekeeping/usedItems';
 import { forReading } from '../timeline/reading';
 import { mainTrack, overlayTrack, seqOf } from './lanes';
 import { endPan, isFollowingAction, panRoom, reshapePan } from './pan';
@@ -48,7 +50,12 @@ export function setShape(project: Project, width: number, height: number, shape:
   const before = followed.map((clip) => panRoom(project, clip));
   Object.assign(sequence.settings, { frameWidth: width, frameHeight: height, pixelAspect: rational(1) });
   for (const [i, clip] of followed.entries()) reshapePan(clip, before[i], panRoom(project, clip));
-  for (const graphic of Object.values(project.graphics)) reshapeGraphic(graphic, width, height);
+  const now = forReading(project);
+  const titlesIn = (sequences: readonly Sequence[]) => new Set([...usedItemIds(now, sequences)].map((id) => now.items[id]?.graphicId));
+  const [here, elsewhere] = [titlesIn([seqOf(now)]), titlesIn(Object.values(now.sequences).filter(({ id }) => id !== sequence.id))];
+  for (const graphic of Object.values(project.graphics)) {
+    if (here.has(graphic.id) || !elsewhere.has(graphic.id)) reshapeGraphic(graphic, width, height);
+  }
   project.movri = { mode: 'simple', ...project.movri, shape };
 }
 

@@ -18,6 +18,7 @@ import { noteExtension } from '../../titles/titleMoment';
 import { roughTextWidth } from '../../titles/textWidth';
 import { titleMoment } from '../../titles/titleMoment';
 import { split } from '../cut';
+import { setShape } from '../fit';
 import { seqOf } from '../lanes';
 import { normalise } from '../normalise';
 import { animateTitles } from './animateText';
@@ -256,6 +257,17 @@ test('a sticker is as wide as it is high in a film with oblong pixels, too', () 
   Object.assign(settings, { frameWidth: 1440, pixelAspect: rational(4, 3) });
   const [width, height] = layerOf(project, addSticker(project, 'star', 0)).size;
   expect(width / height * frameShape(settings)).toBeCloseTo(1);
+});
+
+test('titles of another sequence keep their size when the film gets another shape', () => {
+  const project = film();
+  const title = addText(project, 'title-bold', 0, 90, 'Where to next, my friend?');
+  const before = getText(project, title)!.size;
+  const other = createSequence('Other', defaultSequenceSettings());
+  project.sequences[other.id] = other;
+  project.activeSequenceId = other.id;
+  setShape(project, 1080, 1920, '9:16');
+  expect(getText(project, title)!.size).toBe(before);
 });
 
 test('stickers keep their proportions when the advanced editor changes the frame, unless they are pinned to it', () => {
