@@ -110,7 +110,8 @@ function changeSpeed(
   const isBent = hasSpeedRamp(clip);
   const available = isBent ? Infinity : Math.max(1, sourceAhead(clip));
   const span = Math.min(sourceSpan(clip), available);
-  const duration = Math.round(span / rate);
+  // Whole source frames of a slow clip are several frames long: at the same speed none may go or come.
+  const duration = rate === clip.speed.rate ? clip.duration : Math.round(span / rate);
   const speed: ClipSpeed = { ...clip.speed, rate, reverse, maintainAudioPitch: keepPitch };
   const before = { ...clip, speed: { ...clip.speed } };
   stretchSwitches(clip, speed);
