@@ -23,7 +23,7 @@ import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { addToTimeline, commitAtCuts, tellLocked } from './addToTimeline';
 import { sendEditorEvent } from './events';
-import { importPaths } from './importPaths';
+import { itemsOfFiles } from './importPaths';
 import { showClip } from './showInPlayer';
 
 /** Pixels a second. */
@@ -178,11 +178,13 @@ export function copySelection(): number {
   return copied.clips.length;
 }
 
-/** Imports what the file manager copied. False when it copied no files. */
+/** Adds what the file manager copied. False when it copied no files. */
 async function pasteFiles(): Promise<boolean> {
+  const { opening } = simpleStore;
   const paths = await invokeMain<string[]>('clipboard:files').catch(faultIn('clipboard:files', []));
   if (!paths?.length) return false;
-  addToTimeline(await importPaths(paths));
+  const items = await itemsOfFiles(paths);
+  if (simpleStore.opening === opening) addToTimeline(items);
   return true;
 }
 

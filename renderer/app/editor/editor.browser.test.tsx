@@ -104,6 +104,13 @@ test('clips that are pasted into another project, which lacks their files, say s
   expect(lane()).toBe('a 0-100');
 });
 
+test('a file that the film has already comes in again when it is pasted', async () => {
+  main = pretendMain({ ...ANSWERS, 'clipboard:files': () => ['/media/a.mp4'] });
+  open(testFilm(100));
+  await userEvent.keyboard('{Control>}v{/Control}');
+  await expect.poll(lane).toBe('a 0-100, a 100-200');
+});
+
 test('a second is a second in a film from the other editor too', async () => {
   const project = testFilm(400);
   seqOf(project).settings.timebase = rational(50);
