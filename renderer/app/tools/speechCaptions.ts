@@ -4,18 +4,21 @@ import type { Project } from '../../../src/core/model/project';
 import type { Sequence } from '../../../src/core/model/sequence';
 import { framesToSeconds, secondsToFrames } from '../../../src/core/time/rational';
 import { nestedSequenceOf } from '../../model/frameGraph/revisions';
-import { clipById, frames } from '../../model/simple/clips';
+import { allClips, clipById, frames } from '../../model/simple/clips';
 import { extraVoiceTracks, newTextLane, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { addText } from '../../model/simple/titles/simpleText';
 import { itemOf } from '../../model/time/shownClip';
+import { forReading } from '../../model/timeline/reading';
 import { simpleStore } from '../store/simpleStore';
 import { runHelperJob } from './helperJob';
-import { framesASecond, heardSpan, playedFrames } from './sourceSpan';
+import { framesASecond, heardSpan, playedFrames, usedSpan } from './sourceSpan';
 
 /** Characters of a caption's line. */
 const LONGEST_LINE = 42;
 /** Seconds for which a caption stays where there is room. */
 const SHORTEST = 0.8;
+/** Seconds by which a part of a clip may reach beyond it. */
+const ROUNDING = 0.05;
 
 /** Something said, in seconds of its file. */
 interface Segment {
@@ -113,6 +116,21 @@ function cuesOf(project: Project, sequence: Sequence, [id, ...within]: readonly 
 }
 
 /**
+ * Answers which clip was listened to for one that is there by now: itself or, for one that came since, the one that it was cut or
+ * copied from.
+ */
+function listenedTo(before: Project, voices: readonly Voice[]): (clip: Clip) => string | undefined {
+  const sounds = new Map(allClips(seqOf(before)).map((clip) => [clip.id, clip]));
+  const heard = [...new Set(voices.flatMap(({ clips }) => sounds.get(clips[0]!) ?? []))];
+  const spanOf = (clip: Clip) => usedSpan(clip, framesASecond(before, clip));
+  const isPartOf = (part: Clip, whole: Clip) => {
+    const [{ start, seconds }, all] = [spanOf(part), spanOf(whole)];
+    return part.itemId === whole.itemId && start > all.start - ROUNDING && start + seconds < all.start + all.seconds + ROUNDING;
+  };
+  return (clip) => heard.find((each) => (sounds.has(clip.id) ? each.id === clip.id : isPartOf(clip, each)))?.id;
+}
+
+/**
  * Writes down what is said in the film as captions on a lane of their own. `language`: "auto" or two letters. `report`
  * gets the share that is done and the name of the clip that is being listened to. Answers how many captions were added;
  * fails with the reason.
@@ -139,7 +157,12 @@ export async function captionsFromSpeech(
   let count = 0;
   if (simpleStore.opening !== opening) return 0;
   simpleStore.commit(t('Add captions'), (draft) => {
-    const cues = mergeCaptionSegments([...heard].flatMap(([{ clips }, segments]) => cuesOf(draft, seqOf(draft), clips, segments)), frames(seqOf(draft), SHORTEST));
+    const film = forReading(draft);
+    const originOf = listenedTo(project, [...heard.keys()]);
+    const cues = mergeCaptionSegments(seqOf(film).audioTracks.flatMap(({ clips }) => clips).flatMap((clip) => {
+      const origin = originOf(clip);
+      return [...heard].flatMap(([{ clips: [first, ...within] }, segments]) => (first === origin ? cuesOf(film, seqOf(film), [clip.id, ...within], segments) : []));
+    }), frames(seqOf(film), SHORTEST));
     count = cues.length;
     if (!count) return false;
     const lane = newTextLane(seqOf(draft), t('Captions')).id;

@@ -3,6 +3,7 @@ import { createClip } from '../../../src/core/model/clip';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import * as mediaReaders from '../../media/reading/mediaReaders';
+import { split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
 import { mainTrack, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed } from '../../model/simple/length';
@@ -145,6 +146,15 @@ test('captions lie where the words are heard when they are found, on a lane of t
   const { videoTracks } = seqOf(film());
   expect([videoTracks.length, videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])])
     .toEqual([lanes + 1, [['One', 15, 24], ['Two', 90, 30]]]);
+});
+
+test('a clip that is cut while it is listened to gets all of its captions', async () => {
+  const said = [1, 3].map((start) => ({ start, end: start + 1, text: `At ${start}` }));
+  statuses.push({ state: 'done', result: { segments: said } }, { state: 'done' });
+  const making = captionsFromSpeech('cap-clean', 'en', () => undefined, () => false);
+  simpleStore.commit('Split', (project) => split(project, 60).length > 0);
+  expect(await ended(making)).toBe(2);
+  expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])).toEqual([['At 1', 30, 30], ['At 3', 90, 30]]);
 });
 
 test('what is said in a scene of its own is heard as far as the film plays it, and written where it is heard', async () => {
