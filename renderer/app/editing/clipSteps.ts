@@ -1,7 +1,7 @@
 import type { Clip } from '../../../src/core/model/clip';
 import type { Project } from '../../../src/core/model/project';
 import { clipById, linked, trackOf } from '../../model/simple/clips';
-import { seqOf } from '../../model/simple/lanes';
+import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { underPan } from '../../model/simple/pan';
 import type { Edit } from '../../model/store/edit';
 import { openClips } from '../../model/timeline/lookup';
@@ -21,3 +21,12 @@ export const commitOnClip = (id: string, action: string, change: ClipChange): bo
   const clip = clipById(sequence, id);
   return clip ? [clip, ...linked(sequence, clip)].map((each) => trackOf(sequence, each.id)) : [];
 });
+
+/** One step that changes the other clips of the main lane after the example of one, wherever that lies. */
+export const commitOnOthers = (id: string, action: string, change: (other: Clip, example: Clip) => void): boolean => commitOnLanes(action, (project) => {
+  const sequence = seqOf(project);
+  const example = clipById(sequence, id);
+  if (!example || mainTrack(sequence).locked) return false;
+  for (const other of mainTrack(sequence).clips) if (other.id !== id) change(other, example);
+  return true;
+}, (sequence) => [mainTrack(sequence)]);

@@ -4,14 +4,15 @@ import { pictureSeconds } from '../../model/media/media';
 import type { AdjustSliders } from '../../model/simple/adjust';
 import { getAdjust, NO_ADJUST, setAdjust } from '../../model/simple/adjust';
 import { seconds } from '../../model/simple/clips';
-import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { seqOf } from '../../model/simple/lanes';
 import { getLook, setLook } from '../../model/simple/look';
 import { LOOKS } from '../../model/simple/looks';
 import { fileOf, itemOf } from '../../model/time/shownClip';
 import { Button, ChoiceGroup, Group, SliderRow, Tile } from '../../ui';
+import { commitOnOthers } from '../editing/clipSteps';
 import { LOOK_PREVIEW_FILTERS } from '../editing/lookPreviewFilters';
 import type { TabProps } from './clipEdits';
-import { editClip, editPicture, livePicture } from './clipEdits';
+import { editPicture, livePicture } from './clipEdits';
 import { percent } from './values';
 
 /** The library has them all. */
@@ -34,12 +35,9 @@ function LookGroup({ project, clip }: TabProps) {
   // The very first picture is often black.
   const item = itemOf(project, clip.itemId);
   const picture = useThumbnail(fileOf(item), pictureSeconds(item, seconds(seqOf(project), clip.inPoint) + 0.5));
-  const applyToAll = () => editClip(clip, t('Apply to all clips'), (_, draft) => {
-    for (const other of mainTrack(seqOf(draft)).clips) {
-      if (other.id === clip.id) continue;
-      setLook(other, look.id, look.strength);
-      setAdjust(other, getAdjust(clip));
-    }
+  const applyToAll = () => commitOnOthers(clip.id, t('Apply to all clips'), (other) => {
+    setLook(other, look.id, look.strength);
+    setAdjust(other, getAdjust(clip));
   });
   return (
     <Group

@@ -87,6 +87,9 @@ test('a locked lane keeps its clips, and the notice that tells so is all that co
   await radio('Fill').click();
   expect(simpleStore.get().toast?.text).toBe('This lane is locked. Unlock it first.');
   pick(overlayTrack(seqOf(film())).clips[0]!);
+  await radio('Color').click();
+  await button('Apply to all clips').click();
+  await radio('Edit').click();
   await button('Back into the main video').click();
   expect([simpleStore.get().undoLabel, simpleStore.get().toast?.text]).toEqual(['Lock lane', 'This lane is locked. Unlock it first.']);
 });

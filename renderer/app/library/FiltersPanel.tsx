@@ -1,13 +1,12 @@
 import { useMemo, useState } from 'react';
 import { t, translateValue } from '../../../packages/app-core/i18n/translator';
 import type { Clip } from '../../../src/core/model/clip';
-import type { Sequence } from '../../../src/core/model/sequence';
 import { FX, setFx } from '../../model/simple/fx';
-import { mainTrack, seqOf } from '../../model/simple/lanes';
+import { seqOf } from '../../model/simple/lanes';
 import { getLook, setLook } from '../../model/simple/look';
 import { LOOKS } from '../../model/simple/looks';
 import { Button, PanelHeader, SegmentedControl, Tile } from '../../ui';
-import { commitOnClip } from '../editing/clipSteps';
+import { commitOnClip, commitOnOthers } from '../editing/clipSteps';
 import { setDragData } from '../editing/dragData';
 import { showClip } from '../editing/showInPlayer';
 import { simpleStore } from '../store/simpleStore';
@@ -32,30 +31,26 @@ function chosenClip({ project, selection }: Pick<SimpleState, 'project' | 'selec
   return pictures.get(id ?? '');
 }
 
-/** One step that changes the chosen clip, by what it is in the draft. */
-function changeChosen(action: string, change: (clip: Clip, sequence: Sequence) => void): void {
+/** One step that changes the chosen clip, or others after its example. */
+function changeChosen<Change>(action: string, change: Change, commit: (id: string, action: string, change: Change) => boolean): void {
   const chosen = chosenClip(simpleStore.get());
   if (!chosen) {
     simpleStore.toast('info', t('Select a clip in the timeline first.'));
     return;
   }
-  commitOnClip(chosen.id, action, (clip, film) => change(clip, seqOf(film)));
+  commit(chosen.id, action, change);
   showClip(chosen.id);
 }
 
-const applyLook = (id: string) => changeChosen(t('Apply look'), (clip) => setLook(clip, id));
+const applyLook = (id: string) => changeChosen(t('Apply look'), (clip: Clip) => setLook(clip, id), commitOnClip);
 
-const toggleEffect = ({ id, on }: (typeof FX)[number]) => changeChosen(t('Apply effect'), (clip) => setFx(clip, id, !on(clip)));
+const toggleEffect = ({ id, on }: (typeof FX)[number]) => changeChosen(t('Apply effect'), (clip: Clip) => setFx(clip, id, !on(clip)), commitOnClip);
 
-const applyToAll = (shown: Shown) => changeChosen(t('Apply to all clips'), (chosen, sequence) => {
+const applyToAll = (shown: Shown) => changeChosen(t('Apply to all clips'), (clip: Clip, chosen: Clip) => {
   const look = getLook(chosen);
-  const effects = FX.map(({ id, on }) => ({ id, isOn: on(chosen) }));
-  for (const clip of mainTrack(sequence).clips) {
-    if (clip.id === chosen.id) continue;
-    if (shown === 'looks') setLook(clip, look.id, look.strength);
-    else for (const { id, isOn } of effects) setFx(clip, id, isOn);
-  }
-});
+  if (shown === 'looks') setLook(clip, look.id, look.strength);
+  else for (const { id, on } of FX) setFx(clip, id, on(chosen));
+}, commitOnOthers);
 
 /** Looks and effects, shown on the chosen clip or on the film. */
 export function FiltersPanel() {
