@@ -8,6 +8,7 @@ import { measure } from '../../media/analysis/measure';
 import { shownSize, shownTimes, smallSize } from '../../media/analysis/shownPictures';
 import { findEffect, newEffect, setParams } from '../../model/effects/effects';
 import { clampNumber } from '../../model/simple/clampNumber';
+import { frames } from '../../model/simple/clips';
 import { NAMES, ownMotion, placeEffect } from '../../model/simple/effects';
 import { setClipFit } from '../../model/simple/fit';
 import { getFrame } from '../../model/simple/frame';
@@ -16,8 +17,7 @@ import { panRoom, panTo } from '../../model/simple/pan';
 import { commitResult, toolClip } from './toolClip';
 
 const ANALYSIS_WIDTH = 240;
-/** Every second frame is looked at. */
-const STEP = 2;
+/** Pictures that are looked at: every second one of most films. */
 const CENTRES_PER_SECOND = 15;
 /** How much wider than the frame a picture must be to have room for a pan. */
 const LEAST_ROOM = 1.05;
@@ -31,8 +31,8 @@ export function canFollowAction(project: Project, clip: Clip): boolean {
   return room !== undefined && room.turn !== 0 && room.width * 100 / getFrame(clip).zoom > LEAST_ROOM;
 }
 
-/** A pan that keeps the action in sight, as positions of the clip's picture in the frame. */
-function panOf(centres: readonly number[], room: PanRoom, isMirrored: boolean): Keyframe<number[]>[] {
+/** A pan that keeps the action in sight, which was looked for every `step` frames, as positions of the clip's picture in the frame. */
+function panOf(centres: readonly number[], room: PanRoom, isMirrored: boolean, step: number): Keyframe<number[]>[] {
   const { width, from, share } = room;
   const last = centres.length - 1;
   // Where it is in what a crop left of the picture.
@@ -41,7 +41,7 @@ function panOf(centres: readonly number[], room: PanRoom, isMirrored: boolean): 
     return clampNumber(((isMirrored ? 1 - centre : centre) - from) / share, 0, 1);
   });
   return smoothPan(coming, Math.min(1, 1 / width), CENTRES_PER_SECOND).map((middle, i) => (
-    { time: i * STEP, value: [0.5 + panTo(from + share * middle, room), 0.5], interpolation: 'linear' }));
+    { time: i * step, value: [0.5 + panTo(from + share * middle, room), 0.5], interpolation: 'linear' }));
 }
 
 /**
@@ -55,9 +55,10 @@ export async function followAction(
   const size = found && shownSize(found.project, found.sequence, found.clip);
   const room = found && panRoom(found.project, found.clip);
   if (!size || !room || !canFollowAction(found.project, found.clip)) return false;
+  const step = Math.max(1, Math.round(frames(found.sequence, 1) / CENTRES_PER_SECOND));
   const centres = await measure('action', {
     url: await openMediaUrl(found.path),
-    times: shownTimes(found, STEP),
+    times: shownTimes(found, step),
     visible: room.share / room.width,
     ...smallSize(size, ANALYSIS_WIDTH),
   }, { report, isStopped });
@@ -67,7 +68,7 @@ export async function followAction(
     const present = panRoom(project, clip) ?? room;
     setClipFit(clip, 'fill');
     const motion = ownMotion(clip) ?? placeEffect(clip, newEffect('motion'));
-    const keyframes = panOf(centres, present, findEffect(clip, 'horizontal-flip') !== undefined);
+    const keyframes = panOf(centres, present, findEffect(clip, 'horizontal-flip') !== undefined, step);
     setParams(motion, { position: { value: [0.5, 0.5], animated: true, keyframes } });
     motion.name = NAMES.follow;
   });

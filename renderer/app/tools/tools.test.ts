@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, expect, test, vi } from 'vitest';
+import type { AnimatedParam } from '../../../src/core/model/animation';
 import { createClip } from '../../../src/core/model/clip';
 import { createSequence, defaultSequenceSettings } from '../../../src/core/model/sequence';
 import { rational } from '../../../src/core/time/rational';
 import * as mediaReaders from '../../media/reading/mediaReaders';
+import { measure } from '../../media/analysis/measure';
 import { split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
 import { mainTrack, seqOf, voiceTrack } from '../../model/simple/lanes';
@@ -11,11 +13,14 @@ import { testFilm } from '../../model/simple/testFilm';
 import { takeRampLength } from '../../model/time/speedRamp';
 import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
 import { simpleStore } from '../store/simpleStore';
+import { followAction } from './followAction';
 import { hasRemovedBackground, keepBackground, removeBackground } from './removeBackground';
 import { removeSilences } from './removeSilences';
 import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
 import { captionsFromSpeech, mergeCaptionSegments } from './speechCaptions';
 import { runTool, stopTool } from './toolRuns';
+
+vi.mock('../../media/analysis/measure');
 
 const MATTE = { file: '/mattes/a.mvmt', rate: 6, start: 0, count: 60, width: 256, height: 144 };
 
@@ -146,6 +151,14 @@ test('captions lie where the words are heard when they are found, on a lane of t
   const { videoTracks } = seqOf(film());
   expect([videoTracks.length, videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])])
     .toEqual([lanes + 1, [['One', 15, 24], ['Two', 90, 30]]]);
+});
+
+test.each([[24, 2], [30, 2], [60, 4]])('a pan is as calm in a film of %i frames a second as in others: it is led every %i frames', async (fps, step) => {
+  simpleStore.commit('Upright', (project) => { Object.assign(seqOf(project).settings, { frameWidth: 1080, frameHeight: 1920, timebase: rational(fps) }); });
+  vi.mocked(measure).mockImplementation(async (_, asked) => Array.from((asked as { times: Float64Array }).times, () => 0.8));
+  expect(await followAction(clipAt(0).id)).toBe(true);
+  const { keyframes } = clipAt(0).effects.find(({ name }) => name === NAMES.follow)!.params.position as AnimatedParam;
+  expect([keyframes.length, keyframes[1]!.time]).toEqual([120 / step, step]);
 });
 
 test('a clip that is cut while it is listened to gets all of its captions', async () => {
