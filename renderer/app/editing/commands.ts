@@ -22,6 +22,7 @@ import { seek, stopPlayback } from '../player/transport';
 import { simpleStore } from '../store/simpleStore';
 import type { SimpleState } from '../store/state';
 import { addToTimeline, commitAtCuts, tellLocked } from './addToTimeline';
+import { commitOnClip } from './clipSteps';
 import { sendEditorEvent } from './events';
 import { itemsOfFiles } from './importPaths';
 import { showClip } from './showInPlayer';
@@ -71,10 +72,9 @@ export function deleteSelection(closeGap = false): void {
 
 /** Holds the picture of a clip at the playhead, or the nearest that the clip has, and shows it. */
 export function freezeAtPlayhead({ id, start, duration }: Clip): void {
-  if (areLocked([id])) return;
   const { playhead } = simpleStore.get();
   const frame = Math.max(start, Math.min(playhead, start + duration - 1));
-  const isFrozen = simpleStore.commit(t('Freeze frame'), (project) => freezeFrame(project, id, frame) !== null);
+  const isFrozen = commitOnClip(id, t('Freeze frame'), (_, project) => freezeFrame(project, id, frame) !== null);
   if (isFrozen && frame !== playhead) seek(frame);
 }
 

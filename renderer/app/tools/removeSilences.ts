@@ -6,7 +6,7 @@ import { openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { PauseFinder } from '../../media/analysis/silences';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
-import { clipById } from '../../model/simple/clips';
+import { clipById, isHeld } from '../../model/simple/clips';
 import { removeRanges } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
 import { audioOf } from '../../model/simple/volume';
@@ -70,7 +70,7 @@ export async function removeSilences(
     simpleStore.toast('info', t('This clip has no sound to listen to.'));
     return;
   }
-  if (mainTrack(found.sequence).locked) {
+  if (isHeld(found.sequence, found.clip)) {
     simpleStore.toast('info', t('The lane is locked. Unlock it to remove pauses.'));
     return;
   }

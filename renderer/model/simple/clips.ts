@@ -52,6 +52,10 @@ export function linked(sequence: Sequence, clip: Clip): Clip[] {
     (other.linkId === linkId && other.id !== id ? track.clips[at]! : [])));
 }
 
+/** Whether a clip lies on a locked lane, or its sound does: an edit of both would leave them out of step. */
+export const isHeld = (sequence: Sequence, clip: Clip): boolean =>
+  [clip, ...linked(sequence, clip)].some(({ id }) => trackOf(sequence, id)?.locked);
+
 /** The role of a clip on a track of the simple editor's film. */
 export function roleOnTrack(project: Pick<Project, 'items' | 'graphics'>, track: Pick<Track, 'kind' | 'index'> | undefined, clip: Clip): SimpleRole {
   const item = project.items[clip.itemId ?? ''];

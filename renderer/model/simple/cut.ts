@@ -11,7 +11,7 @@ import { takeOver } from '../timeline/plainTracks';
 import { forReading } from '../timeline/reading';
 import { movable } from './alone';
 import { arrange } from './arrange';
-import { clipById, isMain } from './clips';
+import { clipById, isHeld, isMain } from './clips';
 import { mainTrack, seqOf } from './lanes';
 import { splitClip } from './pieces';
 
@@ -136,11 +136,11 @@ export function remove(project: Project, ids: readonly string[], ripple = false)
   arrange(project, (sequence) => takeOut(sequence, withLinked(sequence, ids, ({ kind }) => kind !== 'audio'), ripple));
 }
 
-/** Cuts ranges out of a main clip, in frames from its start. Answers how many frames went. */
+/** Cuts ranges out of a main clip, in frames from its start. Answers how many frames went: none while it or its sound is locked. */
 export function removeRanges(project: Project, id: string, ranges: readonly FrameRange[]): number {
   const sequence = seqOf(project);
   const clip = clipById(sequence, id);
-  if (!clip || !isMain(sequence, clip) || mainTrack(sequence).locked) return 0;
+  if (!clip || !isMain(sequence, clip) || isHeld(sequence, clip)) return 0;
   const [start, end] = [clip.start, clipEnd(clip)];
   const within = (frame: number) => Math.max(start, Math.min(end, start + Math.round(frame)));
   const gone = mergedRanges(ranges.map(([from, to]): FrameRange => [within(from), within(to)]).filter(([from, to]) => to > from));

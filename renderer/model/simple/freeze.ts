@@ -8,7 +8,7 @@ import { pieceOf, putClips } from '../timeline/cutting';
 import { clipEnd } from '../timeline/lookup';
 import { forReading } from '../timeline/reading';
 import { arrange } from './arrange';
-import { clipById, frames } from './clips';
+import { clipById, frames, isHeld } from './clips';
 import { split } from './cut';
 import { NAMES } from './effects';
 import { getFades, isFaded, setOwnFades } from './fades';
@@ -31,12 +31,11 @@ function heldClip(clip: Clip, frame: number, duration: number): Clip {
   };
 }
 
-/** Lets a main clip's picture stand still at a frame, in silence. Answers the still's id; null unless the clip is there. */
+/** Lets a main clip's picture stand still at a frame, in silence. Answers the still's id; null unless the clip is there, or while it or its sound is locked. */
 export function freezeFrame(project: Project, id: string, frame: number, seconds = 3): string | null {
   const sequence = seqOf(project);
-  const { clips, locked } = forReading(mainTrack(sequence));
-  const clip = clips.find((each) => each.id === id);
-  if (!clip || locked || frame < clip.start || frame >= clipEnd(clip)) return null;
+  const clip = forReading(mainTrack(sequence)).clips.find((each) => each.id === id);
+  if (!clip || isHeld(sequence, clip) || frame < clip.start || frame >= clipEnd(clip)) return null;
   // Fades stay at the ends of the shot. A frame out of one would stand there dark, the first and the last one black.
   const fades = isFaded(clip) && getFades(clip);
   const shot = clipById(sequence, id)!;
