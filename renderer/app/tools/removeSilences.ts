@@ -6,6 +6,7 @@ import { openMediaUrl } from '../../bridge/files';
 import { hostErrorMessage } from '../../bridge/host';
 import { PauseFinder } from '../../media/analysis/silences';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
+import { showsTheSame } from '../../model/effects/measured';
 import { clipById, isHeld } from '../../model/simple/clips';
 import { removeRanges } from '../../model/simple/cut';
 import { mainTrack, seqOf } from '../../model/simple/lanes';
@@ -85,6 +86,8 @@ export async function removeSilences(
   }
   let frames = 0;
   const isDone = commitResult(found, t('Remove silences'), (clip, project) => {
+    const [now] = audioOf(seqOf(project), clip);
+    if (!now || !showsTheSame(now, sound) || now.start - clip.start !== sound.start - found.clip.start) return false;
     frames = removeRanges(project, clip.id, pauses);
     return frames > 0;
   });

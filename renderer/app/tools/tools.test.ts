@@ -5,11 +5,13 @@ import { createSequence, defaultSequenceSettings } from '../../../src/core/model
 import { rational } from '../../../src/core/time/rational';
 import * as mediaReaders from '../../media/reading/mediaReaders';
 import { measure } from '../../media/analysis/measure';
+import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { split } from '../../model/simple/cut';
 import { NAMES } from '../../model/simple/effects';
 import { mainTrack, seqOf, voiceTrack } from '../../model/simple/lanes';
 import { setSpeed } from '../../model/simple/length';
-import { testFilm } from '../../model/simple/testFilm';
+import { lanesOf, testFilm } from '../../model/simple/testFilm';
+import { detachAudio } from '../../model/simple/volume';
 import { takeRampLength } from '../../model/time/speedRamp';
 import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
 import { simpleStore } from '../store/simpleStore';
@@ -21,6 +23,7 @@ import { captionsFromSpeech, mergeCaptionSegments } from './speechCaptions';
 import { runTool, stopTool } from './toolRuns';
 
 vi.mock('../../media/analysis/measure');
+vi.mock('../../media/reading/mediaReaders');
 
 const MATTE = { file: '/mattes/a.mvmt', rate: 6, start: 0, count: 60, width: 256, height: 144 };
 
@@ -186,6 +189,20 @@ test('what is said in a scene of its own is heard as far as the film plays it, a
   expect(asked.filter(({ method }) => method === 'cap.start').map(({ params: { path, start, seconds } }) => [path, start, seconds]))
     .toEqual([['/media/a.mp4', 0, 4], ['/media/b.mp4', 3, 3]]);
   expect(seqOf(film()).videoTracks.at(-1)!.clips.map(({ name, start, duration }) => [name, start, duration])).toEqual([['There', 150, 30]]);
+});
+
+test('pauses go from picture and sound together, or not at all once these went apart', async () => {
+  const second = (level: number) => new Float32Array(8000).fill(level);
+  const pcm = async () => [Float32Array.from([1, 0, 0, 1].flatMap((level) => [...second(level)]))];
+  vi.mocked(mediaReaderFor).mockResolvedValue({ facts: { channels: 1 }, pcm } as unknown as Awaited<ReturnType<typeof mediaReaderFor>>);
+  const [{ id }, before] = [clipAt(0), film()];
+  const listening = removeSilences(id);
+  simpleStore.commit('Detach audio', (project) => detachAudio(seqOf(project), mainTrack(seqOf(project)).clips[0]!));
+  await expect(listening).rejects.toThrow('The clip was changed');
+  expect(lanesOf(film())).toEqual(lanesOf(before));
+  simpleStore.undo();
+  await removeSilences(id);
+  expect(lanesOf(film())).toEqual({ Video: 'a 0-34, a 34-68@86, b 68-158', Voice: 'a 0-34, a 34-68@86, b 68-158' });
 });
 
 test('pauses are looked for in vain in a file that is gone, which is said in words for people', async () => {
