@@ -27,18 +27,21 @@ const LOOKS: Record<LaneKind, Pick<LaneView, 'icon' | 'height'>> = {
 
 const GAP = 4;
 
-/** The lanes from top to bottom. Those for overlays and further sounds are shown while they hold something. */
+/**
+ * The lanes from top to bottom. Those for overlays and further sounds are shown while they hold something, or are locked: else nobody
+ * could unlock them.
+ */
 export function lanesOf(sequence: Sequence): LaneView[] {
-  const holdsClips = ({ clips }: Track) => clips.length > 0;
+  const isNeeded = ({ clips, locked }: Track) => clips.length > 0 || locked;
   const lane = (kind: LaneKind) => (track: Track): [LaneKind, Track] => [kind, track];
   let top = 0;
   return [
     ...textTracks(sequence).reverse().map(lane('text')),
-    ...[overlayTrack(sequence)].filter(holdsClips).map(lane('overlay')),
+    ...[overlayTrack(sequence)].filter(isNeeded).map(lane('overlay')),
     lane('main')(mainTrack(sequence)),
     lane('voice')(voiceTrack(sequence)),
     lane('music')(musicTrack(sequence)),
-    ...sequence.audioTracks.slice(LANES.sound).filter(holdsClips).map(lane('sound')),
+    ...sequence.audioTracks.slice(LANES.sound).filter(isNeeded).map(lane('sound')),
   ].map(([kind, track]) => {
     const view = { track, kind, name: laneName(sequence, track), top, ...LOOKS[kind] };
     top += view.height + GAP;

@@ -37,6 +37,10 @@ test('the lanes stand from titles to sounds, and empty ones that few films need 
   const sequence = seqOf(project);
   const rows = () => lanesOf(sequence).map(({ name, top, height }) => `${name} ${top}+${height}`);
   expect(rows()).toEqual(['Text 0+36', 'Video 40+58', 'Voice 102+44', 'Music 150+44']);
+  const overlay = sequence.videoTracks[1]!;
+  overlay.locked = true;
+  expect(rows()).toContain('Overlay 40+44');
+  overlay.locked = false;
   newTextLane(sequence);
   toOverlay(project, sequence.videoTracks[0]!.clips[0]!.id);
   expect(lanesOf(sequence).map(({ name }) => name)).toEqual(['Text 2', 'Text 1', 'Overlay', 'Video', 'Voice', 'Music', 'Sound']);
