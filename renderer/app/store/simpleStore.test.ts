@@ -69,6 +69,13 @@ test('shortening the film brings the playhead back onto its last frame', () => {
   expect(store.get().playhead).toBe(29);
 });
 
+test('pictures that were tied together stay so', () => {
+  const film = testFilm(100, 50);
+  for (const clip of mainTrack(seqOf(film)).clips) clip.linkId = 'tied';
+  store.open(film, null);
+  expect(mainTrack(seqOf(store.get().project!)).clips.map(({ linkId }) => linkId)).toEqual(['tied', 'tied']);
+});
+
 test('of a film whose shots were all linked at once, one goes with its own sound when it is deleted', () => {
   const film = testFilm(100, 50, 80);
   for (const clip of allClips(seqOf(film))) clip.linkId = 'all';

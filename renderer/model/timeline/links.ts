@@ -44,7 +44,8 @@ export function bondsIn(rows: readonly Row[]): (clip: Clip) => string | undefine
   const bonds = new Map<string, string>();
   for (const linkId of several) {
     const linked = rows.map(({ kind, clips }) => ({ kind, clips: clips.filter((clip) => clip.linkId === linkId) }));
-    for (const [at, shot] of shotsOf(linked).entries()) for (const { id } of shot) bonds.set(id, `${linkId} ${at}`);
+    const shots = shotsOf(linked);
+    for (const [at, shot] of shots.length > 1 ? shots.entries() : []) for (const { id } of shot) bonds.set(id, `${linkId} ${at}`);
   }
   return ({ id, linkId }) => bonds.get(id) ?? linkId;
 }
