@@ -42,7 +42,10 @@ test('rendered previews go when nobody has used them for long, and not for their
   const now = Date.now() / 1000;
   const preferences = { ...defaultPreferences().mediaCache, automaticCacheManagement: 'limit-size', maximumCacheSizeGb: 1 };
   writeFileSync(context.at('data/preferences.json'), JSON.stringify({ mediaCache: preferences }));
-  for (const [name, days] of Object.entries({ 'seq_a-0-90-0123abcd.mov': 80, 'seq_a-90-95-0123abcd.mov': 100, 'holiday.mov': 999 })) {
+  const previews = {
+    'seq_a-0-90-0123abcd.mov': 80, 'seq_a-90-95-0123abcd.mov': 100, 'seq_a-95-99-0123abcd-m9x2k1ab.mov': 100, 'seq_a-95-99-0123abcd-m9x2k1ac.webm': 100, 'holiday.mov': 999,
+  };
+  for (const [name, days] of Object.entries(previews)) {
     writeFileSync(path.join(folder, name), '');
     truncateSync(path.join(folder, name), 2 * 2 ** 30);
     utimesSync(path.join(folder, name), now - days * DAY, now - days * DAY);

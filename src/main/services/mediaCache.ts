@@ -7,9 +7,9 @@ import { storedPreferences } from '../host/preferences';
 /** Folders of the program's own in the media cache, and the ends of the names of its files. Other files there are somebody's. */
 const FOLDERS = ['Cameras', 'Peaks', 'Thumbnails'];
 const OWN = /[0-9a-f]{8}-\d+\.(mp4|peaks|jpg)$/;
-/** Rendered previews of sequences. */
+/** Rendered previews of sequences, by the names that the window gives them. */
 const PREVIEWS = 'Previews';
-const PREVIEW = /^\w+-\d+-\d+-[0-9a-f]{8}\.(mp4|mov|mxf)$/;
+const PREVIEW = /^\w+-\d+-\d+-[0-9a-f]{8}(-\w+)?\.(mp4|mov|mxf|webm)$/;
 
 const DAY_MS = 86_400_000;
 const GB = 2 ** 30;
