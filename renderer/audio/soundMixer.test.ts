@@ -1,7 +1,7 @@
 import { afterAll, describe, expect, test, vi } from 'vitest';
 import type { AnimatedParam, Keyframe } from '../../src/core/model/animation';
 import type { Clip } from '../../src/core/model/clip';
-import { defaultClipSpeed } from '../../src/core/model/clip';
+import { createClip, defaultClipSpeed } from '../../src/core/model/clip';
 import type { EffectInstance } from '../../src/core/model/effects';
 import type { Submix } from '../../src/core/model/sequence';
 import { rational } from '../../src/core/time/rational';
@@ -397,6 +397,28 @@ describe('sources', () => {
     const [sound] = (await mixer.render(film, 0, 90, { hardEdges: true }))!.channels;
     const expected = sound!.map((_, i) => 0.1 * (tone(440)(i + 48_000 - 19_200) + tone(110)(i + 48_000)));
     expect(difference(sound!, expected)).toBeLessThan(1e-4);
+  });
+
+  test.each<[string, (film: Film) => void]>([
+    ['a track with an echo', ({ sequence }) => { sequence.audioTracks[0]!.inserts = [effect('delay')]; }],
+    ['a nested sequence', (film) => {
+      const inner = film.sequence;
+      film.sequence = filmOf([[{ itemId: undefined, duration: 100, nestedSequenceId: inner.id }]]).sequence;
+    }],
+  ])('the sound of videos goes with their track and comes back, in %s too', async (_, prepare) => {
+    const film = filmOf([[{ duration: 100, linkId: 'shot' }]]);
+    const { id } = film.sequence;
+    film.sequence.videoTracks[0]!.clips = [createClip({ kind: 'video', itemId: 'tone', duration: 100, linkId: 'shot' })];
+    prepare(film);
+    /** A version of its own, as every edit makes. */
+    const withVideo = (muted: boolean): Film => {
+      const edited = film.project.sequences[id]!;
+      const now = { ...edited, videoTracks: edited.videoTracks.map((track) => ({ ...track, muted })) };
+      return { project: { ...film.project, sequences: { ...film.project.sequences, [id]: now } }, sequence: film.sequence.id === id ? now : film.sequence };
+    };
+    const heard: boolean[] = [];
+    for (const muted of [false, true, false]) heard.push(((await peaks(withVideo(muted)))[0] ?? 0) > 0);
+    expect(heard).toEqual([true, false, true]);
   });
 
   test('a sequence that plays itself is silent inside', async () => {

@@ -34,7 +34,9 @@ function revision(
   project: Project, sequence: Sequence, tracks: 'videoTracks' | 'audioTracks', parts: readonly Part[], around: readonly Sequence[] = [],
 ): string {
   if (around.includes(sequence)) return '';
-  const own = [project.items, sequence[tracks], ...parts.map((part) => sequence[part])].map(numberOf);
+  // Muted videos take their sound along.
+  const mutedVideos = sequence.videoTracks.filter(({ muted }) => muted).map(({ clips }) => clips);
+  const own = [project.items, sequence[tracks], ...parts.map((part) => sequence[part]), ...mutedVideos].map(numberOf);
   const nested = new Set(sequence[tracks].flatMap((track) => nestedIn(project, track.clips)));
   const inner = [...nested].flatMap((id) => project.sequences[id] ?? []);
   return [own.join('.'), ...inner.map((other) => revision(project, other, tracks, parts, [...around, sequence]))].join('/');
