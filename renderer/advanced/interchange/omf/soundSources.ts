@@ -7,7 +7,7 @@ import { createSequence } from '../../../../src/core/model/sequence';
 import { exportSound } from '../../../audio/exportSound';
 import { sampleAt, samplesPerFrame } from '../../../audio/mix/frameSamples';
 import { nestedSequenceOf } from '../../../model/frameGraph/revisions';
-import { sourceSpeed } from '../../../audio/mix/sourcePath';
+import { interpretedSpeed } from '../../../audio/mix/sourcePath';
 import type { SoundMixer } from '../../../audio/soundMixer';
 import { sourceStart } from '../../../model/time/clipSpeed';
 import { hasSpeedRamp, TIME_REMAPPING } from '../../../model/time/speedRamp';
@@ -39,9 +39,9 @@ export function soundItemOf(project: Project, clip: Clip): SoundItem | undefined
   return item?.media?.audio.length && nestedSequenceOf(project, clip) === undefined ? item as SoundItem : undefined;
 }
 
-/** Whether a clip runs at another speed than its file, or backwards. */
+/** Whether a clip runs at another speed than its file, or backwards. Where the file is read at another rate, one that makes up for it counts too. */
 export const isAltered = (clip: Clip, item: ProjectItem, { settings: { timebase } }: Sequence): boolean =>
-  clip.speed.reverse || hasSpeedRamp(clip) || Math.abs(sourceSpeed(clip, item, timebase) - 1) > SAME_SPEED;
+  clip.speed.reverse || hasSpeedRamp(clip) || [clip.speed.rate, interpretedSpeed(item, timebase)].some((speed) => Math.abs(speed - 1) > SAME_SPEED);
 
 export const channelsOf = ({ media }: SoundItem): number =>
   Math.min(MOST_CHANNELS, media.audio.reduce((sum, { channels }) => sum + Math.max(1, channels), 0));

@@ -5,6 +5,7 @@ import path from 'node:path';
 import { afterAll, beforeAll, expect, test } from 'vitest';
 import { createMarker } from '../../../../src/core/model/clip';
 import type { ProjectItem } from '../../../../src/core/model/project';
+import { rational } from '../../../../src/core/time/rational';
 import { mixerHere } from '../../../audio/testing/films';
 import type { ReadSound } from '../../../audio/types';
 import { newEffect } from '../../../model/effects/effects';
@@ -160,6 +161,16 @@ test('the sound in the file is what FFmpeg reads of the media: forwards, backwar
   const expected = samplesOf(voice, 0, `atrim=start=1:end=3,asetrate=${RATE / 2},aresample=${RATE}:filter_size=64`);
   expect(farthest(half, expected, 1000, expected.length - 1000)).toBeLessThan(330);
   expect(result.notes).toEqual(['Clips at another speed went in as they sound.']);
+});
+
+test('footage that is read at half its rate, and brought back to its own speed, goes in as it is heard', async () => {
+  const timeline = film({ A1: [[0, 50, { rate: 2, inPoint: 25 }]] });
+  const { media } = timeline.project.items['music.wav']!;
+  media!.video = { index: 1, codec: '', width: 1, height: 1, frameRate: rational(50), pixelAspect: rational(1), fieldOrder: 'progressive', bitDepth: 8, hasAlpha: false, durationSeconds: 6 };
+  timeline.project.items['music.wav']!.interpret = { frameRate: rational(25) };
+  const { omf } = await written(timeline);
+  const { wav } = omf.sound(omf.tracks()[0]!.components[0]!);
+  expect(farthest(wav, samplesOf(music, 0, 'atrim=start=0.5:end=2.5'))).toBeLessThanOrEqual(1);
 });
 
 test('what stays behind is told', async () => {
