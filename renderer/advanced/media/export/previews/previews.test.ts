@@ -6,6 +6,7 @@ import type { HostInfo } from '../../../../../src/core/host/hostInfo';
 import { createCaptionStyle } from '../../../../../src/core/model/captions';
 import { createEffectInstance } from '../../../../../src/core/model/effects';
 import type { Project } from '../../../../../src/core/model/project';
+import { createProject } from '../../../../../src/core/model/project';
 import type { RenderedRange, Sequence } from '../../../../../src/core/model/sequence';
 import type { Transition } from '../../../../../src/core/model/transitions';
 import type { Bridge } from '../../../../bridge/bridge';
@@ -33,9 +34,12 @@ let files: Partial<DirectoryEntry>[];
 /** Those that somebody has deleted. */
 let missing: string[];
 let tell: (jobs: Partial<ExportJob>[]) => void;
+/** What the person does while one is rendered. */
+let meanwhile: () => void;
 
 beforeEach(() => {
   [started, deleted, files, missing] = [[], [], [], []];
+  meanwhile = () => undefined;
   const { project, sequence } = testTimeline({
     V1: [testClip(0, 100, { id: 'a' }), testClip(100, 200, { id: 'b' })], V2: [], A1: [testClip(0, 200, { id: 'sound', kind: 'audio' })],
   });
@@ -45,6 +49,7 @@ beforeEach(() => {
   pretendMain({
     'sx:exports.start': ([request]: [ExportJobRequest]) => {
       started.push(request);
+      meanwhile();
       queueMicrotask(() => tell([{ id: request.id, status: request.startFrame === 150 ? 'failed' : 'done', error: 'no room' }]));
     },
     'sx:media.listDirectory': () => files,
@@ -141,6 +146,15 @@ test('the mask of an effect that all clips of an item share changes what shows o
   expect(new Set([before, masked, hash()]).size).toBe(3);
 });
 
+test('names and timecode count where they are written into the picture', () => {
+  change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.effects.push(...['clip-name', 'timecode'].map((id) => createEffectInstance(effectById(id)!))); });
+  const hashes = [hash()];
+  change(({ videoTracks }) => { videoTracks[0]!.clips[0]!.name = 'Take 2'; });
+  hashes.push(hash());
+  change(({ settings }) => { settings.displayFormat = 'timecode-drop'; });
+  expect(new Set([...hashes, hash()]).size).toBe(3);
+});
+
 test('another file in the place of one that a range shows changes that range', () => {
   const media = { path: '/shot.mov', fileName: 'shot.mov', container: 'mov', sizeBytes: 1000, durationSeconds: 4, audio: [] };
   change((sequence, project) => {
@@ -212,6 +226,18 @@ test('what takes the place of a preview takes its file away, as deleting does', 
   files = files.slice(1);
   await deleteRenderFiles(id);
   expect(deleted.slice(1)).toEqual([started[0]!.settings.outputPath, `/scratch/Previews/${id}-60-90-0badf00d.mov`]);
+});
+
+test('what was rendered of a project that was closed meanwhile is there at its next opening', async () => {
+  const { project } = getState();
+  meanwhile = () => {
+    files = [{ name: started[0]!.settings.outputPath.split('/').at(-1), modifiedAt: 0 }];
+    replaceProject(createProject('Another'));
+  };
+  await renderPreviewsInRange(film().id, 20, 60);
+  expect(deleted).toEqual([]);
+  replaceProject(project);
+  await expect.poll(ranges).toEqual([[20, 60]]);
 });
 
 test('a range whose file is gone is rendered again', async () => {

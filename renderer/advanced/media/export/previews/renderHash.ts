@@ -6,6 +6,7 @@ import { echoReach } from '../../../../model/frameGraph/effects';
 import { nestedSequenceOf } from '../../../../model/frameGraph/revisions';
 import { effectiveRenderer } from '../../../../model/housekeeping/renderer';
 import { clipEnd } from '../../../../model/timeline/lookup';
+import { isTextEffect } from '../../../../render/textEffects';
 import { getState } from '../../../core/store/store';
 
 /** FNV-1a over the text's 16-bit units, as eight hexadecimal digits. */
@@ -78,6 +79,13 @@ function trackTexts(project: Project, { id, hidden, solo, clips, transitions }: 
   ];
 }
 
+/** What effects write into the picture beside their own words: the names of clips, and timecode as the sequence counts it. */
+function writtenTexts({ items }: Project, { settings: { displayFormat }, videoTracks }: Sequence, from: number, to: number): string[] {
+  const clips = videoTracks.flatMap((track) => track.clips.filter((clip) => overlaps(clip.start, clipEnd(clip), from, to)));
+  const isWritten = clips.some(({ effects, itemId }) => [...effects, ...items[itemId ?? '']?.masterEffects ?? []].some(isTextEffect));
+  return isWritten ? [textOf(displayFormat, ...clips.map(({ name }) => name))] : [];
+}
+
 function contentHash(project: Project, sequence: Sequence, from: number, to: number, around: readonly string[]): string {
   const { settings, videoTracks, captionTracks, id } = sequence;
   const [before, after] = echoReach(project, sequence, from, to);
@@ -91,6 +99,7 @@ function contentHash(project: Project, sequence: Sequence, from: number, to: num
   return renderHash([
     textOf(frameWidth, frameHeight, timebase, pixelAspect, fieldOrder, maxBitDepth, maxRenderQuality, compositeInLinearColor, workingColorSpace, vr),
     ...videoTracks.flatMap((track) => trackTexts(project, track, from - before, to + after, [...around, id])), ...cues,
+    ...writtenTexts(project, sequence, from, to),
   ].join('|'));
 }
 
