@@ -100,7 +100,10 @@ function keepRange(sequenceId: string, range: RenderedRange): void {
 
 /** Deletes the files of a sequence that showed a range as it looked before. Answers whether all of them are gone. */
 async function deleteOutdated(sequenceId: string, from: number, to: number): Promise<boolean> {
-  const shown = currentProject().sequences[sequenceId]?.renderedRanges.map(({ file }) => file) ?? [];
+  const sequence = currentProject().sequences[sequenceId];
+  // Closed meanwhile, its project takes up the files at its next opening.
+  if (!sequence) return true;
+  const shown = sequence.renderedRanges.map(({ file }) => file);
   const outdated = (await previewFiles())
     .filter(({ owner, start, end, file }) => owner === nameOf(sequenceId) && end > from && start < to && !shown.includes(file));
   const gone = await Promise.all(outdated.map(({ file }) => host.media.deleteFile(file)));
