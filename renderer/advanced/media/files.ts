@@ -9,6 +9,7 @@ import { forgetThumbnails } from '../../media/strips/thumbnails';
 import { host } from '../core/host/hostAdapter';
 import { projectCheckpoint } from '../core/store/edits';
 import { subscribe } from '../core/store/store';
+import { forgetCameraCopies } from './playback/cameraCopies';
 
 /** The decoded pictures of the open project, for all monitors and scopes. Whoever shows one holds it. */
 export const projectFrames = new SourceFrameCache(openMediaUrl);
@@ -25,6 +26,7 @@ export async function clearMediaCaches(): Promise<void> {
   projectMixer.dispose();
   forgetThumbnails();
   forgetSoundLevels();
+  forgetCameraCopies();
   forgetReaders();
   await host.media.releaseDecoders();
 }

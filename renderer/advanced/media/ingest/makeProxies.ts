@@ -21,7 +21,7 @@ export function copySettings(presetId: string, usual: string, { hasAlpha }: Vide
 }
 
 /** A few letters that only this text has. Files of equal names in different folders have proxies of their own. */
-export async function shortHash(text: string): Promise<string> {
+async function shortHash(text: string): Promise<string> {
   const bytes = new Uint8Array(await crypto.subtle.digest('SHA-256', new TextEncoder().encode(text)));
   return Array.from(bytes.subarray(0, 4), (byte) => byte.toString(16).padStart(2, '0')).join('');
 }

@@ -2,7 +2,6 @@ import type { MediaInfo } from '../../../../src/core/model/media';
 import { WorkQueue } from '../../../media/strips/workQueue';
 import { host } from '../../core/host/hostAdapter';
 import { getState } from '../../core/store/store';
-import { shortHash } from '../ingest/makeProxies';
 
 /** Seconds of film in each copy, and how long before its end the next one is made. */
 const PIECE = 30;
@@ -20,9 +19,12 @@ export interface SmallFilm {
 /** Made one at a time, what somebody looks at first. Paths are few letters: they may all stay. */
 const copies = new WorkQueue<string>(1, { bytes: Infinity, sizeOf: ({ length }) => length });
 
-async function makeCopy({ path, sizeBytes }: MediaInfo, start: number): Promise<string> {
+/** Has files looked at again that may have changed. Copies of those that haven't are found where they are. */
+export const forgetCameraCopies = (): void => copies.clear();
+
+async function makeCopy({ path }: MediaInfo, start: number): Promise<string> {
   const { cacheLocation } = getState().prefs.mediaCache;
-  const file = `${cacheLocation}/Cameras/${await shortHash(`${path} ${sizeBytes}`)}-${start}.mp4`;
+  const file = `${cacheLocation}/Cameras/${await host.media.stamp(path)}-${start}.mp4`;
   if (await host.media.exists(file)) return file;
   const trim = { startSeconds: start, durationSeconds: PIECE + 1 };
   return host.media.transcode(path, file, { format: 'h264', width: 320, height: 180, targetBitrateMbps: 0.4 }, trim);
