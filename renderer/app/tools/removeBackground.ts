@@ -4,6 +4,7 @@ import type { Mask } from '../../../src/core/model/effects';
 import { invokeMain } from '../../bridge/invoke';
 import { newEffect, removeEffects } from '../../model/effects/effects';
 import { NAMES, placeEffect } from '../../model/simple/effects';
+import { forgetMattePictures } from '../../render/files/mattes';
 import { commitOnClip } from '../editing/clipSteps';
 import { simpleStore } from '../store/simpleStore';
 import { ensureMattes } from './ensureMattes';
@@ -54,6 +55,8 @@ export async function removeBackground(
     const mask = aroundSubject({ file, rate, start: result.start, count, width, height });
     placeEffect(now, { ...newEffect('alpha-adjust', NAMES.background, { opacity: 0 }), masks: [mask] });
   });
+  // The file may have taken the place of an older one, as after another footage came into the clip.
+  forgetMattePictures();
   const { project } = simpleStore.get();
   if (isDone && project) await ensureMattes(project);
   return isDone;

@@ -16,6 +16,7 @@ import { takeRampLength } from '../../model/time/speedRamp';
 import { setSpeedKeyframe } from '../../model/timeline/timeRemapping';
 import { simpleStore } from '../store/simpleStore';
 import { followAction } from './followAction';
+import { matteFrameAt, matteReady, openMatte } from '../../render/files/mattes';
 import { hasRemovedBackground, keepBackground, removeBackground } from './removeBackground';
 import { removeSilences } from './removeSilences';
 import { framesASecond, playedFrames, usedSpan } from './sourceSpan';
@@ -108,6 +109,21 @@ test('a background is taken out of what the clip shows, and put back', async () 
   expect(effects).toMatchObject([{ effectId: 'alpha-adjust', params: { opacity: 0 }, masks: [{ kind: 'matte', inverted: true, matte: MATTE }] }]);
   keepBackground(id);
   expect(hasRemovedBackground(clipAt(1))).toBe(false);
+});
+
+test('a background that is removed anew has its new outline at once, under the same name as the old one', async () => {
+  const { id } = clipAt(1);
+  const matte = { file: '/mattes/again.mvmt', rate: 6, start: 0, count: 1, width: 1, height: 1 };
+  let outline = 0;
+  openMatte(matte.file, async () => Uint8Array.of(outline));
+  const removed = async () => {
+    outline++;
+    statuses.push({ state: 'done', progress: 1, result: matte });
+    await ended(removeBackground(id));
+    await matteReady(matte, 0);
+    return matteFrameAt(matte, 0)![0];
+  };
+  expect([await removed(), await removed()]).toEqual([1, 2]);
 });
 
 test('on another computer, a film tells whose background is back', async () => {
