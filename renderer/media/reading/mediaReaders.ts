@@ -1,5 +1,6 @@
 import { openMediaUrl } from '../../bridge/files';
 import type { MediaReader } from './mediaReader';
+import { forgetSounds } from './soundService';
 
 const readers = new Map<string, Promise<MediaReader>>();
 
@@ -11,6 +12,7 @@ export async function openReader(path: string): Promise<MediaReader> {
 
 /** Lets every file be opened anew. */
 export function forgetReaders(): void {
+  forgetSounds();
   for (const opening of readers.values()) opening.then((reader) => reader.dispose(), () => undefined);
   readers.clear();
 }

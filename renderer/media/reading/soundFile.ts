@@ -14,7 +14,8 @@ export interface PeaksQuestion {
   peakSeconds: number;
 }
 
-export type SoundQuestion = SamplesQuestion | PeaksQuestion;
+/** `version`: rises whenever files may have been written anew. */
+export type SoundQuestion = (SamplesQuestion | PeaksQuestion) & { version?: number };
 
 interface Place {
   track: InputAudioTrack;
@@ -95,25 +96,30 @@ async function foreignPeaks({ url, peakSeconds }: PeaksQuestion): Promise<Float3
 
 interface Known {
   file: MediaFile;
+  version: number;
   /** Whether the window decodes all of its sound, and quickly. */
   isOwn: Promise<boolean>;
 }
 
 const files = new Map<string, Known>();
 
-function know(url: string): Known {
+function know(url: string, version: number): Known {
   const file = new MediaFile(url);
   const isOwn = file.read(async (input) => {
     const decodes = await Promise.all((await input.getAudioTracks()).map((track) => track.canDecode()));
     return decodes.every(Boolean) && !await mayHoldMore(input, url) && !await isUnindexed(input);
   }).catch(() => false);
-  return { file, isOwn };
+  return { file, version, isOwn };
 }
 
 /** Answers what another thread asks about the sound of files. */
 export async function answerSound(question: SoundQuestion): Promise<Float32Array[]> {
-  const { file, isOwn } = files.get(question.url) ?? know(question.url);
-  files.set(question.url, { file, isOwn });
+  const { url, version = 0 } = question;
+  const before = files.get(url);
+  // Whoever still reads the file as it was is left alone.
+  const known = before?.version === version ? before : know(url, version);
+  files.set(url, known);
+  const { file, isOwn } = known;
   const own = () => file.read((input) => (isPeaks(question) ? readPeaks(input, question) : readSamples(input, question)));
   return await isOwn ? own() : foreignSound(question).catch(async (error: unknown) => {
     const found = await own();
