@@ -449,6 +449,19 @@ test('a mistake in an effect silences its clip alone, and is reported with its n
   vi.unstubAllGlobals();
 });
 
+test('a mixer that was closed, as after files were written anew, reads all of them again', async () => {
+  let level = 0.1;
+  const own = mixerHere(recordings({ tone: () => level }));
+  const film = filmOf([[{ duration: 60 }]]);
+  film.sequence.audioTracks[0]!.inserts = [effect('delay', { mix: 0 })];
+  const heard = async () => peakOf((await own.render(film, 0, 30))!.channels[0]!);
+  const before = await heard();
+  level = 0.2;
+  own.dispose();
+  expect(await heard()).toBeCloseTo(2 * before, 5);
+  own.dispose();
+});
+
 test('a mixer that failed is replaced: what was waiting fails, what comes next is heard', async () => {
   vi.stubGlobal('reportError', vi.fn());
   const started: Port[][] = [];

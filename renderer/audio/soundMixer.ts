@@ -52,6 +52,8 @@ function startWorkers(): Port[] {
     new Worker(new URL('./mix/mix.worker.ts', import.meta.url), { type: 'module' }));
 }
 
+const newWindows = () => new ByteCache<Float32Array[]>(WINDOW_BYTES, bytesOfChannels);
+
 /** Workers that mix together, and the roads to them. */
 interface Team {
   ports: readonly Port[];
@@ -71,7 +73,7 @@ export class SoundMixer {
   /** For what clips sound like, in each of the workers. */
   clipBytes = CLIP_BYTES;
   private team?: Team;
-  private readonly windows = new ByteCache<Float32Array[]>(WINDOW_BYTES, bytesOfChannels);
+  private windows = newWindows();
   private readonly nested = new Map<string, Listening>();
 
   constructor(private readonly read: ReadSound, private readonly start: () => Port[] = startWorkers) {}
@@ -91,8 +93,9 @@ export class SoundMixer {
     return channels.length ? { channels, sampleRate } : null;
   }
 
-  /** Ends the workers. Whatever is asked for later starts new ones. */
+  /** Ends the workers and forgets what was mixed. Whatever is asked for later starts new ones, which read all files anew. */
   dispose(): void {
+    this.windows = newWindows();
     this.end(this.team, new DOMException('The sound mixer was closed.', 'AbortError'));
   }
 
