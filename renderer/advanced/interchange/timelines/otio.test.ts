@@ -155,6 +155,7 @@ test.each([[25, 1], [30_000, 1001], [24, 1]])('a timeline comes back as it went 
     });
     track[0]!.effects = [createEffectInstance(effectById('gaussian-blur')!)];
     Object.assign(track[0]!, { gainDb: -6, channelMap: [1], blendMode: 'screen', frameScaling: 'fill-frame' });
+    Object.assign(track[0]!, { rampPart: { from: -5, to: 90, end: 20 }, whole: { before: 5, duration: 9000 } });
     track[0]!.markers = [createMarker({ name: 'Look', comment: 'here', start: 3, duration: 2 })];
     const context = testTimeline({ V1: track, A1: [] });
     const { project, sequence } = context;

@@ -39,7 +39,7 @@ export interface OtioReference {
 }
 
 /** What else a clip of ours has that other programs have no place for. */
-export type OurClipFields = Partial<Pick<Clip, 'gainDb' | 'channelMap' | 'blendMode' | 'frameScaling'>>;
+export type OurClipFields = Partial<Pick<Clip, 'gainDb' | 'channelMap' | 'blendMode' | 'frameScaling' | 'rampPart' | 'whole'>>;
 
 /** What only this program knows of a clip or a transition. */
 export interface OurMetadata extends OurClipFields {
@@ -100,7 +100,10 @@ const common = { name: text, enabled: flag, markers };
 
 const clipFields = record({}, {
   ...common, source_range: range, media_reference: reference, media_references: mapOf(maybe(reference)), active_media_reference_key: text,
-  effects: list(record({ OTIO_SCHEMA: text }, { time_scalar: number })), metadata: ours(record({}, { ...each(text, 'itemId linkId blendMode frameScaling'), gainDb: number, channelMap: list(number), effects })),
+  effects: list(record({ OTIO_SCHEMA: text }, { time_scalar: number })), metadata: ours(record({}, {
+    ...each(text, 'itemId linkId blendMode frameScaling'), gainDb: number, channelMap: list(number), effects,
+    rampPart: record(each(number, 'from to end')), whole: record(each(number, 'before duration')),
+  })),
 });
 const clip: Shape = (stored) => clipFields(stored) ?? (clipRange(stored as OtioItem) ? null : 'source_range');
 const transition = record(each(length, 'in_offset out_offset'), { metadata: ours(record({}, { effectId: text, params })) });

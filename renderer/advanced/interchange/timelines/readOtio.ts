@@ -154,7 +154,7 @@ class TimelineReader {
       return undefined;
     }
     const available = referenceOf(source)?.available_range;
-    const { linkId, effects, gainDb, channelMap, blendMode, frameScaling } = source.metadata?.movri ?? {};
+    const { linkId, effects, gainDb, channelMap, blendMode, frameScaling, rampPart, whole } = source.metadata?.movri ?? {};
     // The item may be interpreted at another rate than that of its file.
     const pace = interpretedSpeed(item, this.timebase);
     const speed = timeScalar(source);
@@ -170,6 +170,7 @@ class TimelineReader {
       speed: { ...defaultClipSpeed(), rate: Math.abs(speed) / pace, reverse: speed < 0 },
       effects: knownEffects(effects ?? []),
       ...linkId && { linkId }, ...gainDb && { gainDb }, ...channelMap && { channelMap }, ...blendMode && { blendMode }, ...frameScaling && { frameScaling },
+      ...rampPart && { rampPart }, ...whole && { whole },
     });
     setSourceStart(clip, Math.max(0, inPoint));
     if (item.media?.durationSeconds) clip.sourceDuration = sourceFrames(item, this.timebase);

@@ -24,8 +24,9 @@ function spanOf(duration: number, speed: number): number {
   return Math.round(whole / speed) === duration ? whole : duration * speed;
 }
 
-const furtherFields = ({ gainDb, channelMap, blendMode, frameScaling }: Clip): OurClipFields => ({
+const furtherFields = ({ gainDb, channelMap, blendMode, frameScaling, rampPart, whole }: Clip): OurClipFields => ({
   ...gainDb !== 0 && { gainDb }, ...channelMap && { channelMap }, ...blendMode !== 'normal' && { blendMode }, ...frameScaling && { frameScaling },
+  ...rampPart && { rampPart }, ...whole && { whole },
 });
 
 /** Writes the objects of a timeline, all times at the sequence's rate. */
