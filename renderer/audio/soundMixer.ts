@@ -32,6 +32,8 @@ export interface MixOptions {
 /** A film at the rate of the mix that it is heard in. */
 interface Listening extends Film, Required<MixOptions> {
   sampleRate: number;
+  /** Rises when files have come back, without which something may have been mixed. */
+  looks: number;
   /** The sequences that play this one. */
   around: readonly Sequence[];
 }
@@ -74,6 +76,7 @@ export class SoundMixer {
   clipBytes = CLIP_BYTES;
   private team?: Team;
   private windows = newWindows();
+  private looks = 0;
   private readonly nested = new Map<string, Listening>();
 
   constructor(private readonly read: ReadSound, private readonly start: () => Port[] = startWorkers) {}
@@ -89,8 +92,13 @@ export class SoundMixer {
     const from = sampleAt(startFrame, sampleRate, timebase);
     const to = sampleAt(startFrame + frameCount, sampleRate, timebase);
     if (to <= from) return null;
-    const channels = await this.range({ ...film, sampleRate, strict, hardEdges, around: [] }, from, to);
+    const channels = await this.range({ ...film, sampleRate, strict, hardEdges, looks: this.looks, around: [] }, from, to);
     return channels.length ? { channels, sampleRate } : null;
+  }
+
+  /** Mixes anew from now on what may lack files: they have come back. */
+  lookAgain(): void {
+    this.looks += 1;
   }
 
   /** Ends the workers and forgets what was mixed. Whatever is asked for later starts new ones, which read all files anew. */
@@ -199,6 +207,6 @@ export class SoundMixer {
 }
 
 /** Equal for everything that sounds the same. */
-function nameOf({ project, sequence, sampleRate, strict, hardEdges }: Listening): string {
-  return `sequence ${soundRevision(project, sequence)} ${sampleRate} ${strict} ${hardEdges}`;
+function nameOf({ project, sequence, sampleRate, strict, hardEdges, looks }: Listening): string {
+  return `sequence ${soundRevision(project, sequence)} ${sampleRate} ${strict} ${hardEdges} ${looks}`;
 }

@@ -5,6 +5,7 @@ import { createSequence, defaultSequenceSettings } from '../../../src/core/model
 import { pretendMain } from '../../bridge/testing';
 import { mediaReaderFor } from '../../media/reading/mediaReaders';
 import { addressOf, middleOf, numberOn } from '../../media/testing/files';
+import { newEffect } from '../../model/effects/effects';
 import { importMedia } from '../../model/media/media';
 import { addItem } from '../../model/simple/addItem';
 import { getCrop } from '../../model/simple/crop';
@@ -19,6 +20,7 @@ import { clearPage, drag, mouse, pointOn, show } from '../../ui/testing';
 import { setCropping } from '../editing/commands';
 import { simpleStore } from '../store/simpleStore';
 import { Player } from './Player';
+import { filmMixer } from './filmMedia';
 import { previewPixels } from './Player';
 import { previewCanvas, previewEdit } from './preview';
 import { scrubTo, seek, togglePlay } from './transport';
@@ -171,6 +173,23 @@ test('a photo shows once its drive is back', async () => {
   isThere = true;
   simpleStore.set({ missing: [] });
   await expect.poll(() => colour()[0]).toBeGreaterThan(250);
+});
+
+test('a sound is heard once its drive is back, also through an effect of its track', async () => {
+  let isThere = false;
+  pretendMain({ 'media:url': (path: string) => {
+    if (isThere) return addressOf(path);
+    throw new Error('gone');
+  } });
+  simpleStore.commit('Echo', (film) => {
+    for (const track of seqOf(film).audioTracks) track.inserts = [newEffect('delay')];
+  });
+  const isHeard = async () => (await filmMixer.render({ project: project(), sequence: seqOf(project()) }, 0, 30))?.channels[0]!.some((sample) => sample !== 0) === true;
+  simpleStore.set({ missing: ['numbered.mp4'] });
+  expect(await isHeard()).toBe(false);
+  isThere = true;
+  simpleStore.set({ missing: [] });
+  expect(await isHeard()).toBe(true);
 });
 
 test('a title is picked on the picture, moved and resized', async () => {

@@ -87,8 +87,9 @@ export class PreviewEngine {
     this.setShot();
   }
 
-  /** Draws again after files have gone or come back. */
+  /** Draws and mixes again after files have gone or come back. */
   lookAgain(): void {
+    this.mixer.lookAgain();
     this.player.askAgain();
     this.redraw();
   }

@@ -219,4 +219,12 @@ export function lookAtFilesAgain(): void {
   for (const player of Object.values(players)) player.lookAgain();
 }
 
+// A picture tells what it lacks. A sound is only silent.
+let { lostFiles } = getState();
+subscribe(() => {
+  if (getState().lostFiles === lostFiles) return;
+  ({ lostFiles } = getState());
+  lookAtFilesAgain();
+});
+
 setThumbnailSource(() => players.program?.thumbnail() ?? null);

@@ -4,6 +4,7 @@ import type { Rgb } from '../../../../src/core/color/looks';
 import { createMarker } from '../../../../src/core/model/clip';
 import type { Project } from '../../../../src/core/model/project';
 import { addressOf, filmOf, middleOf, numberOn, testCache } from '../../../media/testing/files';
+import { newEffect } from '../../../model/effects/effects';
 import { overwriteEdit } from '../../../model/editing/sourceEdit';
 import { enableMulticam } from '../../../model/timeline/multicamAngles';
 import { createMulticamSequence } from '../../../model/timeline/multicamSequence';
@@ -15,6 +16,7 @@ import { dispatch } from '../../core/registry/commands';
 import { activeSequence, setPlayhead, touchProject } from '../../core/store/edits';
 import { selectClips } from '../../core/store/selection';
 import { getState, set } from '../../core/store/store';
+import { projectMixer } from '../../media/files';
 import { stop } from '../../media/transport';
 import { cancelPicker, startPicker } from '../../core/store/windows';
 import { openForTest } from '../../core/testing';
@@ -250,6 +252,18 @@ test('a missing file is named, and its picture returns with it', async () => {
   setPlayhead(3);
   await shows(3);
   expect(page.getByRole('alert').elements()).toEqual([]);
+});
+
+test('a sound returns with its file, also through an effect of its track', async () => {
+  showMonitor('program');
+  touchProject((_, sequence) => { for (const track of sequence!.audioTracks) track.inserts = [newEffect('delay')]; });
+  const isHeard = async () => (await projectMixer.render({ project: getState().project, sequence: activeSequence()! }, 0, 20))?.channels[0]!.some((sample) => sample !== 0) === true;
+  isThere = false;
+  set({ lostFiles: new Set(['numbered.mp4']) });
+  expect(await isHeard()).toBe(false);
+  isThere = true;
+  set({ lostFiles: new Set() });
+  expect(await isHeard()).toBe(true);
 });
 
 test('a frame is compared with another, and equal ones look alike', async () => {
