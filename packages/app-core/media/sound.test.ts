@@ -83,6 +83,16 @@ test.each(['mpg', 'ts', 'm2ts', 'mkv'])('a tone that begins later than the pictu
   ]).toEqual([0, ...Array.from({ length: 4 }, () => expect.closeTo(1.2, 1) as number)]);
 });
 
+test('a song that was written anew is heard as it is now, right after it was heard', async () => {
+  const sing = (hz: number) => run('ffmpeg', ['-v', 'error', '-y', '-f', 'lavfi', '-i', `sine=f=${hz}:d=5`, at('anew.flac')]);
+  const heard: number[] = [];
+  for (const [hz, startSample] of [[300, 48_000], [600, 96_000]] as const) {
+    await sing(hz);
+    heard.push(Math.round(pitch((await read('anew.flac', { startSample }))[0]!) / 100));
+  }
+  expect(heard).toEqual([3, 6]);
+});
+
 test('a sound runs faster, at its pitch or at another', async () => {
   const [kept, raised] = await Promise.all([true, false].map(async (keeps) => (await decodeAudioRange(at('film.mov'), 1, 1, 48_000, 1, 1.5, keeps))[0]!));
   expect([kept!.length, raised!.length]).toEqual([48_000, 48_000]);

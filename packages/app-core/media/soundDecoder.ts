@@ -44,8 +44,8 @@ class SoundRun {
   private readonly recent = new Map<number, Float32Array>();
   private idle: ReturnType<typeof setTimeout> | undefined;
 
-  /** `key` names what it decodes. */
-  constructor(readonly key: string, source: SoundSource, { index, channels, late }: SoundStream, sampleRate: number, first: number) {
+  /** `key` names what it decodes. The source is another one once the file was written anew. */
+  constructor(readonly key: string, readonly source: SoundSource, { index, channels, late }: SoundStream, sampleRate: number, first: number) {
     // Many codecs begin with wrong sound, which ends within a piece.
     const begin = Math.max(0, first - 1);
     const { input, start } = openAt(source, begin / PIECES_PER_SECOND, late);
@@ -140,7 +140,7 @@ export class SoundDecoder {
 
   private runFor(source: SoundSource, stream: SoundStream, sampleRate: number, piece: number): SoundRun {
     const key = [source.path, stream.index, sampleRate].join();
-    const run = this.runs.find((known) => known.key === key && !known.isBusy && known.comesBy(piece))
+    const run = this.runs.find((known) => known.key === key && known.source === source && !known.isBusy && known.comesBy(piece))
       ?? new SoundRun(key, source, stream, sampleRate, piece);
     const others = this.runs.filter((known) => known !== run);
     const spare = others.filter(({ isBusy }) => !isBusy).slice(0, Math.max(0, others.length + 1 - MOST_RUNS));
