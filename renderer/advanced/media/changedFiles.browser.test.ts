@@ -1,7 +1,9 @@
 import { expect, test } from 'vitest';
+import { addressOf } from '../../media/testing/files';
 import { addTestItem, testTimeline } from '../../model/timeline/testTimeline';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
 import { mutate } from '../core/store/edits';
+import { getState } from '../core/store/store';
 import { openForTest } from '../core/testing';
 import { followChangedFiles } from './changedFiles';
 
@@ -48,5 +50,29 @@ test('what has come in since is looked at before somebody works on it in another
   });
   window.dispatchEvent(new Event('blur'));
   await expect.poll(() => seen).toEqual(['/shot.mov']);
+  end();
+});
+
+test('a film that was written anew is seen itself: its proxy shows the older one', async () => {
+  const context = testTimeline({});
+  const media = { path: '/shot.wav', fileName: 'shot.wav', container: 'wav', sizeBytes: 1, durationSeconds: 4, audio: [{ index: 0, codec: 'pcm', channels: 2, sampleRate: 48_000, layout: 'stereo', durationSeconds: 4 }] };
+  addTestItem(context, { id: 'shot', media: { ...media, fingerprint: '1:a' }, proxyPath: '/proxy.mp4' });
+  let changed: string[] = [];
+  let fingerprint = '1:a';
+  let readAnew = 0;
+  openForTest(context.project, {
+    'media:changed': () => changed, 'sx:media.releaseDecoders': () => { readAnew++; }, 'sx:media.probe': () => media, 'media:fingerprint': () => [fingerprint],
+    'media:url': () => addressOf('numbered.mp4'),
+  });
+  const end = followChangedFiles();
+  const proxyAfter = async (now: string) => {
+    [changed, fingerprint] = [['/shot.wav'], now];
+    const before = readAnew;
+    window.dispatchEvent(new Event('focus'));
+    await expect.poll(() => readAnew).toBeGreaterThan(before);
+    return getState().project.items.shot!.proxyPath;
+  };
+  // Its time alone tells nothing.
+  expect([await proxyAfter('1:a'), await proxyAfter('2:b')]).toEqual(['/proxy.mp4', undefined]);
   end();
 });

@@ -4,10 +4,12 @@ import { invokeMain } from '../../bridge/invoke';
 import { lutFile, registerLutFile } from '../../render/files/lutFiles';
 import { otherFilesOf } from '../../render/files/projectFiles';
 import { host } from '../core/host/hostAdapter';
-import { projectCheckpoint } from '../core/store/edits';
+import { projectCheckpoint, touchProject } from '../core/store/edits';
 import { getState, subscribe } from '../core/store/store';
 import { forgetAllOutdated } from './export/previews/renderPreviews';
 import { clearMediaCaches } from './files';
+import { linkFile } from './ingest/itemFiles';
+import { readMediaFile } from './ingest/readMediaFile';
 import { lookAtFilesAgain } from './playback/players';
 
 /** Reads a colour table anew. One that can't be read, as while it is written, stays as it was. */
@@ -16,6 +18,18 @@ async function readTable(path: string): Promise<void> {
     await registerLutFile(path, new Blob([await host.media.readFile(path, LARGEST_LOOK_FILE)]));
   } catch {
     // Whoever chooses it in the grade is told why.
+  }
+}
+
+/** A proxy shows what its film was. Where that holds something else now, it is seen itself, until somebody makes another proxy. */
+async function followFilms(changed: readonly string[]): Promise<void> {
+  const { session } = projectCheckpoint();
+  const films = Object.values(getState().project.items).flatMap(({ media, proxyPath }) => (media && proxyPath && changed.includes(media.path) ? media.path : []));
+  for (const path of new Set(films)) {
+    // Whoever still writes it is waited for: it will have changed again.
+    const file = await readMediaFile(path).catch(() => undefined);
+    if (projectCheckpoint().session !== session) return;
+    if (file) touchProject((project) => { for (const { id, media } of Object.values(project.items)) if (media?.path === path) linkFile(project, id, file); });
   }
 }
 
@@ -28,6 +42,7 @@ async function followFiles(): Promise<void> {
   const changed = files.length > 0 ? await invokeMain<string[]>('media:changed', [...new Set(files)]) : [];
   if (changed.length === 0 || projectCheckpoint().session !== session) return;
   for (const path of changed.filter(lutFile)) await readTable(path);
+  await followFilms(changed);
   await clearMediaCaches();
   lookAtFilesAgain();
   await forgetAllOutdated();
