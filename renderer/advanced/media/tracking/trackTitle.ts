@@ -69,7 +69,8 @@ export async function trackTitle(clipId: string, direction: Direction = 'forward
     const isDone = place.mutate(t('Track Title'), ({ graphics }, open) => {
       const [owner, under] = [clipId, below.id].map((id) => open && findClip(open, id));
       const layers = graphics[graphic.id]?.layers;
-      if (!owner || !under || !layers || !showsTheSame(under, below)) return false;
+      const isInStep = owner && under && owner.start - under.start === clip.start - below.start;
+      if (!isInStep || !layers || !showsTheSame(owner, clip) || !showsTheSame(under, below)) return false;
       for (const layer of drawnLayers(layers)) {
         const from = layerValueAt(layer, 'position', keyTime(now));
         const pace = pinnedPace(layer.responsive, graphic, frameSize);

@@ -152,6 +152,22 @@ test.each<[name: string, start: number, change: (title: Clip, film: Clip, graphi
   expect(Math.max(...errors)).toBeLessThan(2);
 });
 
+test('a title that was moved while it was tracked is left as it is, and that is told', async () => {
+  await open('target25.mp4');
+  const graphic = createGraphic('Label', WIDTH, HEIGHT);
+  graphic.layers = [createLayer('rectangle', { position: [0.5, 0.5], size: [0.1, 0.1] })];
+  mutate('Title', (project, sequence) => {
+    project.graphics[graphic.id] = graphic;
+    project.items.label = { id: 'label', kind: 'graphic', name: 'Label', parentId: project.rootBinId, graphicId: graphic.id, createdAt: 0 };
+    sequence!.videoTracks[1]!.clips.push(createClip({ id: 'title', kind: 'video', duration: 20, itemId: 'label' }));
+  });
+  setPlayhead(0);
+  const work = trackTitle('title');
+  mutate('Move', (_, sequence) => { findClip(sequence!, 'title')!.start = 10; });
+  await work;
+  expect([toasts(), getState().project.graphics[graphic.id]!.layers[0]!.keyframes?.position]).toEqual([['The clip was changed or removed meanwhile. Please try again.'], undefined]);
+});
+
 test('a target that is lost leaves the keyframes up to where it was sure', async () => {
   const mask = createMask('rectangle', [[0, 0.1], [1, 0.9]]);
   const effect = { ...newEffect('gaussian-blur'), masks: [mask] };
