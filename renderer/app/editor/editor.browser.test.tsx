@@ -175,6 +175,19 @@ test('files that the preview can\'t play are told of together, and prepared with
   await expect.poll(() => [dark.elements().length, document.querySelectorAll('.library img').length]).toEqual([0, 3]);
 });
 
+test('a film that was written anew is seen itself: its editing copy shows the older one', async () => {
+  const project = testFilm(100, 100);
+  for (const id of ['a', 'b']) project.items[id]!.proxyPath = `/copies/${id}.movri-proxy.webm`;
+  let changed: string[] = [];
+  pretendMain({ 'media:missing': () => [], 'media:changed': () => changed, 'media:url': () => addressOf('numbered.mp4') });
+  open(project);
+  const copies = () => ['a', 'b'].map((id) => simpleStore.get().project!.items[id]!.proxyPath !== undefined);
+  await expect.poll(copies).toEqual([true, true]);
+  changed = [project.items.a!.media!.path];
+  window.dispatchEvent(new Event('focus'));
+  await expect.poll(copies).toEqual([false, true]);
+});
+
 test('a photo that has to be prepared is not called damaged before that, other files that give no picture are', async () => {
   const project = testFilm(100);
   const photo = testItem(project, 'photo', { length: 0 });

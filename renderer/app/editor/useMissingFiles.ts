@@ -1,7 +1,7 @@
 import { useEffect, useMemo } from 'react';
 import { faultIn } from '../../bridge/faults';
 import { invokeMain } from '../../bridge/invoke';
-import { copiesOf } from '../../media/reading/lostCopies';
+import { copiesOf, outdatedCopies } from '../../media/reading/lostCopies';
 import { isForeignPhoto } from '../../model/media/media';
 import { createStore } from '../../model/store/store';
 import { forgetFilmMedia } from '../player/filmMedia';
@@ -39,7 +39,8 @@ export function useMissingFiles(): void {
       }
       // Photos that only a copy can show wait for it.
       damagedFiles.set({ paths: unreadFiles.get().paths.filter((path) => !absent.includes(path) && !isForeignPhoto(path)) });
-      await followCopies(new Set(absent));
+      const { project } = simpleStore.get();
+      await followCopies(new Set([...absent, ...project ? outdatedCopies(project, changed) : []]));
     };
     const lookQuietly = () => void look().catch(faultIn('Looking for missing files'));
     lookQuietly();
