@@ -12,15 +12,19 @@ export interface PictureSize {
 }
 
 const UNKNOWN: PictureSize = { width: 1920, height: 1080 };
-const photos = new Map<string, Promise<PictureSize | null>>();
+const photos = new Map<string, Promise<PictureSize>>();
 
 const measure = async (path: string): Promise<PictureSize> => photoSize(await openMediaUrl(path));
 
 /** The size of a photo, which projects don't know. */
 async function photoSizeOf(path: string): Promise<PictureSize> {
-  const known = photos.get(path) ?? measure(path).catch(() => null);
+  const known = photos.get(path) ?? measure(path);
   photos.set(path, known);
-  return await known ?? UNKNOWN;
+  return known.catch(() => {
+    // Its drive may come back.
+    photos.delete(path);
+    return UNKNOWN;
+  });
 }
 
 /** The size at which a clip's picture is seen, for a component; null until it is known. Of several cameras the first one's counts. */

@@ -2,9 +2,11 @@ import { createElement } from 'react';
 import { beforeEach, expect, test } from 'vitest';
 import { createClip } from '../../../src/core/model/clip';
 import { pretendMain } from '../../bridge/testing';
+import { addTestItem, testClip, testTimeline } from '../../model/timeline/testTimeline';
 import { clearPage, show } from '../../ui/testing';
 import { addressOf } from '../testing/files';
 import { FilmStrip } from './FilmStrip';
+import { usePictureSize } from './pictureSize';
 import { requestSoundLevels } from './soundLevels';
 import { drawThumbnail, thumbnailAt } from './thumbnails';
 
@@ -53,4 +55,23 @@ test('a sound has 200 levels a second, and a silent film none', async () => {
   // It lasts a second.
   expect([levels.between(150, 190) > 0, levels.between(210, 400)]).toEqual([true, 0]);
   expect(await requestSoundLevels('turned.mp4').value).toBeNull();
+});
+
+test('the size of a photo is known once its drive is back', async () => {
+  const context = testTimeline({ V1: [testClip(0, 50, { itemId: 'photo' })] });
+  addTestItem(context, { id: 'photo', media: { path: 'photo.png', fileName: 'photo.png', container: 'png', sizeBytes: 1, durationSeconds: 0, audio: [] } });
+  const Size = () => {
+    const size = usePictureSize(context.project, context.sequence, context.sequence.videoTracks[0]!.clips[0]!);
+    return createElement('b', null, size && `${size.width} × ${size.height}`);
+  };
+  const sizeShown = async (url: string | null) => {
+    pretendMain({ 'media:url': () => url });
+    const place = show(createElement(Size));
+    await expect.poll(() => place.textContent).not.toBe('');
+    const text = place.textContent;
+    clearPage();
+    return text;
+  };
+  const photo = Object.assign(document.createElement('canvas'), { width: 40, height: 30 }).toDataURL();
+  expect([await sizeShown(null), await sizeShown(photo)]).toEqual(['1920 × 1080', '40 × 30']);
 });
