@@ -120,16 +120,16 @@ export function editAnimated(
  */
 export function animateTitles(project: Project, now: Project = forReading(project)): void {
   const { timebase } = seqOf(now).settings;
-  const longest = new Map<string, { duration: number; lane: number; at: number }>();
+  const longest = new Map<Graphic, { duration: number; lane: number; at: number }>();
   // The advanced editor puts titles on every track.
   seqOf(now).videoTracks.forEach(({ clips }, lane) => clips.forEach((clip, at) => {
     const graphic = textDoc(now, clip);
     if (!graphic?.movri) return;
     const { duration } = timingOf(now, clip, timebase);
-    if (duration > (longest.get(graphic.id)?.duration ?? 0)) longest.set(graphic.id, { duration, lane, at });
+    if (duration > (longest.get(graphic)?.duration ?? 0)) longest.set(graphic, { duration, lane, at });
   }));
-  for (const [id, { duration, lane, at }] of longest) {
-    if (now.graphics[id]!.movri!.madeFor === duration) continue;
+  for (const [{ movri }, { duration, lane, at }] of longest) {
+    if (movri!.madeFor === duration) continue;
     const clip = seqOf(project).videoTracks[lane]!.clips[at]!;
     // What was animated by hand stays.
     if (followsItsAnimation(project, clip)) writeAnimation(project, clip);
